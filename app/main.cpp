@@ -10,14 +10,14 @@
 #include "engine/device/window.h"
 #include "engine/scene/asset_file.h"
 
-// What a task threw and nobody has read. It comes from any thread.
+// Logs exceptions of tasks that no code has read. May be called on any thread.
 static void tellUnseen(std::exception_ptr fault) {
   const auto tell = [fault] { engine::writeConsole(fault, "Tasks"); };
   if (base::MainThread::exists() && !base::MainThread::isCurrent()) return base::MainThread::post(tell);
   tell();
 }
 
-// Whoever has just closed the game and starts it again waits until the last one has ended.
+// If the game is restarted right after closing it, waits until the previous one has ended.
 static std::unique_ptr<base::FolderLock> lockCity(const std::string& folder) {
   constexpr double kPatience = 3, kLook = 0.1;  // seconds
   for (double waited = 0;; waited += kLook) {

@@ -33,7 +33,7 @@ std::string help() {
 }
 
 std::string contentFolder(const char* program) {
-  // What it was called by may be a link, or a name that the shell has looked up.
+  // Not from argv[0], which may be a link or a bare name found through PATH.
   std::error_code error;
   const std::string real = std::filesystem::read_symlink("/proc/self/exe", error).string();
   return base::joinPath(base::folderOf(error ? program : real), "content");

@@ -7,14 +7,14 @@
 namespace app {
 
 struct Options : engine::GameOptions {
-  std::string release;      // what the content host serves; empty: what came with the game
+  std::string release;      // content release to serve; empty: the content that came with the game
   std::string experiments;  // a file with those that the services shall run
   std::string fingers;      // a file with touches to replay
   std::string services;     // the folder of the services; empty: in that of the player's files
-  bool help = false;        // he only asks what there is
+  bool help = false;        // print the usage and exit
 };
 
-// From the command line; throws BadArgument naming what it does not know.
+// Reads the command line; throws BadArgument naming an unknown option.
 Options readOptions(int count, char** words);
 std::string help();
 

@@ -12,7 +12,7 @@
 namespace app {
 
 Product::Product(engine::App& game, const Options& options, const std::string& content) {
-  sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);  // until the definitions say more
+  sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);  // until definitions are loaded
   services_ = startServices(options, content);
   if (services_) {
     game::PostAtHome() = [&backend = services_->backend](const std::string& address) {
@@ -42,7 +42,7 @@ std::string Product::codeFor(const std::string& address) const {
 void Product::cutOff(bool off) const {
   if (!services_) return;
   services_->backend.refuse(off);
-  if (off) services_->backend.fault("realtime", "drop");  // the line that is open already
+  if (off) services_->backend.fault("realtime", "drop");  // also closes the existing connection
 }
 void Product::disturb(const std::string& service, const std::string& fault, int times) const {
   if (services_) services_->backend.fault(service, fault, times);

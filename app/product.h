@@ -14,14 +14,14 @@ class Product {
  public:
   Product(engine::App& game, const Options& options, const std::string& content);
   ~Product();
-  bool playable() const;                                  // the player has his city
-  std::string codeFor(const std::string& address) const;  // as a new letter would bring it; empty without services
-  void cutOff(bool off) const;                            // the services cannot be reached
+  bool playable() const;                                  // the player's city is loaded
+  std::string codeFor(const std::string& address) const;  // the login code that would be mailed; empty without services
+  void cutOff(bool off) const;                            // makes the services unreachable
   void disturb(const std::string& service, const std::string& fault, int times) const;  // see backend/front/faults.h
   std::string keptSave(const std::string& player) const;                                // as the services have it
 
  private:
-  std::unique_ptr<Services> services_;  // none: he plays offline
+  std::unique_ptr<Services> services_;  // null: the game plays offline
 };
 
 }  // namespace app

@@ -18,7 +18,7 @@ std::unique_ptr<Services> startServices(const Options& game, const std::string& 
     options.definitions = base::joinPath(release, "data/game.protodb");
     options.content = base::joinPath(release, "packaged");
     options.experiments = game.experiments;
-    options.restored = true;  // its files are the player's own: he may delete them, or bring old ones back
+    options.restored = true;  // the files are the player's own, who may delete them or restore old ones
     return std::make_unique<Services>(std::move(options));
   } catch (const base::Error& error) {
     std::cerr << "No services, playing offline: " << error.message() << "\n";

@@ -9,14 +9,14 @@
 
 namespace app {
 
-// The services that the game talks to, run beside it on the player's own machine, on a free port, by the same content.
+// The local services, run beside the game on a free port, with the same content.
 struct Services {
   explicit Services(backend::Options options);
-  base::FolderLock lock;  // against a backend that somebody has started by itself
+  base::FolderLock lock;  // keeps a separately started backend from using the same folder
   backend::Backend backend;
 };
 
-// None when that fails: the game then plays offline.
+// Null if that fails: the game then plays offline.
 std::unique_ptr<Services> startServices(const Options& options, const std::string& content);
 
 }  // namespace app

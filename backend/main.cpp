@@ -66,7 +66,7 @@ int main(int count, char** words) {
     std::signal(SIGPIPE, SIG_IGN);
 
     backend::Options options = read(count, words);
-    std::optional<base::FolderLock> lock;  // two backends would each undo what the other has kept
+    std::optional<base::FolderLock> lock;  // two backends would overwrite each other's changes
     if (!options.folder.empty()) lock.emplace(options.folder);
     backend::Backend backend(std::move(options), backend::allServices());
     if (backend.options().allowCheats) std::puts("Cheats are allowed.");

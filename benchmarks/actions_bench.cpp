@@ -1,4 +1,5 @@
-// What a player has done while offline: a batch of a thousand actions, written and read beside protobuf's own classes.
+// What a player has done offline: a batch of a thousand actions, written and read in comparison with protobuf's own
+// classes.
 #include "benchmarks/bench.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/collect_city_currency.h"
@@ -46,7 +47,7 @@ const std::string& bytes() {
   return written;
 }
 
-// As the device stores them and the server takes them.
+// In the form in which devices store them and the server receives them.
 const bench::Comparison batches(
     "actions: write and read a batch of 1,000", "protobuf", 1.0,
     [] {

@@ -1,4 +1,4 @@
-// The ground under everything: reading and writing saves, events, awaits, containers.
+// The basics: reading and writing saves, events, awaits, containers.
 #include <rapidjson/document.h>
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>

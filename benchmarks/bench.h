@@ -1,4 +1,5 @@
-// Figures for ./bench: our time beside a peer's, measured in turns in the same run, so that only the ratio counts.
+// Figures for ./bench: our time compared with another library or method, measured in turns in the same run, so that
+// only the ratio counts.
 //
 //   static const Comparison readJson("read a 100 KB save", "RapidJSON", 1.0,
 //       [] { keep(parseJson(save())); }, [] { ... });
@@ -10,10 +11,10 @@
 
 namespace bench {
 
-// `aim` is the ratio we want to stay at or below; 0: no aim, only watched.
+// `aim` is the highest ratio we want; 0: no aim, only watched.
 struct Comparison {
   Comparison(std::string name, std::string peer, double aim, std::function<void()> ours, std::function<void()> theirs);
-  // For what cannot be done over and over at once: measures both by itself, in turns.
+  // For work that can't be repeated at once: the function measures both itself, in turns.
   struct Seconds {
     double ours, theirs;
   };
@@ -25,14 +26,14 @@ struct Figure {
   Figure(std::string name, std::function<double()> value, double aim = 0, std::string unit = "");
 };
 
-// Keeps the compiler from dropping a result that nobody reads.
+// Keeps the compiler from dropping an unused result.
 template <class T>
 inline void keep(const T& value) {
   asm volatile("" : : "g"(&value) : "memory");
 }
 
 // Frees what several figures of one kind share, like a game, of which there can be only one at a time. The kind is the
-// word before the colon; this runs once, behind the last of them.
+// word before the colon; `free` runs once, after the last of them.
 void afterThisKind(std::function<void()> free);
 
 // Memory allocations so far on this thread: for code that must not allocate.

@@ -1,4 +1,4 @@
-// What it costs to change one tile while the whole city is shown.
+// The cost of changing one tile while the whole city is shown.
 #include <chrono>
 
 #include "base/io/files.h"

@@ -1,4 +1,4 @@
-// What the living city costs, and how that grows with it.
+// The cost of the living city, and how it grows with the city's size.
 #include <chrono>
 
 #include "benchmarks/bench.h"
@@ -28,13 +28,13 @@ std::unique_ptr<kit::LivingTown> town(int buildings) {
   return made;
 }
 
-// Half a minute that nobody saw, made up for in one frame.
+// Half a minute that was not shown, computed in one frame.
 double halfAMinute(int buildings) {
   const auto city = town(buildings);
   return milliseconds(5, [&] { city->sim.Update(30); });
 }
 
-// A house becomes another one; what follows from that spreads over the next frames.
+// A house is replaced; the consequences are spread over the next frames.
 double change(int buildings) {
   const auto city = town(buildings);
   const int32_t home = *city->board.GetTilesByType(game::ZoneType::HOME).begin();

@@ -1,4 +1,4 @@
-// Fetched content, read again from its first byte, as after a crash.
+// Downloaded content, read again from its first byte, as after a crash.
 #include <fcntl.h>
 #include <openssl/evp.h>
 #include <unistd.h>

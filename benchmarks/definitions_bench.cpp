@@ -1,4 +1,4 @@
-// The content of the game: loading its file beside protobuf's own classes for the same records.
+// The content of the game: loading its file, compared with protobuf's own classes for the same records.
 #include <chrono>
 
 #include "benchmarks/bench.h"
@@ -28,7 +28,7 @@ T& add(ProtoDatabaseFile& file, const std::string& id) {
   return made;
 }
 
-// About 10 MB of records as the shipped ones are.
+// About 10 MB of records like the shipped ones.
 const std::string& content() {
   static const std::string bytes = [] {
     registerRecords();
@@ -91,7 +91,7 @@ const Comparison write(
       keep(database->SerializeAsString().size());
     });
 
-// What the build screen asks in a frame, under the buffs of a long quest line.
+// What the build screen computes in a frame, with the buffs of a long quest line.
 const bench::Figure costs(
     "definitions: costs of 200 buildings with buffs",
     [] {

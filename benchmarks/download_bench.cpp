@@ -1,4 +1,4 @@
-// What a player downloads with the game, beside what it would be if short sounds travelled as WAV.
+// The size of a player's download, and what it would be with short sounds as WAV.
 #include "base/data/compress.h"
 #include "base/io/files.h"
 #include "base/io/zip.h"
@@ -31,7 +31,7 @@ struct Download {
     const std::string folder = base::joinPath(base::folderOf(base::folderOf(kit::shippedDefinitions())), "packaged");
     const std::string list = base::joinPath(folder, sdk::content::Manifest::kDefaultOutputFilename);
     now = static_cast<double>(base::fileSize(list)) / 1e6;
-    // What the release before needs lies there, too.
+    // The folder also contains files that only the previous release needs.
     const auto release = sdk::content::ManifestUtil::LoadFromDiskZipped(list);
     for (const sdk::content::ManifestFile* file : release->AllFiles()) {
       const std::string path = base::joinPath(folder, file->HashedPath());

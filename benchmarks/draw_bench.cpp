@@ -1,5 +1,5 @@
-// What a frame of a grown city costs: 900 tiles in four layers and 200 agents. The graphics side is counted, not timed,
-// since it says little on a machine without a graphics chip.
+// The cost of a frame of a grown city: 900 tiles in four layers and 200 agents. The work of the graphics card is
+// counted, not timed, as times mean little on a machine without one.
 #include <chrono>
 #include <glm/gtc/matrix_transform.hpp>
 #include <memory>

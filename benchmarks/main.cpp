@@ -53,9 +53,9 @@ double nanoseconds(const std::function<void()>& work, int times) {
   return std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - from).count() / times;
 }
 
-// How often the work fits into some milliseconds.
+// How many runs fit into some milliseconds.
 int batchOf(const std::function<void()>& work) {
-  work();  // the first one may have to make what all need
+  work();  // the first run may create what all need
   int times = 1;
   while (times < (1 << 26) && nanoseconds(work, times) * times < 4e6) times *= 2;
   return times;
@@ -113,13 +113,15 @@ long allocations() { return allocationCount; }
 
 }  // namespace bench
 
-// ./bench [WORD]: only the figures whose names hold the word.
+// ./bench [WORD]: only the figures whose names contain the word.
 int main(int count, char** arguments) {
-  // A running game's heap has no free end that the system could take back between two saves: neither has this one.
+  // The heap of a running game has no free end that the system could take back between two saves, so neither has this
+  // one.
   mallopt(M_TRIM_THRESHOLD, 256 << 20);
   mallopt(M_MMAP_THRESHOLD, 16 << 20);
   using namespace bench;
-  // One thread draws: its time counts, not how many others help. The drawing library asks only once.
+  // Drawing uses one thread, so that its time does not depend on how many others help. The drawing library reads this
+  // only once.
   setenv("LP_NUM_THREADS", "1", 1);
   const char* only = count > 1 ? arguments[1] : "";
   std::stable_sort(rows().begin(), rows().end(), [](const Row& a, const Row& b) { return a.name < b.name; });

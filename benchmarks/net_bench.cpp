@@ -46,7 +46,7 @@ struct Services {
     sdk::Config::SetCurrent(before);
   }
 
-  // The same with nothing but the library below.
+  // The same with only the underlying library.
   void plain() {
     static CURLM* multi = [] {
       CURLM* made = curl_multi_init();

@@ -51,7 +51,7 @@ struct PhoneLine::State {
       const bool later = habits.inTurn && request.find("/content/") != std::string_view::npos;
       if (habits.silent) {
         const auto since = std::chrono::steady_clock::now();
-        co_await line->phone.async_wait(tcp::socket::wait_read, asio::use_awaitable);  // until it hangs up
+        co_await line->phone.async_wait(tcp::socket::wait_read, asio::use_awaitable);  // until it disconnects
         const std::chrono::duration<double> waited = std::chrono::steady_clock::now() - since;
         if (request.find("/content/") != std::string_view::npos)
           contentWaited = std::max(contentWaited.load(), waited.count());
@@ -61,7 +61,7 @@ struct PhoneLine::State {
       co_await rest(habits.answerSeconds + (isNew || later ? habits.connectSeconds : 0));
       co_await write(line->services, std::string_view(bytes.data(), count));
     }
-  } catch (const boost::system::system_error&) {  // one of them has hung up
+  } catch (const boost::system::system_error&) {  // one side has disconnected
     line->services.close();
   }
 

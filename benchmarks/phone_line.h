@@ -1,4 +1,4 @@
-// A phone's way to the services: a connection takes a while to open, and every answer to come.
+// A phone's connection to the services: it takes a while to open, and so does every answer.
 #pragma once
 
 #include <memory>
@@ -11,13 +11,13 @@ class PhoneLine {
   struct Habits {
     double connectSeconds = 0.2, answerSeconds = 0.1;
     bool silent = false;  // nothing is ever answered
-    // As if the game asked for content only behind its login, over a new connection for each request.
+    // As if the game requested content only after its login, and each request over a new connection.
     bool inTurn = false;
   };
   PhoneLine(int servicesPort, Habits habits);
   ~PhoneLine();
   int port() const;
-  double contentWaited() const;  // how long the phone has waited for content that never came, in seconds
+  double contentWaited() const;  // seconds that the phone has waited for content that never came
 
  private:
   struct State;

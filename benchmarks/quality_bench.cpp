@@ -1,5 +1,5 @@
-// What weak devices are spared: the main thread's own time of a frame in each tier, with the software renderer that
-// draws where there is no graphics chip; and the ball game's physics in its worst moment.
+// What weak devices save: the main thread's own time for a frame in each tier, with the software renderer that draws if
+// there is no graphics card; and the ball game's physics in its worst moment.
 #include <ctime>
 
 #include "benchmarks/bench.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// Others may have the processor meanwhile; that does not count.
+// Does not count the time in which other programs have the processor.
 double ownMilliseconds() {
   timespec now{};
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
@@ -50,8 +50,8 @@ TIER(4);
 TIER(6);
 #undef TIER
 
-// Caught between two pegs that stand closer than the ball is wide; shipped boards have no such place. It goes the same
-// way each time, so a step took as long as in the quickest run.
+// A ball caught between two pegs closer than its width; shipped boards have no such place. Every run is the same, so a
+// step counts with its quickest time.
 std::vector<double> wedgedSteps() {
   using namespace game::MinigamePhysics;
   Simulation sim;

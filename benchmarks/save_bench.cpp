@@ -1,4 +1,4 @@
-// What an action of the player costs on a grown city.
+// The cost of a player's action in a grown city.
 #include <algorithm>
 #include <chrono>
 #include <thread>
@@ -61,7 +61,7 @@ void build(PlayerBlob& blob) {
   blob.Cities.Set("0", city);
 }
 
-// As files are usually replaced: each save is a new one, and drops the one before.
+// The usual way to replace files: each save is a new one, and deletes the previous one.
 struct NewFiles final : SaveFiles {
   bool Write(const std::string& path, std::string_view bytes, size_t start) override {
     if (start > 0) return SaveFiles::Write(path, bytes, start);
@@ -112,7 +112,7 @@ const bench::Comparison offline(
       fresh().act();
     });
 
-// A player rests between two taps, and the disk begins to write.
+// There is a pause between two taps, in which the disk starts to write.
 bench::Comparison::Seconds taps() {
   static Player player(0), peer(0, std::make_shared<NewFiles>());
   std::vector<double> ours, theirs;
@@ -130,7 +130,7 @@ bench::Comparison::Seconds taps() {
 }
 const bench::Comparison files("action: a tap, until it is in the files", "new files each time", 0.3, taps);
 
-// Where the time of an action goes: each part beside the whole.
+// Shows where an action spends its time: each part compared with the whole.
 void wholeAction() {
   fresh().device.Processor().Batcher.Clear();
   fresh().act();

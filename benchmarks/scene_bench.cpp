@@ -17,7 +17,7 @@ class Mover : public engine::Component {
   void onUpdate() override { way += speed; }
 };
 
-// A tree of 50 with a component each, as a building with its parts.
+// A tree of 50 objects with a component each, like a building with its parts.
 struct World {
   kit::Stage stage;
   bool full = false;

@@ -1,4 +1,4 @@
-// What the SDK does all the time: log calls that nobody reads, saves in their forgiving JSON, queues of jobs.
+// What the SDK does all the time: log calls below the wanted level, saves in their lenient JSON, queues of jobs.
 #include <rapidjson/document.h>
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>

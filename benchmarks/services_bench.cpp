@@ -1,5 +1,4 @@
-// A thousand players on one machine: each sends what he has done within a minute, and his answer comes when that is on
-// the disk.
+// A thousand players on one machine: each sends the actions of a minute, and gets the answer once they are on the disk.
 #include <algorithm>
 #include <chrono>
 #include <deque>

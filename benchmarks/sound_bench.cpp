@@ -1,5 +1,5 @@
-// What sound costs while the game lies in the background. The library mixes for a card that nobody hears, and is woken
-// for it as often as for a real one.
+// The cost of sound while the game is in the background. The library mixes for a dummy sound card, which wakes it as
+// often as a real one.
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
@@ -15,7 +15,7 @@ namespace {
 using Threads = std::vector<std::string>;
 Threads threads() { return base::listFolders("/proc/self/task"); }
 
-// So often all these threads went to sleep until now.
+// How often all these threads have gone to sleep so far.
 int64_t rests(const Threads& all) {
   int64_t sum = 0;
   for (const std::string& id : all) {
@@ -35,7 +35,7 @@ double wakingsASecond(bool paused) {
   if (speakers.silent()) throw base::BadOperation("The library cannot do without a card.");
   speakers.play({});
   speakers.pause(paused);
-  std::this_thread::sleep_for(std::chrono::milliseconds(100));  // what ends has ended
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));  // until ending threads are gone
   Threads itsOwn = threads();
   std::erase_if(itsOwn, [&](const std::string& id) { return std::ranges::find(before, id) != before.end(); });
   const int64_t first = rests(itsOwn);

@@ -1,4 +1,4 @@
-// From the first scene to the playable city, with everything packaged and nothing drawn.
+// From the first scene to the playable city, with all content packaged and nothing drawn.
 #include <chrono>
 #include <thread>
 
@@ -15,7 +15,7 @@ namespace {
 
 using bench::PhoneLine;
 
-// The logo's own time does not count: the game's clock is moved by hand.
+// Without the time of the logo, as the game's clock is moved by hand.
 double work() {
   kit::Start device;
   const auto began = std::chrono::steady_clock::now();
@@ -25,7 +25,7 @@ double work() {
 
 const bench::Figure alone("start: to the playable city, everything packaged", work, 1, "s");
 
-// Somebody comes back to his city, and time passes by itself, the logo's included.
+// A player returns to the city in real time, including the logo.
 class Phone {
  public:
   Phone() {
@@ -46,14 +46,14 @@ class Phone {
     game_.begin();
     for (double last = 0;;) {
       std::this_thread::sleep_for(std::chrono::milliseconds(2));
-      sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the definitions want a log
+      sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the definitions switch the log on
       const double now = std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
       game_.stage.frame(now - std::exchange(last, now));
       const auto* game = game::GameComponent::Instance();
       if (game && game->DLCStartupComplete.Value()) return contentWaited = line.contentWaited(), now;
     }
   }
-  double contentWaited = 0;  // in the last start
+  double contentWaited = 0;  // seconds, in the last start
 
  private:
   const std::string content_{base::folderOf(base::folderOf(kit::shippedDefinitions()))};
@@ -72,7 +72,7 @@ const bench::Comparison onTheWay("start: on a phone's line", "all asked in turn"
   }
   return best;
 });
-// Each request gives up after ten seconds.
+// Each request times out after ten seconds.
 const bench::Comparison silence("start: behind services that are silent", "all asked in turn", 0.55, [] {
   Phone phone;
   const double ours = phone.start({.silent = true});

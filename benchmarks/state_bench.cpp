@@ -1,4 +1,4 @@
-// Values that tell about their changes, and the conditions that content carries.
+// Observable values, and the conditions in the content.
 #include "benchmarks/bench.h"
 #include "game/data/expressions/expression.h"
 #include "game/data/expressions/simple_functions.h"

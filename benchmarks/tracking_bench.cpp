@@ -1,4 +1,4 @@
-// What it costs the game to tell what happens in it. Players shall never feel it, however much has piled up.
+// The cost of reporting events. Players must never notice it, however many have piled up.
 #include <sys/resource.h>
 
 #include <chrono>
@@ -33,7 +33,7 @@ struct Device {
   std::optional<Package> package;
 };
 
-// The log of requests would cost more than they do.
+// Logging the requests would cost more than the requests.
 base::Hold quiet() {
   const auto before = Config::Current();
   Config::SetCurrent(std::make_shared<Config>(std::vector<Config::Rule>()));
@@ -44,7 +44,7 @@ double since(std::chrono::steady_clock::time_point start, double perSecond) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() * perSecond;
 }
 
-// As the game does it: some in each frame, each kept on the device before the call is over.
+// As the game does it: some in each frame, each stored on the device before the call returns.
 double oneEvent() {
   constexpr int frames = 100, inFrame = 10;
   double best = 1e9;
@@ -110,7 +110,7 @@ double longestFrame() {
       device->service().AfterSent.on([&](const std::vector<EventPtr>& events, bool) { sent += events.size(); });
   device->line.login("mine", Pid(20000000001));
   device->online = true;
-  while (sent == 0 || !device->service().IsIdle()) {  // most are dropped: nobody tells so much
+  while (sent == 0 || !device->service().IsIdle()) {  // most are dropped, as no game reports so many
     base::awaitQuiet();
     now = now.plus(base::TimeSpan::seconds(1.0 / 60));
     TimeUtil::SetOverrideDateTimeUtc(now);

@@ -1,4 +1,4 @@
-// What the interface costs the main thread: the picture itself is the graphics processor's work.
+// The cost of the interface on the main thread; the picture itself is drawn by the graphics card.
 #include <chrono>
 #include <memory>
 
@@ -26,7 +26,7 @@ namespace {
 
 using namespace engine;
 
-// A screen of 240 cards and pictures and 60 labels in rows, as a full panel has them.
+// A screen of 240 cards and pictures and 60 labels in rows, like a full panel.
 struct FullScreen {
   App app;
   InterfaceSteps steps{app};

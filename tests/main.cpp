@@ -1,8 +1,8 @@
-// Runs the tests of one program: all of them, or those of the folders and files that it is given.
+// Runs the tests of one program: all of them, or those in the given folders and files.
 //
 //   build/release/tests/test_game_city tests/game/city/board tests/game/city/land/land_test.cpp
 //
-// A folder stands for the files directly in it. Options of the test library, like --gtest_filter=Board.*, work as well.
+// A folder means the files directly in it. Options of the test library, like --gtest_filter=Board.*, work as well.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -28,7 +28,7 @@
 
 namespace {
 
-// Compilers name a file from the root of the disk or from the build folder.
+// Compilers name files by their full path, or relative to the build folder.
 bool standsIn(std::string_view file, std::string_view wanted) {
   const size_t place = file.rfind(wanted);
   if (place == std::string_view::npos || (place > 0 && file[place - 1] != '/')) return false;
@@ -50,8 +50,8 @@ std::string testsOf(std::string_view wanted) {
   return names;
 }
 
-// Whoever waits for what never comes would be ended by ctest, much later and without a word. So he is named, and ended
-// some minutes later: a slow machine may need them for what is right.
+// ctest would end a test that waits for ever, but much later and without a message. This names the test, and ends it
+// some minutes later, as a slow machine may need them.
 class Watch : public testing::EmptyTestEventListener {
  public:
   ~Watch() override {
@@ -68,7 +68,7 @@ class Watch : public testing::EmptyTestEventListener {
     set(std::string(test.test_suite_name()) + "." + test.name());
   }
   void OnTestEnd(const testing::TestInfo&) override { set({}); }
-  // Whoever was asked for thousands of rounds says SUCCEED() after each.
+  // Tests with thousands of rounds call SUCCEED() after each.
   void OnTestPartResult(const testing::TestPartResult&) override {
     const std::lock_guard guard(lock_);
     since_ = std::chrono::steady_clock::now();
@@ -84,12 +84,12 @@ class Watch : public testing::EmptyTestEventListener {
     while (!changed_.wait_for(guard, std::chrono::seconds(5), [this] { return over_; })) {
       const auto still = std::chrono::steady_clock::now() - since_;
       if (name_.empty() || still < std::chrono::seconds(110)) continue;
-      // Whatever waits by kit::Patience has given up by now, and has said where.
+      // Tests that wait with kit::Patience have given up by now, and named the line.
       if (still > kit::Patience::kLongest + std::chrono::minutes(2)) std::abort();
       if (std::exchange(named_, true)) continue;
       const std::string text = name_ + " has not ended within two minutes.\n";
       std::fputs(text.c_str(), stderr);
-      // ctest keeps that to itself until the program has ended.
+      // ctest shows the output only after the program has ended.
       if (std::FILE* screen = std::fopen("/dev/tty", "w")) {
         std::fputs(text.c_str(), screen);
         std::fclose(screen);
@@ -106,17 +106,17 @@ class Watch : public testing::EmptyTestEventListener {
   std::thread watching_{[this] { watch(); }};
 };
 
-// A test that takes the whole program with it is named as well, whatever else tells of that end. Whoever dies may
-// allocate nothing and wait for nobody.
+// Names the test in which the program crashes, in addition to any other report. A crashing program may neither allocate
+// nor wait.
 class Obituary : public testing::EmptyTestEventListener {
  public:
   Obituary() {
 #ifdef CITY_SANITIZED
     constexpr int kSignals[] = {SIGABRT};
-    __sanitizer_set_death_callback(tell);  // behind its report, which has the other signals
+    __sanitizer_set_death_callback(tell);  // after its report, which covers the other signals
 #else
     constexpr int kSignals[] = {SIGABRT, SIGSEGV, SIGBUS, SIGFPE, SIGILL};
-    static std::array<char, 64 << 10> spareStack;  // the usual one may have run out
+    static std::array<char, 64 << 10> spareStack;  // the normal one may have run out
     stack_t stack{};
     stack.ss_sp = spareStack.data();
     stack.ss_size = spareStack.size();
@@ -144,7 +144,7 @@ class Obituary : public testing::EmptyTestEventListener {
   static inline std::atomic<const testing::TestInfo*> running_{nullptr};
 };
 
-// Each test has the same luck each time: what fails once in a hundred runs fails for somebody who changed something
+// Every test gets the same random numbers each time. Otherwise a rare failure would hit somebody who changed something
 // else.
 class Luck : public testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override { base::chance() = base::Random(7); }

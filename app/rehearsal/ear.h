@@ -1,4 +1,4 @@
-// Hears what a rehearsal plays: every sound that begins, whoever has asked for it and however long it had to wait.
+// Records what a rehearsal plays: every sound that begins, whatever requested it and however long it was delayed.
 #pragma once
 
 #include <map>
@@ -14,7 +14,7 @@ class Ear {
   Ear();
   void listen(int64_t clock);  // after each frame, in ticks since the beginning
   bool heard(const std::string& sound) const;
-  void expectSilence() const;  // throws the name of what can be heard
+  void expectSilence() const;  // throws with the name of a sound that is playing
   // How often each sound was heard since the program's start. The folder gets a list of all of them with their times.
   void tell(const std::string& folder) const;
 
@@ -28,8 +28,8 @@ class Ear {
   };
   std::map<std::string, Sound> sounds_;
   std::vector<Began> all_;
-  std::map<const void*, int64_t> voices_;  // the frame in which each began last
-  float quietest_ = 1;                     // the music, while others had the word
+  std::map<const void*, int64_t> voices_;  // when each voice last began
+  float quietest_ = 1;                     // lowest music volume while other sounds had priority
   base::Subscription raising_;
 };
 

@@ -1,4 +1,4 @@
-// What the fingers of a Player can do: look for something, and touch it.
+// How a rehearsal's player touches the game: finds things, and taps or drags them.
 #include <algorithm>
 #include <cmath>
 #include <glm/common.hpp>
@@ -34,15 +34,15 @@ static glm::vec2 middleOf(const engine::Rect& rect) {
   const engine::Box box = rect.box();
   const glm::vec3 middle = rect.transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
   const engine::Camera* camera = engine::cameraOf(rect.object());
-  return camera ? glm::vec2(camera->worldToScreen(middle)) : glm::vec2(-1);  // between two scenes nobody sees it
+  return camera ? glm::vec2(camera->worldToScreen(middle)) : glm::vec2(-1);  // no camera between two scenes
 }
 
 static glm::vec3 middleOf(game::TileCoordinates tile) {
   return {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f};
 }
 
-// Where a finger goes for what stands on the tile, from the middle of its ground: for the roof, or for whatever looks
-// out from behind taller houses. Who builds means the ground.
+// Where to touch what is on the tile, relative to the middle of its ground: the roof, or the part visible behind taller
+// houses. With a building tool it is the ground itself.
 static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (!root || !root->ShownBoard) return {};
@@ -105,7 +105,7 @@ Player::Place Player::find(const Step::Word& word, double patience) {
     if (!life_.listens) hearOut();
     const auto now = look(word);
     const bool stands = now && before && glm::distance(now->point, before->point) < 0.5f;
-    if (stands && !game::InputDisablerSystem::IsDisabled()) return *now;  // a moment may keep fingers away at first
+    if (stands && !game::InputDisablerSystem::IsDisabled()) return *now;  // touches may be disabled at first
     before = now;
     frame();
   }
@@ -127,7 +127,7 @@ std::optional<std::string> Player::covered(const Place& place) const {
   return top->name();
 }
 
-// People with a bubble over their heads walk through the picture, and on.
+// Waits for people with a speech bubble to walk past.
 void Player::letPass(const Place& place) {
   constexpr double kLongest = 30, kLook = 0.1;
   for (double waited = 0; waited < kLongest && covered(place) == "CitizenGuitarPick"; waited += kLook) pass(kLook);
@@ -163,7 +163,7 @@ void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
   frame();
 }
 
-// Touches the next car that drives by in sight, or whatever else goes by such a name and never stands still.
+// Touches the next visible car, or another moving object of that name.
 void Player::catchMoving(const std::string& name) {
   constexpr double kLongest = 600;
   const auto next = [&]() -> std::optional<Place> {
@@ -210,14 +210,14 @@ void Player::pinch(float factor) {
   pass(0.5);
 }
 
-// A child plays with it: any finger, anywhere, at any time.
+// Random touches, as by a small child.
 void Player::romp(double seconds, uint64_t luck) {
   base::Random random(luck + static_cast<uint64_t>(life_.clock));
   const glm::vec2 screen(engine::screenSize());
   const auto anywhere = [&] {
     return glm::vec2(random.between(0.0f, screen.x - 1), random.between(0.0f, screen.y - 1));
   };
-  // Things that can be touched are more fun than the ground.
+  // Prefers things that can be touched to the ground.
   const auto something = [&] {
     const auto buttons = run_.app().world().all<engine::Button>();
     if (buttons.empty() || random.between(0, 3) == 0) return anywhere();
@@ -241,7 +241,7 @@ void Player::romp(double seconds, uint64_t luck) {
       case 3:
         pass(random.between(0.0f, 4.0f));
         break;
-      case 4:  // two fingers that know nothing of each other
+      case 4:  // two independent fingers
         for (const int finger : {0, 1}) post(InputEvent::Kind::TouchDown, something(), finger);
         pass(random.between(0.0f, 0.5f));
         for (const int finger : {1, 0}) post(InputEvent::Kind::TouchUp, anywhere(), finger);
@@ -266,7 +266,8 @@ void Player::press(engine::Key key) {
   frame();
 }
 
-// With the tool for streets in hand, a finger that begins on one draws on; beside it, it moves the city.
+// Whether a drag from here would draw a road: with the road tool it does if it begins on a road, else it moves the
+// city.
 static bool draws(const glm::vec2& point) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   const engine::Camera* eye = engine::Camera::main();
@@ -301,8 +302,8 @@ static bool isMarker(const glm::vec2& point) {
   return !hits.empty() && hits.front().object && hits.front().object->above<game::GuitarPick>();
 }
 
-// Until the tile lies where nothing covers it, and so far from the edge: a share of the screen. Coins that hang before
-// it are taken first, unless the finger will hold: then it means what is behind them.
+// Moves the camera until the tile is uncovered and at least `edge` from the border, as a share of the screen. Coins
+// that cover it are collected first, unless the finger will hold: a hold reaches what is behind them.
 void Player::bring(const std::string& tile, float edge, bool holds) {
   for (int tries = 0; tries < 12; ++tries) {
     const Place place = find({tile, false}, kPatience);
@@ -333,7 +334,7 @@ bool Player::touches(const Step& step) {
     drags_ = index == 1;
     const base::Hold stopped([this] { drags_ = false; });
     const bool holds = verb == "carry" || verb == "hold";
-    const float edge = verb == "carry" ? 0.15f : 0;  // nearer to it the board would follow the hand
+    const float edge = verb == "carry" ? 0.15f : 0;  // closer to the edge, carrying would scroll the board
     if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0)
       bring(step.words[index].text, edge, holds);
     const Place found = find(step.words[index], kPatience);

@@ -1,7 +1,7 @@
 // rehearsal SCRIPT [--pictures FOLDER] [--words german|arabic] [--notch PIXELS] [options of the game]: plays the real
-// game without a display, by a script of fingers. Every start that the script asks for is a process of its own, so that
-// it can also be killed. Fails when a step cannot be done, and when the game writes an error to its log or has
-// to show a stand-in.
+// game without a display, from a script of touches. Every start in the script is a separate process, so that it can
+// also be killed. Fails if a step cannot be done, or if the game logs an error or shows a placeholder for something
+// missing.
 #include <poll.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -41,7 +41,7 @@ int live(app::Options options, const std::string& content, const app::Player::Lo
   }
 }
 
-// What tells of a line that the script has cut.
+// Errors to be expected while the script has cut the connection.
 bool tellsOfTheLine(std::string_view text) {
   return text.starts_with("E Pull: exception: Init failed") || text.starts_with("E Push Failed") ||
          text.starts_with("E Failed to fetch append blobs") || text.starts_with("EndConnect thrown an exception");
@@ -61,8 +61,8 @@ bool isError(std::string_view line, bool lineCut) {
   return told && !(lineCut && tellsOfTheLine(line));
 }
 
-// A game that stands still would be ended by ctest, much later and without a word. So the place is told, and the game
-// ended some minutes later. A busy machine may need long for a frame, never so long.
+// Reports where a game hangs, and kills it some minutes later; ctest would end it much later and without a message.
+// Frames can be slow on a busy machine, but never that slow.
 class Watch {
  public:
   Watch(pid_t game, const app::Player::Life& life, const std::vector<app::Step>& script)
@@ -77,7 +77,7 @@ class Watch {
     }
     if (now - since_ > kLongest) ::kill(game_, SIGKILL);
     if (now - since_ < std::chrono::minutes(2) || std::exchange(told_, true)) return;
-    const size_t next = life_.step;  // he is at the one before
+    const size_t next = life_.step;  // the current step is the one before
     std::cerr << "The game has stood still for two minutes, "
               << (next > 0 ? "at " + script_.at(next - 1).told() : "before the script began") << std::endl;
   }
@@ -119,8 +119,8 @@ int listen(int from, bool lineCut, Watch watch) {
   return errors;
 }
 
-// A town that an earlier script has left behind with --data lives on from that very moment: what it waits for would lie
-// in the future else.
+// Where the rehearsal's time is stored: with --data, a town from an earlier script continues at that moment. Otherwise
+// whatever it waits for would be in the future.
 std::string clockFile(const app::Options& options) { return base::joinPath(options.dataFolder, "rehearsed"); }
 
 }  // namespace
@@ -178,7 +178,7 @@ int main(int count, char** words) {
       }
       close(pipes[1]);
       const int told = listen(pipes[0], lineCut, {child, life, script});
-      const int errors = answersDamaged ? 0 : told;  // which the log may well call by their name
+      const int errors = answersDamaged ? 0 : told;  // then the log may contain errors
       close(pipes[0]);
       int status = 0;
       waitpid(child, &status, 0);

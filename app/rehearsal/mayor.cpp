@@ -23,7 +23,7 @@ namespace app {
 
 using namespace game;
 
-// ---- what he sees --------------------------------------------------------------------------------------------------
+// ---- what the mayor sees --------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -86,8 +86,8 @@ bool Mayor::HasComeTo(const std::string& quest) {
   return one || now.empty();
 }
 
-// Beside a road, as near to the middle of the village as there is one. The way to new land stays free, and what his
-// finger could not reach is left out.
+// The plot beside a road that is closest to the middle of the village. Keeps the way to new land free, and skips plots
+// that could not be reached before.
 std::optional<int32_t> Mayor::plot() const {
   const auto far = [](int32_t tile) { return stepsBetween(kMiddle, TileCoordinates(tile)); };
   const std::optional<int32_t> way = wayOn();
@@ -99,7 +99,7 @@ std::optional<int32_t> Mayor::plot() const {
   return best;
 }
 
-// ---- what he does --------------------------------------------------------------------------------------------------
+// ---- what the mayor does --------------------------------------------------------------------------------------------
 
 bool Mayor::does(const std::string& steps) {
   std::istringstream all(steps);
@@ -136,17 +136,17 @@ void Mayor::LeaveScreens() {
   }
 }
 
-// Gifts that want to be unwrapped, and what waits on the roofs.
+// Unwraps gifts, and collects coins from the roofs.
 bool Mayor::fetch() {
   for (const int32_t site : board().constructing.items()) {
     const TilePtr tile = board().Get(site);
     const bool ready = tile && tile->ConstructionTime <= base::offsetNow();
     if (ready && tries("unwrap " + at(site), 2)) return does("tap " + at(site) + "; wait 2s");
-    // Behind a taller house one touches only the gift above it.
+    // Behind a taller house, only the gift marker above the building can be touched.
     if (ready && tries("gift " + at(site), 6)) return does("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
   }
-  // The richest roof has a bubble; a tap on one without it may open the building's panel.
-  constexpr int32_t kWorthIt = 10, kInARow = 5;  // a large town would never let him do anything else
+  // Only the richest roof: it has a coin bubble, while a tap on a roof without one may open the building's panel.
+  constexpr int32_t kWorthIt = 10, kInARow = 5;  // limits, or a large town would leave time for nothing else
   const auto waits = [](int32_t tile) {
     int32_t sum = 0;
     const auto* held = board().City()->TapToCollect.find(tile);
@@ -162,11 +162,11 @@ bool Mayor::fetch() {
   ++fetched_;
   const int32_t before = waits(*richest);
   const bool done = does("tap " + at(*richest) + "; wait 1s");
-  if (waits(*richest) >= before) ++tried_["fetch " + at(*richest)];  // a taller house stands before it
+  if (waits(*richest) >= before) ++tried_["fetch " + at(*richest)];  // nothing collected: a taller house covers it
   return done;
 }
 
-// A town that is known well enough unfolds the next piece of the map.
+// When the town has enough score, unlocks the next piece of the map.
 bool Mayor::openLand() {
   for (const ProtoSubdivision* part : ModelRoot::Instance().LandSubdivisionSystem->GetActiveSignSubdivisions()) {
     if (!part->SignCoordinate || board().CityScore.Value() < part->UnlockAmount) continue;
@@ -225,7 +225,7 @@ bool Mayor::layMarked(const ProtoQuest& quest) {
   return does("tap Build; tap Tools/Road; " + taps + "tap Tools/Apply; wait 1.5s");
 }
 
-// Where houses stand in the way to free land, one of them is carried aside.
+// If houses block the way to free land, moves one of them aside.
 bool Mayor::makeWay() {
   for (const int32_t street : board().roads) {
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
@@ -251,7 +251,7 @@ bool Mayor::build(Zone zone) {
   return built;
 }
 
-// The twins that stand nearest to each other.
+// Merges the two closest matching buildings.
 bool Mayor::merge(Zone zone) {
   if (board().MergeCap() < 2) return false;
   std::string best;
@@ -284,7 +284,7 @@ bool Mayor::followQuest() {
         return does("wait 21s");
       if (zone == ZoneType::ROAD && !quest->MakeZoneHints.empty()) return layMarked(*quest);
       if (zone == ZoneType::ROAD) return layRoad(quest->goalAmount);
-      if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // a gift
+      if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // gifts cannot be built
       return (!wanted.ConstructionData.UpgradeFrom.empty() && merge(zone)) || build(zone);
     }
     case QuestGoalType::MERGE_ZONE:
@@ -294,7 +294,7 @@ bool Mayor::followQuest() {
     case QuestGoalType::MINIGAME:
       return playBall();
     default:
-      return false;  // comes with time
+      return false;  // reached by itself in time
   }
 }
 

@@ -1,5 +1,5 @@
-// Follows the story with fingers of his own: he looks at the city as a person would, and does what comes next. So a
-// whole evening is rehearsed that nobody could write down step by step.
+// Plays through the story without a script: it looks at the city as a person would, and does what is needed next. This
+// rehearses a whole evening that could not be written down step by step.
 #pragma once
 
 #include <functional>
@@ -21,16 +21,16 @@ class Mayor {
   // The hand does one step of a script, and throws what it cannot do.
   explicit Mayor(std::function<void(const Step&)> hand) : hand_(std::move(hand)) {}
 
-  static std::string Quest();                       // that he is asked for now; empty behind the last
+  static std::string Quest();                       // the current quest; empty after the last
   static constexpr const char* kEnd = "end";        // of the story
-  static bool HasComeTo(const std::string& quest);  // or beyond
-  bool Act();                                       // one deed; without one he waits a moment
-  void LeaveScreens();                              // for the open city; tools are put away
+  static bool HasComeTo(const std::string& quest);  // whether that quest, or a later one, was reached
+  bool Act();                                       // does one thing; if there is none, waits and returns false
+  void LeaveScreens();                              // closes all screens and puts tools away
   void ComeBack() { tried_.clear(); }               // after a while: what did not work then may work now
 
  private:
   using Zone = game::ZoneType;
-  bool does(const std::string& steps);  // one after the other, apart by ";", as long as they can be done
+  bool does(const std::string& steps);  // runs steps separated by ";" until one fails
   bool tries(const std::string& deed, int times) { return tried_[deed]++ < times; }
 
   std::optional<int32_t> plot() const;
@@ -47,8 +47,8 @@ class Mayor {
   bool followQuest();
 
   const std::function<void(const Step&)> hand_;
-  std::map<std::string, int> tried_;  // how often a plot or a pair has failed
-  int fetched_ = 0;                   // roofs, one after the other
+  std::map<std::string, int> tried_;  // attempts for each plot or pair
+  int fetched_ = 0;                   // roofs collected in a row
 };
 
 }  // namespace app

@@ -1,5 +1,5 @@
-// Screens that a player sees rarely: after hours, after a mishap, or never if all goes well. A script asks for them by
-// name.
+// Shows screens that a player rarely sees: after hours, after an error, or never if all goes well. Scripts request them
+// by name.
 #pragma once
 
 #include <string>

@@ -73,7 +73,7 @@ void Player::frame(double seconds, bool drawn) {
   clock_->advance(seconds);
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (root && root->FrameRateSystem && seconds > 1.0 / 50)
-    root->FrameRateSystem->IgnoreThisFrame();  // not the game's fault
+    root->FrameRateSystem->IgnoreThisFrame();  // a long step is not a slow frame
   run_.frame(seconds, drawn);
   ++life_.frames;
   if (words_) words_->speak();
@@ -83,7 +83,7 @@ void Player::frame(double seconds, bool drawn) {
   if (filmsEach_ > 0 && !drawn) film(seconds);
 }
 
-// Who has played on without looking sees many letters for the first time: they take several pictures to be drawn.
+// Draws until no letters are missing: after steps without drawing, many are new and need several frames.
 void Player::keepPicture(const std::string& name) {
   const engine::Letters& letters = engine::Letters::all();
   uint32_t missed = 0;
@@ -109,10 +109,10 @@ void Player::pass(double seconds) {
   for (double passed = 0; passed < seconds; passed += step) frame(step);
 }
 
-// The game lies in the background meanwhile.
+// Puts the game in the background for some time.
 void Player::leaveFor(double seconds) {
   run_.app().pause(true);
-  base::awaitQuiet();  // what it still sends arrives
+  base::awaitQuiet();  // lets requests already sent be answered
   clock_->advance(seconds);
   run_.app().pause(false);
   pass(0.1);
@@ -130,7 +130,7 @@ void Player::check(const std::string& building, const std::string& tile) const {
   if (id != building) throw base::BadOperation("there stands " + id);
 }
 
-// Takes the way of the building tools, so the services hear of it as of every other.
+// Builds through the building tools, so the services learn of it like of any other building.
 void Player::stand(const std::string& building, const std::string& tile) {
   game::BuildModeModel& plan = *game::ModelRoot::Instance().BuildModeModel;
   const game::TileCoordinates place = tileOf(tile);
@@ -139,7 +139,7 @@ void Player::stand(const std::string& building, const std::string& tile) {
   bring(tile);
 }
 
-// Whoever speaks to the player gets his answer, until nobody has anything left to say.
+// Answers people who speak to the player, until nobody has anything left to say.
 void Player::hearOut() {
   if (hearing_ || !game::ModelRoot::Current() || !game::QuestStory::Instance()) return;
   const base::Hold heard([this] { hearing_ = false; });
@@ -153,7 +153,7 @@ void Player::hearOut() {
     if (spoken != std::end(kAnswers)) {
       tap(find({*spoken}, kPatience));
       pass(0.5);
-      waited += 0.5;  // a question about something else may lie before it, and take every touch
+      waited += 0.5;                                            // another dialog may cover it and take every touch
     } else if (game::ToDoList::OuterInstance().Controller()) {  // a tip: any touch will do
       post(InputEvent::Kind::TouchDown, glm::vec2(engine::screenSize()) / 2.0f);
       frame();
@@ -181,8 +181,8 @@ void Player::agree() {
   throw base::BadOperation("the services hold another city");
 }
 
-// Plays on until the story has come so far. When nothing comes of it for a while, or there is nothing to do, he goes
-// home and looks again later.
+// Plays on until the story has reached `quest`. Without progress for a while, or with nothing to do, the player leaves
+// and looks again hours later.
 void Player::follow(const std::string& quest, double seconds) {
   constexpr double kBored = 15 * 60, kIdle = 3 * 60, kAway = 8 * 3600;
   Mayor mayor([this](const Step& step) { does(step); });
@@ -202,10 +202,10 @@ void Player::follow(const std::string& quest, double seconds) {
     }
     if (mayor.Act()) busy = now();
   }
-  mayor.LeaveScreens();  // the story may go on while he still carries a house
+  mayor.LeaveScreens();  // the quest may be reached while a house is still being carried
 }
 
-// What lies under the camera or the home bar cannot be seen by a player either.
+// Marks the areas under the camera or the home bar, which a player cannot see.
 static void showCutOuts() {
   const game::ModelRoot* root = game::ModelRoot::Current();
   const auto hud = root && root->UIContext ? root->UIContext->HUDRoot : nullptr;

@@ -1,6 +1,5 @@
-// Plays the real game by a script: it moves the time, looks for what the script names, and touches it with fingers that
-// take the way of real ones. It touches only what a person could: what is covered, moves or lies off the screen is
-// none.
+// Plays the real game from a script: it advances the time, finds what the script names, and touches it through the
+// normal input. It touches only what a person could: things that are covered, moving or off the screen do not count.
 #pragma once
 
 #include <atomic>
@@ -26,40 +25,40 @@ class Product;
 
 class Player {
  public:
-  // What the player keeps between two starts of the program.
+  // The player's state that survives a restart of the program.
   struct Life {
-    size_t step = 0;       // the next one of the script
-    int64_t rompEnds = 0;  // on that clock; a child that has found the way out comes back
+    size_t step = 0;       // index of the next step
+    int64_t rompEnds = 0;  // end of a random touches step, on `clock`; it continues after a restart
     int64_t clock = 0;     // ticks that have passed since the beginning
     bool started = false;
-    bool listens = false;             // the script itself answers the people of the town
-    bool isNew = false;               // he has not agreed to anything yet
+    bool listens = false;             // the script itself answers people who speak to the player
+    bool isNew = false;               // the terms are not accepted yet
     bool offline = false;             // no phone reaches the services
-    int phone = 0;                    // in his hand; each has its own files, the services are the same for all
-    std::atomic<uint64_t> frames{0};  // that have been played; another process looks whether there are more
+    int phone = 0;                    // the device in use; each has its own files, the services are shared
+    std::atomic<uint64_t> frames{0};  // frames played; the watching process checks that it rises
   };
 
-  // How it shall look.
+  // What the game should look like.
   struct Look {
-    std::string pictures;  // the folder for them; empty: none are kept
+    std::string pictures;  // folder for screenshots; empty: none are saved
     std::string words;     // of another language, see practice_words.h; empty: English
-    int notch = 0;         // pixels at the top that belong to a camera; below, a third of them belong to the system
+    int notch = 0;         // height of a camera notch in pixels; the home bar at the bottom gets a third of it
   };
 
   Player(const Options& options, const std::string& content, const Look& look, Life& life);
   ~Player();
 
-  // Until the script ends, or wants the program to end. Throws what could not be done.
+  // Plays until the script ends, or asks for a restart or kill. Throws if a step cannot be done.
   enum class End { Script, Restart, Kill };
   End play(const std::vector<Step>& script);
 
  private:
   struct Place {
     glm::vec2 point;                        // pixels from the bottom-left
-    engine::SceneObject* object = nullptr;  // none: the ground
+    engine::SceneObject* object = nullptr;  // null: the ground
   };
 
-  static constexpr double kPatience = 5;  // seconds of the game
+  static constexpr double kPatience = 5;  // in game seconds
 
   void does(const Step& step);
   void hearOut();
@@ -74,7 +73,7 @@ class Player {
   void check(const std::string& building, const std::string& tile) const;
 
   // ---- fingers.cpp ----
-  bool touches(const Step& step);                       // false: it is no step for fingers
+  bool touches(const Step& step);                       // false: not a touch step
   std::optional<Place> look(const Step::Word& word);    // as it is now
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
@@ -90,9 +89,9 @@ class Player {
   void post(engine::InputEvent::Kind kind, glm::vec2 at, int finger = 0);
 
   bool hearing_ = false;
-  double filmsEach_ = 0, filmed_ = 0;  // seconds; 0: no film is kept
-  bool drags_ = false;                 // what the finger has taken by the roof is led by the roof
-  glm::vec3 grip_{0};                  // the ground that it covers then, from the middle of the tile
+  double filmsEach_ = 0, filmed_ = 0;  // interval in seconds, and time since the last picture; 0: no film
+  bool drags_ = false;                 // a building is being dragged by its roof
+  glm::vec3 grip_{0};                  // where the finger then points on the ground, relative to the middle of the tile
   glm::vec2 finger_{0};                // of the steps down, to and up
   Life& life_;
   const std::string pictures_;
@@ -101,7 +100,7 @@ class Player {
   Ear ear_;
   const std::shared_ptr<base::ManualClock> clock_;
   const base::Hold clockHold_;
-  std::unique_ptr<Product> product_;  // its services outlive the game that talks to them
+  std::unique_ptr<Product> product_;  // destroyed last: its services must outlive the game
   engine::GameRun run_;
 };
 

@@ -29,7 +29,7 @@ std::string arabic(std::string_view word, size_t) {
   return text;
 }
 
-// Places like {amount} and marks like <b> stay.
+// Applies `change` to each word, but keeps placeholders like {amount} and tags like <b>.
 template <class F>
 std::string dressed(std::string_view text, F&& change) {
   std::string result, word;

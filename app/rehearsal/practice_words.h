@@ -1,5 +1,5 @@
-// The game's words as another language would have them: much longer, or written from right to left. So the interface is
-// tried with them before anybody translates the game.
+// The game's texts as in another language: much longer, or written from right to left. This tests the interface before
+// the game is translated.
 #pragma once
 
 #include <string>

@@ -1,5 +1,5 @@
-// A script of fingers: one step a line, words apart by blanks, "…" around words that belong together, # for remarks.
-// What the steps mean stands in tests/rehearsals/README.md.
+// A script of touches: one step a line, words separated by spaces, "…" around words that belong together, # for
+// comments. The steps are explained in tests/rehearsals/README.md.
 #pragma once
 
 #include <string>
@@ -15,11 +15,11 @@ struct Step {
     bool quoted = false;  // a text on the screen, no name
   };
   std::vector<Word> words;
-  const std::string& text(size_t index) const;  // of a word that the step cannot do without; throws BadFormat
+  const std::string& text(size_t index) const;  // a required word; throws BadFormat if it is missing
   std::string told() const;                     // "line 7, tap Build"
 };
 
-Step readStep(const std::string& line, const std::string& where = "a step");  // without a verb: nothing stands there
+Step readStep(const std::string& line, const std::string& where = "a step");  // an empty line gives no verb
 std::vector<Step> readScript(const std::string& file);                        // throws BadFormat with file and line
 
 // "2.5", "30s", "20m", "3h" or "2d" in seconds; throws BadFormat.

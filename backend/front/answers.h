@@ -1,4 +1,4 @@
-// The forms in which the maker's services answer, and the errors that end a call in one of them.
+// The response formats of the maker's services, and errors that end a call with one of them.
 #pragma once
 
 #include "backend/front/message.h"
@@ -24,18 +24,18 @@ class Refusal : public base::Error {
   Reply reply;
 };
 
-// Of what players send: it is kept and shown inside of other things, and all of that must be readable again.
+// Maximum nesting of JSON from players: it is stored and sent inside other JSON, which must stay readable too.
 constexpr int kDeepest = 64;
 
-// A list that a player has sent, when something is done for each entry while everybody else waits.
-const base::ValueList& few(const base::Value& list, size_t most = 1000);  // a 400 for more
+// Checks the length of a list from a player, if something is done for each entry while all other calls wait.
+const base::ValueList& few(const base::Value& list, size_t most = 1000);  // 400 if it is longer
 const base::ValueList& few(const base::Value&& list, size_t most = 1000) = delete;
 
-// The same for entries that each take a while: `one` gets their numbers, some milliseconds at a time, and others are
-// served in between. It ends when the caller hangs up.
+// For entries that each take a while: `one` gets their indices, for some milliseconds at a time, and other calls are
+// served in between. It ends when the caller disconnects.
 Reply oneByOne(size_t count, std::function<void(size_t)> one, std::function<Reply()> answer);
 
-// What the game reacts to beyond the single call.
+// Errors that change the game's login state, not just the result of a call.
 enum class Auth { Expired, NetworkTokenInvalid, AccountNotFound };
 Reply authError(Auth why);
 

@@ -36,7 +36,7 @@ const std::string* Tokens::playerOf(const std::string& token) const {
   return found == held_.end() || found->second.until < base::utcNow().unixSeconds() ? nullptr : &found->second.player;
 }
 
-// Every player holds a line, and the usual limit is made for programs that open some files.
+// Every player keeps a connection open, and the usual limit is too low for that.
 static void allowManyConnections() {
   rlimit limit{};
   if (::getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
@@ -48,7 +48,7 @@ Backend::Backend(Options options, const std::vector<Make>& services) : options_(
   allowManyConnections();
   loop_.call([&] {
     for (const Make make : services) {
-      if (auto service = make(*this)) services_.push_back(std::move(service));  // some need what the options lack
+      if (auto service = make(*this)) services_.push_back(std::move(service));  // null if options are missing
     }
   });
   server_ = std::make_unique<HttpServer>(
@@ -60,7 +60,7 @@ Backend::Backend(Options options, const std::vector<Make>& services) : options_(
 Backend::~Backend() {
   server_.reset();
   loop_.call([this] {
-    while (!services_.empty()) services_.pop_back();  // the last may use the first
+    while (!services_.empty()) services_.pop_back();  // later services may use earlier ones
   });
   loop_.stop();
 }
@@ -95,7 +95,7 @@ Reply Backend::spoiled(const std::string& name, Reply reply) {
   return reply;
 }
 
-// Nobody sends much before it is known who he is.
+// Callers without a valid token may only send small bodies.
 BodyLimits Backend::admit(const Request& head) const {
   const std::string* player = playerOf(head);
   if (!player) {
@@ -120,7 +120,7 @@ Reply Backend::guarded(const std::string& name, const std::function<Reply()>& an
   } catch (const Refusal& refusal) {
     return refusal.reply;
   } catch (const base::IoError&) {
-    throw;  // trouble of our own: a 503, never an answer that makes the game forget something
+    throw;  // our own fault: a 503, never a response that makes the game drop something
   } catch (const base::Error& error) {
     std::fprintf(stderr, "backend: %s refused a request: %s\n", name.c_str(), error.what());
     return plainError(400, "request.invalid", error.message());
@@ -160,13 +160,14 @@ std::vector<base::Value> Backend::received(const std::string& service) {
   return records;
 }
 
-// {"service":"tracking","fault":"503","times":2,"detail":…}; times -1: until taken back with 0.
-// {"fault":"refuse","detail":5} closes the port to everybody, for so many seconds.
+// Switches faults on:
+//   {"service":"tracking","fault":"503","times":2,"detail":…}   times -1: until reset with 0
+//   {"fault":"refuse","detail":5}   closes the port to everyone for that many seconds
 Reply Backend::control(const Call& call) {
   const base::Value& body = call.json();
   if (body["fault"].asText() == "refuse") {
     const double seconds = body["detail"].asDouble();
-    loop_.after(0.01, [this] { refuse(true); });  // when this answer has left
+    loop_.after(0.01, [this] { refuse(true); });  // after this response was sent
     loop_.after(0.02 + seconds, [this] { refuse(false); });
     return plain(base::Value::map());
   }
@@ -180,7 +181,7 @@ void Backend::fault(const std::string& name, const std::string& what, int times,
   loop_.call([&] {
     for (const auto& service : services_) {
       if (service->name() != name) continue;
-      if (service->setFault(what, detail)) return;  // its own meaning of a name goes first
+      if (service->setFault(what, detail)) return;  // a service's own fault of that name takes precedence
       if (Faults::isKnown(what)) return faults_.set(name, what, times, detail);
       throw base::NotFound("The service " + name + " knows no fault " + what + ".");
     }

@@ -21,23 +21,23 @@ namespace backend {
 struct Options {
   int port = 0;              // 0: any free one
   std::string folder;        // where players and their cities are kept; empty: in memory only
-  std::string definitions;   // the definitions file that the game uses too
+  std::string definitions;   // the definitions file, the same as the game's
   std::string content;       // packaged content to serve
-  bool seedCitizens = true;  // a new city is not empty
+  bool seedCitizens = true;  // a new city gets its first citizens
   bool allowCheats = false;
   bool restored = false;    // devices may bring back newer saves than the folder holds
   std::string experiments;  // a file of them, see backend/services/experiments.h
-  std::string storeKey;     // by which app stores seal their receipts; empty: none is genuine
-  bool faults = false;      // the control path, by which tests from outside make services misbehave
+  std::string storeKey;     // the key with which app stores sign their receipts; empty: all are invalid
+  bool faults = false;      // enables the control path, through which tests cause faults
 };
 
-// Who holds which token, and until when. The identity service fills it; every other service only asks. A player has ten
-// at most: one for each of his devices, and some that were replaced.
+// Access tokens with their players and expiry times. The identity service adds them; all others only read. A player has
+// at most ten: one for each device, and some that were replaced.
 class Tokens {
  public:
   void allow(const std::string& token, const std::string& player,
              int64_t until = std::numeric_limits<int64_t>::max());  // seconds since 1970
-  void end(const std::string& token, int64_t at);                   // if it lasts so long
+  void end(const std::string& token, int64_t at);                   // only shortens its life
   const std::string* playerOf(const std::string& token) const;
 
  private:
@@ -60,33 +60,34 @@ class Backend {
 
   const Options& options() const { return options_; }
   int port() const { return server_->port(); }
-  std::string url() const { return server_->url() + "/"; }   // services hang their paths directly on it
-  void refuse(bool refusing) { server_->refuse(refusing); }  // every connection
+  std::string url() const { return server_->url() + "/"; }   // service paths are appended to it
+  void refuse(bool refusing) { server_->refuse(refusing); }  // all connections
 
   // On the backend's thread only; from elsewhere through `loop().call`.
   Tokens& tokens() { return tokens_; }
   const std::string* playerOf(const Request& request) const;  // by its token; null without a valid one
   Faults& faults() { return faults_; }
   template <class T>
-  T* find() const {  // for services that use another in the same process
+  T* find() const {  // lets one service use another
     for (const auto& service : services_) {
       if (auto* found = dynamic_cast<T*>(service.get())) return found;
     }
     return nullptr;
   }
-  // By every service. Should we end in the middle, he still has the account with which he can wish it again.
+  // Deletes a player's data from every service. If the backend stops midway, the account still exists, so the player
+  // can ask again.
   Steps forgetPlayer(const std::string& player);
   void talk(std::shared_ptr<const TcpHandlers> handlers) { talk_ = std::move(handlers); }  // see HttpServer::talk
-  // What a service was told and only tests look at, the newest last.
+  // Stores what a service received, for tests only; the newest is last.
   void keep(const std::string& service, const base::Value& record);
   Loop& loop() { return loop_; }
 
-  // From any thread: the faults of a service, as the control path does.
+  // Causes faults in a service, like the control path. Any thread.
   void fault(const std::string& service, const std::string& name, int times = 1, const base::Value& detail = {});
   std::vector<base::Value> received(const std::string& service);
 
  private:
-  static constexpr size_t kKeptBytes = 1 << 20;  // for each service; the game runs for days beside it
+  static constexpr size_t kKeptBytes = 1 << 20;  // per service, as the game may run for days
   struct Kept {
     std::deque<std::string> records;
     size_t bytes = 0;

@@ -5,10 +5,10 @@ namespace backend {
 using base::TimeSpan;
 
 namespace {
-constexpr TimeSpan kFree{20 * TimeSpan::kMillisecond};  // what a usual call needs, and more
+constexpr TimeSpan kFree{20 * TimeSpan::kMillisecond};  // more than a normal call needs
 constexpr TimeSpan kStrangersFree{200 * TimeSpan::kMillisecond};
-constexpr TimeSpan kAlone{TimeSpan::kSecond};  // after so much silence nobody else is there
-constexpr int64_t kPart = 11;                  // of it one is his, and ten are the others'
+constexpr TimeSpan kAlone{TimeSpan::kSecond};  // after this long without other callers, the caller counts as alone
+constexpr int64_t kPart = 11;                  // a busy player gets one part in 11 of the time
 constexpr int64_t kStrangersPart = 2;
 }  // namespace
 

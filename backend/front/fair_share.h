@@ -1,5 +1,5 @@
-// Whoever gives the services much to do waits for it himself: beside other players he gets a tenth of their time. Alone
-// he may have all of it.
+// Callers that cause much work have to wait themselves: while others are active they get a tenth of the time, alone
+// they may use all of it.
 #pragma once
 
 #include <map>
@@ -11,7 +11,8 @@ namespace backend {
 
 class FairShare {
  public:
-  // How long the next piece of somebody's work has to wait. Strangers have no name: together they get half of the time.
+  // How long the caller's next piece of work has to wait. Callers without a login have an empty name, and share half of
+  // the time.
   base::TimeSpan wait(const std::string& who, base::TimeSpan now);
   void used(const std::string& who, base::TimeSpan now, base::TimeSpan time);
 
@@ -27,7 +28,7 @@ class FairShare {
   bool isAlone(const std::string& who, base::TimeSpan now) const;
 
   std::map<std::string, Account> accounts_;
-  Caller last_, other_;  // the last player, and the last who was not he
+  Caller last_, other_;  // the last caller, and the last different one
   size_t sweepAt_ = 1000;
 };
 

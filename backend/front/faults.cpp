@@ -12,11 +12,11 @@ namespace {
 constexpr std::string_view kNames[] = {"delay",           "silent", "503",    "cut", "expired", "networkTokenInvalid",
                                        "accountNotFound", "noData", "damaged"};
 
-// One value anywhere in an answer is missing, null, of another kind, or another one's.
+// Damages one random value of a response: removes it, or replaces it with null, another type, or another value.
 void damage(const base::Value& answer, base::Random& random) {
   struct Place {
     base::Value* value;
-    base::ValueMap* map;  // that holds it, or none
+    base::ValueMap* map;  // the map that contains it, or null
     std::string key;
   };
   std::vector<Place> places;
@@ -88,7 +88,7 @@ void Faults::spoil(const std::string& service, Reply& reply) {
       const base::Value body = base::parseJson(reply.body);
       damage(body, random_);
       reply.body = base::writeJson(body);
-    } catch (const base::BadFormat&) {  // it is no JSON
+    } catch (const base::BadFormat&) {  // not JSON
     }
   }
   if (use(service, "cut")) reply.delivery.cutAfter = reply.body.size() / 2;

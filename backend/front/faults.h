@@ -19,9 +19,9 @@ class Faults {
   static bool isKnown(const std::string& name);
   void set(const std::string& service, const std::string& name, int times,
            const base::Value& detail);  // 0 takes it back
-  // Before a service is asked: an answer in its place.
+  // Call before the service: may return a response in its place.
   std::optional<Reply> instead(const std::string& service);
-  // Afterwards: what becomes of its answer.
+  // Call after the service: damages its response.
   void spoil(const std::string& service, Reply& reply);
 
  private:

@@ -31,11 +31,11 @@ using Code = boost::system::error_code;
 
 namespace {
 
-constexpr double kAnswerSeconds = 120;  // for who asks and then does not listen
+constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
-constexpr size_t kLargestProof = 16u << 10;                      // of who asks
-constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // at once
+constexpr size_t kLargestProof = 16u << 10;                      // largest body searched for the caller's identity
+constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // open requests at a time
 
 std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
 
@@ -64,7 +64,7 @@ std::string headOf(const Reply& reply, bool keep) {
     out += "\r\n" + name + ": ";
     for (const char c : value) out += c == '\r' || c == '\n' || c == '\0' ? ' ' : c;  // values may hold players' texts
   }
-  // Callers of HTTP/1.0 who are not told wait for the end of the line.
+  // HTTP/1.0 clients need an explicit header, or they wait for the connection to close.
   out += keep ? "\r\nConnection: keep-alive\r\n\r\n" : "\r\nConnection: close\r\n\r\n";
   return out;
 }
@@ -94,9 +94,9 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   std::shared_ptr<const TcpHandlers> talk;
   size_t openBodies = 0;  // bytes of requests that were not answered yet
   FairShare shares;
-  std::map<std::string, size_t> asking;  // by who asks: requests that wait for their answers
-  // And what is to be done for them, in turn: a long answer goes back to the end of the line after each of its steps.
-  // While somebody has a line, one call of `serveNext` is on its way to it.
+  std::map<std::string, size_t> asking;  // by caller: requests waiting for a response
+  // Queued work by caller: a long response is queued again after each of its steps. While a caller has a queue, exactly
+  // one call of `serveNext` is pending for it.
   std::map<std::string, std::deque<base::Job>> lines;
 
   void listen() {
@@ -130,7 +130,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     parser_->body_limit(std::numeric_limits<uint64_t>::max());  // until readBody knows the limit of this request
     enter(Phase::Idle, server_->limits.idleSeconds);
     if (buffer_.size() > 0) return readHead();
-    // Waits for the byte itself: a socket may be called ready though nothing has come, and to read then would stop all.
+    // Peeks for the first byte: a socket can be reported ready without data, and a blocking read would then stop all
+    // callers.
     socket_.async_receive(asio::buffer(&first_, 1), tcp::socket::message_peek,
                           [self = shared_from_this()](Code code, size_t) {
                             if (self->isOver(code)) return self->end();
@@ -149,7 +150,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     server_->sessions.erase(shared_from_this());
   }
 
-  void refuse() { send({503, "", "text/plain"}, false, false); }  // while nothing is read
+  void refuse() { send({503, "", "text/plain"}, false, false); }  // only while no read is pending
   void serve() {
     auto message = parser_->release();
     const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
@@ -168,7 +169,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   size_t holds() const { return held_; }
   const std::string& who() const { return admitted_.who; }
 
-  // For the other side to say something, and since when.
+  // Whether it waits for the client to send something; `since` tells for how long.
   bool waits() const { return phase_ == Phase::Idle || phase_ == Phase::Head || phase_ == Phase::Body; }
   std::chrono::steady_clock::time_point since() const { return since_; }
 
@@ -199,7 +200,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     talkOverTcp(std::move(socket_), server_->talk);
   }
 
-  // Who had to make room may be told of bytes that had come before: they count no more.
+  // Bytes received before the connection was closed to make room may still be reported: ignore them.
   bool isOver(const Code& code) const { return code || !socket_.is_open(); }
 
   void readHead() {
@@ -214,7 +215,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   void readBody() {
     const auto& fields = parser_->get();
     if (fields.count(http::field::host) > 1) return send({400, "", "text/plain"}, false, false);
-    // Where such a body ends nobody knows: what follows it could pass for a request.
+    // The end of such a body is unclear, so what follows could be taken for another request.
     if (fields.count(http::field::transfer_encoding) > 0 && !parser_->chunked())
       return send({501, "", "text/plain"}, false, false);
     Request head = requestOf(fields);
@@ -230,7 +231,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     readMore();
   }
 
-  // Only what has come takes up room: anybody can announce much.
+  // Memory is only used for bytes received, as a client may announce any size.
   void readMore() {
     if (parser_->is_done()) return awaitTurn();
     http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
@@ -289,12 +290,12 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       request.body = message.body();
       unpackBody(request, kLargestProof);
       return admitted_.sender(request);
-    } catch (const base::Error&) {  // what is wrong stands in his answer
+    } catch (const base::Error&) {  // the error will be in the response
       return {};
     }
   }
 
-  // Whether the caller is still there, as far as one can know.
+  // Whether the client is still connected, as far as that can be known.
   bool listens() {
     char next;
     return socket_.is_open() && ::recv(socket_.native_handle(), &next, 1, MSG_PEEK | MSG_DONTWAIT) != 0;
@@ -339,7 +340,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
                       });
   }
 
-  // Closing while the caller still sends would reset the connection, and he would lose the answer that refuses him.
+  // Closing while the client is still sending would reset the connection, and the error response would be lost.
   void sayFarewell() {
     Code ignored;
     socket_.shutdown(tcp::socket::shutdown_send, ignored);
@@ -352,9 +353,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
                             [self = shared_from_this()](Code code, size_t) { code ? self->end() : self->discard(); });
   }
 
-  std::shared_ptr<State> server_;  // until the end takes us out of its list
+  std::shared_ptr<State> server_;  // valid until `end` removes this session from the server
   tcp::socket socket_;
-  char first_ = 0;  // of what he says next
+  char first_ = 0;  // first byte of the next request
   boost::beast::flat_buffer buffer_;
   std::optional<http::request_parser<http::string_body>> parser_;
   asio::steady_timer patience_;
@@ -370,7 +371,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 void HttpServer::State::accept() {
   acceptor.async_accept([self = shared_from_this()](Code code, tcp::socket socket) {
     if (!self->open) return;
-    if (code) {  // out of descriptors: let some go first
+    if (code) {  // no free descriptors: wait until some are closed
       return self->loop.after(0.05, [self] {
         if (self->open) self->accept();
       });
@@ -393,7 +394,7 @@ void HttpServer::State::close() {
   for (const auto& session : all) session->end();
 }
 
-// For one more connection. False: it must go itself.
+// Makes room for one more connection. False: the new one must be closed.
 bool HttpServer::State::makeRoom(int descriptor) {
   const bool hasDescriptors = descriptor < highestSocket();
   if (sessions.size() < limits.connections && hasDescriptors) return true;
@@ -409,7 +410,7 @@ bool HttpServer::State::makeRoom(int descriptor) {
 
 void HttpServer::State::makeRoomFor(Session& growing) {
   if (growing.holds() <= kLarge && openBodies <= limits.openBodies) return;
-  std::shared_ptr<Session> earlier, largest;  // he has lost the line, and sends it once more
+  std::shared_ptr<Session> earlier, largest;  // `earlier`: the same caller lost the connection and sends the body again
   for (const auto& session : sessions) {
     if (session.get() != &growing && session->holds() > kLarge && session->who() == growing.who()) earlier = session;
     if (!largest || session->holds() > largest->holds()) largest = session;
@@ -434,7 +435,7 @@ void HttpServer::State::serveNext(const std::string& who) {
   if (wait > 0) return loop.after(wait, std::move(again));
   base::Job next = std::move(line->second.front());
   line->second.pop_front();
-  loop.post(std::move(again));  // others may come in between
+  loop.post(std::move(again));  // lets other callers in between
   next();
 }
 

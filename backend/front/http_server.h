@@ -1,9 +1,9 @@
-// An HTTP server for this machine only: bound to loopback, closed to other hosts' names and web pages, limited in what
-// it takes in and how long it waits. Answers are made on the loop's thread.
+// An HTTP server for this machine only: bound to loopback, closed to other hosts' names and web pages, with limits on
+// size and time. Responses are made on the loop's thread.
 //
-// Nobody keeps others out. When there are too many connections the one goes that was silent for longest; when too much
-// is on its way, the largest of all; and whoever gives the server much to do waits for it himself. What one sends is
-// answered in the order in which it came.
+// No client can block the others. With too many connections, the one silent for longest is closed; with too much data
+// in transit, the largest request; and clients that cause much work wait themselves. Each client's requests are
+// answered in order.
 #pragma once
 
 #include <functional>
@@ -17,15 +17,15 @@ namespace backend {
 
 struct HttpLimits {
   size_t connections = 300;
-  size_t openBodies = 256u << 20;                               // what has come of them, of all connections together
-  double idleSeconds = 60, headSeconds = 10, bodySeconds = 60;  // before a request, for its head, for its body
-  double freshSeconds = 0.1;  // of silence cost nobody his place: what he says may just be on its way
+  size_t openBodies = 256u << 20;                               // bytes of received request bodies, in total
+  double idleSeconds = 60, headSeconds = 10, bodySeconds = 60;  // waiting for a request, for its header, for its body
+  double freshSeconds = 0.1;  // connections silent for less than this are not closed: data may be on its way
 };
 // Of one request, by its head.
 struct BodyLimits {
   size_t sent = 64u << 20, unpacked = 128u << 20;
-  std::string who;  // asks; he sends one large body at a time
-  // For who tells it only in the body; empty: a stranger. Anybody may send anything, so it has to be quick.
+  std::string who;  // the sender: one large body at a time
+  // Finds the sender if only the body names them; empty: unknown. Must be fast, as anyone can send such bodies.
   std::function<std::string(const Request& whole)> sender = nullptr;
 };
 
@@ -38,7 +38,7 @@ class HttpServer {
   ~HttpServer();
   int port() const;
   std::string url() const;  // "http://127.0.0.1:4711"
-  // Who hears those that do not speak HTTP: their first byte is no letter. None: they are cut off.
+  // Handles connections that do not speak HTTP: their first byte is not a letter. Without handlers they are closed.
   void talk(std::shared_ptr<const TcpHandlers> handlers);
   void refuse(bool refusing);  // closes the port and every connection, or opens it again
 

@@ -54,7 +54,7 @@ void Loop::after(double seconds, base::Job job) {
 }
 
 void Loop::call(const std::function<void()>& work) {
-  if (isCurrent() || !state_->thread.joinable()) return work();  // once it has stopped, nobody else is there
+  if (isCurrent() || !state_->thread.joinable()) return work();  // after the thread has stopped, it is safe to run here
   std::packaged_task<void()> task(work);
   auto done = task.get_future();
   post([&task] { task(); });

@@ -16,14 +16,14 @@ namespace backend {
 class Loop {
  public:
   Loop();
-  ~Loop();  // ends the thread; what still waits is dropped
+  ~Loop();  // ends the thread and drops waiting calls
   Loop(const Loop&) = delete;
 
   void post(base::Job job);
   void after(double seconds, base::Job job);
   void call(const std::function<void()>& work);  // runs it there and waits; rethrows what it throws
   bool isCurrent() const;
-  void stop();  // before what runs on it goes
+  void stop();  // call before destroying objects that use the thread
 
   boost::asio::io_context& sockets();  // for the files of this folder
 

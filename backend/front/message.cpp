@@ -44,18 +44,18 @@ std::string decodeUrl(std::string_view text, bool plusIsBlank) {
       out += plusIsBlank && text[i] == '+' ? ' ' : text[i];
     }
   }
-  return base::outward(out);  // it comes back in answers
+  return base::outward(out);  // well-formed, as it may be returned in responses
 }
 
 Reply ranged(Reply whole, const Request& request) {
   std::string_view range = request.header("Range");
-  // Who goes on only "if the file is still the same" names a mark of it, and ours have none.
+  // If-Range continues only an unchanged file, named by an ETag or date; our responses have neither.
   if (whole.status != 200 || !range.starts_with("bytes=") || !request.header("If-Range").empty()) return whole;
   range.remove_prefix(6);
   const size_t dash = range.find('-');
   if (dash == std::string_view::npos) return whole;
   const auto from = number(range.substr(0, dash)), last = number(range.substr(dash + 1));
-  // From the end, several parts, or none at all: nobody here asks for that.
+  // Ranges from the end and several ranges are not supported: clients of this server do not use them.
   if (!from || (dash + 1 < range.size() && (!last || *last < *from))) return whole;
   const size_t size = whole.body.size();
   if (*from >= size) {

@@ -1,4 +1,4 @@
-// What a service is asked and what it answers.
+// Requests to services, and their replies.
 #pragma once
 
 #include <cstdint>
@@ -24,11 +24,11 @@ struct Request {
   std::string_view queried(std::string_view name) const;
 };
 
-// How the answer leaves. Anything but the default is a fault that tests ask for.
+// How the response is sent. Everything but the default is a fault for tests.
 struct Delivery {
   double delaySeconds = 0;
-  bool never = false;              // the caller waits in vain
-  std::optional<size_t> cutAfter;  // so many bytes of the body, then the connection breaks
+  bool never = false;              // never responds
+  std::optional<size_t> cutAfter;  // closes the connection after this many bytes of the body
   size_t pieceBytes = 0;           // above 0: in such pieces ...
   double pieceSeconds = 0;         // ... with such pauses
 };
@@ -39,14 +39,14 @@ struct Reply {
   std::string type = "application/json; charset=utf-8";
   base::HttpHeaders headers;
   Delivery delivery;
-  // For long work: asked again and again until it gives the answer, with everybody else served in between. It is told
-  // whether the caller still listens.
+  // For long work: called repeatedly until it returns the reply, with other callers served in between. `listens` tells
+  // whether the client is still connected.
   std::function<std::optional<Reply>(bool listens)> more;
-  // For a caller who wants a web socket: who hears him from now on.
+  // Accepts a web socket: these handlers get its messages.
   std::shared_ptr<const TcpHandlers> talk;
 };
 
-// The bytes that a "Range: bytes=N-M" asks for, as status 206; the whole reply where none is asked for.
+// Applies a "Range: bytes=N-M" header: returns those bytes with status 206, or the whole reply without such a header.
 Reply ranged(Reply whole, const Request& request);
 
 std::string decodeUrl(std::string_view text, bool plusIsBlank = false);

@@ -5,7 +5,7 @@
 
 namespace backend {
 
-// Its address may hold a key, so nobody keeps the page or hears of it. The words are HTML.
+// The page's address may contain a key, so it must be neither cached nor sent to other sites. `words` is HTML.
 inline Reply page(const std::string& title, const std::string& words) {
   return {.body = "<!doctype html><meta charset=\"utf-8\"><title>" + title +
                   "</title><body style=\"font:20px sans-serif;max-width:30em;margin:3em auto\"><h1>" + title + "</h1>" +

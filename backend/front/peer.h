@@ -9,14 +9,14 @@
 
 namespace backend {
 
-// One connection. May be kept and used after its end; nothing happens then. Who does not read what he is sent is cut
-// off.
+// One connection. It may be used after it has ended; calls then do nothing. It is closed if the other side does not
+// read.
 class Peer {
  public:
   virtual ~Peer() = default;
-  virtual void send(std::string bytes) = 0;  // whole texts, one after the other
+  virtual void send(std::string bytes) = 0;  // one complete message; sent in order
   virtual void cut() = 0;                    // at once
-  virtual void close() = 0;                  // after what was sent
+  virtual void close() = 0;                  // closes after sending what is queued
   virtual bool open() const = 0;
 };
 
@@ -28,7 +28,7 @@ struct TcpHandlers {
 
 constexpr size_t kMostUnsent = 1u << 20;
 
-// Descriptors from here on are for files: a connection that gets one has to go.
+// Higher descriptors are reserved for files: a connection that gets one must be closed.
 int highestSocket();
 
 }  // namespace backend

@@ -1,4 +1,4 @@
-// Bytes as they come, for whoever hears the same lines over a web socket.
+// Connects the handlers to a plain TCP connection; see web_socket.h for web sockets.
 #pragma once
 
 #include <boost/asio/ip/tcp.hpp>

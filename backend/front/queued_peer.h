@@ -1,4 +1,4 @@
-// Somebody at the other end of a line. What is to be sent waits its turn; whoever does not listen is left.
+// A Peer with a send queue; closes the connection if the other side does not read.
 #pragma once
 
 #include <deque>
@@ -23,7 +23,7 @@ class QueuedPeer : public Peer {
   void cut() override { end(); }
 
  protected:
-  virtual void write(const std::string& bytes) = 0;  // calls `written` when they are out; they stay until then
+  virtual void write(const std::string& bytes) = 0;  // must call `written` when done; `bytes` stay valid until then
   virtual void end() = 0;
   void written(bool failed) {
     unsent_ -= out_.front().size();

@@ -11,7 +11,7 @@ constexpr std::ptrdiff_t kMostParts = 500000;
 
 using Parts = std::vector<std::pair<std::string_view, std::string>>;
 
-// "blob/{name}/user/{player}" against "blob/summary/user/2001"
+// Matches patterns such as "blob/{name}/user/{player}" against "blob/summary/user/2001".
 bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
   if (pattern.starts_with("{*}/")) {  // any beginning, but as short as will do
     for (size_t at = 0; at != std::string_view::npos; at = path.find('/', at + 1)) {
@@ -28,8 +28,8 @@ bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
       return !path.empty();
     }
     const size_t given = std::min(path.find('/'), path.size());
-    const std::string piece = decodeUrl(path.substr(0, given));                  // a part may hold a slash of its own
-    if (const size_t name = wanted.find('{'); name != std::string_view::npos) {  // "game:{label}", too
+    const std::string piece = decodeUrl(path.substr(0, given));                  // it may contain an escaped slash
+    if (const size_t name = wanted.find('{'); name != std::string_view::npos) {  // also "game:{label}"
       if (piece.size() <= name || !piece.starts_with(wanted.substr(0, name))) return false;
       if (parts) parts->emplace_back(wanted.substr(name + 1, wanted.size() - name - 2), piece.substr(name));
     } else if (piece != wanted) {
@@ -56,7 +56,7 @@ const base::Value& Call::json() const {
   // Each takes up many times its place in the text. A batch is one long word.
   const auto parts = std::ranges::count_if(request.body, [](char c) { return c == ',' || c == '[' || c == '{'; });
   if (parts > kMostParts) throw base::BadFormat("The body has too many parts.");
-  // What is no text would reach others, and break the lines on which they are told.
+  // Malformed text would reach other players, and break messages of one line each.
   json_ = base::parseJson(base::outward(request.body), {.depth = kDeepest});
   return *json_;
 }

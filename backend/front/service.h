@@ -1,5 +1,5 @@
-// How a service joins the backend. One service is one file in backend/services; it says which calls it takes and
-// answers them, one after another on the backend's thread:
+// How to add a service to the backend. Each service is one file in backend/services; it registers the calls it handles,
+// and answers them one after another on the backend's thread:
 //
 //   class Tracking : public backend::Service {
 //    public:
@@ -10,12 +10,11 @@
 //   };
 //   std::unique_ptr<Service> makeTracking(Backend& backend) { return std::make_unique<Tracking>(backend); }
 //
-// and one line in the table of backend/services/table.cpp. A path may begin with anything in front of its first fixed
-// part only when it says so: "{*}/manifest.zip"; "{rest}" takes all that follows. What a handler throws as a Refusal is
-// its answer; a bad field in the request (any other base::Error of reading) is a 400, and everything else a 503 with
-// the cause on the console.
+// and one line in the table of backend/services/table.cpp. "{*}/manifest.zip" allows any prefix; "{rest}" matches
+// everything that follows. A Refusal thrown by a handler is its response; a bad field in the request (any other
+// base::Error of reading) is a 400, and everything else a 503 with the cause on the console.
 //
-// `call.player()` tells who asks: the token decides, never an id in path or body.
+// `call.player()` is the calling player, identified by the token, never by an id in path or body.
 #pragma once
 
 #include <functional>
@@ -36,7 +35,7 @@ class Call {
   const Request& request;
 
   std::string_view operator[](std::string_view name) const;  // a part of the path, by its name in braces
-  const base::Value& json() const;                           // the body; a 400 when it is none
+  const base::Value& json() const;                           // the body; responds 400 if it is not JSON
   const std::string& player() const;                         // the asking player's id; a 403 without a valid token
 
  private:
@@ -54,14 +53,14 @@ class Service {
   virtual ~Service() = default;
   Service(const Service&) = delete;
 
-  const std::string& name() const { return name_; }  // under which its faults are switched
+  const std::string& name() const { return name_; }  // used to switch its faults
   std::optional<Reply> answer(Call& call) const;     // nothing when the call is not for this service
   bool takes(const Request& request) const;
   bool takesLarge(const Request& request) const;
-  // For calls whose body tells who asks, in place of a token: see BodyLimits::sender.
+  // For calls whose body identifies the caller instead of a token: see BodyLimits::sender.
   virtual std::function<std::string(const Request& whole)> senderOf(const Request& /*head*/) const { return {}; }
 
-  // A player wants nothing to be kept of him. Whatever may take long of that is done beforehand, in steps.
+  // Deletes all data of a player. Do slow work in `forgetting`, which runs first, in steps.
   virtual void forgetPlayer(const std::string& /*player*/) {}
   virtual Steps forgetting(const std::string& /*player*/) { return {}; }
 
@@ -69,7 +68,7 @@ class Service {
   virtual bool setFault(const std::string&, const base::Value& /*detail*/) { return false; }
 
  protected:
-  enum class Body { Usual, Large };  // up to 1 MB, or work of weeks
+  enum class Body { Usual, Large };  // Usual: up to 1 MB; Large: weeks of offline work
   void on(std::string method, std::string path, Handler handler, Body body = Body::Usual);
 
  private:

@@ -1,4 +1,4 @@
-// Long work, done some milliseconds at a time while others are served in between: called again until it is true.
+// Long work, done some milliseconds at a time while other callers are served: call it until it returns true.
 #pragma once
 
 #include <functional>
@@ -11,7 +11,7 @@ namespace backend {
 
 using Steps = std::function<bool()>;
 
-// `next` does one thing after the other, until it finds none and is false.
+// `next` does one piece of work, and returns false when there is none left.
 inline Steps inSteps(std::function<bool()> next) {
   static constexpr base::TimeSpan kStep{5 * base::TimeSpan::kMillisecond};
   return [next = std::move(next)] {
@@ -23,7 +23,7 @@ inline Steps inSteps(std::function<bool()> next) {
   };
 }
 
-// Each entry of a map, though some come and go meanwhile.
+// Visits each entry of a map, which may change between the steps.
 template <class Map, class One>
 Steps forEach(Map& map, One one) {
   return inSteps([&map, one = std::move(one), last = std::optional<typename Map::key_type>()]() mutable {

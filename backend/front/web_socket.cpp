@@ -25,7 +25,7 @@ class WebSocketTalker : public QueuedPeer, public std::enable_shared_from_this<W
     });
   }
   void send(std::string bytes) override {
-    if (bytes.ends_with('\n')) bytes.pop_back();  // each message is a line
+    if (bytes.ends_with('\n')) bytes.pop_back();  // each message is a line, without its line end
     QueuedPeer::send(std::move(bytes));
   }
   bool open() const override { return open_; }

@@ -1,4 +1,4 @@
-// A web socket instead of a plain connection, for whoever hears the same lines there: one message is one line.
+// Connects the handlers to a web socket instead of a plain connection: one message is one line.
 #pragma once
 
 #include "backend/front/peer.h"
@@ -6,7 +6,7 @@
 
 namespace backend {
 
-// `request` asked for the change.
+// `request` is the client's upgrade request.
 void talkOverWebSocket(boost::asio::ip::tcp::socket socket, base::WebSocketStream::Request request,
                        std::shared_ptr<const TcpHandlers> handlers);
 

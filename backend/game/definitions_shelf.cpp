@@ -16,7 +16,7 @@ DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newest
   keep(base::readFile(newestFile));
 }
 
-// A full disk must not cost the player the services: what is missing here serves only who comes back with old work.
+// A full disk must not stop the services: the stored file is only needed for devices that return with old work.
 void DefinitionsShelf::keep(const std::string& newest) {
   base::WholeFile file = fileOf(newest_);
   try {
@@ -71,7 +71,7 @@ const game::ProtoDatabase& DefinitionsShelf::Get(const base::OptText& label, con
   Content* content = open(label.value_or(newest_));
   if (!content) content = open(newest_);
   if (content->variants != variants) {
-    content->variants.reset();  // unknown, should one of these fail
+    content->variants.reset();  // unknown if one of the next lines throws
     content->db.RestoreOriginalOverrideValues();
     if (variants) content->db.ApplyOverrides(sdk::Json::Deserialize(*variants));
     content->variants = variants;

@@ -1,5 +1,5 @@
-// The definitions that actions are judged by: those the player had when he acted. Every content that the backend has
-// served is kept under its label, since a device may come back with old work.
+// The definitions for judging actions: those the player had at the time. Every content that the backend has served is
+// kept under its label, since a device may return with old work.
 #pragma once
 
 #include <map>
@@ -19,19 +19,19 @@ class DefinitionsShelf {
   // Under which the game asks for the definitions of a packaged content. Empty when there is no package.
   static std::string LabelIn(const std::string& contentFolder);
 
-  // With the experiments of the given text. An unknown label, or none, gets the newest.
+  // Applies the given experiments. An unknown or missing label gets the newest definitions.
   const game::ProtoDatabase& Get(const base::OptText& label, const base::OptText& variants);
   const std::string& newest() const { return newest_; }
 
  private:
   struct Content {
     game::ProtoDatabase db;
-    std::optional<base::OptText> variants = base::OptText();  // in force
+    std::optional<base::OptText> variants = base::OptText();  // currently applied
   };
   Content* open(const std::string& label);
   void keep(const std::string& newest);
   base::WholeFile fileOf(const std::string& label) const;
-  static std::optional<std::string> held(base::WholeFile& file);  // nothing when it is damaged, too
+  static std::optional<std::string> held(base::WholeFile& file);  // also empty if it is damaged
 
   const std::string folder_;
   std::string newest_;

@@ -16,7 +16,7 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
   StoredSave save;
   try {
     save = players_.save(player);
-  } catch (const base::IoError& error) {  // never as if he had none; but his device may have a whole one
+  } catch (const base::IoError& error) {  // must not look like a new player; the device may have an intact save
     std::fprintf(stderr, "backend: %s\n", error.what());
     return {.StatusCode = 200, .InitResult = nullptr, .Settled = {}, .IsDamaged = true};
   }
@@ -93,7 +93,7 @@ void GameServer::Forget(sdk::Pid player) {
   game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, std::nullopt),
                         std::make_shared<game::CompositePatcher>());
   blob.GDPRFlag.SetValue(kDeleted);
-  // Devices take only what counts higher than their own, and no save has been changed once in every second.
+  // Devices accept only a higher number than their own, and no save has changed once a second since 1970.
   const auto cas = static_cast<int64_t>(base::utcNow().unixSeconds());
   players_.keep(player, {.User = blob.Serialize(), .Cas = cas, .IsForgotten = true});
 }
@@ -102,7 +102,7 @@ game::PlayerBlob& GameServer::read(std::optional<game::PlayerBlob>& blob, sdk::P
   blob.emplace(player, &definitions_.Get(std::nullopt, save.Variants), std::make_shared<game::CompositePatcher>());
   try {
     blob->Deserialize(save.User, save.User.has_value());
-  } catch (const base::BadFormat& error) {  // our trouble, not that of who asks
+  } catch (const base::BadFormat& error) {  // the server's fault, not the caller's
     throw base::IoError(base::IoKind::Other, "The stored save cannot be read: " + error.message());
   }
   return *blob;

@@ -1,8 +1,8 @@
-// The game server without its network: it holds the state that counts, and runs every action that a device has run once
-// more by the same code.
+// The game server without its network: it holds the authoritative state, and repeats every action of a device with the
+// same code.
 //
-// It judges a batch the way a device repeats its work on the server's state: whatever the sums and tokens say, one
-// answer settles the whole batch, and no difference between the copies can shut a player out.
+// It judges a batch the way a device replays its own work on the server's state: whatever checksums and tokens say, one
+// answer settles the whole batch, and no difference between the copies can lock a player out.
 #pragma once
 
 #include <set>
@@ -19,7 +19,7 @@ class PlayerBlob;
 namespace backend {
 
 struct GameServerOptions {
-  bool seedCitizens = true;  // a new city is not empty
+  bool seedCitizens = true;  // a new city gets its first citizens
   bool allowCheats = false;
   bool restored = false;  // from a backup, or lost as a whole: any device may hold a newer save than this server
 };
@@ -30,9 +30,9 @@ class GameServer {
       : players_(players), definitions_(definitions), options_(options) {}
 
   game::InitEndpointResponse Init(sdk::Pid player);
-  // A device has a newer save than this server, which has lost its own or went back to an older one: it counts from now
-  // on, and what was here is put aside. A newer one of ours stays; and where this server knows of no loss, it takes
-  // nothing: a city is what the player has done, not what his device says.
+  // A device has a newer save than this server, which has lost its own or was reset to an older one: the device's save
+  // becomes valid, and the one here is set aside. Rejected if ours is newer, or if this server knows of no loss: the
+  // state follows from the player's actions, not from what a device claims.
   void TakeBack(sdk::Pid player, const game::SaveGivenBack& given);
   // All steps of `Judging` at once.
   game::BatchResult Batch(sdk::Pid player, const game::BatchEndpointArgs& args);
@@ -42,11 +42,11 @@ class GameServer {
   // Changes a save behind the player's back, as support does.
   void Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);
 
-  // Nothing is left of him but the word for his devices.
+  // Deletes the player's save, and leaves only a deletion mark for their devices.
   void Forget(sdk::Pid player);
 
-  std::function<bool(const std::string& text)> Profane;  // none: every text is clean
-  GameServices::FindPurchase FindPurchase;               // none: nothing was ever bought
+  std::function<bool(const std::string& text)> Profane;  // null: every text is clean
+  GameServices::FindPurchase FindPurchase;               // null: nothing was ever bought
 
  private:
   friend class Judging;

@@ -10,7 +10,7 @@ namespace {
 constexpr size_t kKeptPerDevice = 100;
 constexpr size_t kMostTrials = 50;
 
-// The experiments under which the work was done; else those of now.
+// The experiments active when the work was done; if unknown, the current ones.
 base::OptText variantsOf(const StoredSave& save, const base::OptText& hash) {
   if (hash == "0") return std::nullopt;
   const std::string* earlier = save.VariantsByHash.find(hash.value_or(""));
@@ -28,13 +28,13 @@ void remember(StoredSave& save, SettledBatch batch) {
   save.Settled.push_back(std::make_shared<SettledBatch>(std::move(batch)));
 }
 
-// What the answer was, for a batch that comes again because it was lost. What the batch did stands.
+// The earlier answer to a batch that is sent again because the answer was lost. The batch's changes are kept.
 std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game::TransactionBatch& batch) {
   const std::vector done(batch.Transactions.size(), std::make_shared<game::TransactionResult>());
   const auto answer = [&](BatchResultType verdict, int64_t cas) {
     return game::BatchResult{verdict, {}, {done.begin(), done.end()}, sdk::Cas{cas}};
   };
-  if (save.IsForgotten) return answer(BatchResultType::HandledCasMismatch, save.Cas);  // the device shall hear of it
+  if (save.IsForgotten) return answer(BatchResultType::HandledCasMismatch, save.Cas);  // tells it of the deletion
   const std::string guid = batch.Guid.text();
   for (const auto& settled : save.Settled) {
     if (settled->Guid == guid) return answer(static_cast<BatchResultType>(settled->Verdict), settled->Cas);
@@ -42,7 +42,7 @@ std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game
   const auto& before = save.SettledBefore;
   for (size_t at = 0; at + batch.Guid.bytes.size() <= before.size(); at += batch.Guid.bytes.size()) {
     if (std::ranges::equal(batch.Guid.bytes, std::span(before).subspan(at, batch.Guid.bytes.size())))
-      return answer(BatchResultType::HandledCasMismatch, save.Cas);  // the device shall take the save of now
+      return answer(BatchResultType::HandledCasMismatch, save.Cas);  // makes the device load the current save
   }
   return std::nullopt;
 }
@@ -57,7 +57,7 @@ Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs ar
       services_(server.players_, server.Profane, server.FindPurchase),
       setup_{player, args_.DeviceId, definitions(), services_, server.options_.allowCheats} {}
 
-// Asked for before every step: in between they may have served another player's experiments.
+// Fetched before every step: between steps another player's experiments may have been applied.
 const game::IProtoDatabase& Judging::definitions() {
   return server_.definitions_.Get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash));
 }
@@ -67,7 +67,7 @@ std::optional<game::BatchResult> Judging::step() {
   if (settled_) return publish();
   if (server_.forgotten_.contains(player())) return answerOfThen(server_.players_.save(player()), batch_);
   if (args_.Cas &&
-      args_.Cas->Value > save_.Cas) {  // judged here, its work would count in a city that is not the player's
+      args_.Cas->Value > save_.Cas) {  // this server lost its newer save, and would judge the work on the wrong city
     return game::BatchResult{
         BatchResultType::Exception, "The save here is older than the device's.", {}, sdk::Cas{save_.Cas}};
   }
@@ -87,7 +87,7 @@ std::optional<game::BatchResult> Judging::step() {
   return publish();
 }
 
-// What others see of it.
+// Makes the changes visible to other players.
 std::optional<game::BatchResult> Judging::publish() {
   if (!services_.Storage().Publish()) return std::nullopt;
   trial_->WriteOtherBlobs();

@@ -1,5 +1,5 @@
-// One batch on its way to its verdict, some actions at a time: who comes back after weeks offline, or means harm, holds
-// up nobody else. Nothing counts before the last step, which returns only when everything is on the disk.
+// Judges one batch, some actions at a time, so that weeks of offline work, or an attacker, do not block other players.
+// Nothing is saved before the last step, which returns only when everything is on the disk.
 #pragma once
 
 #include "backend/game/game_server.h"

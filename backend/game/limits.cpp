@@ -64,7 +64,7 @@ bool isLarge(const Message& message, const void* object) {
       return true;
   }
   return std::ranges::any_of(message.fields, [&](const Field& field) {
-    return field.entry->name != "ClientProcessLog" && isLarge(*field.codec, field.in(object));  // it goes nowhere
+    return field.entry->name != "ClientProcessLog" && isLarge(*field.codec, field.in(object));  // not stored
   });
 }
 

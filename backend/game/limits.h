@@ -1,5 +1,5 @@
-// Actions come from devices that anybody may have changed. What they carry ends up in the save, so no text and no list
-// in them may be longer than any that the game makes.
+// Actions come from devices that may have been tampered with. Their content is saved, so texts and lists must not be
+// longer than any that the game creates.
 #pragma once
 
 #include "game/transactions/processor/transaction.h"
@@ -11,7 +11,7 @@ class PlayerBlob;
 namespace backend {
 
 bool isTooLarge(const game::Transaction& action);
-// Nor does the game know as many names as would fill a save. Each of them is summed behind every action.
+// Whether a save has more entries than the game could create. All of them are checksummed after every action.
 bool isFull(const game::PlayerBlob& save);
 
 }  // namespace backend

@@ -20,11 +20,11 @@ constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},      {
                                      {30000000005, "Aunt Vera", 2, 31, false}, {30000000006, "Noor", 1, 46, true},
                                      {30000000007, "Theo", 0, 12, false}};
 
-constexpr int32_t kCoinsOfAShop = 940;  // in an hour
+constexpr int32_t kCoinsOfAShop = 940;  // per hour
 
 base::OffsetDate now() { return base::offsetNow(); }
 
-// From the north, x from -9 on. The two lower streets are those that every city begins with.
+// The town plan, from the north and from x = -9. The two lower streets exist in every new city.
 constexpr int32_t kWest = -9, kNorth = 7;
 constexpr std::string_view kTown[] = {
     "HSPHHSHOHPHSHHOPS", "PHHSHPHHSHOHHSHHP", "#################", "HHSHPHOH#SHPHHSOH", "SHHOHHPH#HHSHPHHS",
@@ -67,7 +67,7 @@ std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
       }
       while (tile->Rotation < 3 && game::TileData::PickRotation(roads, tile->Rotation) < 0) ++tile->Rotation;
       tiles.push_back({x, z, tile});
-      for (int32_t part = 1; planned(x, z) == 'T' && part < 4; ++part) {  // two by two
+      for (int32_t part = 1; planned(x, z) == 'T' && part < 4; ++part) {  // T covers 2 x 2 tiles
         tiles.push_back(
             {x + part % 2, z + part / 2, std::make_shared<game::TileData>(id, static_cast<game::TileReference>(part))});
       }
@@ -85,8 +85,8 @@ void moveIn(const Neighbour& neighbour, GameServer& server) {
                               std::make_shared<game::ChangePlayerName>(neighbour.name, "en"), buildingsOf(neighbour)};
   server.Batch(sdk::Pid(neighbour.player), args);
   server.Edit(sdk::Pid(neighbour.player), [&](game::PlayerBlob& blob) {
-    for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);  // their streets are alive
-    // No device reckons for them what their shops bring.
+    for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);  // unlocks cars and jobs
+    // Their shops' income is set here, as no device computes it.
     game::CityData& city = *blob.Cities["0"];
     int32_t shops = 0;
     for (const auto& [index, tile] : city.TileDict) shops += tile->Id && tile->Id->starts_with("BuildingShop");
@@ -101,7 +101,7 @@ void moveIn(const Neighbour& neighbour, GameServer& server) {
 
 std::span<const Neighbour> neighbours() { return kNeighbours; }
 
-// So much of it as the contest has run, and each contest goes a little differently.
+// Points in proportion to the contest's elapsed time, with a small variation for each contest.
 static int32_t pointsOf(const Neighbour& neighbour, int32_t contest, double share) {
   const int64_t luck = (neighbour.player * 7 + contest * 13) % 11 - 5;
   return std::max(1, static_cast<int32_t>((neighbour.points + luck) * share));
@@ -116,7 +116,7 @@ static bool settle(const Neighbour& neighbour, Players& players, GameServer& ser
   try {
     if (!players.save(player).User) moveIn(neighbour, server);
     held.Deserialize(players.save(player).User, true);
-  } catch (const base::Error& error) {  // nobody misses what he has built
+  } catch (const base::Error& error) {  // a neighbour's city can simply be built again
     std::fprintf(stderr, "backend: %s moves in anew: %s\n", neighbour.name, error.what());
     players.forget(player);
     moveIn(neighbour, server);

@@ -1,5 +1,5 @@
-// The other people of this small world. Their cities can be visited, they take part in the contests, and one of them
-// likes a building of every new city.
+// Computer-controlled neighbours. Their cities can be visited, they take part in the contests, and one of them likes a
+// building of every new city.
 #pragma once
 
 #include <span>
@@ -23,8 +23,8 @@ struct Neighbour {
 };
 std::span<const Neighbour> neighbours();
 
-// Lets those move in who are missing. All take part in the contests: their points grow as the days pass. Answers who
-// has more of them now.
+// Creates missing neighbours. All take part in the contests: their points grow with time. Returns those with new
+// points.
 std::vector<const Neighbour*> settleNeighbours(Players& players, GameServer& server);
 
 // The first visit to a city that was just founded.

@@ -1,4 +1,4 @@
-// What actions get from the maker's services when they run in the backend itself.
+// The services that actions use when they run inside the backend.
 #pragma once
 
 #include <deque>
@@ -9,11 +9,11 @@
 
 namespace backend {
 
-// Appends wait until the batch counts: one that is tried again, or not kept, must leave no trace with others.
+// Delays appends until the batch is settled: one that is repeated or discarded must not reach other players.
 class PatientStorage final : public Storage {
  public:
   using Storage::Storage;
-  bool Publish();  // some milliseconds at a time; true after the last
+  bool Publish();  // works for some milliseconds; true when all is written
   void Forget() { appends_.clear(); }
   base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int64_t> ttl) override;
 
@@ -37,7 +37,7 @@ class GameServices final : public game::IServiceLocator {
   base::Task<std::optional<game::PurchaseRecord>> ValidateReceipt(sdk::Pid playerId,
                                                                   std::string transactionId) override;
   base::Task<sdk::Result<std::string, std::string>> Impersonate(sdk::Pid playerId) override;
-  void Track(std::string, std::string, base::Value) override {}  // the device tells about it
+  void Track(std::string, std::string, base::Value) override {}  // the device reports it
 
  private:
   PatientStorage storage_;

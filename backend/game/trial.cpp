@@ -20,7 +20,7 @@ using enum game::TransactionResultType;
 namespace {
 constexpr size_t kActionsPerStep = 50;
 constexpr size_t kMostVisits = 100;  // in a batch; each reads a list, and may write one of another player
-constexpr base::TimeSpan kStep{5 * base::TimeSpan::kMillisecond};  // a large save makes each action long
+constexpr base::TimeSpan kStep{5 * base::TimeSpan::kMillisecond};  // actions are slow on a large save
 
 game::TransactionContext::Parts partsOf(const TrialSetup& setup, const game::Observable<sdk::Pid>& player,
                                         const game::Observable<int64_t>& device,
@@ -69,7 +69,7 @@ bool Trial::load(const game::TransactionBatch& batch, Refusals& refusals, base::
     throw base::IoError(base::IoKind::Other, "The stored save cannot be read.");
   HadCity = blob.Cities.ContainsKey("0");
   if (blob.LoadState.Value() == game::BlobLoadState::CreatedNew) {
-    blob.Deserialize({}, false);  // as the device begins
+    blob.Deserialize({}, false);  // the same initial state as on the device
     if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
       found();
   }
@@ -97,7 +97,7 @@ void Trial::AddFirstCitizens() {
   game::OperationContext operation(log_, session, Blob());
   std::vector<std::string> trades;
   for (const game::ProtoCitizen& kind : setup_.definitions.GetDataByType<game::ProtoCitizen>()) {
-    if (!kind.RarityId.empty()) trades.push_back(kind.id);  // others only pass by
+    if (!kind.RarityId.empty()) trades.push_back(kind.id);  // the others do not live in cities
   }
   for (size_t i = 0; i < std::size(kNames) && !trades.empty(); ++i) {
     game::CheatAddCitizen moving(trades[i % trades.size()]);
@@ -149,7 +149,7 @@ Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusa
   return Progress::Done;
 }
 
-// Whatever the save holds. Nothing is read for it.
+// Refuses actions that are invalid for any save, without reading anything.
 TransactionResultPtr Trial::refused(const game::Transaction& action) {
   if (!setup_.allowCheats && dynamic_cast<const game::CheatAction*>(&action)) return refusal(CheatsNotAllowed);
   if (isTooLarge(action)) return refusal(UnrecoverableError, "It is too large.");
@@ -168,7 +168,7 @@ TransactionResultPtr Trial::run(game::Transaction& action) {
   } catch (const game::TransactionResultException& error) {
     return refusal(error.ResultType, error.Message);
   } catch (...) {
-    // Called by its name it would come again for ever.
+    // A result that does not let the device retry, or it would do so for ever.
     const std::string cause = base::describe(std::current_exception());
     std::fprintf(stderr, "%s has failed: %s\n", action.ToString().c_str(), cause.c_str());
     return refusal(UnrecoverableError, cause);

@@ -21,21 +21,21 @@ class Trial {
  public:
   explicit Trial(const TrialSetup& setup);
 
-  // Runs the next actions for a moment, all but those that are refused already. Again: one has changed the save and was
-  // refused then; it now stands among the refusals, and everything must be tried anew without it.
+  // Runs the next actions for some milliseconds, skipping those refused before. Again: an action changed the save and
+  // was then refused; it is now among the refusals, and the batch must be run again without it.
   enum class Progress { Paused, Again, Done };
   Progress Run(const game::TransactionBatch& batch, Refusals& refusals);
 
   // No action of the player brings citizens into a city, so the first ones move in when it has been founded.
   void AddFirstCitizens();
 
-  // Shared saves of developers; the player's own is kept by the game server.
+  // Writes developers' shared saves; the player's own is written by the game server.
   void WriteOtherBlobs();
 
   game::PlayerBlob& Blob() { return operation_.BlobContext().GetPrimaryPlayerBlobOrThrow(); }
   std::vector<game::TransactionResultPtr> Results;
   bool HadCity = false;      // before the batch
-  std::string Difference;    // where the device's sums first differ from ours; empty when they don't
+  std::string Difference;    // where the device's checksums first differ from ours; empty if they match
   base::OptText Unanswered;  // a service was down: nothing may be settled
 
  private:
@@ -46,8 +46,8 @@ class Trial {
   void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when);
 
   const TrialSetup& setup_;
-  size_t asked_ = 0, visits_ = 0;  // of the batch: what it needs beside the save
-  std::optional<int32_t> sum_;     // of the save as it is now, once it is there
+  size_t asked_ = 0, visits_ = 0;  // actions checked, and visits among them, so far
+  std::optional<int32_t> sum_;     // checksum of the current save, once computed
   const game::Observable<sdk::Pid> player_;
   const game::Observable<int64_t> deviceId_;
   game::ProtoExpressionBaseEvalContext expressions_;

@@ -12,7 +12,7 @@ constexpr int64_t kCodeSeconds = 600;
 constexpr size_t kMostStrangers = 10000, kMostNames = 500000;
 constexpr int kGuesses = 5, kCodesAtOnce = 3;
 constexpr size_t kShortCode = 6, kLongCode = 16;  // digits
-constexpr int kFreeTries = 10;                    // a new user needs some: his name is unknown until he has an account
+constexpr int kFreeTries = 10;                    // new users need some: their name is unknown until they register
 constexpr int kTriesOfPeople = 50;
 constexpr int64_t kLongestRest = 600;
 
@@ -167,9 +167,9 @@ std::string Accounts::keyOf(const std::string& nameAndPassword) const {
   return base::hmacSha256(held_.Salt, "name " + nameAndPassword.substr(0, nameAndPassword.find('/'))).substr(0, 8);
 }
 
-// Names may be invented, and then most are tried a few times at most: these go. To have the count of a real one
-// forgotten takes half as many names as there is room for, with ten tries each. So ten more guesses cost 2.75 million
-// requests, and answering the questions leads to more guesses an hour.
+// Limits the memory for failed tries, as names can be invented: names with few tries are dropped first. To have the
+// count of a real name dropped, an attacker must fill half of the table with invented names, with ten tries each. So
+// ten more guesses cost 2.75 million requests, while solving captchas gives more guesses an hour.
 void Accounts::forgetTries(int64_t now) {
   std::erase_if(tries_, [now](const auto& entry) { return entry.second.last + kLongestRest < now; });
   if (tries_.size() <= kMostNames / 2) return;

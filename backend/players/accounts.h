@@ -1,4 +1,4 @@
-// Who may play as whom. Secrets are kept only as sums: whoever reads the file cannot log in with it.
+// Who may play as whom. Secrets are stored only as hashes: reading the file is not enough to log in.
 #pragma once
 
 #include <deque>
@@ -25,7 +25,7 @@ struct StoredLogin {
 struct StoredAccounts {
   std::string Salt;
   int64_t LastInstall = 1000, LastPlayer = 20000000000;
-  std::vector<std::shared_ptr<StoredInstall>> Installs;  // by their numbers
+  std::vector<std::shared_ptr<StoredInstall>> Installs;  // in order of their ids
   std::vector<std::shared_ptr<StoredLogin>> Logins;
 };
 
@@ -33,37 +33,39 @@ std::string newSecret();  // 32 unpredictable digits
 
 class Accounts : public Service {
  public:
-  // New players get numbers above the last one known: nobody may move into a city that is there. `restored`: the list
-  // may be lost, as devices write themselves down anew.
+  // New players get ids above `lastKnown`, so that none gets an existing city. `restored`: the list may be lost, as
+  // devices register again.
   explicit Accounts(const std::string& folder, sdk::Pid lastKnown = {}, bool restored = false);
 
   struct Install {
     int64_t id;
-    std::string secret;  // told only once
+    std::string secret;  // returned only once
     sdk::Pid player;
   };
-  Install install(std::optional<sdk::Pid> player);  // none: a new player
+  Install install(std::optional<sdk::Pid> player);  // empty: a new player
   const StoredInstall* check(int64_t id, const std::string& secret) const;
 
-  // Who has proved that it is his. What others only claim leads nowhere, and gives way to him.
+  // Finds a verified login. Unverified ones give no access, and are replaced when another player verifies the login.
   const StoredLogin* login(const std::string& type, const std::string& id) const;
   const StoredLogin* loginOf(sdk::Pid player) const;  // the first
   std::vector<const StoredLogin*> loginsOf(sdk::Pid player) const;
   void attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
-  // His devices keep their keys, which name nobody: without them they would never hear that he is forgotten.
+  // Keeps the keys of the player's devices, which contain no personal data: without them the devices would never learn
+  // of the deletion.
   void forgetPlayer(const std::string& player) override;
 
-  // A code that goes by mail; here it stands on the console. It serves once and for ten minutes, and brings five
-  // guesses with it. In this time an address gets three; whoever asks for more is sent the last one again. When
-  // strangers have used up its guesses, the next one is too long to be guessed and always counts: they keep nobody out.
-  // Of the codes for those whom nobody here knows, the oldest go first, however many addresses somebody invents.
+  // Creates a code that would be mailed; here it is printed on the console. It works once, for ten minutes, and allows
+  // five guesses. In this time an address gets three codes; further requests return the last one. If strangers have
+  // used up the guesses, the next code is too long to be guessed and always works: so they cannot lock the owner out.
+  // Codes for unknown addresses are limited in number, and the oldest are dropped first.
   std::string newCode(const std::string& id, bool forStranger = false);
-  std::string lastCode(const std::string& id) const;  // empty when none is open
+  std::string lastCode(const std::string& id) const;  // empty if none is valid
   bool useCode(const std::string& id, const std::string& code);
-  bool isCode(const std::string& id, const std::string& code);  // a guess like any other, but the code stays good
+  bool isCode(const std::string& id, const std::string& code);  // counts as a guess, but does not use up the code
 
-  // The social network of this machine keeps no list: a user is whoever knows his name and password. After some wrong
-  // ones a name has to rest, each time for longer. Nothing is told then, except to people, who have some more tries.
+  // The simulated social network has no list of users: any name with its password is a user. After some wrong passwords
+  // a name is locked, longer each time. Then the result is empty, except for callers who solved a captcha, who get more
+  // tries.
   std::optional<std::string> networkUser(const std::string& nameAndPassword, bool isPerson = false);
   bool networkNameRests(const std::string& nameAndPassword) const;
   // Opens the account of a login from another app of the same maker.
@@ -79,21 +81,21 @@ class Accounts : public Service {
   StoredAccounts held_;
   std::unordered_map<std::string, const StoredLogin*> proved_;  // by type and id
   struct Codes {
-    std::vector<std::pair<std::string, int64_t>> open;  // and until when; here and below in seconds since 1970
+    std::vector<std::pair<std::string, int64_t>> open;  // with expiry; all times here in seconds since 1970
     int64_t since = 0;
     int made = 0, guesses = 0;
-    bool isKnown = false;  // somebody here has to do with the address
+    bool isKnown = false;  // the address belongs to an account
   };
   static void dropOld(Codes& codes, int64_t now);
   std::map<std::string, Codes> codes_;
-  std::deque<std::string> strangers_;  // who got codes, the oldest first
+  std::deque<std::string> strangers_;  // unknown addresses with codes, oldest first
   struct Tries {
     int wrong = 0, wrongWhileResting = 0;
     int64_t restsUntil = 0, last = 0;
   };
   std::string keyOf(const std::string& nameAndPassword) const;
   void forgetTries(int64_t now);
-  std::unordered_map<std::string, Tries> tries_;  // by a short sum of the name at the network
+  std::unordered_map<std::string, Tries> tries_;  // by a short hash of the network name
 };
 
 }  // namespace backend

@@ -1,4 +1,4 @@
-// Plain values in a file that guards itself: for what several players share.
+// Plain values in a damage-proof file, for data that several players share.
 #pragma once
 
 #include "backend/players/stored_file.h"
@@ -13,8 +13,8 @@ class JsonFile {
   void write(const base::Value& value) { file_.write(base::writeJson(value)); }
   void remove() { file_.remove(); }
 
-  // All of a kind. Damaged ones are told on the console and left as they are. Those that cannot be read now are waited
-  // for, and then end it with an IoError: who took them for missing would write over them.
+  // Reads all files of a kind. Damaged ones are reported on the console and left as they are. Unreadable ones are tried
+  // again for a while, then throw an IoError: if they counted as missing, they would be overwritten.
   static std::vector<base::Value> all(const std::string& folder, const std::string& kind);
 
  private:

@@ -1,5 +1,5 @@
-// The players' files, each player in a folder of his number. A save that is there but cannot be read is an error, never
-// a missing player: the game would begin a new city over the old one.
+// The players' files, in a folder for each player id. A save that exists but cannot be read is an error, never a
+// missing player: the game would start a new city over the old one.
 #pragma once
 
 #include "backend/front/service.h"
@@ -11,21 +11,21 @@ namespace backend {
 
 class Players : public Service {
  public:
-  // Without a folder it has one of its own that goes with it.
+  // Without a folder it uses a temporary one, deleted with the object.
   explicit Players(const std::string& folder, base::Flush flush = base::Flush::Data);
 
   std::string folder() const { return folder_; }
   std::vector<sdk::Pid> all() const;
 
-  // A new player has a save without texts.
+  // For a new player, the save's texts are empty.
   StoredSave save(sdk::Pid player) const;
   void keep(sdk::Pid player, const StoredSave& save);    // on the disk when it returns
-  bool hadSave(sdk::Pid player) const;                   // also when it is gone by now
-  void forget(sdk::Pid player);                          // his save; the next one begins anew
-  Steps forgetting(const std::string& player) override;  // all but his save, from which his devices learn of it
+  bool hadSave(sdk::Pid player) const;                   // true even if the save has been deleted
+  void forget(sdk::Pid player);                          // deletes the player's save, so that they start again
+  Steps forgetting(const std::string& player) override;  // all but the save, which tells devices of the deletion
 
-  // Other texts that are damaged beyond help are put aside and count as missing: nobody's progress hangs on them. One
-  // that cannot be read now is an IoError, or the next write would begin it anew.
+  // Other texts damaged beyond repair are set aside and count as missing, as no progress depends on them. One that
+  // cannot be read now throws an IoError, or the next write would replace it.
   std::optional<StoredBlob> blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
   void keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob);
   bool remove(sdk::Pid player, sdk::BlobType type, const std::string& name);
@@ -37,7 +37,7 @@ class Players : public Service {
 
   std::optional<base::TempFolder> own_;
   std::string folder_;
-  const base::Flush flush_;  // never only where no power loss matters
+  const base::Flush flush_;  // Never: only where a power cut does not matter
 };
 
 }  // namespace backend

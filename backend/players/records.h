@@ -1,4 +1,4 @@
-// What is kept of each player, in the form in which it lies on the disk.
+// The stored data of each player, in its file format.
 #pragma once
 
 #include <memory>
@@ -17,7 +17,7 @@ inline std::optional<int64_t> numberIn(std::string_view text) {
   return base::parse(text, number) == base::Parse::Ok ? std::optional(number) : std::nullopt;
 }
 
-// A batch that was judged. Its answer may have been lost, so it may come again.
+// A batch that was judged. If its answer was lost, the device sends it again.
 struct SettledBatch {
   std::string Guid;
   int64_t DeviceId = 0;
@@ -25,7 +25,7 @@ struct SettledBatch {
   int64_t Cas = 0;
 };
 
-// One file: a stop between two would let a batch count twice, or not at all.
+// A single file: a crash between two writes would make a batch count twice, or not at all.
 struct StoredSave {
   base::OptText User, Summary;  // the save and what others see of it
   int64_t Cas = 0;
@@ -33,7 +33,7 @@ struct StoredSave {
   base::OrderedMap<std::string, std::string> VariantsByHash;  // and earlier ones: pending work was done under them
   std::vector<std::shared_ptr<SettledBatch>> Settled;         // the newest last
   std::vector<uint8_t> SettledBefore;  // the bare ids of all older ones: a device may come back from an old backup
-  bool IsForgotten = false;            // the player wished it; what is left tells his devices to forget him, too
+  bool IsForgotten = false;            // at the player's request; the rest tells their devices to delete the save
 };
 
 struct StoredBlob {

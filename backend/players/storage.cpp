@@ -9,7 +9,7 @@ using sdk::StorageError;
 
 namespace {
 constexpr size_t kLargest = 16u << 20;
-// Of what many add to. It is written anew each time, and everybody may add to the visits of others.
+// Limits for texts that many players append to. The whole text is written each time, and anyone may visit any city.
 constexpr size_t kLongestList = 200'000, kMostOfVisitor = 20'000;
 
 bool isSave(const sdk::BlobId& id, BlobType type) {
@@ -17,7 +17,7 @@ bool isSave(const sdk::BlobId& id, BlobType type) {
 }
 int64_t expiry(int64_t ttl) { return ttl > 0 ? base::utcNow().unixSeconds() + ttl : 0; }
 
-// "~1|7|3|42|4,-2,like" was left by 42.
+// The id of a visitor: "~1|7|3|42|4,-2,like" was left by player 42.
 std::string_view visitorIn(std::string_view visit) {
   for (int i = 0; i < 3; ++i) visit.remove_prefix(std::min(visit.find('|'), visit.size() - 1) + 1);
   return visit.substr(0, visit.find('|'));
@@ -65,7 +65,7 @@ sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text
     return sdk::AppendResult::Error(StorageError::InternalError, "Too long.");
   blob.Text += text;
   ++blob.Cas;
-  const int64_t until = expiry(ttl);  // what others have added must not go earlier for it
+  const int64_t until = expiry(ttl);  // must not shorten the life of what others added
   blob.Expires = until == 0 || (old && old->Expires == 0) ? 0 : std::max(blob.Expires, until);
   players_.keep(id.UserId, BlobType::Append, blob);
   return sdk::AppendResult::Success(static_cast<int64_t>(blob.Text.size()));

@@ -1,5 +1,5 @@
-// Server storage as the shared code sees it, without a network between. The player's save and its short form are blobs
-// like others for readers; only the game server writes them.
+// Server storage for the code shared with the game, without a network. The player's save and its summary can be read
+// like other blobs; only the game server writes them.
 #pragma once
 
 #include "backend/players/players.h"

@@ -1,5 +1,5 @@
-// One record in a file of its own. Damage to one of its two copies is told on the console and made good at once; when
-// both are damaged, reading throws an IoError: never is such a record taken for a missing one.
+// One record in its own file. Damage to one of its two copies is reported on the console and repaired at once; if both
+// are damaged, reading throws an IoError, so that the record is never taken for a missing one.
 #pragma once
 
 #include "base/io/whole_file.h"
@@ -7,7 +7,7 @@
 
 namespace backend {
 
-// What the file holds, after mending it. Nothing where there has never been one.
+// Reads the file, and repairs a damaged copy. Empty if the file never existed.
 std::optional<std::string> readMending(base::WholeFile& file);
 
 template <class T>

@@ -1,5 +1,5 @@
-// What has changed and is worth keeping, but not worth waiting for: it is written a little later, some files at a time,
-// as others want to be served meanwhile.
+// Changes that need not be on the disk at once: they are written a little later, some files at a time, with other
+// callers served in between.
 #pragma once
 
 #include <functional>
@@ -13,16 +13,16 @@ namespace backend {
 
 class Unwritten {
  public:
-  using Write = std::function<void(const std::string& id)>;  // also takes it out of here
+  using Write = std::function<void(const std::string& id)>;  // must also call `remove`
   explicit Unwritten(Write write) : write_(std::move(write)) {}
-  ~Unwritten();  // writes what is left
+  ~Unwritten();  // writes the rest
   Unwritten(const Unwritten&) = delete;
 
   void add(const std::string& id) { ids_.insert(id); }
-  void remove(const std::string& id) { ids_.erase(id); }  // it is written, or has gone
+  void remove(const std::string& id) { ids_.erase(id); }  // after it was written or deleted
   bool contains(const std::string& id) const { return ids_.contains(id); }
   size_t size() const { return ids_.size(); }
-  void writeLater(Loop& loop, double seconds = kSeconds);  // and go on so
+  void writeLater(Loop& loop, double seconds = kSeconds);  // repeats until destroyed
 
  private:
   static constexpr double kSeconds = 5;

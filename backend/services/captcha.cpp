@@ -52,7 +52,7 @@ Captchas::Question Captchas::asked(const Call& call) const {
   return std::move(*question);
 }
 
-// Also for people with a browser.
+// A page for the question, so that it also works in a browser.
 Reply Captchas::page(const Call& call) {
   return {200,
           "<!doctype html><title>A question</title><form method=\"post\"><label>" + asked(call).text +

@@ -1,6 +1,6 @@
-// Asks something that a program would not know, before somebody gets an account. One question is one page; whoever
-// answers it gets a token, which serves once. Everything about a question follows from its id, so nobody can ask for so
-// many that others lose theirs.
+// Asks a question that a program could not answer, before an account is created. Each question is one page; the right
+// answer gives a token, which works once. A question follows entirely from its id, so asking for many cannot push out
+// others' questions.
 #pragma once
 
 #include <map>

@@ -1,5 +1,5 @@
-// What a player can ask about his data. The game fetches a pin in his name, and with it he opens his page in a browser;
-// there he can have his account deleted.
+// Requests of players about their data. The game fetches a pin for the player, which opens their page in a browser;
+// there they can have their account deleted.
 #include <set>
 
 #include "backend/front/backend.h"
@@ -23,7 +23,7 @@ class Compliance : public Service {
         throw Refusal(envelopeError(403, 1, "compliance.notYou", "Everybody asks for himself."));
       if (gone_.contains(call.player()))
         return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kDeleted}}));
-      std::erase_if(pins_, [&](const auto& one) { return one.second == call.player(); });  // he needs no second one
+      std::erase_if(pins_, [&](const auto& one) { return one.second == call.player(); });  // replaces earlier ones
       if (pins_.size() >= kMostPins) pins_.clear();
       const std::string pin = base::Guid::random().text();
       pins_[pin] = call.player();
@@ -36,7 +36,7 @@ class Compliance : public Service {
       return page(kTitle,
                   "<p>We keep your city, the names you have signed in with, and how you have played.</p>"
                   "<form method=\"post\" action=\"portal/delete?pin=" +
-                      pin +  // one of ours, so it needs no care
+                      pin +  // our own pin, so no escaping needed
                       "\"><button>Delete my account and my city</button></form>");
     });
     on("POST", "portal/delete", [this, &backend](const Call& call) {
@@ -44,7 +44,7 @@ class Compliance : public Service {
       if (pin == pins_.end()) return page(kTitle, kExpired);
       Steps forget = backend.forgetPlayer(pin->second);
       pins_.erase(pin);
-      return Reply{.more = [forget = std::move(forget)](bool) -> std::optional<Reply> {  // also if he closes the page
+      return Reply{.more = [forget = std::move(forget)](bool) -> std::optional<Reply> {  // even if page is closed
         if (!forget()) return std::nullopt;
         return page(
             kTitle,
@@ -55,8 +55,8 @@ class Compliance : public Service {
   void forgetPlayer(const std::string& player) override { gone_.insert(player); }
 
  private:
-  std::map<std::string, std::string> pins_;  // whose page each opens
-  std::set<std::string> gone_;               // their games may not know it yet
+  std::map<std::string, std::string> pins_;  // player by pin
+  std::set<std::string> gone_;               // deleted players whose games may not know yet
 };
 
 }  // namespace

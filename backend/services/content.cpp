@@ -1,5 +1,5 @@
-// Serves the packaged content as it lies in its folder, so that a new release reaches a game that is already installed.
-// The game asks below "content/<app version>/<build target>/".
+// Serves the packaged content from its folder, so that a new release reaches installed games. The game requests
+// "content/<app version>/<build target>/...".
 #include "backend/front/backend.h"
 #include "base/io/files.h"
 #include "base/text/text.h"
@@ -17,8 +17,8 @@ class Content : public Service {
     }
   }
 
-  // For the next GET: "ignoreRange", "500", "wrongBytes", "cutAfter" (the detail's bytes). "newerManifest" names a file
-  // that stands for the manifest from now on; without one the packaged manifest is back.
+  // For the next GET: "ignoreRange", "500", "wrongBytes", "cutAfter" (the detail's bytes). "newerManifest" serves the
+  // given file as the manifest from now on; without a detail, the packaged manifest again.
   bool setFault(const std::string& name, const Value& detail) override {
     if (name == "newerManifest") {
       manifest_ = detail.isNull() ? "" : std::string(detail.asText());

@@ -1,4 +1,4 @@
-// Chat. What is said is on the disk before it is answered and told to everybody who takes part, the sender too.
+// Chat. A message is written to disk before it is confirmed and sent to all subscribers, including the sender.
 #include "backend/front/backend.h"
 #include "backend/players/players.h"
 #include "backend/players/records.h"
@@ -17,7 +17,7 @@ using base::Value;
 
 constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestPlayer = 40, kLongestLanguage = 20,
                  kMostFounded = 50, kMostShown = 50, kMostNamed = 1000, kMostSettings = 10000;
-constexpr int kMostAtATime = 30;  // messages of one player in a moment
+constexpr int kMostAtATime = 30;  // messages per player within kMoment
 constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
 
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
@@ -117,7 +117,7 @@ class Conversation : public Service, public Speaker {
     if (!room.isSubscribed(player) || room.isBlocked(player)) denied("write");
     return room;
   }
-  // Who founded it looks after it.
+  // The founder manages the conversation.
   Room& own(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
     if (room.part("owners").find(player) == nullptr) denied("grant");
@@ -136,10 +136,10 @@ class Conversation : public Service, public Speaker {
     const auto others = body["subscribers"].isList() ? playersIn(body["subscribers"]) : std::vector<std::string>();
     Room& room = rooms_.add(Room(Room::begin(id, player, access, body["meta"])));
     room.part("owners").asMap().set(player, true);
-    for (const std::string& other : others) room.part("subscribers").asMap().set(other, now());  // kept by the caller
+    for (const std::string& other : others) room.part("subscribers").asMap().set(other, now());  // the caller saves
     return room;
   }
-  // By a player; the people of the town have to speak everywhere.
+  // Founded by a player, so limited in number. The computer-controlled neighbours have no limit.
   Room& found(const std::string& player, const Value& body) {
     if (rooms_.foundedBy(player) >= kMostFounded) refuse("badInput", "There are too many conversations.");
     return open(player, body);
@@ -223,7 +223,7 @@ class Conversation : public Service, public Speaker {
     Said.raise(player, room.id());
     return messageReply(room, id);
   }
-  // On the disk, then to everybody who wants to hear it.
+  // Writes the message to disk, then sends it to everyone who wants it.
   int64_t say(Room& room, const std::string& player, const std::string& text, const Value& meta,
               const Value& language) {
     const int64_t id = room.say(player, text, meta, language);
@@ -231,7 +231,7 @@ class Conversation : public Service, public Speaker {
     const Value& said = *room.message(id);
     std::vector<std::string> listeners = room.subscribers();
     std::erase_if(listeners, [&](const std::string& other) {
-      return !realtime_.mayHear(other) || ignores(other, player);  // nobody's file is opened who is not there
+      return !realtime_.mayHear(other) || ignores(other, player);  // avoids reading the files of absent players
     });
     tell(listeners, "message", room, player,
          Value::map({{"messageID", id}, {"text", text}, {"meta", said["meta"]}, {"language", language}}));
@@ -266,18 +266,18 @@ class Conversation : public Service, public Speaker {
     return Value::map({{"unread", Value::map({{player, room.unreadBy(player)}})}});
   }
 
-  // ---- who does not want to hear whom ----
+  // ---- ignored players ----
   const Value& settings(const std::string& player) {
     const auto found = settings_.find(player);
     if (found != settings_.end()) return found->second;
-    if (settings_.size() >= kMostSettings) settings_.clear();  // they are on the disk
+    if (settings_.size() >= kMostSettings) settings_.clear();  // a cache: the settings are on the disk
     const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, "chat");
     return settings_[player] = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
   }
   bool ignores(const std::string& player, const std::string& other) {
     try {
       return settings(player)["ignored"].find(other) != nullptr;
-    } catch (const base::IoError&) {  // his file cannot be read now, and everybody else wants to talk
+    } catch (const base::IoError&) {  // an unreadable file must not stop the others' chat
       return false;
     }
   }
@@ -294,7 +294,7 @@ class Conversation : public Service, public Speaker {
   }
   Value acknowledgeUsers(const std::string& player, const Value& body) {
     const Value& own = settings(player);
-    if (body["offensiveQIDs"].isText()) return Value::map({{player, own["ignored"]}});  // he asks for the list
+    if (body["offensiveQIDs"].isText()) return Value::map({{player, own["ignored"]}});  // requests the list
     for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().remove(other);
     keepSettings(player);
     return Value::map();
@@ -465,7 +465,7 @@ class Conversation : public Service, public Speaker {
   Realtime& realtime_;
   Rooms rooms_;
   std::map<std::string, Value> settings_;
-  std::map<std::string, int> sent_;  // messages of this moment, by player
+  std::map<std::string, int> sent_;  // messages by player within the current kMoment
   base::TimeSpan sentSince_;
 };
 

@@ -36,7 +36,7 @@ base::OptText Experiments::VariantsOf(const std::string& player) const {
   return base::writeJson(chosen);
 }
 
-// Whoever tells of an experiment must have been assigned to it.
+// Proves the assignment when the game later reports on the experiment.
 std::string Experiments::payloadFor(const std::string& player, std::string_view experiment) {
   return base::hex(base::sha1(player + " tries " + std::string(experiment)));
 }

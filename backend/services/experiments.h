@@ -1,5 +1,5 @@
-// Which player tries which variant of an experiment. A variant is drawn from the player's number, so he keeps it, and
-// device and game server are told the same.
+// Assigns players to the variants of experiments. The variant follows from the player's id, so it never changes, and
+// device and game server get the same one.
 #pragma once
 
 #include "backend/front/service.h"
@@ -8,10 +8,11 @@ namespace backend {
 
 class Experiments : public Service {
  public:
-  // {"dearRoads":{"variants":["A","B"]},"shop":{"variants":["old","new"],"variables":{"new":{"colour":"red"}}}}
+  // The file's format:
+  //   {"dearRoads":{"variants":["A","B"]},"shop":{"variants":["old","new"],"variables":{"new":{"colour":"red"}}}}
   explicit Experiments(Backend& backend);
 
-  // The variants of all experiments, as definitions take them; none when there are no experiments.
+  // The player's variants of all experiments, in the form that definitions take; empty if there are none.
   base::OptText VariantsOf(const std::string& player) const;
 
  private:

@@ -1,4 +1,4 @@
-// The two calls of the game itself. What they mean stands in backend/game.
+// The game's own calls. Their logic is in backend/game.
 #include "backend/game/game_server.h"
 
 #include "backend/front/backend.h"
@@ -50,7 +50,7 @@ class GameService : public Service {
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
       on("POST", std::string(path) + "/init", [this](const Call& call) {
         const sdk::Pid player = playerOf(call);
-        // The computer may have slept for days: whoever wakes it finds the others in the contest of today.
+        // After days of sleep, the first caller must find the neighbours in the current contest.
         if (runContests_ && contest_ != contestNow()) runContests_();
         assign(player);
         return init(player, call.json()["question"]);
@@ -58,7 +58,7 @@ class GameService : public Service {
       on(
           "POST", std::string(path) + "/batch",
           [this](const Call& call) {
-            const sdk::Pid player = playerOf(call);  // before anything is read
+            const sdk::Pid player = playerOf(call);  // first, so that strangers are refused before anything is read
             return batch(player, call.json()["payload"].asText());
           },
           Body::Large);
@@ -80,13 +80,13 @@ class GameService : public Service {
   bool setFault(const std::string& name, const Value& detail) override {
     static constexpr std::string_view known[] = {"verdict",   "fewerResults", "noResults", "lostAnswer", "damagedBlob",
                                                  "newerBlob", "ttl",          "rollback",  "late"};
-    if (name == "dataProtection") {  // lasts, as an account's mark does
+    if (name == "dataProtection") {  // permanent, like the mark of a real account
       server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
         blob.GDPRFlag.SetValue(static_cast<int32_t>(detail["mark"].asInt()));
       });
       return true;
     }
-    if (name == "contestPoints") {  // of a player in a contest; 0: the present one, -1: the one before
+    if (name == "contestPoints") {  // sets a player's points; contest 0: the current one, -1: the previous one
       server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
         blob.Rep.Set(contestNow() + static_cast<int32_t>(detail["contest"].asInt()),
                      static_cast<int32_t>(detail["points"].asInt()));
@@ -104,7 +104,8 @@ class GameService : public Service {
   }
 
  private:
-  // Definitions on both sides follow the player's experiments, and he keeps them when the device is offline.
+  // Stores the player's experiments, so that device and server use the same definitions, also while the device is
+  // offline.
   void assign(sdk::Pid player) {
     const base::OptText variants = experiments_ ? experiments_->VariantsOf(player.ToString()) : std::nullopt;
     if (variants && variants != server_.VariantsOf(player)) server_.SetVariants(player, variants);
@@ -119,7 +120,7 @@ class GameService : public Service {
     });
   }
 
-  // Devices read the new points of whoever tells that he has some.
+  // Sends a message from each neighbour with new points, which makes devices read their scores.
   void tellContests(Backend& backend) {
     contest_ = contestNow();
     auto* speaker = backend.find<Speaker>();
@@ -140,10 +141,10 @@ class GameService : public Service {
     return held;
   }
 
-  // The calls of one player are answered one after another, however long one takes. What has begun goes to its end: its
-  // caller comes back for the answer. Of the others those are forgotten whose callers have hung up.
+  // Handles the calls of one player one after another, however long one takes. A call that was begun is finished, as
+  // its caller returns for the answer. Waiting calls are dropped if the caller disconnects.
   Reply inTurn(sdk::Pid player, std::function<std::optional<Reply>()> step) {
-    constexpr size_t kMostWaiting = 16;  // a device waits for one answer, and asks again when it is late
+    constexpr size_t kMostWaiting = 16;  // a device has only one open call, but repeats it if the answer is late
     if (const auto mine = waiting_.find(player); mine != waiting_.end() && mine->second.size() >= kMostWaiting)
       return {503, "", "text/plain"};
     const int64_t turn = ++lastTurn_;
@@ -173,7 +174,7 @@ class GameService : public Service {
     }};
   }
 
-  // Every answer says which question it belongs to, and what time it is here.
+  // Adds the id of the question and the server's time to an answer.
   static Reply answer(const Value& question, Value content) {
     if (question.isText()) content.asMap().set("question", question);
     content.asMap().set("time", Value(static_cast<int64_t>(base::utcNow().unixSeconds())));
@@ -244,11 +245,11 @@ class GameService : public Service {
   GameServer server_;
   base::OrderedMap<std::string, Value> faults_;
   std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> late_;
-  std::map<sdk::Pid, std::deque<int64_t>> waiting_;  // whose turn it is
+  std::map<sdk::Pid, std::deque<int64_t>> waiting_;  // order of waiting calls
   int64_t lastTurn_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
-  std::function<void()> runContests_;  // none: nobody else lives here
-  int32_t contest_ = contestNow();     // in which they have points
+  std::function<void()> runContests_;  // null: there are no neighbours
+  int32_t contest_ = contestNow();     // the contest in which neighbours have points
 };
 
 }  // namespace

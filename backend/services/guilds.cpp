@@ -1,4 +1,4 @@
-// Teams: founded by one, joined by asking or by invitation, led by those whom the founder names.
+// Teams: a player founds one, others join by request or invitation, and players named by the founder lead it.
 #include "backend/front/backend.h"
 #include "backend/players/players.h"
 #include "backend/services/patch.h"
@@ -65,7 +65,7 @@ class Guilds final : public Service, Teams {
     serve("PUT", "guild/{guild}/members/player/{player}/role/{role}", &Guilds::addRole);
     serve("DELETE", "guild/{guild}/members/player/{player}/role/{role}", &Guilds::removeRole);
 
-    // What a team, a player, or a player in his team owns and notes: all by the same rules.
+    // Currencies and notes of a team, a player, or a player in a team: the same calls for all three.
     for (const char* kind : {"currencies", "meta"}) {
       for (const char* owner : {"player/{player}/guild/{guild}/", "player/{player}/", "guild/{guild}/"}) {
         const std::string path = std::string(owner) + kind;
@@ -97,7 +97,7 @@ class Guilds final : public Service, Teams {
     });
   }
 
-  // ---- who may what ----
+  // ---- permissions ----
   using Teams::team;
   Value& team(const Call& call) { return team(call["guild"]); }
   Value& led(const Call& call) {
@@ -114,13 +114,13 @@ class Guilds final : public Service, Teams {
     return call.player();
   }
 
-  // ---- how it is shown ----
+  // ---- output ----
   static Value named(const Value& values, const Call& call, const char* names = "names") {
     std::string_view wanted;
     try {
       wanted = call[names];
     } catch (const base::BadArgument&) {
-      return values.isMap() ? values : Value::map();  // no names: all of them
+      return values.isMap() ? values : Value::map();  // without names, return all
     }
     Value some = Value::map();
     for (const std::string& name : base::split(wanted, ","))
@@ -292,7 +292,7 @@ class Guilds final : public Service, Teams {
     Value changed;
     try {
       changed = patched(part(held, "meta"), call.json());
-    } catch (const base::BadOperation&) {  // somebody else was quicker
+    } catch (const base::BadOperation&) {  // a "test" failed: another change came first
       refuse("VALUE_TEST_FAILURE");
     }
     if (!changed.isMap() || base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS");
@@ -303,7 +303,7 @@ class Guilds final : public Service, Teams {
   }
   Reply attributes(const Call& call) { return accepted(named(shown(team(call))["attributes"], call)); }
 
-  // Texts that everybody reads must be clean and not endless; names belong to one team.
+  // Public texts must be clean and limited in length; a name can only be used by one team.
   void apply(const Value& attributes, const Value& changes, const std::string& id) {
     for (const char* name : {"name", "description", "alias"}) {
       if (!changes[name].isText()) continue;
@@ -368,7 +368,7 @@ class Guilds final : public Service, Teams {
     if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     return accepted(membership(held, player));
   }
-  Reply addMember(const Call& call) {  // who leads may take in those who have asked
+  Reply addMember(const Call& call) {  // leaders may accept players who asked to join
     Value& held = led(call);
     const std::string player(call["player"]);
     if (held["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
@@ -430,11 +430,11 @@ class Guilds final : public Service, Teams {
   Reply addRole(const Call& call) { return changeRole(call, true); }
   Reply removeRole(const Call& call) { return changeRole(call, false); }
 
-  // ---- what they own and note ----
+  // ---- currencies and notes ----
   struct Owned {
     Value holder;        // the object that has "currencies" and "meta"
-    Value team;          // to which it belongs, or nothing
-    std::string player;  // whose it is, or nobody's alone
+    Value team;          // the team it belongs to, or null
+    std::string player;  // the owning player; empty if it belongs to the whole team
   };
   Owned owned(const Call& call) {
     const std::string asking = call.player();

@@ -53,8 +53,8 @@ class Identity : public Service {
     };
   }
 
-  // By the error's category; "securityChallenge" and conflicts take the detail that the client shall get.
-  // "captcha": a question of our own must be answered first.
+  // By the error's category; for "securityChallenge" and conflicts, the detail is sent to the client. "captcha":
+  // requires an answered captcha first.
   bool setFault(const std::string& name, const Value& detail) override {
     asksCaptcha_ |= name == "captcha";
     if (asksCaptcha_) return true;
@@ -92,7 +92,7 @@ class Identity : public Service {
     bool proved = false;
   };
   static constexpr std::string_view kChallenge = "security_challenge_login";
-  static constexpr size_t kLongestId = 254, kLongestSecret = 4096;  // they are kept: many long ones would fill the list
+  static constexpr size_t kLongestId = 254, kLongestSecret = 4096;  // limited, as they are stored
   // All kinds of mail logins name the same account.
   Login loginIn(const Value& body, std::string_view name = "login") {
     const auto text = [](const Value& value) { return value.isText() ? std::string(value.asText()) : std::string(); };
@@ -101,7 +101,7 @@ class Identity : public Service {
     if (read.id.size() > kLongestId || read.secret.size() > kLongestSecret)
       refuse("qis.request.denied", "No login is so long.");
     if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
-    read.proved = isCaptcha(body[name]) && name == kChallenge;  // which was checked before
+    read.proved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before
     const size_t password = read.secret.find('/');
     if (read.type == "FB" && password != std::string::npos &&
         read.secret.size() - password > sdk::FacebookWrapperStandIn::ShortestPassword) {
@@ -111,7 +111,7 @@ class Identity : public Service {
       if (!user) refuse("qis.request.denied", "There were too many tries. Wait a moment.");
       read = {read.type, *user, read.secret, true};
     }
-    if (read.type == "SSO") {  // stands for any login that its player has proved
+    if (read.type == "SSO") {  // valid for any verified login of its player
       const sdk::Pid player(numberIn(read.secret.substr(0, read.secret.find('.'))).value_or(0));
       if (accounts_.signOnToken(player) != read.secret) return read;
       for (const StoredLogin* own : accounts_.loginsOf(player)) {
@@ -124,7 +124,7 @@ class Identity : public Service {
   static Value account(sdk::Pid player) {
     return Value::map({{"app_id", 1}, {"player_id", player.ToString()}, {"active", true}, {"logins", Value::list()}});
   }
-  Value userAccount(const StoredLogin& first) const {  // with whatever else leads to its player
+  Value userAccount(const StoredLogin& first) const {  // with the player's other logins
     Value user = Value::map({{"id", std::to_string(first.Player)}, {"name", first.Id}});
     for (const StoredLogin* login : accounts_.loginsOf(sdk::Pid(first.Player))) {
       Value state = Value::map({{"verified", login->Verified}});
@@ -170,7 +170,7 @@ class Identity : public Service {
     if (!install) refuse("qis.auth.invalidAccountCredentials", "These credentials are not known.");
     return *install;
   }
-  // A mail address counts only with the code that was sent there. Nobody here can vouch for networks of others.
+  // A mail address needs the code that was sent there. Other networks cannot be verified here.
   void prove(const Login& login) {
     if (login.proved) return;
     if (login.type != "EMAIL") refuse("qis.auth.invalidExtToken", "This login cannot be checked here.");
@@ -190,7 +190,7 @@ class Identity : public Service {
     const Login login = loginIn(body);
     if (login.type != "EMAIL") prove(login);
     if (accounts_.login(login.type, login.id)) {
-      // Whoever wants to begin anew may, but his login keeps leading to the city that he has.
+      // Starting a new city is allowed, but the login stays with the old one.
       if (login.type != "EMAIL") return installed(std::nullopt);
       refuse("qis.qua.exists", "There is an account with this login.");
     }
@@ -236,7 +236,7 @@ class Identity : public Service {
     if (!proves) offerProof(login, answer, true);
     return answer;
   }
-  // A code is on its way already; the player may enter it now or later.
+  // Mails a code, which the player may enter now or later.
   void offerProof(const Login& login, Value& answer, bool isKnown) {
     if (login.type != "EMAIL") return;
     sendCode(login, isKnown);
@@ -258,7 +258,7 @@ class Identity : public Service {
     const Login login = loginIn(body);
     return accounts_.login(login.type, login.id);
   }
-  // Whoever proves nothing learns no more than that there is somebody.
+  // Without a proof, the response only tells that the account exists.
   Value info(const Value& body, const Call&) {
     const Login asked = loginIn(body);
     const bool hasCode = asked.type == "EMAIL" && !asked.secret.empty() && !asked.proved;
@@ -269,7 +269,8 @@ class Identity : public Service {
       return Value::map({{"user_account", Value::map({{"name", asked.id.substr(0, 1) + "…"}})}});
     return Value::map({{"game_account", account(sdk::Pid(login->Player))}, {"user_account", userAccount(*login)}});
   }
-  // Of a name that rests nobody learns anything here. Its player goes on and is asked whether he is a person.
+  // Reveals nothing about a locked name: it counts as existing, and its owner is asked to solve a captcha in the next
+  // step.
   bool mayExist(const Value& body) {
     const Value& secret = body["login"]["secret"];
     return (secret.isText() && accounts_.networkNameRests(std::string(secret.asText()))) || known(body);
@@ -283,7 +284,7 @@ class Identity : public Service {
       const StoredLogin* login =
           accounts_.login(std::string(wanted["type"].asText()), std::string(wanted["id"].asText()));
       if (login && login->Type != "FB" && login->Player != player.Value())
-        login = nullptr;  // only friends know numbers
+        login = nullptr;  // player ids are only visible to friends
       list.asList().push_back(login ? account(sdk::Pid(login->Player)) : Value());
     }
     return list;
@@ -308,7 +309,7 @@ class Identity : public Service {
     return opened(player);
   }
 
-  // A developer looks at the city of a player who needs help.
+  // For developers, to see the city of a player who needs help.
   Value impersonate(const Call& call) {
     call.player();
     if (!backend_.options().allowCheats) refuse("qis.request.denied", "Only developers may do that.");
@@ -329,7 +330,7 @@ class Identity : public Service {
 std::unique_ptr<Service> makeAccounts(Backend& backend) {
   sdk::Pid last;
   for (const sdk::Pid player : backend.find<Players>()->all()) {
-    if (player.Value() < 30000000000) last = std::max(last, player);  // the neighbours live above
+    if (player.Value() < 30000000000) last = std::max(last, player);  // neighbours have higher ids
   }
   return std::make_unique<Accounts>(backend.options().folder, last, backend.options().restored);
 }

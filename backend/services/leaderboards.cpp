@@ -1,4 +1,4 @@
-// Scores by board and player. Everybody reads all boards; each writes his own scores.
+// Scores by board and player. All players can read all boards, but write only their own scores.
 #include "backend/front/backend.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
@@ -105,7 +105,7 @@ class Leaderboards : public Service {
     return answer(name, scores);
   }
 
-  // The best first; who was there earlier stays in front of equals.
+  // Highest score first; with equal scores, the earlier entry stays first.
   std::vector<std::pair<std::string, Value>> ranked(const std::string& name) {
     std::vector<std::pair<std::string, Value>> all;
     for (const auto& [player, score] : scoresOf(name).asMap()) all.emplace_back(std::string_view(player), score);

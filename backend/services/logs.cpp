@@ -17,7 +17,7 @@ class Logs : public Service {
        [this](const Call& call) { return one(call, "metric"); });
   }
 
-  // "refuseEntry": the next batch has its first entry refused.
+  // "refuseEntry": refuses the first entry of the next batch.
   bool setFault(const std::string& name, const Value&) override {
     if (name != "refuseEntry") return false;
     refuse_ = true;

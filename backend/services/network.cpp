@@ -1,5 +1,5 @@
-// The social network of this machine, as far as the game asks it: who somebody is, whom he knows, and what they write
-// to each other. In so small a town everybody knows everybody.
+// A simulated social network on this machine, with what the game needs: profiles, friends, and messages between them.
+// All users are friends of each other.
 #include <algorithm>
 #include <boost/crc.hpp>
 #include <set>
@@ -20,7 +20,7 @@ constexpr const char* kNetwork = "network";
 constexpr size_t kMostRequests = 100, kLongestNote = 1000, kMostKnown = 10000, kMostGuests = 1000, kMostKept = 5000,
                  kMostAsked = 50;
 
-// ---- faces ----------------------------------------------------------------------------------------------------------
+// ---- pictures -------------------------------------------------------------------------------------------------------
 
 constexpr uint32_t kEdge = 64;
 
@@ -95,7 +95,7 @@ class Network : public Service {
   }
 
  private:
-  // Whoever knows a name and its password is that user, as everywhere on this machine.
+  // The calling user: the token contains name and password, as everywhere on this machine.
   Value& asking(const Call& call) {
     const std::string token = decodeUrl(call.request.header("Network-Token"));
     const size_t password = token.find('/');
@@ -113,7 +113,7 @@ class Network : public Service {
     if (guests_.contains(id) && plays(user)) keep(user);
     return user;
   }
-  // Who is known already need not prove it again: his name may rest by now, because strangers guess.
+  // A known token is not checked again: its name may be locked because strangers guessed.
   std::string userOf(const std::string& token) {
     if (const auto known = ids_.find(token); known != ids_.end()) return known->second;
     const auto id = accounts_.networkUser(token);
@@ -160,7 +160,7 @@ class Network : public Service {
       return static_cast<size_t>(std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, 500));
     };
     const size_t limit = asked("limit", 50), after = asked("after", 0);
-    std::vector<const Value*> others;  // players first: a page without one ends the search
+    std::vector<const Value*> others;  // players first: the game stops searching at a page without players
     for (const auto& [id, user] : users_) {
       if (user["id"] != self["id"]) others.push_back(&user);
     }
@@ -202,7 +202,8 @@ class Network : public Service {
       unwritten_.add(id);
       reached.asList().push_back(id);
     }
-    // All have it now. The sender hears of it when it is on the disk; should he hang up, it gets there a little later.
+    // The messages are delivered in memory. The response waits until they are on disk; if the caller disconnects, they
+    // are written a little later.
     const size_t count = to.size();
     return oneByOne(
         count,
@@ -224,8 +225,8 @@ class Network : public Service {
   Accounts& accounts_;
   const std::string folder_;
   std::map<std::string, Value> users_;
-  std::set<std::string> guests_;  // who has neither a city nor a letter here: anybody may invent them, so none is kept
-  std::map<std::string, std::string> ids_;  // by what the apps of this run show
+  std::set<std::string> guests_;  // users without a city or message here: anyone can invent them, so not stored
+  std::map<std::string, std::string> ids_;  // user ids by the tokens seen in this run
   Unwritten unwritten_{[this](const std::string& id) { keep(users_.at(id)); }};
 };
 

@@ -12,13 +12,13 @@ using base::Value;
 
 namespace {
 
-// "/list/0/a~1b": the value that holds the place, and the place's name in it.
+// The target of a pointer such as "/list/0/a~1b": the value that contains it, and its name there.
 struct Place {
   Value holder;
   std::string name;
 
   bool isEnd() const { return name == "-"; }
-  size_t index(size_t count) const {  // up to `count`, for what is put at the end
+  size_t index(size_t count) const {  // `count` itself means appending
     int64_t at = 0;
     if (isEnd()) return count;
     base::parse(name, at);  // "+1" and "01" are no places
@@ -48,7 +48,7 @@ struct Place {
   }
 };
 
-// The document stands in a map of its own, so that it has a place, too.
+// Finds a target. The document is wrapped in a map, so that it can be a target itself.
 Place placeIn(const Value& root, const Value& pointer) {
   Place place{root, ""};
   const std::string path(pointer.asText());
@@ -62,7 +62,7 @@ Place placeIn(const Value& root, const Value& pointer) {
 }
 
 Value valueOf(const Value& operation) {
-  const Value* value = operation.find("value");  // null is one, too
+  const Value* value = operation.find("value");  // null is a valid value
   if (!value) throw base::BadFormat("An operation has no value.");
   return value->clone();
 }
@@ -70,7 +70,7 @@ Value valueOf(const Value& operation) {
 }  // namespace
 
 Value patched(const Value& document, const Value& operations) {
-  constexpr size_t kMostCopied = 64 << 10;  // copied into itself a document doubles, again and again
+  constexpr size_t kMostCopied = 64 << 10;  // limits copies of a document into itself, which double it each time
   size_t copied = 0;
   const Value root = Value::map({{"", document.clone()}});
   for (const Value& one : operations.asList()) {

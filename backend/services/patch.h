@@ -1,12 +1,12 @@
-// Changes one JSON document as a list of operations says: {"op":"replace","path":"/name","value":"x"}.
+// Applies JSON Patch operations to a document: {"op":"replace","path":"/name","value":"x"}.
 #pragma once
 
 #include "base/data/value.h"
 
 namespace backend {
 
-// The changed document, or an error of base, and then nothing has changed: a place that is not there, or a "test" that
-// fails.
+// Returns the changed document. Throws an error of base, leaving the document unchanged, if a path does not exist or a
+// "test" fails.
 base::Value patched(const base::Value& document, const base::Value& operations);
 
 }  // namespace backend

@@ -44,7 +44,7 @@ Payments::Payments(Backend& backend)
     return plain(Value::map());
   });
   on("GET", "iap/v3/transactions", [this](const Call& call) { return history(call, call.player()); });
-  // What was bought and never consumed is only known for stores that keep no books of their own.
+  // Unconsumed purchases are only known for stores without their own records.
   on("GET", "iap/v3/transactions/unconsumed", [this](const Call& call) {
     const std::string player = call.player();
     if (call.request.queried("store") != "simulator") return bare(403);
@@ -125,7 +125,7 @@ Reply Payments::initialize(const Call& call) {
       {{"screen_result", refused ? Value::map({{"success", false}, {"error", "Too many purchases."}}) : good()}}));
 }
 
-// Only the store can have sealed the receipt, and it must be about this very purchase.
+// The receipt must be signed by the store, and belong to this very purchase.
 bool Payments::genuine(const Value& body) const {
   const std::string_view store = textIn(body["device"], "store");
   if (store == "simulator") return backend_.options().allowCheats;
@@ -145,7 +145,7 @@ Reply Payments::create(const Call& call) {
   if (id.empty() || id.size() > kLongest || !genuine(body)) return bare(kRefused);
   if (pending_ > 0) return --pending_, bare(202);
   if (const Value* known = purchases_.find(id)) {
-    // One purchase serves one player, however often and from wherever he tells of it.
+    // A purchase belongs to one player, however often and from whatever device it is reported.
     return bare(textIn(*known, "player_id") == player && (*known)["refunded"].isNull() ? 200 : kRefused);
   }
   const Value purchase = Value::map({{"transaction_id", id},

@@ -10,10 +10,10 @@ class Payments : public Service {
  public:
   explicit Payments(Backend& backend);
 
-  // The recorded purchase as the service tells of it; null when there is none, or it was paid back.
+  // The recorded purchase in the service's format; null if there is none, or it was refunded.
   base::Value Find(std::string_view transactionId) const;
 
-  // By which a store seals its receipts: hexadecimal HMAC-SHA256.
+  // How a store signs its receipts: hexadecimal HMAC-SHA256.
   static std::string Seal(const std::string& storeKey, std::string_view receipt);
 
   // "refund" (the transaction's id), "pending" (a number of answers), "risk": the next purchase is refused beforehand.

@@ -1,4 +1,4 @@
-// Who is who: the accounts of this game carry the numbers of their players.
+// Converts between accounts, network users and player ids.
 #include "backend/front/backend.h"
 #include "backend/players/accounts.h"
 
@@ -21,7 +21,7 @@ class PlayerIds : public Service {
       }
       return plain(Value::map({{"list", list}}));
     });
-    // Users of the network who play here; the others have no number.
+    // Only for network users who play here; the others have no player id.
     on("POST", "qids/map", [this](const Call& call) {
       call.player();
       Value found = Value::map();

@@ -1,4 +1,4 @@
-// The name filter, and whatever else has to be clean.
+// Checks names and other texts for profanity.
 #include "backend/front/backend.h"
 #include "backend/services/words.h"
 

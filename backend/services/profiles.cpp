@@ -1,4 +1,4 @@
-// What players show of themselves. Everybody may read it; each writes his own.
+// Players' public profiles. All players can read them, but write only their own.
 #include "backend/front/backend.h"
 #include "backend/players/storage.h"
 #include "base/data/json.h"

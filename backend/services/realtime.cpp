@@ -14,12 +14,12 @@ namespace {
 constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; }
 
 constexpr size_t kLongestLine = 16 << 10;
-constexpr size_t kMostStrangers = 200;  // lines on which nobody has logged in yet
+constexpr size_t kMostStrangers = 200;  // connections without a login
 constexpr size_t kMostOfPlayer = 10;    // one for each device, and some that broke without a word
-constexpr size_t kMostLines = 8000;     // of all
-constexpr int kMostSaid = 50;           // in a second
+constexpr size_t kMostLines = 8000;     // in total
+constexpr int kMostSaid = 50;           // per second
 constexpr TimeSpan kToLogIn = seconds(10), kSilence = seconds(60);
-// A line counts as dead after 30 s. What was sent on it shortly before its last sign of life may not have arrived.
+// A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
 constexpr TimeSpan kInDoubt = seconds(30);
 constexpr size_t kRemembered = 100, kRememberedBytes = 32 << 10;
 constexpr size_t kMostLeft = 20000;
@@ -52,7 +52,7 @@ Realtime::~Realtime() {
   for (const auto& [peer, line] : all) peer->cut();
 }
 
-// Connections outlive this service by a moment.
+// Connections may briefly outlive this service.
 TcpHandlers Realtime::handlers() {
   const std::weak_ptr<bool> alive = alive_;
   return {[this, alive](const auto& peer) {
@@ -80,7 +80,7 @@ bool Realtime::setFault(const std::string& name, const Value& detail) {
   return true;
 }
 
-// ---- lines ----------------------------------------------------------------------------------------------------------
+// ---- connections ----------------------------------------------------------------------------------------------------
 
 void Realtime::connected(const std::shared_ptr<Peer>& peer) {
   const TimeSpan now = base::steadyNow();
@@ -115,7 +115,7 @@ void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view byte
 void Realtime::answer(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text) {
   if (text.starts_with("5 session ")) return openSession(peer, line, text);
   if (text != "5 ping" || line.player.empty() || ++line.said > kMostSaid)
-    return peer->close();  // nobody who speaks this language
+    return peer->close();  // not a valid client of this protocol
   if (unansweredPings_ > 0)
     --unansweredPings_;
   else
@@ -141,13 +141,13 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
 
   std::optional<TimeSpan> before;  // when this device was heard last
   if (const auto left = left_.find(token); left != left_.end()) before = left->second, left_.erase(left);
-  for (const auto& other : std::set(linesOf_[*player])) {  // a line that it has given up, though we did not notice
+  for (const auto& other : std::set(linesOf_[*player])) {  // an earlier connection of this device, broken unnoticed
     if (other == peer || lines_[other].token != token) continue;
     before = std::max(before.value_or(TimeSpan()), lines_[other].heard);
     other->cut();
     left_.erase(token);
   }
-  if (!line.player.empty()) leave(peer, line.player);  // another one logs in on the same line
+  if (!line.player.empty()) leave(peer, line.player);  // the connection changes to another player
   line.token = token;
   line.player = *player;
   linesOf_[line.player].insert(peer);
@@ -157,7 +157,7 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
   keepFew(line.player);
 }
 
-// Where there are too many, the oldest goes of whoever has the most.
+// If there are too many connections, closes the oldest one of the player with the most.
 void Realtime::keepFew(const std::string& player) {
   auto crowded = linesOf_.find(player);
   if (lines_.size() > std::min(kMostLines, static_cast<size_t>(highestSocket()) * 3 / 4))
@@ -185,7 +185,7 @@ void Realtime::gone(const std::shared_ptr<Peer>& peer) {
   if (left_.size() < kMostLeft) left_[line.token] = line.heard;
 }
 
-// Who says nothing is not there any more. Once a second is enough.
+// Closes silent connections, once a second.
 void Realtime::sweep() {
   backend_.loop().after(1, [this, alive = std::weak_ptr(alive_)] {
     if (alive.expired()) return;
@@ -201,7 +201,7 @@ void Realtime::sweep() {
   });
 }
 
-// ---- telling --------------------------------------------------------------------------------------------------------
+// ---- messages -------------------------------------------------------------------------------------------------------
 
 void Realtime::push(const std::vector<std::string>& players, const std::string& type, const Value& message) {
   Reply told{.body = base::writeJson(message)};
@@ -217,7 +217,7 @@ void Realtime::push(const std::vector<std::string>& players, const std::string& 
 
 void Realtime::remember(const std::string& player, const Text& line) {
   const auto found = recent_.find(player);
-  if (found == recent_.end()) return;  // he has never had a line on which something could get lost
+  if (found == recent_.end()) return;  // never connected, so nothing can have been lost
   Recent& recent = found->second;
   recent.told.push_back({base::steadyNow(), line});
   recent.bytes += line->size();

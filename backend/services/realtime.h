@@ -1,4 +1,4 @@
-// The line over which the services tell players what happens. One for each device, as long as the game runs.
+// The connection over which the services notify players. One for each device, open as long as the game runs.
 #pragma once
 
 #include <deque>
@@ -16,10 +16,10 @@ class Realtime : public Service {
   ~Realtime() override;
 
   bool isOnline(const std::string& player) const { return linesOf_.contains(player); }
-  // He is, or was lately.
+  // Whether the player has been connected since the start.
   bool mayHear(const std::string& player) const { return recent_.contains(player); }
   bool isAnybodyOnline() const { return !linesOf_.empty(); }
-  // What a broken line may have swallowed is sent once more when the same device comes back.
+  // Messages that a broken connection may have lost are sent again when the same device returns.
   void push(const std::vector<std::string>& players, const std::string& type, const base::Value& message);
 
   // "drop": all lines break. "noPong": the next pings stay unanswered, as many as the detail says. "refuseSession": the
@@ -29,10 +29,10 @@ class Realtime : public Service {
  private:
   using Text = std::shared_ptr<const std::string>;
   struct Line {
-    std::string rest;  // of what was heard, up to the next end of a line
+    std::string rest;  // received text without its line end yet
     std::string token, player;
     base::TimeSpan since, heard;
-    int said = 0;  // lately
+    int said = 0;  // messages within the last second
   };
   struct Told {
     base::TimeSpan time;
@@ -59,7 +59,7 @@ class Realtime : public Service {
   Backend& backend_;
   Lines lines_;
   std::map<std::string, std::set<std::shared_ptr<Peer>>> linesOf_;
-  std::map<std::string, base::TimeSpan> left_;  // tokens whose line is gone, and when they were heard last
+  std::map<std::string, base::TimeSpan> left_;  // tokens of closed connections, and when they were last heard
   std::map<std::string, Recent> recent_;        // by player
   int64_t unansweredPings_ = 0, refusal_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);

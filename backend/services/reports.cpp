@@ -1,4 +1,4 @@
-// Takes the complaints of players about each other and keeps the newest for support.
+// Accepts players' reports about each other, and keeps the newest for support.
 #include "backend/front/backend.h"
 #include "base/data/guid.h"
 

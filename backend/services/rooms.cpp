@@ -22,7 +22,7 @@ Value Room::begin(const std::string& id, const std::string& creator, const std::
                      {"gameID", "1"},
                      {"accessType", access},
                      {"creator", creator},
-                     {"creationTime", base::utcNow().unixSeconds()},  // exactly: it tells one room from the next
+                     {"creationTime", base::utcNow().unixSeconds()},  // not rounded: it distinguishes rooms
                      {"modifiedTime", now()},
                      {"lastMessage", 0},
                      {"meta", meta.isMap() ? meta : Value::map()},
@@ -56,7 +56,7 @@ int64_t Room::say(const std::string& player, const Value& text, const Value& met
   return id;
 }
 
-// All that is kept is written anew with each message, and read by whoever comes in.
+// Limits the stored messages: all are written again with each new one, and read by everyone who joins.
 void Room::dropOld() {
   auto& messages = part("messages").asMap();
   std::map<int64_t, size_t, std::greater<>> sizes;  // the newest first
@@ -169,8 +169,8 @@ size_t Rooms::foundedBy(const std::string& player) const {
   return found == founded_.end() ? 0 : found->second.size();
 }
 
-// Of several who have begun as many it is the latest player. He gives up the oldest, but first of all one where nobody
-// has said anything or nobody listens.
+// Drops a conversation of the player who founded the most; if several did, of the one with the highest id. Drops the
+// oldest one, but first those without messages or listeners.
 void Rooms::giveOneUp() {
   const auto howMany = [](const auto& entry) { return entry.second.size(); };
   const auto most = std::ranges::max_element(founded_ | std::views::reverse, {}, howMany);

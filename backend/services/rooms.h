@@ -1,5 +1,5 @@
-// The conversations: who takes part, what was said, and how far everybody has read. Kept as the service tells them, in
-// one file each.
+// The conversations: their subscribers, messages, and how far each player has read. Stored in the service's own format,
+// in one file each.
 #pragma once
 
 #include <map>
@@ -25,14 +25,14 @@ class Room {
   std::vector<std::string> subscribers() const;
 
   base::Value& part(const char* name);  // "subscribers", "read", "invites" …, by player
-  bool isSilent() const { return state_["lastMessage"].asInt() == 0; }  // from the beginning
-  int64_t whenSaid(std::string_view text) const;                        // the latest such message; 0: none is kept
+  bool isSilent() const { return state_["lastMessage"].asInt() == 0; }  // nothing was ever said
+  int64_t whenSaid(std::string_view text) const;                        // id of the latest such message; 0: none
   const base::Value* message(int64_t id) const { return state_["messages"].find(std::to_string(id)); }
   int64_t say(const std::string& player, const base::Value& text, const base::Value& meta, const base::Value& language);
   void read(const std::string& player, int64_t upTo);
-  bool forget(const std::string& player);  // him and all that he has said; false: he was never here
+  bool forget(const std::string& player);  // removes a player and their messages; false: there were none
 
-  // As a player sees it. `hides` names the players whom he does not want to hear.
+  // As a player sees it. `hides` contains the players they ignore.
   base::Value shownTo(const std::string& player, const base::Value& filters, const base::Value& hides) const;
   int64_t unreadBy(const std::string& player) const;
 
@@ -43,8 +43,8 @@ class Room {
   base::Value state_;
 };
 
-// All of them. When there are too many, whoever has begun the most gives one up, so nobody fills the list and leaves no
-// room for others. What the people of the town have begun always stays.
+// All conversations. If there are too many, the player who founded the most loses one, so that one player cannot use up
+// the space. Those of the computer-controlled neighbours always stay.
 class Rooms {
  public:
   explicit Rooms(std::string folder, size_t most = 20000);
@@ -56,7 +56,8 @@ class Rooms {
   std::map<std::string, Room, std::less<>>& all() { return rooms_; }
 
   void keep(const Room& room);  // on the disk when it returns
-  // Worth keeping, but not worth waiting for, unless so much waits already that the services could not end soon.
+  // For changes that need not be on the disk at once. Writes immediately if so many are waiting that stopping would be
+  // slow.
   void changed(const Room& room);
   void writeLater(Loop& loop) { unwritten_.writeLater(loop); }
 
@@ -67,7 +68,7 @@ class Rooms {
   const std::string folder_;
   const size_t most_;
   std::map<std::string, Room, std::less<>> rooms_;
-  std::map<std::string, std::set<std::string>> founded_;  // by who began them
+  std::map<std::string, std::set<std::string>> founded_;  // by founder
   Unwritten unwritten_;
 };
 

@@ -11,13 +11,13 @@ namespace backend {
 class Speaker {
  public:
   virtual ~Speaker() = default;
-  // Opens the room when there is none yet, and brings the player in.
+  // Creates the room if necessary, and adds the player to it.
   virtual void speak(const std::string& player, const std::string& room, const std::string& text,
                      const base::Value& meta) = 0;
-  virtual bool isSilent(const std::string& room) const = 0;  // nobody has said anything yet
-  // The number of the latest message with these words; 0 when nobody remembers one.
+  virtual bool isSilent(const std::string& room) const = 0;  // true if it has no messages
+  // The id of the latest message with this text; 0 if none is stored.
   virtual int64_t whenSaid(const std::string& room, std::string_view text) const = 0;
-  base::Event<const std::string& /*player*/, const std::string& /*room*/> Said;  // by a player on a device
+  base::Event<const std::string& /*player*/, const std::string& /*room*/> Said;  // raised for messages from devices
 };
 
 }  // namespace backend

@@ -13,7 +13,7 @@ using sdk::BlobType;
 using sdk::StorageError;
 
 constexpr size_t kLongestVisit = 4000;
-constexpr size_t kMostRead = 32u << 20;  // in one answer
+constexpr size_t kMostRead = 32u << 20;  // bytes per response
 
 Value stored(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
 Value failed(const sdk::ErrorInfo<sdk::StorageError>& error) {
@@ -60,7 +60,7 @@ class StorageService : public Service {
     return plain(Value::map({{"data", Value::map({{call["name"], Value::map({{call["player"], entry}})}})}}));
   }
 
-  // Private texts are the owner's; others write only what is added to a visited city.
+  // Private texts can only be accessed by their owner; other players may only append visits.
   static void checkOwner(const std::string& player, const sdk::BlobId& id) {
     if (player != id.UserId.ToString())
       throw Refusal(plainError(403, "storage.denied", "This belongs to another player."));
@@ -68,7 +68,7 @@ class StorageService : public Service {
 
   struct Reader {
     std::string player;
-    std::string knownCas;  // he has this version
+    std::string knownCas;  // the version that the reader has already
     bool wantsCasOnly = false;
   };
   static Reader readerIn(const Call& call) {
@@ -89,7 +89,7 @@ class StorageService : public Service {
     return stored(Value::map({{"cas", cas}, {"blob", text}}));
   }
 
-  // One player's trouble must not hide the others.
+  // If one player's data cannot be read, the others' are still returned.
   Value readOne(const sdk::BlobId& id, BlobType type, const Reader& reader) {
     try {
       return read(id, type, reader);
@@ -137,7 +137,7 @@ class StorageService : public Service {
     return written(storage_.Write(id, type, text, cas, ttlOf(payload), creates));
   }
 
-  // "~1|7|3|42|4,-2,like": the fourth part says who was there, and only the token knows that.
+  // Sets the visitor's id, the fourth part of "~1|7|3|42|4,-2,like", to the player of the token.
   static std::string signedVisit(const Call& call, const sdk::BlobId& id, const std::string& text) {
     if (!id.BlobName.starts_with("visit")) checkOwner(call.player(), id);
     auto parts = base::split(text, "|");
@@ -191,7 +191,7 @@ class StorageService : public Service {
                               : readOne(id, type, reader);
       data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
       if (const Value& text = entry["data"]["blob"]; text.isText()) bytes += text.asText().size();
-      // What could not be read now must still be there for the next try.
+      // Deletes only what was read successfully, so that the client can try again.
       if (deletes && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
         sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
     };

@@ -1,5 +1,5 @@
-// Help for players: a page with answers, where they can write to us. The game asks for it in the player's name, and the
-// address that it gets opens his page alone.
+// A help page for players, where they can also write to support. The game requests it for the player, and gets an
+// address that opens only that player's page.
 #include "backend/front/backend.h"
 #include "backend/front/page.h"
 #include "base/data/guid.h"
@@ -14,7 +14,7 @@ constexpr size_t kMostPages = 1000, kLongestMetadata = 20000;
 class Support : public Service {
  public:
   explicit Support(Backend& backend) : Service("support") {
-    const bool isAtHome = backend.options().restored;  // nobody else keeps the city then
+    const bool isAtHome = backend.options().restored;  // then the city is only stored on this machine
     const std::string whereItLies =
         isAtHome ? " It lies on this computer alone: to take it to another one, copy the folder of the "
                    "game, as its README says."
@@ -29,7 +29,7 @@ class Support : public Service {
       pages_[key] = {call.player(), call.json()["metadata"]};
       return envelope(Value::map({{"page", "help?key=" + key}}));
     });
-    // What a player accepts before he plays on his own machine.
+    // The terms that players accept before playing on their own machine.
     on("GET", "terms-of-service/", [](const Call&) {
       return page(
           "Terms",
@@ -53,7 +53,7 @@ class Support : public Service {
               "</p>"
               "<h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>"
               "<h2>Something else?</h2>" +
-              whoReads + "<form method=\"post\" action=\"help/write?key=" + key +  // one of ours, so it needs no care
+              whoReads + "<form method=\"post\" action=\"help/write?key=" + key +  // our own key, so no escaping needed
               "\"><textarea name=\"words\" rows=\"6\" style=\"width:100%\" maxlength=\"2000\"></textarea>"
               "<p><button>Send</button></p></form>");
     });
@@ -75,7 +75,7 @@ class Support : public Service {
     std::string player;
     Value metadata;
   };
-  std::map<std::string, Asked> pages_;  // by their keys
+  std::map<std::string, Asked> pages_;  // by key
 };
 
 }  // namespace

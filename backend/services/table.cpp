@@ -30,7 +30,7 @@ std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
-      makePlayers,  makeAccounts,     makeRealtime,   makePayments,  makeExperiments,  // the others use these
+      makePlayers,  makeAccounts,     makeRealtime,   makePayments,  makeExperiments,  // first, as the others use them
       makeCaptchas, makeNetwork,      makeCompliance, makeContent,   makeConversation, makeGameServer, makeGuilds,
       makeIdentity, makeLeaderboards, makeLogs,       makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles,
       makeReports,  makeStorage,      makeSupport,    makeTown,      makeTracking,

@@ -179,7 +179,7 @@ void Teams::leave(Value& team, const std::string& player, const char* how) {
   teamOf_.erase(player);
   const std::vector<std::string> rest = keysOf(team["members"]);
   if (rest.empty()) return forget(textOf(team["guildId"]));
-  if (owner) {  // a team is never without one: the first of the leaders, else who is there longest
+  if (owner) {  // a team always has an owner: the first leader, else the longest member
     const auto leader = std::ranges::find_if(rest, [&](const auto& one) { return hasRole(team, one, {"LEADER"}); });
     const std::string next = leader == rest.end() ? rest.front() : *leader;
     team["members"][next]["roles"].asList().push_back("OWNER");

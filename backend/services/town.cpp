@@ -1,4 +1,4 @@
-// The neighbours talk: among themselves now and then while somebody listens, and to whoever speaks to them.
+// The neighbours' chat: now and then among themselves while a player is online, and in answer to players.
 #include <random>
 
 #include "backend/front/backend.h"
@@ -15,7 +15,7 @@ constexpr const char *kTeamChat = "fake_guild_test", *kNames = "fake_namechange_
                      *kNotices = "fake_notification_test";
 
 struct Line {
-  int who;  // of the neighbours
+  int who;  // index of the neighbour
   const char* text;
 };
 constexpr std::initializer_list<Line> kTalks[] = {
@@ -74,7 +74,7 @@ class Town : public Service {
     });
   }
 
-  // They go on where they stopped, also after a new start.
+  // Continues after the last conversation, also after a restart.
   size_t nextTalk() const {
     const auto when = [this](const auto& talk) { return speaker_.whenSaid(kTeamChat, talk.begin()->text); };
     const auto* last = std::ranges::max_element(kTalks, {}, when);

@@ -43,7 +43,7 @@ class Tracking : public Service {
   }
 
  private:
-  // Everything is accepted; only problems are listed.
+  // Accepts everything; the response lists only problems.
   Reply events(const Value& body) {
     Value results = Value::list();
     const auto& batches = body["batches"].asList();
@@ -79,7 +79,7 @@ class Tracking : public Service {
     return plain(accepted);
   }
 
-  // A device that did not hear the answer sends the same once more.
+  // False for a batch that was sent again because the device did not get the answer.
   bool isNew(std::string id) {
     if (!known_.insert(id).second) return false;
     order_.push_back(std::move(id));

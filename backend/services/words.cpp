@@ -7,7 +7,7 @@
 namespace backend {
 namespace {
 
-// In the languages that the game speaks.
+// In all languages of the game.
 constexpr std::string_view kProfane[] = {
     "arschloch", "asshole",    "bastard",  "bitch",  "bullshit",   "cabron",       "cazzo", "coglione", "connard",
     "connasse",  "cunt",       "dickhead", "faggot", "fick",       "ficken",       "fotze", "fuck",     "gilipollas",
@@ -18,14 +18,14 @@ constexpr std::string_view kEndings[] = {"", "s", "er", "ers", "ed", "ing", "y",
 
 bool isLetter(char c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; }
 bool isHigh(char c) { return static_cast<unsigned char>(c) >= 0x80; }
-// What stands for a letter inside of a word.
+// The letter that a sign replaces within a word.
 char letterFor(char c) {
   static constexpr std::string_view signs = "0134578@$!|", letters = "oieastbasil";
   const size_t found = signs.find(c);
   return found == std::string_view::npos ? 0 : letters[found];
 }
 
-// Its letters alone, small, and those that somebody kept pressing once.
+// Reduces a word to lower-case letters, and letters repeated three times or more to one.
 std::string plain(std::string_view word) {
   std::string letters;
   size_t run = 0;
@@ -58,7 +58,7 @@ struct Piece {
   size_t begin, end;
 };
 
-// Words by blanks and marks; single letters with one mark between them are one word.
+// Splits at spaces and punctuation; single letters with one sign in between form one word.
 std::vector<Piece> piecesOf(std::string_view text) {
   const auto inWord = [](char c) { return isLetter(c) || isHigh(c) || letterFor(c) || c == '\''; };
   std::vector<Piece> pieces;
@@ -71,7 +71,7 @@ std::vector<Piece> piecesOf(std::string_view text) {
       continue;
     }
     const size_t next = end;
-    while (end > at + 1 && (text[end - 1] == '!' || text[end - 1] == '|')) --end;  // a mark after all
+    while (end > at + 1 && (text[end - 1] == '!' || text[end - 1] == '|')) --end;  // at the end it is punctuation
     const bool single = end == at + 1;
     if (single && spelled && at == pieces.back().end + 1)
       pieces.back().end = end;

@@ -78,7 +78,7 @@ void Any::take(Any& other) noexcept {
   type_ = other.type_;
   if (!type_) return;
   if (inside()) {
-    // Without a move function in the type record, a copy does: small values are cheap to copy.
+    // Types without a move function are copied: small values are cheap to copy.
     type_->copy(buffer_, other.buffer_);
     other.drop();
   } else {

@@ -1,5 +1,5 @@
 // One value of any copyable C++ type together with its type: for binding, log arguments, expressions and overrides.
-// Types are exact: `as<float>()` of an int is none.
+// Types are exact: `as<float>()` of an int returns null.
 #pragma once
 
 #include "base/data/type.h"
@@ -27,9 +27,9 @@ class Any {
   }
   ~Any() { drop(); }
 
-  // A copy of the value at an address, whose type is known only at run time.
+  // Copies the value at an address whose type is known only at run time.
   static Any copyOf(const Type& type, const void* value);
-  // Room for a value that `construct` makes there.
+  // Reserves storage for a value, which `construct` creates there.
   template <class F>
   static Any made(const Type& type, F&& construct) {
     Any any;
@@ -62,7 +62,7 @@ class Any {
     return value ? *value : std::move(otherwise);
   }
 
-  std::string text() const;  // "True", invariant numbers, names of enumerations; else the name of the type
+  std::string text() const;  // "True", invariant numbers, enumeration names; else the type's name
   friend bool operator==(const Any& a, const Any& b);
   size_t hash() const;
 
@@ -75,7 +75,7 @@ class Any {
     return held;
   }
   void* room();
-  void forget() noexcept;  // frees the room without destroying a value
+  void forget() noexcept;  // frees the storage without destroying the value
   void drop() noexcept;
   void take(Any& other) noexcept;
 

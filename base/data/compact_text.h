@@ -1,5 +1,5 @@
-// An immutable text of 16 bytes: up to 14 bytes stand inside, longer ones share one counted block.
-// Keys and texts of plain values are mostly short, so reading a save allocates almost nothing for them.
+// An immutable text of 16 bytes: up to 14 bytes are stored inside, longer texts share one reference-counted block. Keys
+// and texts of plain values are mostly short, so reading a save allocates almost nothing for them.
 #pragma once
 
 #include <atomic>
@@ -100,7 +100,7 @@ class CompactText {
   void share(std::string_view text);
   void release();
 
-  alignas(8) unsigned char bytes_[16];  // the last one: length inside, or kShared
+  alignas(8) unsigned char bytes_[16];  // last byte: the length if stored inside, or kShared
 };
 
 }  // namespace base

@@ -34,7 +34,7 @@ struct Inflater::State {
   size_t limit, written = 0;
   bool ended = false, gzip = false;
 
-  // Several packed texts in a row are one: each is a member of the stream, and more may come with the next bytes.
+  // Concatenated gzip members count as one stream, and the next member may only arrive with later bytes.
   bool goesOn() {
     if (!ended) return true;
     if (!gzip || stream.avail_in == 0 || *stream.next_in != 0x1f || inflateReset(&stream) != Z_OK) return false;

@@ -1,4 +1,4 @@
-// zlib streams. Whatever unpacks has a limit: packed bytes come from outside.
+// zlib streams. Unpacking always has a size limit, since packed bytes come from outside.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ enum class Packing { Gzip, Zlib, Raw };
 std::string pack(std::string_view bytes, Packing packing, int level = 6);
 std::string unpack(std::string_view bytes, Packing packing, size_t limit);  // throws BadFormat
 
-// Push form: every piece written gives its output at once; the target stays open.
+// Push form: each write passes its output on at once; the target stays open.
 class Inflater {
  public:
   Inflater(Packing packing, std::function<void(std::string_view)> target, size_t limit);

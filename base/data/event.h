@@ -1,6 +1,6 @@
 // Handlers are called synchronously on the raising thread, in order of subscription, over the list as it was when the
-// raise began: one added meanwhile is not called, one removed meanwhile still is. A Subscription that ends cuts: its
-// handler is never called again, not even by the running raise. Handlers may destroy the event.
+// raise began: one added meanwhile is not called, one removed meanwhile still is. Ending a Subscription is stricter:
+// its handler is never called again, not even by the running raise. Handlers may destroy the event.
 #pragma once
 
 #include <atomic>
@@ -38,7 +38,7 @@ class EventCore {
   void remove(const EventEntry* entry);
   bool empty() const { return count_.load(std::memory_order_acquire) == 0; }
 
-  // Removes the last entry for which `matches` says yes.
+  // Removes the last entry for which `matches` returns true.
   template <class F>
   void removeLast(F&& matches) {
     const auto now = list();
@@ -128,7 +128,7 @@ class Event {
     entry->call = [handler](A... args) { handler.call(handler.object, std::forward<A>(args)...); };
     need()->add(std::move(entry));
   }
-  // The last equal one; nothing when there is none.
+  // Removes the last equal handler, if there is one.
   void remove(const Handler<A...>& handler) {
     if (auto* core = core_.load(std::memory_order_acquire)) {
       (*core)->removeLast([&](const detail::EventEntry& entry) {
@@ -146,7 +146,7 @@ class Event {
     }
   }
 
-  // Guards each handler; `fault` gets what was thrown and the rest still runs.
+  // Guards each handler: `fault` gets what was thrown, and the remaining handlers still run.
   void raiseEach(const std::function<void(std::exception_ptr)>& fault, A... args) const {
     const auto list = handlers();
     if (!list) return;
@@ -160,7 +160,7 @@ class Event {
     }
   }
 
-  // Where this is true, nobody needs the record of a change: do not even make it.
+  // If true, nothing listens: callers can skip building the arguments.
   bool empty() const {
     auto* core = core_.load(std::memory_order_acquire);
     return !core || (*core)->empty();
@@ -183,7 +183,7 @@ class Event {
     if (!core) {
       auto* fresh = new Core(std::make_shared<detail::EventCore>());
       if (core_.compare_exchange_strong(core, fresh)) return *fresh;
-      delete fresh;  // another thread was faster
+      delete fresh;  // another thread created it first
     }
     return *core;
   }
@@ -191,8 +191,8 @@ class Event {
   std::atomic<Core*> core_{nullptr};
 };
 
-// What nobody else can be told: a fault that goes with the last reference to its task, or that leaves the release of a
-// hold or the call at the end of a task. Raised on whatever thread that happens.
+// Exceptions that no caller can receive: a fault never read before its last task reference went, or one thrown while
+// releasing a hold or in a task's completion. Raised on the thread where that happens.
 Event<std::exception_ptr>& unseenFaults();
 
 }  // namespace base

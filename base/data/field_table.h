@@ -1,6 +1,6 @@
-// Field tables that are read once, in a .cpp, and not with every include of their header:
+// Field tables that are compiled once, in a .cpp, and not with every include of their header:
 //
-//   shop.h      CITY_FIELDS_OF(game, Shop);               behind the namespace; with a base class
+//   shop.h      CITY_FIELDS_OF(game, Shop);               after the namespace; with a base class
 //               CITY_FIELDS_UPON(game, Shop, game::DialogBase);
 //   shop.cpp    CITY_TABLE_OF(game, Shop, field<&T::Open>("Open"), call<&T::Close>("Close"));
 #pragma once
@@ -32,7 +32,7 @@ constexpr std::array<Entry, sizeof...(E)> entriesOf(const E&... entries) {
     struct Table;                                   \
     static const std::span<const base::Entry> list; \
   }
-// The table is a part of `Fields`, so a class may let it read what is private.
+// The table is a member of `Fields`, so a class can make that a friend to expose private members.
 #define CITY_TABLE_OF(Space, Class, ...)       \
   struct base::Fields<Space::Class>::Table {   \
     static constexpr auto entries = [] {       \

@@ -118,7 +118,7 @@ std::string fromBase64(std::string_view text) {
       bytes += static_cast<char>(group >> 16);
       if (padding < 2) bytes += static_cast<char>(group >> 8);
       if (padding < 1) bytes += static_cast<char>(group);
-      if (padding > 0) padding = 3;  // nothing may follow
+      if (padding > 0) padding = 3;  // nothing may follow the padding
       group = 0, digits = 0;
     }
   }

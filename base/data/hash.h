@@ -14,7 +14,7 @@ std::string sha256(std::string_view bytes);
 std::string md5(std::string_view bytes);
 std::string hmacSha256(std::string_view key, std::string_view bytes);
 
-// SHA-1 over bytes that arrive in pieces. Reusable: `finish` starts anew.
+// SHA-1 over bytes that arrive in pieces. Reusable: `finish` resets it.
 class Sha1 {
  public:
   Sha1();

@@ -19,7 +19,7 @@ Hold HoldCounter::take() {
     try {
       state_->changed(true);
     } catch (...) {
-      --state_->count;  // nobody has got it
+      --state_->count;  // the caller gets no hold
       throw;
     }
   }

@@ -1,5 +1,5 @@
-// A move-only handle for everything that is counted: a lock on the camera, a scrim, paused banking.
-// It releases once, also when its holder dies; it owns its counter and so needs no living system.
+// A move-only handle for everything that is counted: a lock on the camera, a scrim, paused banking. It releases once,
+// at the latest when it is destroyed; it owns its counter and so may outlive the system it came from.
 #pragma once
 
 #include <functional>
@@ -22,14 +22,14 @@ class [[nodiscard]] Hold {
   }
   ~Hold() { release(); }
 
-  void release();  // what it throws goes to `unseenFaults`
+  void release();  // exceptions go to `unseenFaults`
   explicit operator bool() const { return static_cast<bool>(release_); }
 
  private:
   std::function<void()> release_;
 };
 
-// Counts holds and tells when the first is taken and the last is gone. One thread only.
+// Counts holds and reports when the first is taken and the last released. One thread only.
 class HoldCounter {
  public:
   explicit HoldCounter(std::function<void(bool held)> changed = {}) : state_(std::make_shared<State>()) {

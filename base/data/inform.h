@@ -5,7 +5,7 @@
 
 namespace base {
 
-// Whoever listens may leave out what is told.
+// Calls the listener with the arguments, or without any if it takes none.
 template <class F, class... A>
 void inform(F& listener, A&&... args) {
   if constexpr (std::is_invocable_v<F&, A...>) {

@@ -38,7 +38,7 @@ class Reader {
 
   char peek() const { return at_ < end_ ? *at_ : '\0'; }
 
-  void space() {  // mostly there is none
+  void space() {  // mostly there is none to skip
     if (at_<end_&& static_cast<unsigned char>(*at_)> ' ' && *at_ != '/') return;
     skipSpace();
   }
@@ -125,7 +125,7 @@ class Reader {
       ++at_;
       space();
       if (limits_.uniqueNames && items.contains(name)) fail("\"" + name.str() + "\" occurs twice in a map");
-      items.set(std::move(name), read(depth + 1));  // the last of two equal names counts
+      items.set(std::move(name), read(depth + 1));  // of two equal names, the last one counts
       space();
       if (peek() == ',') {
         ++at_;
@@ -226,7 +226,7 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
       char digits[32];
       char* end = std::to_chars(digits, digits + sizeof digits, number).ptr;
       out.append(digits, end);
-      // Keeps its kind when it is read again.
+      // So that it is read back as a double.
       if (std::string_view(digits, end - digits).find_first_of(".e") == std::string_view::npos) out += ".0";
       break;
     }

@@ -1,5 +1,5 @@
-// Strict JSON to plain values and back. Numbers without "." or exponent are whole; nesting and size are limited, since
-// texts come from files, servers and players.
+// Strict JSON to plain values and back. Numbers without "." or exponent are integers; nesting and size are limited,
+// since texts come from files, servers and players.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@ namespace base {
 
 struct JsonLimits {
   int depth = 512;
-  bool comments = false;     // authored files may explain themselves with // and /* */
+  bool comments = false;     // allow // and /* */ comments, for authored files
   bool uniqueNames = false;  // a member that occurs twice is an error; else the last one counts
 };
 

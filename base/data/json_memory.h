@@ -1,5 +1,4 @@
-// What readers of JSON remember while they read: saves hold thousands of maps alike, and the same long texts again and
-// again.
+// A cache for JSON readers: saves hold thousands of similar maps, and the same long texts again and again.
 #pragma once
 
 #include <algorithm>
@@ -13,18 +12,18 @@ namespace base {
 
 class JsonMemory {
  public:
-  // Long texts that come again, like dates, share one block.
+  // Repeated long texts, like dates, share one block.
   CompactText text(std::string_view text) {
     if (text.size() <= CompactText::kInside) return text;
-    uint64_t end;  // where ids and dates differ
+    uint64_t end;  // the last bytes, where ids and dates differ
     std::memcpy(&end, text.data() + text.size() - sizeof end, sizeof end);
     CompactText& known = texts_[end * 0x9E3779B97F4A7C15ull >> 58];
     if (known != text) known = text;
     return known;
   }
 
-  // How many members the last map at this depth had: room for the next one. A small map behind a large one must not
-  // waste much of it.
+  // The size of the last map at this depth: how much to reserve for the next one. Capped, so that a small map after a
+  // large one does not waste much.
   size_t& membersAt(int depth) { return members_[std::min<size_t>(depth, std::size(members_) - 1)]; }
   static constexpr size_t kMostMembers = 16;
 

@@ -1,5 +1,5 @@
-// What every reader of JSON does alike: where a text or a word ends, and what an escape means. The readers differ in
-// what they build, and in what they forgive.
+// What all readers of JSON share: where a text or a word ends, and what an escape means. The readers differ in what
+// they build, and in what they tolerate.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@ namespace base {
 constexpr bool isJsonBlank(char c) { return c == ' ' || c == '\n' || c == '\r' || c == '\t'; }
 constexpr bool isJsonDigit(char c) { return c >= '0' && c <= '9'; }
 
-// The next quote or backslash, eight bytes at a time. `strict`: or control character.
+// Finds the next quote or backslash, eight bytes at a time; with `strict` also the next control character.
 template <bool strict = false>
 inline const char* endOfPlainJson(const char* at, const char* end) {
   constexpr uint64_t ones = 0x0101010101010101, tops = ones << 7;
@@ -40,11 +40,11 @@ inline const char* endOfJsonWord(const char* at, const char* end) {
   return at;
 }
 
-// The unit of UTF-16 that an escape stands for. `from` is behind the backslash.
+// The UTF-16 unit that an escape means. `from` is just after the backslash.
 struct JsonEscape {
   char16_t unit = 0;
   bool known = false;
-  const char* at;  // behind it, or where it goes wrong: at its letter, or at a digit of \u1234
+  const char* at;  // after the escape, or at its first wrong character
 
   JsonEscape(const char* from, const char* end) : at(from) {
     constexpr std::string_view letters = "\"\\/bfnrt", meanings = "\"\\/\b\f\n\r\t";

@@ -33,8 +33,8 @@ concept Named = std::is_enum_v<E> && requires {
 using EnumTable = std::span<const EnumName>;
 const EnumName* findName(EnumTable table, int64_t value);
 const EnumName* findValue(EnumTable table, std::string_view name, bool ignoringCase = false);
-std::string enumText(EnumTable table, int64_t value);   // the number when it is not declared
-std::string flagsText(EnumTable table, int64_t value);  // "A, B"; the number when bits are left over
+std::string enumText(EnumTable table, int64_t value);   // the number if it has no name
+std::string flagsText(EnumTable table, int64_t value);  // "A, B"; the number if unnamed bits are set
 
 template <Named E>
 std::string nameOf(E value) {

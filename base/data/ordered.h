@@ -1,6 +1,6 @@
-// Containers that are walked in order of first insertion. Replacing a value keeps its place, a new entry takes the
-// place that was freed last, and only `clear` starts anew: stored games depend on that order.
-// A change during a walk, overwriting included, makes the next step throw.
+// Containers that iterate in order of first insertion. Replacing a value keeps its place, a new entry takes the place
+// that was freed last, and only `clear` resets the order: stored games depend on it. A change during iteration,
+// overwriting included, makes the next step throw.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@
 
 namespace base {
 
-// Texts of every kind hash alike, so a look-up needs no std::string.
+// All text types hash alike, so a look-up needs no std::string.
 template <class K>
 struct KeyHash {
   template <class Q>
@@ -46,7 +46,7 @@ class OrderedMap {
  private:
   static constexpr int32_t kEnd = -1;
   static constexpr int32_t kFreeEnd = -2;  // free places are chained through `next`, as -3 - place
-  static constexpr size_t kIndexFrom = 9;  // smaller maps are searched in a line
+  static constexpr size_t kIndexFrom = 9;  // smaller maps are searched linearly
 
   struct Slot {
     int32_t next = kFreeEnd;
@@ -146,7 +146,7 @@ class OrderedMap {
   const_iterator begin() const { return {this, 0}; }
   std::default_sentinel_t end() const { return {}; }
 
-  // A pointer or reference stays good until the next insertion: write m.set("b", m.at("a")), not m["b"] = m["a"].
+  // Pointers and references are valid until the next insertion: write m.set("b", m.at("a")), not m["b"] = m["a"].
   template <class Q>
   V* find(const Q& key) {
     const int32_t at = locate(key);
@@ -195,7 +195,7 @@ class OrderedMap {
     insert(std::forward<Q>(key), std::forward<T>(value));
     return true;
   }
-  // For keys known to be new, as a reader meets them; skips the search.
+  // For keys known to be new, as in a reader; skips the search.
   template <class Q, class T>
   void addNew(Q&& key, T&& value) {
     ++version_;
@@ -216,7 +216,7 @@ class OrderedMap {
     ++version_;
     unlink(at);
     Slot& slot = slots_[at];
-    // Freed at the very end, when all is in order again: its destructor may change this map.
+    // Destroyed last, once the map is consistent again: the destructor may change this map.
     const value_type removed(std::move(const_cast<K&>(slot.item.first)), std::move(slot.item.second));
     slot.item.~value_type();
     slot.next = free_ == kEnd ? kFreeEnd : -3 - free_;
@@ -278,7 +278,7 @@ class OrderedMap {
     } else {
       at = static_cast<int32_t>(slots_.size());
       if (at == static_cast<int32_t>(slots_.capacity())) {
-        // Made before the others move: key and value may be theirs.
+        // Built before the slots are moved: key and value may refer into this map.
         value_type item(std::piecewise_construct, std::forward_as_tuple(std::forward<Q>(key)),
                         std::forward_as_tuple(std::forward<T>(value)));
         Slot& slot = slots_.emplace_back();

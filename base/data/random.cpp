@@ -112,7 +112,7 @@ std::array<uint8_t, 16> Guid::mixed() const {
 
 Guid Guid::fromMixed(const std::array<uint8_t, 16>& mixed) {
   Guid guid{mixed};
-  guid.bytes = guid.mixed();  // the exchange undoes itself
+  guid.bytes = guid.mixed();  // swapping the bytes again restores them
   return guid;
 }
 

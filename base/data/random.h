@@ -1,4 +1,4 @@
-// Draws that are the same on every platform for the same seed. An empty range gives its lower bound.
+// Random numbers that are the same on every platform for the same seed. An empty range gives its lower bound.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// SHA-256 over bytes that grow: what is known of the first ones is not worked out again.
+// SHA-256 over bytes that are appended to: earlier bytes are not hashed again.
 #pragma once
 
 #include <memory>
@@ -14,7 +14,7 @@ class RunningSha256 {
   RunningSha256(RunningSha256&&) noexcept;
   RunningSha256& operator=(RunningSha256&&) noexcept;
   void add(std::string_view bytes);
-  std::string soFar() const;  // the same as `sha256` of all of them
+  std::string soFar() const;  // equals `sha256` of all bytes so far
 
  private:
   struct State;

@@ -1,4 +1,4 @@
-// For money, points and whatever else people own: too much of it stops at the limit and never becomes a debt.
+// Saturating addition for money, points and anything else players own: it stops at the limit and never wraps to a debt.
 //
 //   held = base::sum(held, prize);
 #pragma once

@@ -28,9 +28,9 @@ enum class Shape : uint8_t { Other, Bool, Int, Real, Text, Enum, Record, Optiona
 struct Type;
 struct Record;
 
-// One set of functions for everything that holds other values; those that make no sense for a shape are null.
+// One set of functions for all types that contain other values; functions that make no sense for a shape are null.
 struct Holder {
-  const Type& (*element)() = nullptr;  // of a map: its values
+  const Type& (*element)() = nullptr;  // maps: the type of the values
   const Type& (*key)() = nullptr;      // maps only
   size_t (*size)(const void* self) = nullptr;
   void (*clear)(void* self) = nullptr;                  // an optional or pointer becomes empty
@@ -57,7 +57,7 @@ struct Type {
   EnumTable names;
   const Holder* holder = nullptr;
   const Record* (*record)() = nullptr;
-  const void* extra = nullptr;  // what higher layers add: see TypeExtra
+  const void* extra = nullptr;  // facts added by higher layers: see TypeExtra
 
   std::string_view shortName() const;  // "CityData"
 };
@@ -65,7 +65,7 @@ struct Type {
 template <class T>
 const Type& typeOf();
 
-// A higher layer hangs its own facts on its types by specialising this (references to scene objects do).
+// Higher layers specialise this to attach their own facts to a type (references to scene objects do).
 template <class T>
 inline constexpr const void* kTypeExtra = nullptr;
 
@@ -77,7 +77,7 @@ struct Entry {
   enum class Kind : uint8_t { Field, Property, Call };
   std::string_view name;
   Kind kind = Kind::Field;
-  const Type& (*type)() = nullptr;                          // declared type; of a call: its argument, null without one
+  const Type& (*type)() = nullptr;                          // declared type; calls: the argument's type, or null
   void* (*member)(void* object) = nullptr;                  // fields
   void (*read)(const void* object, void* to) = nullptr;     // fields and properties: constructs a copy at `to`
   void (*write)(void* object, const void* from) = nullptr;  // null: read-only
@@ -145,7 +145,7 @@ inline constexpr bool isPointer<std::shared_ptr<T>> = true;
 template <class T>
 inline constexpr bool isPointer<std::unique_ptr<T>> = true;
 
-// Containers claim to be copyable and comparable whatever they hold; so their elements are asked.
+// Containers report themselves copyable and comparable whatever they contain, so this checks their elements.
 template <class T, template <class> class Can>
 constexpr bool every() {
   if constexpr (isVector<T> || isOptional<T> || isOrderedSet<T>)
@@ -228,7 +228,7 @@ constexpr Entry prop(std::string_view name) {
   return entry;
 }
 
-// A function without or with one argument, called by name. What it returns is dropped.
+// A function with no argument or one, called by name. Its return value is dropped.
 template <auto F>
 constexpr Entry call(std::string_view name) {
   using Class = typename detail::CallOf<decltype(F)>::Class;
@@ -249,7 +249,7 @@ constexpr Entry call(std::string_view name) {
   return entry;
 }
 
-// The joined table of a class: inherited entries first, each with its way to the part of the object it belongs to.
+// The joined table of a class: inherited entries first, each with the offset of the base it belongs to.
 struct Record {
   struct Member {
     const Entry* entry;
@@ -280,7 +280,7 @@ const Record& recordOf() {
   static const Record record = [] {
     if constexpr (requires { typename Fields<T>::Base; }) {
       using Base = typename Fields<T>::Base;
-      // Any aligned address will do to learn where the base lies.
+      // Any aligned address will do to compute the offset of the base.
       const auto address = reinterpret_cast<T*>(uintptr_t{4096});
       const std::ptrdiff_t offset =
           reinterpret_cast<char*>(static_cast<Base*>(address)) - reinterpret_cast<char*>(address);
@@ -292,7 +292,7 @@ const Record& recordOf() {
   return record;
 }
 
-// ---- how the facts are gathered -----------------------------------------------------------------------------------
+// ---- how the tables are built -------------------------------------------------------------------------------------
 
 namespace detail {
 
@@ -455,7 +455,7 @@ const Type& typeOf() {
   return type;
 }
 
-// Makes objects of a family by name. An unknown name gives none.
+// Creates objects of a family by name. An unknown name gives null.
 template <class Family>
 class Factory {
  public:

@@ -124,7 +124,7 @@ Value Value::clone() const {
     return Value(std::move(items));
   }
   if (isMap()) {
-    ValueMap items = asMap();  // keeps the free places, so later insertions land alike
+    ValueMap items = asMap();  // copies the free places too, so later insertions keep the same order
     for (auto& [key, value] : items) value = value.clone();
     return Value(std::move(items));
   }

@@ -1,5 +1,5 @@
-// Plain data as JSON knows it. A copy shares its lists and maps (chat metadata is changed in place);
-// `clone` is deep and due before another thread gets one.
+// Plain data as in JSON. Copies share their lists and maps (chat metadata is changed in place); `clone` copies deeply
+// and is required before another thread gets the value.
 #pragma once
 
 #include <initializer_list>
@@ -76,7 +76,8 @@ class Value {
   bool asBool() const;
   int64_t asInt() const;
   double asDouble() const;
-  // What lies inside dies with the value, and a loop over it begins when a temporary is gone: that one needs a name.
+  // The results refer into the value. On a temporary they would dangle, also in a range-for, so store it in a variable
+  // first.
   std::string_view asText() const&;
   ValueList& asList() const&;
   ValueMap& asMap() const&;
@@ -84,7 +85,7 @@ class Value {
   ValueList& asList() const&& = delete;
   ValueMap& asMap() const&& = delete;
 
-  // The member, or none when this is no map or has no such key.
+  // The member, or null if this is not a map or has no such key.
   const Value* find(std::string_view key) const&;
   const Value* find(std::string_view key) const&& = delete;
   // The same for a member of one kind: find<Kind::Text>("id").
@@ -95,7 +96,7 @@ class Value {
   }
   template <Kind K>
   const Value* find(std::string_view key) const&& = delete;
-  // The member, or null.
+  // The member, or a null value.
   const Value& operator[](std::string_view key) const&;
   Value operator[](std::string_view key) const&& { return (*this)[key]; }
   size_t size() const;  // of a list or map, else 0
@@ -105,7 +106,7 @@ class Value {
   friend bool operator==(const Value& a, const Value& b);
 
  private:
-  // Tags follow on those of CompactText, which stands in the same bytes.
+  // These tags continue those of CompactText, which uses the same bytes.
   static constexpr unsigned char kNull = 16, kBool = 17, kInt = 18, kDouble = 19, kList = 21, kMap = 22;
   template <class T>
   struct Shared {

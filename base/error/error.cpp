@@ -35,7 +35,7 @@ std::string listed(void* const* frames, int count) {
     if (known && info.dli_sname) {
       text += demangled(info.dli_sname);
     } else if (known && info.dli_fname) {
-      // The place within the program: `addr2line -fCe PROGRAM OFFSET` names it, whatever address it ran at.
+      // The offset within the binary: `addr2line -fCe PROGRAM OFFSET` names it, whatever address it was loaded at.
       const char* slash = std::strrchr(info.dli_fname, '/');
       char offset[32];
       std::snprintf(offset, sizeof offset, "+0x%zx",

@@ -18,7 +18,7 @@ class Error : public std::exception {
   const std::vector<std::exception_ptr>& inner() const { return inner_; }
   virtual std::string_view name() const noexcept { return "Error"; }
 
-  // The calls that led here, one a line, outermost last. Names are looked up only when asked for.
+  // The call stack where this was created, one call a line, outermost last. Names are looked up only when asked for.
   std::string stack() const;
 
  private:
@@ -29,10 +29,10 @@ class Error : public std::exception {
   int frameCount_;
 };
 
-// The calls that led to this place, without the innermost `skip`.
+// The current call stack, without the innermost `skip` calls.
 std::string currentStack(int skip = 0);
 
-// What any exception says: name and message of an Error, `what()` of others.
+// The text of any exception: name and message of an Error, `what()` of others.
 std::string describe(const std::exception_ptr& error);
 std::string messageOf(const std::exception_ptr& error);
 std::string nameOf(const std::exception_ptr& error);
@@ -45,15 +45,15 @@ std::string nameOf(const std::exception_ptr& error);
   }
 
 CITY_ERROR(NoObject);      // an absent or destroyed object was used
-CITY_ERROR(WrongType);     // a value is not of the type asked for
+CITY_ERROR(WrongType);     // a value does not have the requested type
 CITY_ERROR(BadFormat);     // text or bytes do not have the expected form
 CITY_ERROR(Overflow);      // a number does not fit its type
-CITY_ERROR(OutOfRange);    // an index or argument lies outside what is allowed
-CITY_ERROR(BadArgument);   // any other argument that cannot be worked with
+CITY_ERROR(OutOfRange);    // an index or argument is outside the allowed range
+CITY_ERROR(BadArgument);   // any other unusable argument
 CITY_ERROR(BadOperation);  // not allowed in the present state
 CITY_ERROR(NotFound);      // no entry under this key
 CITY_ERROR(DivideByZero);
-CITY_ERROR(Cancelled);  // ends the task that lets it out as cancelled
+CITY_ERROR(Cancelled);  // a task that throws this ends as cancelled
 CITY_ERROR(TimedOut);
 
 // Several failures of one piece of work.

@@ -1,4 +1,4 @@
-// What an exception_ptr holds, when it is of a certain kind:
+// The exception inside an exception_ptr, if it is of a certain type:
 //
 //   if (const auto* failure = base::errorAs<base::IoError>(error)) use(failure->kind());
 #pragma once
@@ -7,7 +7,7 @@
 
 namespace base {
 
-// Valid as long as somebody holds the exception.
+// The pointer is valid while an exception_ptr holds the exception.
 template <class E>
 const E* errorAs(const std::exception_ptr& error) {
   if (!error) return nullptr;

@@ -1,4 +1,4 @@
-// Names for people: in messages about what came instead of what was asked for.
+// Readable type names, for error messages such as "got A instead of B".
 #pragma once
 
 #include <string>

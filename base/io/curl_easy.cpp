@@ -18,7 +18,7 @@ void refuseControls(std::string_view text, const char* what) {
   }
 }
 
-// A proxy from the environment is for the world outside.
+// Hosts that bypass a proxy from the environment: this machine, and those listed there.
 const std::string& withoutProxy() {
   static const std::string hosts = [] {
     std::string list = "localhost,127.0.0.1,::1";
@@ -56,7 +56,7 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
   set(CURLOPT_URL, url.c_str());
   set(CURLOPT_NOSIGNAL, 1L);
 #if LIBCURL_VERSION_NUM >= 0x075700
-  set(CURLOPT_QUICK_EXIT, 1L);  // else the end of one waits for its look-up of a name, and all others with it
+  set(CURLOPT_QUICK_EXIT, 1L);  // else closing one request waits for its DNS look-up, and blocks all others
 #endif
   set(CURLOPT_SSL_VERIFYPEER, 1L);
   set(CURLOPT_SSL_VERIFYHOST, 2L);
@@ -72,7 +72,7 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
   set(CURLOPT_REDIR_PROTOCOLS, long{CURLPROTO_HTTP | CURLPROTO_HTTPS});
 #endif
   set(CURLOPT_NOPROXY, withoutProxy().c_str());
-  set(CURLOPT_FOLLOWLOCATION, 1L);  // curl itself drops Authorization on the way to another host
+  set(CURLOPT_FOLLOWLOCATION, 1L);  // curl itself drops Authorization when redirected to another host
   set(CURLOPT_MAXREDIRS, 20L);
 
   if (method == "HEAD") {
@@ -86,7 +86,7 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
     }
   }
 
-  // Headers that curl would add by itself are for forms and for old servers.
+  // Headers that curl would add by itself, for forms and old servers, are removed.
   const auto given = [&](std::string_view name) {
     for (const auto& header : headers) {
       if (equalIgnoringCase(header.first, name)) return true;
@@ -122,7 +122,7 @@ void AnswerHead::add(std::string_view line) {
   std::string name(line.substr(0, colon));
   const std::string_view value = trim(line.substr(colon + 1));
   for (auto& [known, text] : headers) {
-    if (known == name) {  // a repeated header is one list
+    if (known == name) {  // repeated headers are joined into one list
       text.append(", ").append(value);
       return;
     }

@@ -1,5 +1,5 @@
-// What every transfer has in common, whoever drives it: verified TLS, allowed protocols, redirects, headers, and the
-// wording of failures.
+// What all transfers share, blocking or not: verified TLS, allowed protocols, redirects, headers, and the wording of
+// failures.
 #pragma once
 
 #include <curl/curl.h>
@@ -28,7 +28,7 @@ class CurlEasy {
   curl_slist* lines_ = nullptr;
 };
 
-// Gathers status line and headers; a further answer of the same transfer, as after a redirect, starts anew.
+// Collects status line and headers; a further response of the same transfer, as after a redirect, replaces them.
 struct AnswerHead {
   std::string statusLine;
   HttpHeaders headers;

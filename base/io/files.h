@@ -12,23 +12,24 @@ namespace base {
 
 bool fileExists(const std::string& path);
 bool folderExists(const std::string& path);
-int64_t fileSize(const std::string& path);  // throws NotFound kinds like every other call
+int64_t fileSize(const std::string& path);  // throws IoError of the kind NotFound, like every other call
 
 std::string readFile(const std::string& path);
 std::string readText(const std::string& path);  // without a byte order mark
 
 enum class Flush { Never, Data };
-enum class Access { Usual, Owner };  // Owner: nobody else on the device may read it
+enum class Access { Usual, Owner };  // Owner: other users of the device cannot read it
 
-// Writes beside the old file, flushes and renames: after a crash the old or the new content is there, never a part.
+// Writes a new file beside the old one, flushes and renames it: after a crash the old or the new content is there,
+// never a mixture.
 void replaceFile(const std::string& path, std::string_view bytes, Flush flush = Flush::Data,
                  Access access = Access::Usual);
-void writeFile(const std::string& path, std::string_view bytes);  // in place, without that care
+void writeFile(const std::string& path, std::string_view bytes);  // in place, not crash-safe
 void appendFile(const std::string& path, std::string_view bytes);
 
-void moveFile(const std::string& from, const std::string& to);  // over an old one
+void moveFile(const std::string& from, const std::string& to);  // replaces an existing file
 bool removeFile(const std::string& path);                       // false when there was none
-void makeFolder(const std::string& path);                       // with its parents
+void makeFolder(const std::string& path);                       // creates missing parents too
 std::vector<std::string> listFiles(const std::string& folder);  // names, sorted; an absent folder is empty
 std::vector<std::string> listFolders(const std::string& folder);
 
@@ -37,14 +38,14 @@ void removeFolder(const std::string& path);
 
 int64_t freeSpace(const std::string& path);
 
-// A rooted second part does not replace the first: names from outside must not leave their folder.
+// An absolute second part does not replace the first: names from outside must not leave their folder.
 std::string joinPath(std::string_view folder, std::string_view name);
 std::string_view fileName(std::string_view path);
 std::string_view folderOf(std::string_view path);
 std::string_view extension(std::string_view path);  // ".json" or empty
 bool isPlainName(std::string_view name);            // no separator, no "..", not empty
 
-// A folder of its own that vanishes with the object.
+// A temporary folder that is deleted with the object.
 class TempFolder {
  public:
   TempFolder();

@@ -15,7 +15,7 @@ namespace base {
 namespace {
 namespace fs = std::filesystem;
 
-// "save.bin.1234.5.new", as `replaceFile` calls a file until it is whole.
+// Names such as "save.bin.1234.5.new": what `replaceFile` calls a file until it is complete.
 bool isUnfinished(std::string_view name) {
   if (!name.ends_with(".new")) return false;
   name.remove_suffix(4);
@@ -39,7 +39,7 @@ void removeUnfinished(const std::string& folder) {
 FolderLock::FolderLock(const std::string& folder) {
   const bool isNew = !folderExists(folder);
   makeFolder(folder);
-  if (isNew) ::chmod(folder.c_str(), 0700);  // not every disk knows rights
+  if (isNew) ::chmod(folder.c_str(), 0700);  // some file systems have no permissions
   const std::string path = joinPath(folder, "lock");
   file_ = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   if (file_ < 0) throw IoError::fromErrno(errno, "Nothing can be kept in the folder " + folder);

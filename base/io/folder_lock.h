@@ -1,4 +1,4 @@
-// A folder that one program has for itself: two that write the same files would each undo what the other has done.
+// Reserves a folder for one program: two that write the same files would overwrite each other's changes.
 #pragma once
 
 #include <string>
@@ -7,9 +7,9 @@ namespace base {
 
 class FolderLock {
  public:
-  // Makes the folder when it is missing, for this user alone. Throws IoError of the kind Exists when another program
-  // has it. The lock ends with the object, and with the program, however that ends. What an earlier program has not
-  // finished writing is removed.
+  // Creates the folder if missing, readable by this user only. Throws IoError of the kind Exists if another program
+  // holds it. The lock ends with the object or the process, even after a crash. Removes unfinished files that an
+  // earlier program left.
   explicit FolderLock(const std::string& folder);
   ~FolderLock();
   FolderLock(const FolderLock&) = delete;

@@ -62,8 +62,7 @@ bool isLinkLocal(const Address& address) {
 
 Task<std::vector<Address>> resolveHost(std::string host) {
   if (auto address = parseAddress(host)) return finished(std::vector{std::move(*address)});
-  // On a thread of its own: a name that nobody answers for would hold up the pool, and with it the very time-outs that
-  // give the look-up up.
+  // On its own thread: a slow DNS look-up would block the pool, and with it the timers that are to give the look-up up.
   TaskSource<std::vector<Address>> source;
   std::thread([source, host = std::move(host)] { source.complete([&] { return lookUp(host); }); }).detach();
   return source.task();
@@ -78,7 +77,7 @@ std::vector<NetworkInterface> networkInterfaces() {
     if (known == found.end()) {
       NetworkInterface one;
       one.name = at->ifa_name;
-      one.up = at->ifa_flags & IFF_UP && at->ifa_flags & IFF_RUNNING;  // a pulled cable leaves it up
+      one.up = at->ifa_flags & IFF_UP && at->ifa_flags & IFF_RUNNING;  // an interface stays up when its cable is pulled
       one.loopback = at->ifa_flags & IFF_LOOPBACK;
       one.tunnel = at->ifa_flags & IFF_POINTOPOINT;
       one.wireless = folderExists("/sys/class/net/" + one.name + "/wireless");

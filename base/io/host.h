@@ -1,4 +1,4 @@
-// Host names, addresses, and the device's own ways into the network.
+// Host names, addresses, and the device's own network interfaces.
 #pragma once
 
 #include <string>
@@ -16,16 +16,16 @@ struct Address {
   friend bool operator==(const Address&, const Address&) = default;
 };
 
-// An address written in numbers; nothing for names.
+// Parses a numeric address; empty for names.
 std::optional<Address> parseAddress(const std::string& text);
 bool isLinkLocal(const Address& address);
 
-// All addresses of a host, looked up on the pool; faults with an IoError for unknown names.
+// All addresses of a host, looked up on a worker thread; faults with an IoError for unknown names.
 Task<std::vector<Address>> resolveHost(std::string host);
 
 struct NetworkInterface {
   std::string name;
-  bool up = false, loopback = false, tunnel = false, wireless = false;  // tunnel: point to point
+  bool up = false, loopback = false, tunnel = false, wireless = false;  // tunnel: point-to-point
   std::vector<Address> addresses;
 };
 std::vector<NetworkInterface> networkInterfaces();

@@ -41,7 +41,7 @@ struct HttpRequest::State {
   TimeSpan deadline;  // zero: none
   std::optional<UnderWay> way;
   std::atomic<float> upload{0}, download{0};
-  std::atomic<bool> done{false};  // everything above belongs to the loop until this is set
+  std::atomic<bool> done{false};  // until this is set, only the loop may touch the members above
 
   void prepare();
   void take(std::string_view bytes);
@@ -85,7 +85,7 @@ class HttpLoop {
       std::lock_guard guard(lock_);
       if (stopped_) return;
       orders_.push_back(std::move(order));
-      if (orders_.size() > 1) return;  // it has been woken for the first
+      if (orders_.size() > 1) return;  // already woken for the first order
     }
     curl_multi_wakeup(multi_);
   }
@@ -122,8 +122,8 @@ class HttpLoop {
     curl_multi_cleanup(multi_);
   }
 
-  // curl counts the time of a request only from its connection on, and by no clock that a test could hold. Returns the
-  // milliseconds until the next one may be late.
+  // Ends requests whose time is up. curl counts only from the connection on, and by no clock that a test could control.
+  // Returns the milliseconds until the next deadline.
   int endLate() {
     const TimeSpan now = steadyNow();
     double soonest = 1;
@@ -178,7 +178,7 @@ size_t onBody(char* data, size_t size, size_t count, void* self) {
   return 0;
 }
 
-// By which an answer is packed. Some leave out the head that "deflate" asks for.
+// How a response is compressed. Some servers omit the zlib header that "deflate" requires.
 std::optional<Packing> packingOf(const HttpHeaders& headers, char first) {
   for (const auto& [name, value] : headers) {
     if (!equalIgnoringCase(name, "Content-Encoding")) continue;
@@ -193,7 +193,7 @@ size_t onHeader(char* data, size_t size, size_t count, void* self) {
   return size * count;
 }
 
-// Without a known length the figure creeps towards 1; a byte more still shows in it.
+// Without a known length the value creeps towards 1, so every further byte still shows.
 float share(curl_off_t now, curl_off_t total) {
   if (now <= 0) return 0;
   return static_cast<float>(total > 0 ? static_cast<double>(now) / static_cast<double>(total)
@@ -218,7 +218,7 @@ void HttpRequest::State::prepare() {
   curl.set(CURLOPT_XFERINFODATA, this);
   curl.set(CURLOPT_NOPROGRESS, 0L);
   curl.set(CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
-  curl.set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // it knows only one member of a packed answer, and misses a cut end
+  curl.set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // curl decodes only the first gzip member, and misses a truncated end
   if (call.timeoutSeconds > 0) deadline = steadyNow() + TimeSpan::exact(call.timeoutSeconds);
 }
 
@@ -244,7 +244,7 @@ void HttpRequest::State::finish(CURLcode code) {
   upload = 1;
   download = 1;
   done.store(true, std::memory_order_release);
-  way.reset();  // last of all: whoever waits for quiet finds the answer there
+  way.reset();  // must be last: `awaitQuiet` relies on the response being there
 }
 
 HttpRequest::HttpRequest(HttpCall call) : state_(std::make_shared<State>(std::move(call))) {}

@@ -1,4 +1,4 @@
-// One HTTP request, polled by the main thread. A loop of its own does the work; nothing here blocks.
+// One HTTP request, polled by the main thread. A background thread does the work; nothing here blocks.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
 struct HttpCall {
   std::string method = "GET";
   std::string url;      // http, https; file for reading only
-  HttpHeaders headers;  // a later one of the same name replaces
+  HttpHeaders headers;  // a later header replaces an earlier one of the same name
   std::string body;
   int timeoutSeconds = 0;        // from sending to the last byte; 0: none
   size_t maxBytes = 256u << 20;  // of the unpacked answer
@@ -32,11 +32,11 @@ class HttpRequest {
   void send();
   bool isDone() const;
   bool isTimedOut() const;
-  int64_t status() const;              // 0 without an answer
+  int64_t status() const;              // 0 without a response
   const std::string& error() const;    // empty when there is none
   const std::string& bytes() const;    // like the headers: empty until the request is done
-  const HttpHeaders& headers() const;  // of the last answer in a chain of redirects
-  float uploadProgress() const;        // their sum moves whenever bytes do
+  const HttpHeaders& headers() const;  // of the last response after redirects
+  float uploadProgress() const;        // the sum of both changes whenever bytes move
   float downloadProgress() const;
 
   struct State;
@@ -45,11 +45,12 @@ class HttpRequest {
   std::shared_ptr<State> state_;
 };
 
-// Requests that have been sent and not answered, in the whole program. Whoever steps the game's time by hand lets it
-// stand meanwhile: answers take real time.
+// Requests that were sent and not answered yet, in the whole program. Code that steps the game's time by hand should
+// pause it meanwhile: responses take real time.
 int httpUnderWay();
 
-// The only opening in certificate checks: a further authority, for tests. An empty name takes it back.
+// Trusts one more certificate authority, for tests: the only exception to the certificate checks. An empty name removes
+// it.
 void trustAuthority(const std::string& certificateFile);
 std::string trustedAuthority();
 

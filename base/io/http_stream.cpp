@@ -12,18 +12,18 @@
 namespace base {
 namespace {
 
-constexpr size_t kAhead = 256 << 10;  // so many bytes are taken before anybody reads them
+constexpr size_t kAhead = 256 << 10;  // bytes buffered ahead of the reader
 
 HttpFailure failure(CURLcode code, const std::string& url) {
   const IoKind kind = code == CURLE_OPERATION_TIMEDOUT ? IoKind::TimedOut : IoKind::Closed;
   return HttpFailure(kind, url + ": " + transportError(code));
 }
 
-// What holds the connections of a request. The next one to the same host need not greet it again.
+// Keeps idle connections, so that the next request to the same host need not connect again.
 class Lines {
  public:
   static Lines& current() {
-    static auto* const lines = new Lines;  // workers may use it to the very end
+    static auto* const lines = new Lines;  // never destroyed: workers may use it until the process ends
     return *lines;
   }
   CURLM* take() {
@@ -61,14 +61,14 @@ struct HttpAnswer::State {
   std::string url;
   CurlEasy curl;
   CURLM* multi;
-  const bool shares;  // its connection; not where somebody vouches for the host, which counts for him alone
+  const bool shares;  // reuses connections; not if `trusts` vouches for the host, which holds for this request only
   AnswerHead head;
   std::string ahead;
   size_t taken = 0;
   bool begun = false, paused = false, ended = false;
   double readSeconds = 0;
   decltype(HttpWaits::trusts) trusts;
-  CURLcode broken = CURLE_OK;  // told when all that arrived has been read
+  CURLcode broken = CURLE_OK;  // reported once all received bytes were read
 
   size_t waiting() const { return ahead.size() - taken; }
 
@@ -87,7 +87,7 @@ struct HttpAnswer::State {
     auto& state = *static_cast<State*>(self);
     const std::string_view line(data, size * count);
     state.head.add(line);
-    if (line == "\r\n" || line == "\n") {  // the end of a head; another follows after a redirect
+    if (line == "\r\n" || line == "\n") {  // end of a header block; another follows after a redirect
       const int64_t status = statusOf(state.curl.get());
       const bool goesOn =
           status < 200 || ((status == 301 || status == 302 || status == 303 || status == 307 || status == 308) &&
@@ -102,7 +102,7 @@ struct HttpAnswer::State {
     return CURLE_OK;
   }
 
-  // Only the host's own certificate counts: anybody can send a trusted one along with it. Its name is checked besides.
+  // Only the host's own certificate counts: anyone can send a trusted one along with it. The host name is checked too.
   static int onCertificates(X509_STORE_CTX* chain, void* self) {
     if (X509_verify_cert(chain) == 1) return 1;
     std::string digest(EVP_MAX_MD_SIZE, '\0');
@@ -121,7 +121,7 @@ struct HttpAnswer::State {
     return false;
   }
 
-  // Moves bytes until `enough` says so; the limit counts from the last byte that arrived.
+  // Transfers data until `enough` returns true; the time limit counts from the last byte that arrived.
   template <class F>
   void pump(double seconds, F&& enough) {
     for (TimeSpan since = steadyNow(); !ended && !enough();) {

@@ -1,5 +1,5 @@
-// Reads a file of a web server as a blocking stream, for worker threads: one answer at a time, taken as fast as it is
-// read, with a time-out until the answer begins and another for each read.
+// Reads a file from a web server as a blocking stream, for worker threads: one response at a time, received only as
+// fast as it is read, with a time-out for the start of the response and another for each read.
 #pragma once
 
 #include <functional>
@@ -14,8 +14,8 @@ namespace base {
 struct HttpWaits {
   double answerSeconds = 100;
   double readSeconds = 5;
-  // Asked about a host whose certificate no authority vouches for; without an answer it is refused. Gets the SHA-1 of
-  // the host's own certificate, in capital digits.
+  // Called for a host whose certificate no authority vouches for; if not set, the host is refused. Gets the SHA-1 of
+  // the host's own certificate, in upper-case hex.
   std::function<bool(const std::string& fingerprint)> trusts = nullptr;
 };
 
@@ -29,7 +29,7 @@ class HttpFailure : public IoError {
   std::string_view name() const noexcept override { return "HttpFailure"; }
 };
 
-// The answer to one GET or HEAD; returns from construction when status and headers are there.
+// The response to one GET or HEAD; the constructor returns when status and headers have arrived.
 class HttpAnswer {
  public:
   HttpAnswer(const std::string& method, const std::string& url, int64_t from,
@@ -46,7 +46,7 @@ class HttpAnswer {
   std::unique_ptr<State> state_;
 };
 
-// The server did not go on where it was asked to. The stream then stands at the file's beginning and can be read.
+// The server did not continue at the requested position. The stream is then at the start of the file and can be read.
 class SeekFailed : public Error {
  public:
   SeekFailed(int64_t position, int status);
@@ -60,11 +60,11 @@ class SeekFailed : public Error {
 class HttpStream : public Stream {
  public:
   explicit HttpStream(std::string url, HttpWaits waits = {});            // asks for the length; throws HttpFailure
-  HttpStream(std::string url, HttpWaits waits, const HttpAnswer& head);  // whose caller has asked
+  HttpStream(std::string url, HttpWaits waits, const HttpAnswer& head);  // if the caller sent the HEAD request
   size_t read(char* to, size_t count) override;
-  void seek(int64_t position) override;  // a new request, unless it is there already
+  void seek(int64_t position) override;  // sends a new request, unless already at `position`
   int64_t position() const override { return at_; }
-  int64_t length() const override { return length_; }  // of the latest answer
+  int64_t length() const override { return length_; }  // from the latest response
   void flush() override { throw BadOperation("This stream can only be read."); }
 
  protected:

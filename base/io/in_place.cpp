@@ -14,7 +14,7 @@ void need(bool done, const char* verb, const std::string& path) {
   if (!done) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
 }
 
-// A new name must survive a loss of power, too.
+// Makes a new file name survive a power cut.
 void flushName(const std::string& path) {
   const std::string folder(folderOf(path));
   const int holder = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -23,7 +23,7 @@ void flushName(const std::string& path) {
   ::close(holder);
 }
 
-// Calls `move(bytes done so far)` until all are through; false when it stands still.
+// Calls `move(bytes done so far)` until everything is done; false if it makes no progress.
 template <class Move>
 bool moveAll(size_t size, const Move& move) {
   for (size_t done = 0; done < size;) {
@@ -55,7 +55,7 @@ WrittenInPlace::WrittenInPlace(const std::string& path, std::string_view bytes, 
     return ::pwrite(file_.id, bytes.data() + done, bytes.size() - done, static_cast<off_t>(start + done));
   };
   need(moveAll(bytes.size(), put), "write", path);
-  // To cut it to the length that it has would be written down by the disk all the same.
+  // Truncating to the current length would still cost a disk write.
   const auto end = static_cast<off_t>(start + bytes.size());
   if (size > end) need(::ftruncate(file_.id, end) == 0, "cut", path);
 }

@@ -8,13 +8,13 @@
 
 namespace base {
 
-// Puts bytes behind the first `start` ones of a file, which must be there, and cuts off the rest. With a start of 0 a
-// missing file is made. What breaks off leaves a mixture of old and new, so this is for who has a whole copy elsewhere.
+// Writes bytes after the first `start` ones of a file, which must exist, and cuts off the rest. With a start of 0 a
+// missing file is created. An interrupted write leaves a mixture of old and new, so keep a complete copy elsewhere.
 class WrittenInPlace {
  public:
   WrittenInPlace(const std::string& path, std::string_view bytes, size_t start = 0, Access access = Access::Usual);
 
-  bool readsBack() const;  // as it was given
+  bool readsBack() const;  // whether the file holds the given bytes
   void flush() const;      // when it returns, the bytes are on the disk
 
  private:
@@ -28,8 +28,8 @@ class WrittenInPlace {
   bool wasEmpty_;
 };
 
-// Moves a file over an old one in one step. Where the system can do it, the old one lives on under the other name, to
-// be written over the next time.
+// Replaces a file with another in one step. Where the system supports it, the old file remains under the other name, to
+// be overwritten next time.
 void exchangeFile(const std::string& from, const std::string& to);
 
 }  // namespace base

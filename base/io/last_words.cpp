@@ -17,12 +17,12 @@ namespace base {
 namespace {
 
 #ifdef CITY_SANITIZED
-constexpr int kSignals[] = {SIGABRT};  // the others belong to the sanitizer
+constexpr int kSignals[] = {SIGABRT};  // the sanitizer handles the others
 #else
 constexpr int kSignals[] = {SIGABRT, SIGSEGV, SIGBUS, SIGFPE, SIGILL};
 #endif
 
-// Whoever dies may allocate nothing and wait for nobody: all that is said lies ready in fixed places.
+// A crash handler must not allocate or lock: everything it writes is prepared in fixed buffers.
 struct Note {
   std::array<char, LastWords::kRemembered> text;
   size_t size = 0;
@@ -30,9 +30,9 @@ struct Note {
 Note notes[2];
 std::atomic<int> current{0};
 char path[4096], cause[1024];
-std::array<char, 64 << 10> spareStack;  // the usual one may have run out
+std::array<char, 64 << 10> spareStack;  // the normal stack may have overflowed
 
-// What the program had before, which hears of its end as well: the tests name the one that ran.
+// The handlers installed before ours, which are called as well: the test runner's names the test that crashed.
 struct Before {
   struct sigaction signals[std::size(kSignals)];
   stack_t stack;
@@ -77,7 +77,7 @@ const char* nameOfSignal(int signal) {
 }
 
 void onSignal(int signal) {
-  before().listenAgain();  // also when this fails
+  before().listenAgain();  // first, in case this handler crashes too
   const int file = ::open(path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (file >= 0) {
     say(file, cause[0] ? cause : nameOfSignal(signal));
@@ -89,7 +89,7 @@ void onSignal(int signal) {
     ::backtrace_symbols_fd(frames, ::backtrace(frames, 48), file);
     ::close(file);
   }
-  ::raise(signal);  // as it would have ended without us
+  ::raise(signal);  // ends the process as without this handler
 }
 
 void onTerminate() {
@@ -105,7 +105,7 @@ LastWords::LastWords(std::string file) {
   std::set_terminate(onTerminate);
   std::strncpy(path, file.c_str(), sizeof path - 1);
   void* first[1];
-  ::backtrace(first, 1);  // loads what it needs
+  ::backtrace(first, 1);  // the first call loads libraries, which must not happen in a crash
   stack_t stack{};
   stack.ss_sp = spareStack.data();
   stack.ss_size = spareStack.size();

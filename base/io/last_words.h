@@ -13,15 +13,15 @@ namespace base {
 
 class LastWords {
  public:
-  static constexpr size_t kRemembered = 8 << 10;  // of a longer text the end
+  static constexpr size_t kRemembered = 8 << 10;  // bytes; of a longer text, the end is kept
 
   // One at a time in a program. Nothing is written before the end.
   explicit LastWords(std::string path);
   ~LastWords();
   LastWords(const LastWords&) = delete;
 
-  void remember(std::string_view text);  // in place of what it was told before; from one thread
-  // Of a program that died earlier; the file has gone then.
+  void remember(std::string_view text);  // replaces the previous text; call from one thread only
+  // Returns and deletes the report of an earlier crash.
   static std::optional<std::string> take(const std::string& path);
 };
 

@@ -13,7 +13,7 @@
 namespace base {
 
 LastingBytes::LastingBytes(const std::string& path, size_t room) : room_(room) {
-  // The attempt would fill the disk for a moment, and whoever writes then would fail.
+  // Checked first: the attempt would fill the disk for a moment, and other writes would fail.
   if (freeSpace(std::string(folderOf(path))) < static_cast<int64_t>(room))
     throw IoError(IoKind::NoSpace, "There is no room for " + path);
   const int file = ::open(path.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);

@@ -1,5 +1,5 @@
-// Bytes that outlive the program from the moment they are added, however it ends: they go into memory that belongs to a
-// file, which the system writes in its own time. Adding them never waits for the disk. One thread at a time.
+// Bytes that survive any end of the program from the moment they are added: they go into a memory-mapped file, which
+// the system writes in its own time. Adding them never waits for the disk. One thread at a time.
 #pragma once
 
 #include <string>
@@ -9,8 +9,7 @@ namespace base {
 
 class LastingBytes {
  public:
-  // Takes the room on the disk at once, so that it cannot be missing later: throws IoError. The file is filled up with
-  // zeros.
+  // Reserves the disk space at once, so that it cannot run out later: throws IoError. The rest of the file is zeros.
   LastingBytes(const std::string& path, size_t room);
   ~LastingBytes();
   LastingBytes(const LastingBytes&) = delete;

@@ -1,4 +1,4 @@
-// The one thread on which all client sockets live. Heavy: only for the files of this folder.
+// The one thread that runs all client sockets. Slow to compile: include it only in this folder.
 #pragma once
 
 #include <openssl/ssl.h>
@@ -13,9 +13,9 @@ namespace base {
 
 class SocketLoop {
  public:
-  // It outlives every static that may still hold a connection; only its thread ends with the program.
+  // Never destroyed, since statics may still hold connections; only its thread ends with the program.
   static boost::asio::io_context& get() {
-    [[maybe_unused]] static const int early = OPENSSL_init_ssl(0, nullptr);  // its end then comes after our thread's
+    [[maybe_unused]] static const int early = OPENSSL_init_ssl(0, nullptr);  // first, so cleaned up after our thread
     static auto* loop = new SocketLoop;
     static const struct Stop {
       ~Stop() {

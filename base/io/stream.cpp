@@ -12,13 +12,13 @@ namespace base {
 void Stream::write(std::string_view) { throw BadOperation("This stream can only be read."); }
 void Stream::cut(int64_t) { throw BadOperation("This stream can only be read."); }
 
-// In few pieces: what grows in small ones is copied again and again.
+// Read in few large pieces: many small ones would copy the growing buffer again and again.
 std::string readAll(Stream& stream, size_t limit) {
   constexpr size_t kPiece = 256 << 10;
   std::string bytes;
   const int64_t left = stream.length() - stream.position();
   const bool known = left > 0 && static_cast<size_t>(left) <= limit;
-  bytes.reserve(known ? static_cast<size_t>(left) + 1 : 64 << 10);  // by the byte more one sees the end
+  bytes.reserve(known ? static_cast<size_t>(left) + 1 : 64 << 10);  // the spare byte detects the end
   for (;;) {
     const size_t at = bytes.size();
     if (at == bytes.capacity()) bytes.reserve(2 * at);

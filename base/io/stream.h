@@ -14,11 +14,11 @@ class Stream {
  public:
   virtual ~Stream() = default;
   virtual size_t read(char* to, size_t count) = 0;  // at least one byte; 0: the end
-  virtual void write(std::string_view bytes);       // throws BadOperation where a stream is only read
+  virtual void write(std::string_view bytes);       // throws BadOperation for read-only streams
   virtual void seek(int64_t position) = 0;
   virtual int64_t position() const = 0;
   virtual int64_t length() const = 0;
-  virtual void cut(int64_t length);  // drops what lies behind; only where one can write
+  virtual void cut(int64_t length);  // truncates; writable streams only
   virtual void flush() {}
   virtual bool canRead() const { return true; }
   virtual bool canWrite() const { return false; }
@@ -55,7 +55,7 @@ enum class FileOpen {
 
 class FileStream : public Stream {
  public:
-  // FileOpen::Read only reads, whatever else is asked for. Throws IoError.
+  // FileOpen::Read is always read-only, whatever `access` says. Throws IoError.
   FileStream(const std::string& path, FileOpen open, FileAccess access = FileAccess::ReadWrite);
   ~FileStream() override;
   FileStream(const FileStream&) = delete;

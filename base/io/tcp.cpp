@@ -29,7 +29,7 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
   std::deque<Piece> queue;
   std::optional<TaskSource<>> connecting;
 
-  // Work for the socket thread; it keeps the connection alive until it ran.
+  // Runs work on the socket thread and keeps the connection alive until then.
   template <class F>
   void run(F work) {
     asio::post(SocketLoop::get(), [self = shared_from_this(), work = std::move(work)]() mutable { work(*self); });
@@ -135,7 +135,7 @@ void TcpClient::close() {
     boost::system::error_code ignored;
     self.socket.shutdown(tcp::socket::shutdown_both, ignored);
     self.socket.close(ignored);
-    if (self.connecting) self.connecting->tryDone();  // even while a name is being looked up
+    if (self.connecting) self.connecting->tryDone();  // even during a DNS look-up
   });
 }
 

@@ -1,4 +1,5 @@
-// One TCP connection. Tasks end on the socket thread: use `onEnd` there, or await them to go on where you were.
+// One TCP connection. Tasks complete on the socket thread: use `onEnd` to stay there, or co_await to continue on your
+// own thread.
 #pragma once
 
 #include <cstdint>
@@ -18,9 +19,9 @@ class TcpClient {
   static bool isPort(int port) { return port >= 0 && port <= 65535; }
   Task<> connect(std::string host, int port);  // faults with an IoError
   Task<std::string> read(size_t most);         // one at a time; empty: the other side has closed
-  Task<> write(std::string bytes);             // whole buffers, one after the other
+  Task<> write(std::string bytes);             // buffers are written whole, in order
   bool connected() const;
-  void close();  // what is pending ends well: a read without bytes
+  void close();  // pending reads end without an error, with no bytes
 
   struct State;
 

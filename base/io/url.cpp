@@ -10,7 +10,7 @@
 namespace base {
 
 std::string absoluteUrl(const std::string& url) {
-  std::string filled;  // the library would write a blank as a plus, which only readers of forms understand
+  std::string filled;  // the library would write a space as "+", which only form decoders understand
   for (const char c : trim(url)) c == ' ' ? filled += "%20" : filled += c;
   const std::unique_ptr<CURLU, void (*)(CURLU*)> parsed(curl_url(), curl_url_cleanup);
   CURLUcode code =

@@ -7,12 +7,12 @@
 
 namespace base {
 
-// The whole address with what needs escapes escaped; throws BadFormat for a relative or broken one.
+// The absolute URL with all necessary escapes; throws BadFormat for a relative or malformed one.
 std::string absoluteUrl(const std::string& url);
 
-// Fields of a form: "name=value&other=a%20b".
+// Encodes form fields: "name=value&other=a%20b".
 std::string encodeForm(const std::vector<std::pair<std::string, std::string>>& fields);
-std::string encodeUrlPart(std::string_view text);  // all but letters, digits, "-", ".", "_" and "~"
-std::string decodeUrlPart(std::string_view text);  // also "+" for a blank; what is no escape stays as it is
+std::string encodeUrlPart(std::string_view text);  // escapes all but letters, digits, "-", ".", "_" and "~"
+std::string decodeUrlPart(std::string_view text);  // also "+" as a space; invalid escapes stay as they are
 
 }  // namespace base

@@ -63,7 +63,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
   const Place place;
   const std::string protocols;
   std::atomic<SocketState> state{SocketState::Connecting};
-  std::recursive_mutex callLock;  // handlers run under it, so that `shut` can wait for the last; they may call us back
+  std::recursive_mutex callLock;  // held while handlers run, so that `shut` can wait for them; they may call us back
   WebSocketHandlers handlers;
 
   struct Message {
@@ -75,7 +75,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
     std::string reason;
   };
   std::deque<Message> queue;
-  std::optional<Farewell> farewell;  // waits until the queue is empty
+  std::optional<Farewell> farewell;  // sent once the queue is empty
   WebSocketStream stream;
 
   template <class F>
@@ -85,7 +85,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
   template <class F, class... A>
   void tell(F WebSocketHandlers::*which, A... args) {
     std::lock_guard guard(callLock);
-    const F call = handlers.*which;  // a handler may end us
+    const F call = handlers.*which;  // a copy: the handler may destroy this object
     try {
       if (call) call(std::move(args)...);
     } catch (...) {  // it must not end the thread of all connections
@@ -102,7 +102,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
     ended(1006, "", false);
   }
 
-  // The next step, once this one went well.
+  // Continues with the next step if this one succeeded.
   auto then(void (Line::*next)()) {
     return [self = shared_from_this(), next](const Code& code) {
       code ? self->failed(code.message()) : ((*self).*next)();
@@ -163,14 +163,14 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
     }
     state = SocketState::Closing;
     farewell = Farewell{code, std::string(shortened(reason, 120).substr(0, 123))};
-    if (queue.empty()) sendFarewell();  // else behind what was said before
+    if (queue.empty()) sendFarewell();  // else after the queued messages
   }
   void sendFarewell() {
     const Farewell said = *std::exchange(farewell, std::nullopt);
     stream.close(said.code, said.reason, [self = shared_from_this()](const Code& code) { self->parted(!code); });
   }
 
-  // `came`: the other side has said farewell, too; it need not say why.
+  // `came`: the other side closed too; it need not give a reason.
   void parted(bool came) {
     auto [code, reason] = stream.reason();
     const uint16_t silent = came ? 1005 : 1006;

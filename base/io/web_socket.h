@@ -22,13 +22,13 @@ class WebSocket {
  public:
   // "ws://host:port/path", or wss with a verified certificate. Throws BadFormat for anything else.
   WebSocket(const std::string& url, std::vector<std::string> protocols, WebSocketHandlers handlers);
-  ~WebSocket();  // shuts
+  ~WebSocket();  // calls `shut`
   WebSocket(const WebSocket&) = delete;
 
   void connect();
   void send(std::string data, bool binary);  // dropped unless open
   void close(uint16_t code, std::string reason);
-  void shut();  // at once, without a farewell
+  void shut();  // at once, without a closing handshake
   SocketState state() const;
 
   struct Line;

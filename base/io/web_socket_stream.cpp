@@ -23,7 +23,7 @@ using Code = WebSocketStream::Code;
 
 namespace {
 
-// Made anew when another authority counts, or the old one would be trusted for ever.
+// Rebuilt when the trusted authority changes, or the old one would stay trusted.
 std::shared_ptr<asio::ssl::context> trust() {
   static std::mutex lock;
   static std::shared_ptr<asio::ssl::context> context;
@@ -44,8 +44,8 @@ using Plain = beast::tcp_stream;
 using Secure = beast::ssl_stream<Plain>;
 using Moved = std::function<void(const Code&, size_t)>;
 
-// A line, encrypted or not. The library makes its code anew for each type of a line and of who waits for it: here both
-// are one.
+// A plain or an encrypted connection. The library's templates are instantiated for each type of connection and handler;
+// one type for both halves that.
 class Line {
  public:
   using executor_type = Plain::executor_type;
@@ -100,8 +100,8 @@ void async_teardown(beast::role_type role, Line& line, Handler&& handler) {
 }  // namespace
 
 struct WebSocketStream::Parts {
-  std::shared_ptr<asio::ssl::context> trusted;  // stays while the line does
-  websocket::stream<Line, false> stream;        // what is sent is small: nothing is compressed
+  std::shared_ptr<asio::ssl::context> trusted;  // must live as long as the connection
+  websocket::stream<Line, false> stream;        // messages are small, so no compression
   beast::flat_buffer buffer;
 };
 

@@ -1,7 +1,7 @@
-// Whole messages over one socket, for either of its ends: all of the library's web-socket code stands behind this face,
-// as it takes long to compile. Heavy itself, so only for sources that serve sockets.
+// Whole messages over one socket, for client and server. It hides all of the library's web-socket code, which is slow
+// to compile. Its own includes are heavy too, so include it only in sources that handle sockets.
 //
-// Every call belongs to the thread of the socket's context. Who waits for an answer keeps the stream alive until then.
+// Make every call on the thread of the socket's context, and keep the stream alive until its callback has run.
 #pragma once
 
 #include <boost/asio/ip/tcp.hpp>
@@ -21,24 +21,24 @@ class WebSocketStream {
   using Read = std::function<void(const Code&, std::string data, bool binary)>;
   using Request = boost::beast::http::request<boost::beast::http::string_body>;
 
-  WebSocketStream(boost::asio::io_context& context, bool secure, size_t mostMessage);  // to a server
-  WebSocketStream(boost::asio::ip::tcp::socket socket, size_t mostMessage);            // from a caller
+  WebSocketStream(boost::asio::io_context& context, bool secure, size_t mostMessage);  // client side
+  WebSocketStream(boost::asio::ip::tcp::socket socket, size_t mostMessage);            // accepted by a server
   ~WebSocketStream();
 
-  // ---- to a server: one after the other ----
+  // ---- client: call these in order ----
   void connect(const std::vector<boost::asio::ip::tcp::endpoint>& ends, Ended ended);
-  void secure(const std::string& host, Ended ended);  // checks that it is this host; an open line ends at once
+  void secure(const std::string& host, Ended ended);  // verifies the certificate; does nothing on a plain connection
   void greet(const std::string& host, const std::string& path, const std::string& protocols, Ended ended);
 
-  // ---- from a caller, who asked for the change so ----
+  // ---- server: answers the client's upgrade request ----
   void accept(const std::shared_ptr<const Request>& request, Ended ended);
 
   void read(Read ended);
-  void write(const std::string& data, bool binary, Ended ended);  // one at a time; `data` stays until then
+  void write(const std::string& data, bool binary, Ended ended);  // one at a time; keep `data` until it has ended
   void close(uint16_t code, const std::string& reason, Ended ended);
-  void cut();  // without a farewell
+  void cut();  // closes without a handshake
 
-  // Whether an error is the other side's farewell, and what it gave as its reason; 0 for none.
+  // Whether an error is the other side's normal close, and its close code; 0 if none was given.
   static bool isFarewell(const Code& code);
   std::pair<uint16_t, std::string> reason() const;
 

@@ -7,8 +7,8 @@
 namespace base {
 namespace {
 
-// "%whole 17 2048 <sum> save of 20000000001", the content, and the mark once more: a file that was cut still begins
-// with it, and one whose first line was hit still ends with it.
+// "%whole 17 2048 <checksum> save of 20000000001", the content, and the mark again: a truncated file still begins with
+// the mark, and one whose first line is damaged still ends with it.
 constexpr std::string_view kBegin = "%whole ", kEnd = "\n%whole";
 
 std::string sumOf(std::string_view content, const Seal& seal) {
@@ -35,7 +35,7 @@ std::string sealed(std::string_view content, const Seal& seal) {
 
 SealState unseal(std::string_view file, std::string_view& content, Seal& seal) {
   content = {};
-  if (kBegin.starts_with(file)) return SealState::Damaged;  // cut to its first bytes, or empty
+  if (kBegin.starts_with(file)) return SealState::Damaged;  // empty, or cut within the mark
   if (!file.starts_with(kBegin) && !file.ends_with(kEnd)) {
     content = file;
     seal = {};
@@ -128,9 +128,9 @@ std::optional<WholeFile::Version> WholeFile::read() {
   return best;
 }
 
-// Both copies are written in place. The first one waits for the disk before the second is touched, and they take turns:
-// odd versions begin with the file, even ones with its twin. So whoever comes next knows which copy is surely there.
-// The very first version has no other copy to fall back on, so it gets its name only when it is whole.
+// Both copies are written in place. The first one is flushed to disk before the second is touched, and they take turns:
+// odd versions write the main file first, even ones the second copy. So the version number tells which copy is surely
+// on the disk. The very first version has no other copy to fall back on, so it is written as a new file and renamed.
 void WholeFile::write(std::string_view content, Flush flush) {
   if (!number_) newest();
   for (const std::string& path : damaged_) moveFile(path, path + ".damaged");
@@ -153,7 +153,7 @@ void WholeFile::write(std::string_view content, Flush flush) {
 }
 
 bool WholeFile::remove() {
-  removeFile(path_ + ".twin");  // first, or it would stand in for the other one
+  removeFile(path_ + ".twin");  // first, or it would be read in place of the main file
   number_.reset();
   return removeFile(path_);
 }

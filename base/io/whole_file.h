@@ -1,16 +1,16 @@
-// A file that says by itself whether it is whole, how new it is and whose it is, with a second copy beside it:
+// A file that records whether it is complete, how new it is and whose it is, with a second copy beside it:
 //
 //   WholeFile file(path, "save of 20000000001");
-//   if (const auto held = file.read()) use(held->content);  // nothing only where there has never been one
+//   if (const auto held = file.read()) use(held->content);  // empty only if it never existed
 //   file.write(content);
 //
-// A copy that was cut, emptied, changed or taken from somebody else is passed over: `trouble()` tells about it, and the
-// next write puts it aside as "<path>.damaged". Files from before have no seal and count as they are until then.
+// A copy that was truncated, emptied, changed or belongs to another owner is skipped: `trouble()` says what was wrong,
+// and the next write renames it to "<path>.damaged". Older files have no seal and are accepted as they are.
 //
-// What holds: one whole copy is on the disk at any moment, and after `write` no damage to one copy loses anything. When
-// it throws, or the program ends in the middle, the version before is there or the new one. Two damaged copies are an
-// error, never a missing file. While no copy can be read, as on a device without free file handles, nothing is written
-// either: both may be whole.
+// Guarantees: one complete copy is on the disk at any moment, and after `write` no damage to one copy loses anything.
+// If `write` throws, or the program ends in the middle, the file holds the old version or the new one. Two damaged
+// copies are an error, never a missing file. While no copy can be read, as on a device without free file handles,
+// nothing is written either: both may be intact.
 #pragma once
 
 #include <optional>
@@ -19,7 +19,7 @@
 
 namespace base {
 
-// Every copy was read, and none is whole: trying again is of no use.
+// Every copy was read, and none is intact: do not retry.
 class DamagedFile : public IoError {
  public:
   explicit DamagedFile(std::string message) : IoError(IoKind::Other, std::move(message)) {}
@@ -28,13 +28,13 @@ class DamagedFile : public IoError {
 
 class WholeFile {
  public:
-  // The owner is one line that also says what the file is: two files of one player may be confused like any others.
+  // The owner is one line that also says what the file is, so that two files of one player cannot be mixed up either.
   WholeFile(std::string path, std::string owner, Access access = Access::Usual)
       : path_(std::move(path)), owner_(std::move(owner)), access_(access) {}
 
   struct Version {
     std::string content;
-    int64_t number = 0;  // rises with every write; 0: from before there were seals
+    int64_t number = 0;  // rises with every write; 0: a file without a seal
   };
   std::optional<Version> read();  // throws DamagedFile, or IoError when no copy can be read now
   void write(std::string_view content, Flush flush = Flush::Data);
@@ -49,12 +49,12 @@ class WholeFile {
   std::string path_, owner_;
   Access access_;
   std::optional<int64_t> number_;  // of the newest version, once known
-  bool twinIsNewest_ = false;      // and has reached the disk, if only one of the two has
+  bool twinIsNewest_ = false;      // the copy that is surely on the disk is the second one
   std::vector<std::string> damaged_;
   std::string trouble_;
 };
 
-// The seal alone, for who keeps his files in another way.
+// The seal alone, for code that stores its files in another way.
 struct Seal {
   int64_t number = 0;
   std::string owner;
@@ -62,9 +62,9 @@ struct Seal {
 enum class SealState { Whole, Missing, Damaged };
 
 std::string sealed(std::string_view content, const Seal& seal);
-// The content lies inside `file`: all of it when there is no seal, nothing when it is damaged. Empty files are.
+// `content` refers into `file`: all of it if there is no seal, nothing if it is damaged. Empty files count as damaged.
 SealState unseal(std::string_view file, std::string_view& content, Seal& seal);
-// Takes the first off several that stand behind each other, to be given to `unseal`.
+// Removes the first of several concatenated sealed files and returns it, for `unseal`.
 std::string_view takeSealed(std::string_view& files);
 
 }  // namespace base

@@ -16,8 +16,8 @@ std::string textOf(zip_error_t& error) {
   return text;
 }
 
-// What libzip asks of a source, answered by one of our streams. Exceptions must not pass through the library: the first
-// is kept and thrown when the call has returned.
+// Lets libzip read from one of our streams. Exceptions must not pass through the library: the first one is kept and
+// thrown after the call has returned.
 struct Source {
   std::shared_ptr<Stream> stream;
   std::exception_ptr failure;
@@ -40,7 +40,7 @@ struct Source {
         stream->seek(0);
         return 0;
       case ZIP_SOURCE_READ: {
-        zip_uint64_t got = 0;  // a short answer counts as the end
+        zip_uint64_t got = 0;  // libzip takes a short read for the end
         while (got < length) {
           const size_t count = stream->read(static_cast<char*>(data) + got, length - got);
           if (count == 0) break;
@@ -107,7 +107,7 @@ class ZipReader::EntryStream : public Stream {
   }
 
   size_t read(char* to, size_t count) override {
-    if (!file_) seek(at_);  // a way back has failed: we are where we were
+    if (!file_) seek(at_);  // an earlier backward seek failed: try again
     const zip_int64_t got = zip_fread(file_, to, count);
     if (got < 0)
       archive_->fail("The entry " + entry_.name + " is damaged", zip_error_strerror(zip_file_get_error(file_)));
@@ -146,7 +146,7 @@ ZipReader::ZipReader(std::shared_ptr<Stream> stream) : archive_(std::make_shared
   zip_error_t error;
   zip_error_init(&error);
   zip_source_t* source = zip_source_function_create(&Source::answer, &archive_->source, &error);
-  // Without ZIP_CHECKCONS: many packers leave the sums and sizes out of an entry's head. Each entry is checked when
+  // Without ZIP_CHECKCONS: many tools leave checksums and sizes out of an entry's header. Each entry is checked when
   // read.
   if (source) archive_->zip = zip_open_from_source(source, ZIP_RDONLY, &error);
   if (!archive_->zip) {
@@ -186,7 +186,7 @@ ZipWriter::~ZipWriter() = default;
 void ZipWriter::add(const std::string& name, std::string bytes) { entries_.emplace_back(name, std::move(bytes)); }
 
 void ZipWriter::finish(Stream& target) {
-  if (entries_.empty()) {  // the library would write nothing, which nobody takes for an archive
+  if (entries_.empty()) {  // the library would write 0 bytes, not a valid archive
     std::string index = "PK\5\6";
     index.resize(22);
     return target.write(index);
@@ -195,7 +195,7 @@ void ZipWriter::finish(Stream& target) {
   zip_error_init(&error);
   zip_source_t* buffer = zip_source_buffer_create(nullptr, 0, 0, &error);
   if (!buffer) throw IoError(IoKind::Other, "Cannot make an archive: " + textOf(error));
-  zip_source_keep(buffer);  // it holds the result after the archive is closed
+  zip_source_keep(buffer);  // keeps the result after the archive is closed
   const std::unique_ptr<zip_source_t, void (*)(zip_source_t*)> kept(buffer, zip_source_free);
   zip_t* zip = zip_open_from_source(buffer, ZIP_CREATE | ZIP_TRUNCATE, &error);
   if (!zip) {
@@ -217,7 +217,7 @@ void ZipWriter::finish(Stream& target) {
     const std::string_view kind = extension(name);  // pictures and sounds are packed already
     if (kind == ".png" || kind == ".ogg")
       zip_set_file_compression(zip, static_cast<zip_uint64_t>(index), ZIP_CM_STORE, 0);
-    zip_file_set_dostime(zip, static_cast<zip_uint64_t>(index), 0, 0x21, 0);  // the same content gives the same archive
+    zip_file_set_dostime(zip, static_cast<zip_uint64_t>(index), 0, 0x21, 0);  // fixed, so that archives are repeatable
   }
   if (zip_close(zip) != 0) fail("the index");
 

@@ -1,4 +1,4 @@
-// Zip archives in anything that can be read, written and sought.
+// Zip archives in any stream that can be read, written and seeked.
 #pragma once
 
 #include <memory>
@@ -22,8 +22,8 @@ class ZipReader {
   const std::vector<ZipEntry>& entries() const { return entries_; }
   const ZipEntry* find(std::string_view name) const;
 
-  // The unpacked bytes, read forward; seeking back starts again. Outlives the reader. Throws NotFound.
-  // A damaged entry ends in BadFormat, not in a short file.
+  // A stream of the unpacked bytes; seeking back unpacks from the start again. It may outlive the reader. Throws
+  // NotFound. A damaged entry ends in BadFormat, not in a short file.
   std::unique_ptr<Stream> open(std::string_view name) const;
   std::string read(std::string_view name, size_t limit = 256u << 20) const;
 

@@ -7,7 +7,7 @@
 
 namespace base {
 
-// Asks whether work is still wanted. An empty token is never cancelled.
+// Tells work whether it is still wanted. An empty token is never cancelled.
 class CancelToken {
  public:
   CancelToken() = default;

@@ -14,7 +14,7 @@ namespace base {
 namespace {
 
 constexpr int64_t kUnixEpoch = 621'355'968'000'000'000;
-// A clock that says less has lost its battery: time begins here then.
+// An earlier device time means a lost battery: it counts as this date.
 const int64_t kEarliest = Date::of(2020, 1, 1).ticks;
 
 int64_t ticksOf(clockid_t clock) {
@@ -32,7 +32,7 @@ struct Now {
   std::mutex lock;
   std::shared_ptr<Clock> clock = std::make_shared<SystemClock>();
   int64_t utcMinusSteady = 0;
-  bool learned = false;  // from a server
+  bool learned = false;  // from a server, not from the device
 
   void sync() {
     if (!learned) utcMinusSteady = std::max(clock->system().ticks, kEarliest) - clock->steady().ticks;
@@ -71,7 +71,7 @@ void syncUtc() {
     std::lock_guard guard(now().lock);
     now().sync();
   }
-  wakeTimers();  // the device may have slept, which their thread does not notice
+  wakeTimers();  // the device may have slept, which the timer thread does not notice
 }
 
 void learnUtc(Date time) {
@@ -106,7 +106,7 @@ struct Timer::Entry {
   std::function<void()> call;
   TimeSpan period;
   std::atomic<bool> stopped{false};
-  std::optional<std::multimap<int64_t, std::shared_ptr<Entry>>::iterator> place;  // while it waits
+  std::optional<std::multimap<int64_t, std::shared_ptr<Entry>>::iterator> place;  // set while the timer is pending
 };
 
 namespace {
@@ -123,7 +123,7 @@ class Timers {
     changed_.notify_one();
   }
 
-  // What it would have called is freed at once, and not under the lock: that may start other timers.
+  // The timer's callback is destroyed at once, but outside the lock: its destructor may start other timers.
   void stop(Timer::Entry& entry) {
     entry.stopped = true;
     std::shared_ptr<Timer::Entry> removed;
@@ -134,7 +134,7 @@ class Timers {
     due_.erase(place);
   }
 
-  // Under the lock, so that nobody misses it between his look at the clock and his wait.
+  // Takes the lock, so that the timer thread cannot miss the notice between reading the clock and waiting.
   void wake() {
     std::lock_guard guard(lock_);
     changed_.notify_one();
@@ -159,7 +159,7 @@ class Timers {
     due_.erase(due_.begin());
     entry->place.reset();
     if (entry->period.ticks > 0) {
-      // Late by several periods, it runs once and keeps its grid.
+      // If late by several periods, it runs once and keeps its schedule.
       const int64_t missed = at ? 0 : (now - due) / entry->period.ticks;
       put(due + (missed + 1) * entry->period.ticks, entry);
     }
@@ -171,7 +171,7 @@ class Timers {
     std::unique_lock guard(lock_);
     for (;;) {
       if (clock()->manual() || due_.empty()) {
-        changed_.wait(guard);  // for a timer, or a clock that moves by itself
+        changed_.wait(guard);  // until a timer is added or the real clock returns
         continue;
       }
       const int64_t now = steadyNow().ticks;

@@ -1,4 +1,4 @@
-// The only place that asks the system for the time. Tests put a ManualClock in its place and move it by hand.
+// The only place that asks the system for the time. Tests replace it with a ManualClock and advance that by hand.
 #pragma once
 
 #include <functional>
@@ -15,20 +15,20 @@ namespace base {
 class Clock {
  public:
   virtual ~Clock() = default;
-  virtual TimeSpan steady() const = 0;  // monotonic; goes on while the device sleeps
-  virtual Date system() const = 0;      // what the device's clock says, in UTC
+  virtual TimeSpan steady() const = 0;  // monotonic; continues while the device sleeps
+  virtual Date system() const = 0;      // the device's clock, in UTC
   virtual bool manual() const { return false; }
 };
 
 TimeSpan steadyNow();
 
-// Read from the system at start and at each `syncUtc` (on resume), advanced by the steady clock in between: a player
-// who turns the device's clock neither drops connections nor stops timers.
+// Read from the system at start and at each `syncUtc` (on resume), advanced by the steady clock in between: changing
+// the device's clock neither drops connections nor stops timers.
 Date utcNow();
 inline OffsetDate offsetNow() { return OffsetDate::utc(utcNow()); }
 void syncUtc();
 
-// Takes effect for everybody until the hold goes.
+// Replaces the global clock while the hold lives.
 Hold useClock(std::shared_ptr<Clock> clock);
 
 class ManualClock : public Clock {
@@ -40,17 +40,17 @@ class ManualClock : public Clock {
   bool manual() const override { return true; }
   void advance(TimeSpan span);  // due timers run inside the call, each at its own time
   void advance(double seconds) { advance(TimeSpan::exact(seconds)); }
-  void turn(TimeSpan span) { turned_ += span.ticks; }  // as a player does in the device's settings
+  void turn(TimeSpan span) { turned_ += span.ticks; }  // changes the device's clock, as a player can in the settings
 
  private:
   Date start_;
   std::atomic<int64_t> passed_{0}, turned_{0};
 };
 
-// Holds the calling thread, for loops that keep a pace. With a manual clock it returns at once.
+// Blocks the calling thread, for loops that keep a pace. With a manual clock it returns at once.
 void rest(double seconds);
 
-// Calls once, or again and again, until it is dropped. Runs on the pool; with a manual clock, inside `advance`.
+// Calls once or repeatedly until it is destroyed. Runs on the pool; with a manual clock, inside `advance`.
 class [[nodiscard]] Timer {
  public:
   Timer() = default;
@@ -64,7 +64,7 @@ class [[nodiscard]] Timer {
   }
   ~Timer() { stop(); }
   void stop();
-  void release() { entry_.reset(); }  // let it run without a handle
+  void release() { entry_.reset(); }  // keeps running without this handle
   struct Entry;
 
  private:

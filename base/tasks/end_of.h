@@ -4,7 +4,7 @@
 
 namespace base {
 
-// Ends well when the task ends, however that was.
+// Completes without an error when the task ends, even if that failed.
 template <class T>
 Task<> endOf(const Task<T>& task) {
   TaskSource<> source;

@@ -1,5 +1,5 @@
 // A piece of work that runs at most once and may be dropped without running. Unlike std::function it can own things
-// that cannot be copied, such as a waiting function.
+// that cannot be copied, such as a suspended coroutine.
 #pragma once
 
 #include <cstddef>

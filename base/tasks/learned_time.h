@@ -4,11 +4,11 @@
 
 namespace base {
 
-// What a server says, whose clock is better than the device's. Once they differ by more than a minute, `utcNow` follows
-// the server's until the program ends, whatever the device's clock does.
+// Takes the time from a server, whose clock is better than the device's. Once they differ by more than a minute,
+// `utcNow` follows the server's until the program ends, whatever the device's clock does.
 void learnUtc(Date now);
 
-// What the device's own clock says, right or wrong: the phone goes by it, and so does the player's day.
+// The device's own clock, right or wrong: the phone and the player's calendar day follow it.
 Date deviceUtc();
 
 }  // namespace base

@@ -8,7 +8,7 @@ struct ParkedResume {
   ParkedResume(ParkedResume&&) noexcept = default;
   ~ParkedResume() {
     if (!parked) return;
-    if (const auto frame = parked->claim()) frame.destroy();  // dropped with its queue
+    if (const auto frame = parked->claim()) frame.destroy();  // never run: its queue was dropped
   }
   void operator()() {
     if (const auto frame = std::exchange(parked, nullptr)->claim()) frame.resume();
@@ -17,7 +17,7 @@ struct ParkedResume {
 
 namespace {
 
-// Hangs on the task: run when it ends, dropped when it never will.
+// Attached to the task: run when it ends, dropped when it never will.
 struct Continuation {
   std::shared_ptr<Parked> parked;
   explicit Continuation(std::shared_ptr<Parked> p) : parked(std::move(p)) {}
@@ -60,7 +60,7 @@ bool LifeCore::park(std::coroutine_handle<> frame, TaskState& task) {
     parked->starting_ = false;
     return true;
   }
-  // It ended meanwhile: go on at once, unless the owner's end was faster.
+  // The task ended meanwhile: continue at once, unless the owner ended first.
   if (parked->claim()) {
     job = {};
     return false;

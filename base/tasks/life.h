@@ -1,6 +1,6 @@
-// A function that waits may outlive what it works for. `co_await within(life, task)` goes on only while the owner of
-// `life` lives, also when the task had already ended; otherwise the function is destroyed and its scope guards release
-// locks and pauses. Declare the Life as the last member: it then ends first, while the others still stand.
+// A coroutine may outlive the object it works for. `co_await within(life, task)` continues only while the owner of
+// `life` lives, even if the task had already ended; otherwise the coroutine is destroyed and its scope guards release
+// locks and pauses. Declare the Life as the last member: it is then destroyed first, while the others are still valid.
 #pragma once
 
 #include "base/tasks/task.h"
@@ -9,11 +9,11 @@ namespace base {
 
 namespace detail {
 
-// A wait that two may end: the task, or the end of the owner. Only the first gets the frame.
+// A wait that can end in two ways: the task ends, or its owner. Only the first one gets the frame.
 class Parked {
  public:
   explicit Parked(std::coroutine_handle<> frame) : frame_(frame.address()), queue_(ThreadQueue::current()) {}
-  void resume();   // through the queue; there the end of the owner may still come first
+  void resume();   // through the queue; until it runs, the owner may still end first
   void destroy();  // on its own thread
 
  private:
@@ -23,7 +23,7 @@ class Parked {
     return frame ? std::coroutine_handle<>::from_address(frame) : nullptr;
   }
   std::atomic<void*> frame_;
-  std::atomic<bool> starting_{true};  // inside `park`
+  std::atomic<bool> starting_{true};  // while `park` runs
   std::shared_ptr<ThreadQueue> queue_;
   std::weak_ptr<Parked> self_;
   friend class LifeCore;
@@ -32,10 +32,10 @@ class Parked {
 class LifeCore {
  public:
   bool alive() const { return alive_.load(std::memory_order_acquire); }
-  // Parks the frame until `add` (given the continuation) brings it back. False: the wait is over already.
+  // Parks the frame until the task ends. Returns false if it has ended already.
   bool park(std::coroutine_handle<> frame, TaskState& task);
   void end();
-  static const std::shared_ptr<LifeCore>& ended();  // of an owner that never was
+  static const std::shared_ptr<LifeCore>& ended();  // for an empty LifeRef: an owner that has already ended
 
  private:
   SpinLock lock_;
@@ -45,7 +45,7 @@ class LifeCore {
 
 }  // namespace detail
 
-// A look at an owner that may be gone.
+// A weak reference to an owner.
 class LifeRef {
  public:
   LifeRef() = default;
@@ -80,7 +80,7 @@ class Within {
   bool await_suspend(std::coroutine_handle<> frame) const {
     const auto life = life_.core()
                           ? life_.core()
-                          : detail::LifeCore::ended();  // the frame, and this with it, may be gone when `park` returns
+                          : detail::LifeCore::ended();  // copied first: `park` may destroy the frame and this object
     const auto state = await_.state;
     return life->park(frame, *state);
   }

@@ -14,7 +14,7 @@ Hold AsyncLock::hold(std::shared_ptr<Core> core) {
       next = std::move(core->waiting.front());
       core->waiting.pop_front();
     }
-    // If the one who waited is gone, the hold dies with the task and the next one gets its turn.
+    // If the waiting coroutine is gone, the hold dies with the task and the next one gets its turn.
     next->tryDone(hold(core));
   });
 }

@@ -1,5 +1,5 @@
-// A lock that is awaited instead of blocking. Not re-entrant. On release the first waiter owns it at once, so nobody
-// overtakes; it goes on through its queue.
+// A lock that is awaited instead of blocking. Not re-entrant. On release the first waiter owns it at once, so none can
+// overtake; it resumes through its queue.
 //
 //   auto turn = lock.take();
 //   const Hold hold = co_await within(life, turn);

@@ -9,11 +9,12 @@ namespace base {
 class Pool {
  public:
   static void post(Job job);
-  // For work that waits, as for an answer from the network: it gets a thread of its own. Timers run on the pool, which
-  // has only some threads; were all of them waiting, the game would stand still.
+  // For work that blocks, for example on the network: it gets a thread of its own. The pool has few threads and also
+  // runs the timers; if blocking work took them all, the game would freeze.
   static void postApart(Job job);
 
-  // Runs `work` on the pool; its result or exception becomes that of the task. A task that it returns is joined.
+  // Runs `work` on the pool; its result or exception becomes that of the task. If it returns a task, that one is
+  // awaited.
   template <class F>
   static auto run(F work) {
     return runBy(&post, std::move(work));

@@ -5,7 +5,7 @@ namespace base {
 namespace detail {
 namespace {
 
-// What lies in a queue: run, the function goes on; dropped with the queue, it is destroyed.
+// A queued coroutine: resumed when run, destroyed when dropped with the queue.
 class Resume {
  public:
   explicit Resume(std::coroutine_handle<> frame) : frame_(frame) {}
@@ -64,7 +64,7 @@ bool TaskState::add(Job& job) {
 bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
   Waiter waiter(frame, inlined);
   {
-    // From the moment the lock opens, another thread may resume or destroy the frame and with it this state.
+    // Once the lock is released, another thread may resume or destroy the frame and with it this state.
     std::lock_guard guard(lock_);
     if (end() != End::None) return waiter.keep(), false;
     if (!abandoned_) {
@@ -93,7 +93,7 @@ void TaskState::publish(End end) {
   const auto run = [](Job& job) {
     try {
       job();
-    } catch (...) {  // those behind it still wait, and whoever ends the task is not to blame
+    } catch (...) {  // the other waiters must still run, and the code that ends the task is not to blame
       unseenFaults().raiseEach(nullptr, std::current_exception());
     }
   };

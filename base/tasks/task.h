@@ -6,10 +6,10 @@
 //     co_return reply.size;
 //   }
 //
-// The body runs inside the call up to its first real wait. After a wait it goes on through the queue of the thread that
-// it waited on (ThreadQueue), never inside the completion; `inlined()` and `onEnd` are for chains that must.
-// When the last TaskSource of an open task goes, the task never ends: the functions that wait for it are destroyed on
-// their own threads and their locals freed.
+// The body runs inside the call up to its first real wait. After that it resumes through the queue of the thread on
+// which it waited (ThreadQueue), never inside the completion; use `inlined()` and `onEnd` if it must run there. When
+// the last TaskSource of an open task is destroyed, the task never ends: the coroutines that wait for it are destroyed
+// on their own threads and their locals freed.
 #pragma once
 
 #include <atomic>
@@ -34,7 +34,7 @@ enum class End : uint8_t { None, Done, Cancelled, Faulted };
 
 namespace detail {
 
-// A function that waits. It owns the frame: run, it goes on; dropped, it is destroyed on its own thread.
+// A suspended coroutine. It owns the frame: run resumes it; dropping it destroys the frame on its own thread.
 class Waiter {
  public:
   Waiter(std::coroutine_handle<> frame, bool inlined)
@@ -56,7 +56,7 @@ class Waiter {
   bool inlined_;
 };
 
-// For a frame that has just been suspended: the caller of its function may still stand on it.
+// For a frame that was suspended just now: its caller may still be using it.
 void destroySoon(std::coroutine_handle<> frame, const std::shared_ptr<ThreadQueue>& queue);
 
 class TaskState {
@@ -135,7 +135,7 @@ class Task {
   }
 
   auto operator co_await() const { return Await{state_, false}; }
-  auto inlined() const { return Await{state_, true}; }  // goes on inside the completion
+  auto inlined() const { return Await{state_, true}; }  // resumes inside the completion
 
   friend bool operator==(const Task& a, const Task& b) { return a.state_ == b.state_; }
 
@@ -156,7 +156,7 @@ class Task {
       } else if constexpr (std::is_copy_constructible_v<T>) {
         return *state->value;
       } else {
-        return std::move(*state->value);  // things that cannot be copied go to the one who waits
+        return std::move(*state->value);  // results that cannot be copied are moved to the waiter
       }
     }
   };
@@ -295,7 +295,7 @@ class PromiseBase {
   Task<T> get_return_object() { return source_.task(); }
   std::suspend_never initial_suspend() noexcept { return {}; }
 
-  // The task ends after the locals are gone: whoever goes on finds locks released.
+  // The task ends after the locals are destroyed: waiters find locks released.
   struct Final {
     bool await_ready() noexcept { return false; }
     template <class P>

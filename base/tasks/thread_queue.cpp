@@ -21,7 +21,7 @@ class PoolQueue : public ThreadQueue {
       std::lock_guard guard(lock_);
       jobs_.push_back(std::move(job));
       ++open_;
-      // Threads that are wanted already still count as idle.
+      // Threads that were woken but have not run yet still count as idle.
       if (jobs_.size() > static_cast<size_t>(idle_) && threads_ < limit()) {
         ++threads_;
         std::thread([this] { run(); }).detach();
@@ -43,7 +43,7 @@ class PoolQueue : public ThreadQueue {
         std::lock_guard guard(lock_);
         finished();
       }).detach();
-    } catch (const std::system_error&) {  // there are too many
+    } catch (const std::system_error&) {  // no more threads available: use the pool
       post(std::move(*held));
       std::lock_guard guard(lock_);
       finished();

@@ -1,5 +1,5 @@
-// Where the functions of a thread go on after a wait. The main thread drains its queue in a fixed phase of each frame,
-// the backend in its own loop; every other thread continues on the pool.
+// Where the coroutines of a thread resume after a wait. The main thread drains its queue in a fixed phase of each
+// frame, the backend in its own loop; every other thread continues on the pool.
 #pragma once
 
 #include <condition_variable>
@@ -20,7 +20,7 @@ class ThreadQueue {
   static std::shared_ptr<ThreadQueue> current();
 };
 
-// A queue that its thread drains by hand. The thread that makes it, or calls `adopt`, is its own until it dies.
+// A queue that its thread drains by hand. It belongs to the thread that creates it or calls `adopt`.
 class LoopQueue : public ThreadQueue, public std::enable_shared_from_this<LoopQueue> {
  public:
   static std::shared_ptr<LoopQueue> make(bool adopt = true);
@@ -35,7 +35,7 @@ class LoopQueue : public ThreadQueue, public std::enable_shared_from_this<LoopQu
   bool run();
   // Blocks until something is queued or the time is over.
   bool wait(double seconds);
-  // Drops everything that is queued; waiting functions are destroyed, their locals freed.
+  // Drops all queued jobs; suspended coroutines are destroyed and their locals freed.
   void clear();
 
  private:

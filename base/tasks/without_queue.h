@@ -1,4 +1,5 @@
-// While it lives, functions that wait on this thread go on on the pool, like those of a thread that has no queue.
+// While this object lives, coroutines that wait on this thread resume on the pool, like those of a thread without a
+// queue.
 #pragma once
 
 #include <memory>

@@ -29,7 +29,7 @@ struct Culture::Data {
   icu::Locale locale;
   Numbers numbers;
   Dates dates;
-  std::unique_ptr<icu::Calendar> calendar;  // none: the Gregorian one
+  std::unique_ptr<icu::Calendar> calendar;  // null: Gregorian
   mutable std::mutex calendarLock;
 };
 
@@ -46,7 +46,7 @@ std::vector<std::string> list(const icu::UnicodeString* texts, int32_t count, in
   return result;
 }
 
-// Letters of the locale data turned into ours: E stands for days, a for the half of the day.
+// Converts pattern letters of the locale data to ours: E to days, a to AM/PM.
 std::string datePattern(const icu::DateFormat* format) {
   const std::unique_ptr<const icu::DateFormat> owned(format);
   const auto* simple = dynamic_cast<const icu::SimpleDateFormat*>(format);
@@ -153,7 +153,7 @@ Culture::Dates datesOf(const icu::Locale& locale) {
   using Symbols = icu::DateFormatSymbols;
   UErrorCode status = U_ZERO_ERROR;
   const icu::SimpleDateFormat format(icu::UnicodeString(), locale,
-                                     status);  // its names are those of the locale's calendar
+                                     status);  // uses the names of the locale's calendar
   const Symbols& symbols = *format.getDateFormatSymbols();
   Culture::Dates d;
   int32_t count = 0;
@@ -170,7 +170,7 @@ Culture::Dates datesOf(const icu::Locale& locale) {
   d.shortMonths = months(Symbols::FORMAT, Symbols::ABBREVIATED);
   d.days = days(Symbols::WIDE);
   if (std::strcmp(locale.getLanguage(), "th") == 0) {
-    for (std::string& day : d.days) day = replaceAll(day, "วัน", "");  // "day" stands before each
+    for (std::string& day : d.days) day = replaceAll(day, "วัน", "");  // removes the word for "day" before each name
   }
   d.shortDays = days(Symbols::ABBREVIATED);
   const icu::UnicodeString* halves = symbols.getAmPmStrings(count);
@@ -181,7 +181,7 @@ Culture::Dates datesOf(const icu::Locale& locale) {
   d.longDate = datePattern(Format::createDateInstance(Format::kFull, locale));
   d.shortTime = datePattern(Format::createTimeInstance(Format::kShort, locale));
   d.longTime = datePattern(Format::createTimeInstance(Format::kMedium, locale));
-  // The sign between the first two fields of the short forms stands for the separators.
+  // The separator is what stands between the first two fields of the short form.
   const auto separator = [](const std::string& pattern, std::string_view fallback) {
     const size_t from = pattern.find_first_not_of("dMyHhms");
     const size_t to = pattern.find_first_of("dMyHhms", from == std::string::npos ? 0 : from);
@@ -193,7 +193,7 @@ Culture::Dates datesOf(const icu::Locale& locale) {
   return d;
 }
 
-// The versions of the locale data do not agree on the calendar of a country, but dates must look alike on all systems.
+// Fixed here, since versions of the locale data disagree on a country's calendar, but dates must look alike everywhere.
 const char* calendarOf(icu::Locale locale) {
   static constexpr std::pair<std::string_view, const char*> others[] = {
       {"AF", "persian"}, {"IR", "persian"}, {"SA", "islamic-umalqura"}, {"TH", "buddhist"}};
@@ -204,7 +204,7 @@ const char* calendarOf(icu::Locale locale) {
   return "gregorian";
 }
 
-// None for the Gregorian one.
+// Null for the Gregorian one.
 std::unique_ptr<icu::Calendar> calendarFor(const icu::Locale& locale, std::string_view name) {
   UErrorCode status = U_ZERO_ERROR;
   if (name == "gregorian") return nullptr;
@@ -231,7 +231,7 @@ struct Cultures {
 };
 
 Cultures& cultures() {
-  static auto* all = new Cultures;  // texts are also written while the program ends
+  static auto* all = new Cultures;  // never destroyed: texts are also formatted while the program exits
   return *all;
 }
 

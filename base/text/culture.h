@@ -1,4 +1,4 @@
-// What a language and region write differently: numbers, dates, upper and lower case.
+// How a language and region write numbers, dates, upper and lower case.
 #pragma once
 
 #include <memory>
@@ -17,7 +17,7 @@ class Culture {
   // By name, "en-US", "en_US" or "de"; throws NotFound for an unknown one.
   static Culture named(std::string_view name);
 
-  // The culture that texts for the player use when none is passed. Changing it affects all threads.
+  // The default culture for texts shown to the player. Changing it affects all threads.
   static Culture current();
   static void setCurrent(const Culture& culture);
 
@@ -39,7 +39,7 @@ class Culture {
   };
   const Dates& dates() const;
 
-  // A day as this culture counts it: Thailand adds 543 years, Saudi Arabia follows the moon.
+  // A day in this culture's calendar: Thailand adds 543 years, Saudi Arabia uses a lunar calendar.
   struct Day {
     int year, month, day;
   };

@@ -17,7 +17,7 @@ struct TimeSpan {
   static constexpr int64_t kMillisecond = 10'000, kSecond = 10'000'000, kMinute = 60 * kSecond, kHour = 60 * kMinute,
                            kDay = 24 * kHour;
 
-  // From fractions of a unit: rounded to whole milliseconds, as stored times are; throws Overflow.
+  // From a fractional number of units: rounded to whole milliseconds, as stored times are; throws Overflow.
   static TimeSpan seconds(double value);
   static TimeSpan minutes(double value);
   static TimeSpan hours(double value);
@@ -69,8 +69,8 @@ struct Date {
   friend constexpr TimeSpan operator-(Date a, Date b) { return {a.ticks - b.ticks}; }
 };
 
-// A clock reading with its offset from UTC in minutes: compared by instant, written by clock.
-// The default value, the minimum date, stands for "none" in the save and must survive storage.
+// A clock reading with its offset from UTC in minutes: compared by instant, written by clock reading. The default
+// value, the minimum date, stands for "none" in the save and must survive storage.
 struct OffsetDate {
   int64_t ticks = 0;
   int16_t offset = 0;
@@ -84,7 +84,7 @@ struct OffsetDate {
   constexpr int64_t utcTicks() const { return ticks - offset * TimeSpan::kMinute; }
   constexpr bool isNone() const { return ticks == 0 && offset == 0; }
   int64_t unixSeconds() const;
-  DateFields fields() const;  // by the clock
+  DateFields fields() const;  // of the clock reading
   OffsetDate withOffset(int minutes) const;
   OffsetDate plus(TimeSpan span) const;          // throws OutOfRange
   OffsetDate plusSeconds(double seconds) const;  // rounded to whole milliseconds

@@ -14,7 +14,7 @@ namespace {
 
 int64_t clamped(int64_t ticks) { return std::clamp<int64_t>(ticks, 0, Date::kMaxTicks); }
 
-// What the forms of a date need: its clock, and how its zone is written.
+// What date formats need: the clock reading, and how its zone is written.
 struct Reading {
   int64_t ticks = 0;
   DateKind kind = DateKind::Unspecified;
@@ -194,7 +194,7 @@ class Reader {
     text_.remove_prefix(length);
     return length >= least;
   }
-  // Digits behind the second, in ticks; further ones are dropped.
+  // Reads the digits after the seconds, in ticks; further ones are dropped.
   bool fraction(int& ticks) {
     ticks = 0;
     int length = 0;
@@ -276,7 +276,7 @@ std::string localZone() {
 
 Date Date::toUtc() const {
   if (kind == DateKind::Utc) return *this;
-  // The offset that holds at this clock reading, near a change of the clock by the time before it.
+  // The offset at this clock reading; near a change of the clocks, the one before it.
   const int offset = localOffset(ticks - localOffset(ticks) * TimeSpan::kMinute);
   return {clamped(ticks - offset * TimeSpan::kMinute), DateKind::Utc};
 }

@@ -22,8 +22,8 @@ Wide power(int exponent) {
 
 Wide join(uint32_t high, uint64_t low) { return static_cast<Wide>(high) << 64 | low; }
 
-// Digits as a number with as many places as fit; false when not even the whole ones do. Each try rounds what was given:
-// to round again what is rounded already would lift 0.46 to 1.
+// Converts digits to a number with as many decimal places as fit; false if even the integer part does not. Each try
+// rounds the original digits: rounding twice would turn 0.46 into 1.
 bool pack(const Figures& given, Wide& value, int& scale) {
   for (scale = std::clamp(static_cast<int>(given.digits.size()) - given.point, 0, kPlaces); scale >= 0; --scale) {
     Figures f = given;

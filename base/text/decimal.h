@@ -1,4 +1,5 @@
-// A decimal number of 96 bits with up to 28 places, for counts and prices that must not pick up binary noise.
+// A decimal number of 96 bits with up to 28 decimal places, for counts and prices that must have no binary rounding
+// errors.
 #pragma once
 
 #include <cstdint>

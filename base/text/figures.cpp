@@ -12,7 +12,7 @@ namespace {
 
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
-// Exactly `places` digits behind the decimal sign.
+// Exactly `places` digits after the decimal point.
 std::string fixed(const Figures& f, int places, bool groups, const Culture& culture) {
   std::string whole = f.point <= 0 ? "0" : f.digits.substr(0, f.point);
   if (f.point > static_cast<int>(whole.size())) whole.append(f.point - whole.size(), '0');
@@ -91,11 +91,11 @@ std::string standard(Figures f, char letter, int precision, const Culture& cultu
   return f.negative ? signs.negative + text : text;
 }
 
-// One section of a custom form, walked once to measure and once to write.
+// One section of a custom format, parsed once to measure and once to write.
 struct Custom {
-  int zerosBefore = 0, before = 0;  // places before the decimal sign: at least, in all
+  int zerosBefore = 0, before = 0;  // digits before the decimal point: minimum, total
   int zerosAfter = 0, after = 0;
-  int scale = 0;  // powers of ten by which the number is multiplied
+  int scale = 0;  // the number is multiplied by this power of ten
   bool point = false, groups = false, exponent = false;
 
   explicit Custom(std::string_view form) {
@@ -147,7 +147,7 @@ std::vector<std::string_view> sections(std::string_view form) {
       parts.push_back(form.substr(from, i - from));
       from = i + 1;
     } else if (form[i] == '\\') {
-      i = std::min(i + 1, form.size() - 1);  // it may stand at the end
+      i = std::min(i + 1, form.size() - 1);  // the backslash may be the last character
     } else if (form[i] == '\'' || form[i] == '"') {
       i = std::min(form.find(form[i], i + 1), form.size() - 1);
     }
@@ -184,7 +184,7 @@ std::string custom(Figures f, std::string_view form, const Culture& culture) {
   const int exponent = shape.exponent && !rounded.digits.empty() ? rounded.point - shape.before : 0;
   if (shape.exponent) rounded.point -= exponent;
 
-  // The digits before the decimal sign, from its left end; places that the form has too many stay empty.
+  // The digits before the decimal point; surplus places of the format stay empty.
   std::string whole = rounded.point > 0 ? rounded.digits.substr(0, rounded.point) : std::string();
   if (rounded.point > static_cast<int>(whole.size())) whole.append(rounded.point - whole.size(), '0');
   if (static_cast<int>(whole.size()) < shape.zerosBefore) whole.insert(0, shape.zerosBefore - whole.size(), '0');
@@ -247,7 +247,7 @@ std::string custom(Figures f, std::string_view form, const Culture& culture) {
   return out;
 }
 
-// Takes `sign` from the front of `text`; the blank forms of group signs stand for each other.
+// Removes `sign` from the front of `text`; as group separators, all kinds of spaces are interchangeable.
 bool take(std::string_view& text, std::string_view sign) {
   if (sign.empty()) return false;
   if (text.starts_with(sign)) return text.remove_prefix(sign.size()), true;

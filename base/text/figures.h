@@ -1,4 +1,4 @@
-// The decimal digits of a number, between its binary value and every written form.
+// The decimal digits of a number: the step between its binary value and any written form.
 #pragma once
 
 #include <cstdint>

@@ -9,7 +9,7 @@
 namespace base {
 namespace {
 
-// "c" is the plain form; others are patterns of d, h, m, s, f with the rest in quotes or behind a backslash.
+// "c" is the plain format; others are patterns of d, h, m, s, f with literals in quotes or after a backslash.
 std::string spanText(const TimeSpan& span, std::string_view form, const Culture& culture) {
   if (form.empty() || form == "c" || form == "t" || form == "T") return span.text();
   const uint64_t size = span.ticks < 0 ? 0 - static_cast<uint64_t>(span.ticks) : static_cast<uint64_t>(span.ticks);
@@ -91,7 +91,7 @@ std::string formatted(double value, std::string_view form, const Culture& cultur
 
 std::string formatted(float value, std::string_view form, const Culture& culture) {
   if (form.empty() || form == "G" || form == "g") return toText(value, culture);
-  // The seven digits that a float has, without the noise behind them.
+  // Only the seven digits that a float holds, without binary noise after them.
   double digits = value;
   if (form != "R" && form != "r") parse(toText(value), digits);
   return form == "R" || form == "r" ? toExactText(value) : toText(digits, form, culture);

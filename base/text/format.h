@@ -11,7 +11,7 @@
 
 namespace base {
 
-// One argument, referring to a value that outlives the call.
+// One argument: a reference to a value, which must outlive the call.
 class FormatArg {
  public:
   using Write = std::string (*)(const void* value, std::string_view form, const Culture& culture);
@@ -23,7 +23,7 @@ class FormatArg {
   Write write_;
 };
 
-// How a type is written; a type of your own needs a `toText` or an overload of `formatted` in its namespace.
+// Formats one type; a type of your own needs a `toText` or an overload of `formatted` in its namespace.
 std::string formatted(std::string_view value, std::string_view form, const Culture& culture);
 std::string formatted(bool value, std::string_view form, const Culture& culture);
 std::string formatted(int64_t value, std::string_view form, const Culture& culture);

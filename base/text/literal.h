@@ -1,4 +1,4 @@
-// What stands in a date or time form as it is: the sign behind a backslash, and words in quotes.
+// Literals in a date or time format: the character after a backslash, and text in quotes.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 
 namespace base {
 
-// Adds what begins at `at`, and returns how much of the form that takes.
+// Appends the literal that begins at `at`, and returns its length in the format.
 inline size_t addLiteral(std::string_view form, size_t at, std::string& out) {
   const size_t end = form[at] == '\\' ? at + 1 : form.find(form[at], at + 1);
   if (end >= form.size()) throw BadFormat("The form \"" + std::string(form) + "\" ends in the middle.");

@@ -114,7 +114,7 @@ Parse parseInt(std::string_view text, Int& value, unsigned style, const Culture&
   Figures f;
   if (const Parse result = scan(text, f, style, culture); result != Parse::Ok) return result;
   f.trim();
-  // A fraction other than zero does not fit, just as a number that is too large.
+  // A non-zero fraction counts as overflow, like a number that is too large.
   if (f.point > 20 || static_cast<int>(f.digits.size()) > f.point) return Parse::Overflow;
   f.digits.resize(f.point, '0');
   if (f.digits.empty()) f.digits = "0";

@@ -10,7 +10,7 @@
 namespace base {
 
 // Plain forms, invariant. A double has 15 significant digits, a float 7; outside 1E-05 to 1E+15 (1E+07) they switch to
-// the form "1.5E+20". Specials are "NaN", "Infinity", "-Infinity"; a switch is "True" or "False".
+// the form "1.5E+20". Specials are "NaN", "Infinity", "-Infinity"; a bool is "True" or "False".
 std::string toText(bool value);
 std::string toText(int32_t value);
 std::string toText(uint32_t value);
@@ -19,7 +19,7 @@ std::string toText(uint64_t value);
 std::string toText(float value);
 std::string toText(double value);
 
-// The same behind what is written already.
+// The same, appended to `out`.
 void appendNumber(std::string& out, float value);
 void appendNumber(std::string& out, double value);
 
@@ -28,7 +28,7 @@ std::string toText(float value, const Culture& culture);
 std::string toText(double value, const Culture& culture);
 std::string toText(int64_t value, const Culture& culture);
 
-// The shortest of 15 (7) or 17 (9) digits that reads back as the same number.
+// The shortest form, with 15 (7) or 17 (9) digits, that reads back as the same number.
 std::string toExactText(double value);
 std::string toExactText(float value);
 
@@ -37,10 +37,10 @@ std::string toText(double value, std::string_view form, const Culture& culture);
 std::string toText(int64_t value, std::string_view form, const Culture& culture);
 std::string toText(uint64_t value, std::string_view form, const Culture& culture);
 
-// How reading went; the value is only changed by Ok.
+// The result of parsing; the value is only changed by Ok.
 enum class Parse { Ok, Format, Overflow };
 
-// What a reader allows beside digits. Blanks around a number are always allowed.
+// What the parser allows besides digits. Spaces around a number are always allowed.
 enum NumberStyle : unsigned {
   kSign = 1,
   kTrailingSign = 2,
@@ -70,8 +70,8 @@ Parse parse(std::string_view text, double& value, unsigned style = kFloat | kGro
             const Culture& culture = Culture::invariant());
 Parse parse(std::string_view text, bool& value);  // "true" or "false" in any case
 
-// From double to integer, never by a plain cast: `rounded` takes halves to even and throws Overflow outside the range,
-// `saturated` cuts toward zero and stops at the limits (NaN gives 0).
+// From double to integer; never use a plain cast: `rounded` rounds halves to even and throws Overflow outside the
+// range, `saturated` truncates toward zero and stops at the limits (NaN gives 0).
 template <class Int>
 Int rounded(double value);
 template <class Int>

@@ -9,7 +9,7 @@
 namespace base {
 namespace {
 
-constexpr int32_t kSteps = 2'000;             // the engine's own measure, about a millisecond each
+constexpr int32_t kSteps = 2'000;             // time limit in the regex engine's units, about a millisecond each
 constexpr int32_t kBacktrackBytes = 8 << 20;  // on the heap
 
 }  // namespace

@@ -21,7 +21,7 @@ class Pattern {
 
   bool found(std::string_view text) const;
   std::optional<Match> first(std::string_view text, size_t from = 0) const;
-  std::string replaced(std::string_view text, std::string_view with) const;  // $1 stands for a group
+  std::string replaced(std::string_view text, std::string_view with) const;  // $1 inserts a group
   const std::string& expression() const;
 
  private:

@@ -31,13 +31,13 @@ void appendUnit(std::string& text, char16_t unit);
 void appendText(std::string& text, std::string_view piece);
 void appendCode(std::string& text, char32_t code);
 
-// Reads the code point at `byte` and moves behind it. Malformed bytes read as U+FFFD, one at a time.
+// Reads the code point at `byte` and moves past it. Malformed bytes read as U+FFFD, one at a time.
 char32_t nextCode(std::string_view text, size_t& byte);
 
 std::u16string toUtf16(std::string_view text);
 std::string fromUtf16(std::u16string_view text);
 
-// Well-formed UTF-8 for the world outside: whatever is malformed or half becomes EF BF BD.
+// Well-formed UTF-8 for use outside the program: malformed bytes and lone halves become EF BF BD.
 std::string outward(std::string_view text);
 bool isWellFormed(std::string_view text);
 

@@ -19,7 +19,7 @@ struct Wall {
   float radius;
 };
 
-// Distance along the ray, or none.
+// The distance along the ray, or `reach` if it misses.
 float hit(const Wall& w, const vec3& from, const vec3& dir, float reach) {
   const vec3 p = glm::cross(dir, w.ac);
   const float det = glm::dot(w.ab, p);
@@ -34,7 +34,7 @@ float hit(const Wall& w, const vec3& from, const vec3& dir, float reach) {
   return t > 1e-4f && t < reach ? t : reach;
 }
 
-// Finds the walls around a place by the field of a grid on the ground in which they lie.
+// Finds the walls around a place with a grid on the ground.
 class WallGrid {
  public:
   WallGrid(const std::vector<Wall>& walls, float cell) : walls_(walls), cell_(cell), seen_(walls.size()) {
@@ -129,11 +129,11 @@ namespace {
 
 class Welder {
  public:
-  explicit Welder(size_t corners) { vertices.reserve(corners); }  // the keys look into them
+  explicit Welder(size_t corners) { vertices.reserve(corners); }  // the keys point into them
   std::vector<engine::Vertex> vertices;
   std::vector<uint32_t> indices;
 
-  // What is clear lies on solid ground, so that comes first. Returns the count of indices.
+  // Transparent parts lie on solid ground, so the ground comes first. Returns the number of indices.
   uint32_t add(const Shape& shape, bool ground) {
     const size_t before = indices.size();
     for (const bool clear : {false, true}) {
@@ -147,7 +147,7 @@ class Welder {
     return static_cast<uint32_t>(indices.size() - before);
   }
 
-  // With a yard, the soft shade and light on it go where it goes.
+  // If the look has a yard, its soft shade and light are part of that.
   static bool liesOnYard(const Shape& shape, const Corner& corner, bool clear) {
     return corner.ground || (clear && shape.corners.front().ground);
   }
@@ -171,8 +171,8 @@ class Welder {
 
 }  // namespace
 
-// A whole valley is never in sight: its triangles are sorted into fields, and each field is a part of its own. What is
-// clear has fields behind all others, so that neighbours can be drawn together.
+// A whole valley is never visible at once: its triangles are sorted into fields, and each field is a part of its own.
+// Transparent triangles have fields after all others, so that neighbouring ones can be drawn together.
 static std::vector<engine::Mesh::Part> fieldsOf(const Welder& welder, std::vector<uint32_t>& indices) {
   constexpr float kField = 24;
   std::map<std::tuple<bool, int, int>, std::vector<uint32_t>> fields;

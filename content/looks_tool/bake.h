@@ -1,4 +1,4 @@
-// From solids to a mesh: every corner learns how much of the sky it sees, then equal corners become one.
+// From solids to a mesh: computes for every corner how much of the sky it sees, then merges equal corners.
 #pragma once
 
 #include <memory>
@@ -10,9 +10,9 @@ namespace content {
 
 struct Baking {
   int rays = 24;
-  float reach = 0.55f;  // what is farther away does not darken
+  float reach = 0.55f;  // walls farther away do not darken
   float strength = 0.6f;
-  bool ground = true;  // the land below darkens too
+  bool ground = true;  // the ground below darkens, too
 };
 
 void bakeLight(Shape& shape, const Baking& how = {});

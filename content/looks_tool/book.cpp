@@ -66,7 +66,7 @@ std::vector<std::string> LookBook::names() const {
 Shape LookBook::build(const std::string& name, bool far) const {
   const auto found = looks_.find(name);
   if (found == looks_.end()) throw base::NotFound("there is no look \"" + name + "\"");
-  constexpr float kSpeck = 0.035f;  // of the whole: a few pixels where the far form begins, and soon none
+  constexpr float kSpeck = 0.035f;  // share of the whole: a few pixels where the far form begins, and soon none
   try {
     const float speck = far ? kSpeck * build(name, false).largestSide() : 0;
     return Builder(*this, name, far, speck).whole(found->second);

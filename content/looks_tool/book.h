@@ -1,19 +1,19 @@
-// Reads descriptions of looks and builds them. A file holds any of
+// Reads descriptions of looks and builds them. A file contains any of
 //
 //   "colors": {"cream": "#FFF1D8"},
 //   "parts":  {"chimney": {"h": 0.2, "make": [{"box": [0.09, "h", 0.09], "paint": "brick"}, ...]}},
-//   "looks":  {"cottage": [{"use": "chimney", "at": [0.1, 0.4, 0]}, ...], "cottage_red": {"use": "cottage", "roof":
-//   "red"}}
+//   "looks":  {"cottage": [{"use": "chimney", "at": [0.1, 0.4, 0]}, ...],
+//              "cottage_red": {"use": "cottage", "roof": "red"}}
 //
 // A piece is one solid (box, stack, lathe, ball, card, gable, awning, digits, star, ribbon, rope, glow, land) or the
-// use of a part, and may say
-//   at, turn, scale            where it stands; turn in degrees about the height, or about x, y and z
-//   copies, step, around       how often, with `i` counting them; around: on a circle
-//   mirror                     "x" or "z": once more on the other side
-//   if                         a sum that must not be 0; `far` is 1 in the form for small sizes
-//   paint, top, edge, bands    colours: a name, "name*0.8", "#RRGGBB", "one|another" by chance, [foot, head]
-//   shine, dye                 light of its own; the palette's colour that replaces it, also as "wall@1"
-//   clear                      how much of what lies behind shows through
+// use of a part, and may have
+//   at, turn, scale            its place; turn in degrees about the height, or about x, y and z
+//   copies, step, around       how many, with `i` as their number; around: on a circle
+//   mirror                     "x" or "z": also a copy on the other side
+//   if                         a formula that must not be 0; `far` is 1 in the form for small sizes
+//   paint, top, edge, bands    colours: a name, "name*0.8", "#RRGGBB", "one|another" at random, [foot, head]
+//   shine, dye                 its own light; the palette's colour that replaces it, also as "wall@1"
+//   clear                      how transparent it is
 //   ground                     the yard, without which buildings are shown on panels
 //   fine                       left out when it is small on the screen
 //   soft, round                width of the shade on the ground; how round the faces look
@@ -38,15 +38,16 @@ class LookBook {
   void readFolder(const std::string& folder);                 // every .json file
   std::vector<std::string> names() const;
   bool has(std::string_view name) const { return looks_.count(std::string(name)) > 0; }
-  // Throws BadFormat or NotFound with the look, the piece and what is wrong with it.
+  // Throws BadFormat or NotFound, which name the look, the piece and the fault.
   Shape build(const std::string& name, bool far = false) const;  // far: the simpler form
-  // The land that a look consists of, to ask for heights.
+  // The land in a look, for looking up heights.
   Land land(const std::string& name) const;
-  // Looks that lie on the board instead of standing on it; a file lists them under "ground".
+  // Looks that cover the board's ground; a file lists them under "ground".
   bool isGround(std::string_view name) const { return ground_.count(std::string(name)) > 0; }
-  // Buildings of the records, each with the looks it may have; a file lists them under "buildings".
+  // Buildings of the records, each with its possible looks; a file lists them under "buildings".
   const std::map<std::string, std::vector<std::string>>& buildings() const { return buildings_; }
-  // What a building can do; a file lists the templates under "templates". Most only stand there.
+  // The template of a look, which decides what the building can do; a file lists them under "templates". Most looks use
+  // the plain one.
   std::string templateOf(const std::string& look) const;
   // Everything the look's form depends on; equal texts give equal forms.
   const std::string& source() const { return source_; }

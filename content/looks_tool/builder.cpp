@@ -64,7 +64,7 @@ void Builder::piece(const Value& piece, const Scope& scope, Shape& into) {
     Scope inner{&scope, {}};
     if (around || piece.find("copies")) inner.names.emplace_back("i", static_cast<double>(i));
     if (number(piece, "if", 1, inner) == 0) continue;
-    const Shape shape = one(piece, inner);  // also of what is left out: both forms must draw the same lots
+    const Shape shape = one(piece, inner);  // also for left-out pieces: both forms must use the same random numbers
     if (far_ && (piece.find("fine") || (!piece.find("use") && shape.largestSide() < speck_))) continue;
     glm::mat4 at = place(piece, inner);
     if (around)
@@ -146,7 +146,7 @@ Builder::Given Builder::given(const Value& value, const Scope& scope) {
   if (value.isNumber()) return value.asDouble();
   if (value.kind() == base::Kind::Bool) return value.asBool() ? 1.0 : 0.0;
   if (value.isList()) {
-    // Two colours make a gradient; other lists stay what they are.
+    // Two colours make a gradient; other lists stay unchanged.
     const auto& list = value.asList();
     if (list.size() == 2 && list[0].isText() && named(list[0].asText(), scope)) return paint(value, scope);
     return value;

@@ -17,13 +17,13 @@ namespace content {
 
 class Builder {
  public:
-  // The far form has rounder things simpler and leaves out what is marked as `fine`, and solids smaller than a speck.
+  // The far form simplifies round things, and leaves out pieces marked as `fine` and solids smaller than `speck`.
   Builder(const LookBook& book, std::string_view name, bool far = false, float speck = 0);
   Shape whole(const base::Value& look);
   LandPlan landPlan(const base::Value& form);
 
  private:
-  // What a part was given: a number, a colour, or plain text and lists as they stand.
+  // An argument of a part: a number, a colour, or plain text and lists as written.
   using Given = std::variant<double, Paint, base::Value>;
   struct Scope {
     const Scope* outer = nullptr;

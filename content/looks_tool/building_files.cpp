@@ -14,7 +14,7 @@ namespace {
 
 Value asset(const std::string& path) { return Value::map({{"asset", path}}); }
 
-// What all of a kind have in common stands in the template that they use. Land takes the colours of its chess board, a
+// What all of a kind have in common is in their template, `common`. Land takes the colours of its chess board, a
 // building those of the player's palette.
 Value object(const std::string& look, const std::string& common, const engine::Mesh& mesh, bool isLand = false) {
   const double top = std::max(0.3f, mesh.bounds().high.y);

@@ -1,5 +1,5 @@
-// The files through which the board finds the look of a building: an asset with its variations for each building of the
-// records, and for each look an object to copy.
+// The files in which the board finds the look of a building: for each building of the records an asset with its
+// variations, and for each look an object to copy.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// Small sums in descriptions: "w/2 - 0.02", "i % 2", "rand(0.8, 1)". Comparisons give 1 or 0.
+// Small formulas in descriptions: "w/2 - 0.02", "i % 2", "rand(0.8, 1)". Comparisons give 1 or 0.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,7 @@ class Formula {
   using Random = std::function<double()>;  // from 0 to 1
   Formula(Names names, Random random) : names_(std::move(names)), random_(std::move(random)) {}
 
-  double value(std::string_view text);  // throws BadFormat naming what is wrong
+  double value(std::string_view text);  // throws BadFormat naming the fault
 
  private:
   double compared();

@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kLayer = 0.4f, kShore = 0.2f, kBand = 0.012f, kBandWidth = 1.6f;
 
-// Slow waves that never repeat within sight.
+// Slow waves that do not visibly repeat.
 float wander(const vec2& p) {
   return std::sin(p.x * 0.23f + 1.3f * std::sin(p.y * 0.17f)) * 0.5f +
          std::sin(p.y * 0.31f + 0.9f * std::sin(p.x * 0.21f + 2)) * 0.35f + std::sin((p.x + p.y) * 0.47f + 1) * 0.15f;
@@ -33,7 +33,7 @@ struct Point {
   float field;
 };
 
-// What is left of a polygon where the field is above (or below) a value.
+// The part of a polygon where the field is above (or below) a value.
 std::vector<Point> cut(const std::vector<Point>& in, float value, bool above) {
   std::vector<Point> out;
   for (size_t i = 0; i < in.size(); ++i) {
@@ -69,7 +69,8 @@ void shade(Shape& shape, const vec3& a, const vec3& b, const vec3& outA, const v
   corner(a, 1 - strength), corner(b + outB, 1), corner(b, 1 - strength);
 }
 
-// Hills are quiet: each layer has one tone, whichever way its edge looks. Only the shore shows how thick the card is.
+// Hills are plain: each layer has one tone, whatever the direction of its edge. Only the shore shows the card's
+// thickness.
 Paint rimOf(const Paint& layer, const Paint& edge) {
   Paint rim(glm::mix(layer.high, edge.high, 0.25f) * 0.8f);
   rim.shine = layer.shine;
@@ -81,7 +82,7 @@ Paint rimOf(const Paint& layer, const Paint& edge) {
 float Land::toWater(const vec2& p) const {
   float distance = 1e6f;
   if (plan_.shore.size() > 1) {
-    // The nearest piece of the shore tells on which side a place lies.
+    // The nearest piece of the shore decides on which side a place is.
     size_t nearest = 0;
     for (size_t i = 0; i + 1 < plan_.shore.size(); ++i) {
       const float d = toLine(p, plan_.shore[i], plan_.shore[i + 1]);
@@ -95,9 +96,8 @@ float Land::toWater(const vec2& p) const {
   for (size_t i = 0; i + 1 < plan_.river.size(); ++i)
     river = std::min(river, toLine(p, plan_.river[i], plan_.river[i + 1]) - plan_.riverWidth / 2);
   if (plan_.river.size() < 2) return distance;
-  river =
-      (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 3.4f : 1.0f);  // as many bands, but narrow ones
-  // Joined softly, so that the mouth has round banks.
+  river = (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 3.4f : 1.0f);  // as many bands, but narrower
+  // A smooth union, so that the mouth has round banks.
   const float k = 1.6f, h = std::clamp(0.5f + 0.5f * (river - distance) / k, 0.0f, 1.0f);
   return glm::mix(river, distance, h) - k * h * (1 - h);
 }
@@ -114,7 +114,7 @@ float Land::field(const vec2& p) const {
                             plan_.waves * (0.75f * wander(p) + 0.5f * wander(p * 2.3f + vec2(4, 9))));
   for (const LandPlan::Hill& hill : plan_.hills) {
     const float r = glm::length(p - hill.at) / hill.radius * (1 + 0.1f * plan_.waves * wander(p * 1.2f + hill.at));
-    if (r < 1) up += hill.layers * (1 - r * r);  // a hollow where this is negative
+    if (r < 1) up += hill.layers * (1 - r * r);  // negative: a hollow
   }
   up = std::max(0.0f, up);
   up = std::min(up, plan_.highest);
@@ -152,7 +152,7 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
       grid.push_back({at, field(at)});
     }
   }
-  // Distances have creases, and an outline that crosses one would show teeth.
+  // Distances have creases, and an outline that crosses one would look jagged.
   for (int pass = 0; pass < 4; ++pass) {
     const int step = pass % 2 ? columns + 1 : 1;  // along z, then along x
     const std::vector<Point> sharp = grid;
@@ -163,7 +163,7 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
       }
     }
   }
-  const auto layerOf = [&](int x, int z) {  // of a cell that lies wholly in one; else 99
+  const auto layerOf = [&](int x, int z) {  // of a cell that is completely in one; else 99
     const Point* at = &grid[static_cast<size_t>(z) * (columns + 1) + x];
     const float a = std::floor(at[0].field);
     const bool whole = a == std::floor(at[1].field) && a == std::floor(at[columns + 1].field) &&

@@ -11,8 +11,8 @@
 namespace content {
 
 struct LandPlan {
-  glm::vec4 area{-40, -40, 40, 40};  // x and z from, x and z to
-  glm::vec4 flat{-10, -10, 10, 10};  // where the city lies; hills keep off
+  glm::vec4 area{-40, -40, 40, 40};  // x and z of the lower corner, then of the upper one
+  glm::vec4 flat{-10, -10, 10, 10};  // the area of the city, without hills
   float cell = 1;                    // finer cells make smoother outlines
   float waves = 1;                   // how far outlines wander
   struct Hill {
@@ -20,14 +20,14 @@ struct LandPlan {
     float radius, layers;
   };
   std::vector<Hill> hills;
-  // Land rises beyond this line, seen along its direction: (x, z) of a place on it, (x, z) of the way up, in layers a
-  // unit.
+  // Land rises beyond this line, in the direction of `riseTo`: (x, z) of a place on the line, (x, z) of the way up, in
+  // layers per unit.
   glm::vec2 riseAt{0}, riseTo{0};
   float highest = 99;            // layers
-  std::vector<glm::vec2> shore;  // the sea lies to the right of this line
+  std::vector<glm::vec2> shore;  // the sea is to the right of this line
   std::vector<glm::vec2> river;
   float riverWidth = 4;
-  float crosses = 2;  // distance of the pencil crosses on flat land; 0: none
+  float crosses = 2;  // distance of the pencil crosses on flat land; 0: no crosses
 };
 
 class Land {

@@ -1,4 +1,4 @@
-// Solids with a craft of their own: roofs, awnings, signs and paths.
+// Solids that need a construction of their own: roofs, awnings, signs and paths.
 #include <cmath>
 #include <glm/geometric.hpp>
 
@@ -12,7 +12,7 @@ using glm::vec3;
 Shape gable(const Roof& r, const Solid& s, const Paint& wall) {
   Shape out;
   const float half = r.depth / 2, slope = r.rise / half, x = r.width / 2 + r.eave, low = -r.eave * slope;
-  const float top = r.thick * std::sqrt(1 + slope * slope);  // measured upright
+  const float top = r.thick * std::sqrt(1 + slope * slope);  // measured vertically
   // A place on the front slope: `t` from eave to ridge, `lift` above its underside.
   const auto on = [&](float px, float t, float lift) {
     return vec3(px, low + t * (r.rise - low) + lift, -(half + r.eave) * (1 - t));

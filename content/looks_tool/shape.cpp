@@ -23,7 +23,7 @@ void Shape::triangle(const vec3& a, const vec3& b, const vec3& c, const Paint& p
   const vec3 face = glm::cross(b - a, c - a);
   const float area = glm::length(face);
   if (area < 1e-9f) return;
-  // Solids are made one high and then scaled, so height is the place in the gradient.
+  // Solids are made one high and then scaled, so the height is the position in the gradient.
   for (const vec3& p : {a, b, c}) {
     const vec3 colour = glm::mix(paint.low, paint.high, std::clamp(p.y, 0.0f, 1.0f));
     const float tone = glm::dot(colour, vec3(1)) / std::max(0.01f, glm::dot(paint.base, vec3(1)));
@@ -37,7 +37,7 @@ void Shape::quad(const vec3& a, const vec3& b, const vec3& c, const vec3& d, con
 }
 
 void Shape::polygon(const std::vector<vec3>& outline, const Paint& paint) {
-  // Ears are cut off until nothing is left.
+  // Ear clipping: cuts off triangles until nothing is left.
   if (outline.size() < 3) return;
   vec3 up(0);
   for (size_t i = 0; i < outline.size(); ++i)
@@ -241,7 +241,7 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
   for (const Corner& c : solid.corners) {
     if (c.at.y < foot + 0.03f) points.emplace_back(c.at.x, c.at.z);
   }
-  // The hull of the foot.
+  // The convex hull of the foot.
   std::sort(points.begin(), points.end(),
             [](const vec2& a, const vec2& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; });
   std::vector<vec2> hull;

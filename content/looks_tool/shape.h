@@ -1,5 +1,5 @@
-// Solids from which looks are made. Left-handed, y up; a building's front looks towards -z. Every solid stands on its
-// own ground: its lowest point is y = 0, its middle x = z = 0.
+// Solids from which looks are made. Left-handed, y up; a building's front faces -z. Every solid has its lowest point at
+// y = 0 and its middle at x = z = 0.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@ namespace content {
 // A colour that may run from the foot of a solid to its top.
 struct Paint {
   glm::vec3 low{1}, high{1};  // as shown, 0 to 1
-  float shine = 0;            // part that no shadow darkens
+  float shine = 0;            // share that no shadow darkens
   int dye = 0;                // which colour of a palette replaces it
   glm::vec3 base{1};          // the full colour, to tell how much darker a place is
   Paint() = default;
@@ -26,7 +26,7 @@ struct Corner {
   glm::vec3 at, normal, paint;
   float shine = 0, clear = 0, light = 1, tone = 1;
   int dye = 0;
-  int ground = 0;  // of the yard that a building can be shown without
+  int ground = 0;  // part of the yard, without which a building can be shown
 };
 static_assert(sizeof(Corner) == 15 * 4, "without gaps: its bytes are hashed");
 
@@ -39,14 +39,13 @@ class Shape {
   void quad(const glm::vec3& a, const glm::vec3& b, const glm::vec3& c, const glm::vec3& d, const Paint& paint);
   void polygon(const std::vector<glm::vec3>& outline, const Paint& paint);  // any simple one, seen clockwise
 
-  // Spreads gradients over the height, from the corner `first` on; faces built so far keep theirs.
   void add(const Shape& other, const glm::mat4& place);
   float largestSide() const;
   // Lets neighbouring faces share their shading; 0 is flat, 1 round.
   void soften(float amount);
 };
 
-// Letters of the faces that are built: front, back, left, right, top, under.
+// Letters for the faces to build: front, back, left, right, top, under.
 inline constexpr std::string_view kStanding = "fblrt";
 
 struct Solid {
@@ -58,9 +57,9 @@ struct Solid {
 };
 
 Shape box(const glm::vec3& size, const Solid& s);
-// Rectangles (width, depth, height) laid over each other and joined.
+// Rectangles (width, depth, height) on top of each other, joined.
 Shape stack(const std::vector<glm::vec3>& rings, const Solid& s);
-// A profile (radius, height) turned about the middle.
+// A profile (radius, height) turned around the vertical axis.
 Shape lathe(const std::vector<glm::vec2>& profile, const Solid& s);
 Shape ball(const glm::vec3& radius, int detail, const Solid& s);
 // An outline (x, z) cut from card; the edge shows all around.
@@ -72,16 +71,16 @@ struct Roof {
 };
 Shape gable(const Roof& r, const Solid& s, const Paint& wall);
 Shape awning(float width, float drop, float depth, int stripes, const Solid& s);
-// Digits of card blocks, standing, front towards -z; `height` of one sign.
+// Upright digits made of card blocks, front towards -z; `height` of one digit.
 Shape digits(std::string_view text, float height, const Solid& s);
 Shape star(float radius, float thick, const Solid& s);
-// A flat ribbon along a line of points, lying on them.
+// A flat ribbon along a line of points.
 Shape ribbon(const std::vector<glm::vec3>& line, float width, const Solid& s);
 // The same as a thin string in the air.
 Shape rope(const std::vector<glm::vec3>& line, float width, const Solid& s);
-// Light that lies on the ground: strongest in the middle, gone at the rim.
+// A patch of light on the ground: strongest in the middle, gone at the rim.
 Shape glow(float radius, float strength, const Solid& s);
-// The soft shade on the ground around a solid's foot; the simple one has fewer steps and corners.
+// The soft shade on the ground around a solid's foot; `simple` has fewer steps and corners.
 Shape footShade(const Shape& solid, float width, float strength, bool simple);
 
 }  // namespace content

@@ -13,7 +13,7 @@
 namespace content {
 
 namespace {
-constexpr std::string_view kBakedAs = "baked 10";  // another number when baking changes
+constexpr std::string_view kBakedAs = "baked 10";  // change the number when baking changes
 }
 
 std::shared_ptr<engine::Mesh> LookShelf::make(const std::string& name) const {

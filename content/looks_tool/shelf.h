@@ -1,5 +1,5 @@
-// Finished looks by name. Baking is the slow part, so it is kept in a folder under the form's own hash: after a change
-// only the looks that really differ are baked again.
+// Finished looks by name. Baking is slow, so the results are kept in a folder under the hash of their form: after a
+// change only looks that really differ are baked again.
 #pragma once
 
 #include <memory>
@@ -17,7 +17,7 @@ class LookShelf {
   // `kept` is the folder for baked looks; empty keeps nothing.
   explicit LookShelf(const LookBook& book, std::string kept = {}) : book_(book), kept_(std::move(kept)) {}
 
-  // The stand-in for a look that nobody described; what is wrong with a description is thrown.
+  // A placeholder for a look without a description; a faulty description throws.
   std::shared_ptr<engine::Mesh> get(const std::string& name);
   // Makes many at once on all processors.
   void prepare(const std::vector<std::string>& names);

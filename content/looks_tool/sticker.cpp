@@ -21,11 +21,11 @@ using glm::vec3;
 
 namespace {
 
-constexpr int kSheet = 4;                // pictures in a row, and rows
+constexpr int kSheet = 4;                // pictures in a row, and number of rows
 constexpr float kBorder = 5, kEdge = 3;  // width of the light rim, and how far its cut side shows below
 constexpr int kDeepest = 8;
 
-// How a sticker that is put into another one lies there.
+// The place of a sticker inside another one.
 struct Place {
   vec2 at{0};
   float size = 1, turn = 0;
@@ -50,7 +50,7 @@ struct Piece {
   bool inside = false;
   std::vector<Place> places;  // the innermost first
 
-  // Below 0 within the piece; in units of the field.
+  // Negative inside the piece; in units of the field.
   float distance(vec2 p) const {
     float scale = 1;
     for (auto place = places.rbegin(); place != places.rend(); ++place) {
@@ -146,7 +146,7 @@ class Reader {
       Place place;
       if (const Value* at = value.find("at")) place.at = {numbers(*at, 2, 2)[0], numbers(*at, 2, 2)[1]};
       if (const Value* size = value.find("size")) place.size = std::max(0.01f, static_cast<float>(size->asDouble()));
-      // The place of the whole comes after the places of its pieces.
+      // The place of the whole is applied after the places of its pieces.
       std::vector<Piece> inner;
       read(found->second.isMap() ? found->second["make"] : found->second, {}, inner);
       places.insert(places.begin(), place);
@@ -199,8 +199,8 @@ class Reader {
   int uses_ = 0;
 };
 
-// The square of the field that the picture shows. It is the whole field; what would be cut at its rim moves inwards,
-// and where that is not enough the square grows.
+// The square of the field that the picture shows, normally all of it. Pieces that would be cut off at the rim move
+// inwards; if that is not enough, the square grows.
 struct Window {
   vec2 low{0};
   float side = 100;
@@ -263,7 +263,7 @@ bool StickerBook::isFilm(const std::string& name) const {
 
 std::string StickerBook::film(const std::string& name, int height) const {
   constexpr float kPicturesPerSecond = 8;
-  constexpr int kSlide = 3;  // pictures until the next sign is there
+  constexpr int kSlide = 3;  // pictures until the next sign is in place
   const Value& form = stickers_.at(name);
   const int size = height * 4 / 5, width = height * 7 / 4;
   const engine::Image sheet = draw(std::string(form["film"].asText()), size);
@@ -274,7 +274,7 @@ std::string StickerBook::film(const std::string& name, int height) const {
     for (int step = 0; step < each; ++step) {
       engine::Image& frame = frames.emplace_back(width, height);
       const int away = width * std::max(0, kSlide - step) / (kSlide + 1);
-      // The sign before leaves to the left while this one comes from the right.
+      // The previous sign leaves to the left while this one comes from the right.
       const auto coverage = [&](int sign, int x, int y) -> const uint8_t* {
         if (x < 0 || x >= size || y < 0 || y >= size) return nullptr;
         return sheet.at(sign % kSheet * size + x, sign / kSheet * size + y);

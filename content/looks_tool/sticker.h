@@ -1,13 +1,13 @@
-// Icons, cut from card like everything else: a few flat tones, and a light border all around. Described on a field of
-// 100 by 100 with y downwards:
+// Icons that look cut from card, like everything else: a few flat tones, and a light border all around. They are
+// described on a field of 100 by 100 with y downwards:
 //
 //   "coin": [{"oval": [50, 52, 40], "paint": "orange"}, {"oval": [50, 48, 40], "paint": "sun"},
 //            {"oval": [50, 48, 27], "paint": "#F5A623", "inside": true}]
 //
 // A piece is an oval [x, y, radius, radius], box [x, y, width, height], path of points, line of points, or star
-// [x, y, radius, inner radius], and may say: paint, round (corners), width (of a line), soft (width of a blurred rim),
-// inside (only where the last piece without it is), copies with around [x, y], mirror (about x = 50), turn [x, y,
-// degrees]. {"use": NAME, "at": [x, y], "size": 0.5} puts another sticker in.
+// [x, y, radius, inner radius], and may have: paint, round (corners), width (of a line), soft (width of a blurred rim),
+// inside (only within the last piece that lacks it), copies with around [x, y], mirror (about x = 50), turn [x, y,
+// degrees]. {"use": NAME, "at": [x, y], "size": 0.5} inserts another sticker.
 #pragma once
 
 #include <map>
@@ -28,13 +28,13 @@ class StickerBook {
   void read(std::string_view text, const std::string& file);  // throws BadFormat
   std::vector<std::string> names() const;
   bool has(std::string_view name) const { return stickers_.count(std::string(name)) > 0; }
-  // For particles and signs: {"texture": true, "make": [...]}, without a border. With "sheet" in place of "make" it
-  // holds sixteen pictures in rows of four, each a list of pieces.
+  // For particles and signs: {"texture": true, "make": [...]}, without a border. With "sheet" in place of "make" it has
+  // sixteen pictures in rows of four, each a list of pieces.
   bool isTexture(const std::string& name) const;
-  engine::Image draw(const std::string& name, int size) const;  // throws with the sticker and what is wrong
+  engine::Image draw(const std::string& name, int size) const;  // throws an error that names the sticker and the fault
   // {"film": SHEET, "seconds": 1.5, "paint": "night"}: the pictures of a sheet, one after the other.
   bool isFilm(const std::string& name) const;
-  std::string film(const std::string& name, int height) const;  // as VideoFile reads it
+  std::string film(const std::string& name, int height) const;  // in the format of VideoFile
 
  private:
   engine::Image draw(const base::Value& list, bool plain, int size) const;

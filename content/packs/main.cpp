@@ -1,8 +1,8 @@
-// release BUILT PACKS OUT: writes the content that was built into the folder BUILT as a release into OUT/packaged, what
-// the game needs before it has one into OUT/program, and what the game server judges by into OUT/data. packs.json says
-// what belongs where. OUT/spare has the templates of the program a second time: without them no game starts.
+// release BUILT PACKS OUT: turns the content in the folder BUILT into a release in OUT/packaged. Files that the game
+// needs before it has a release go to OUT/program, those that the game server needs to OUT/data. packs.json says what
+// belongs where. OUT/spare has a second copy of the program's templates, as the game can't start without them.
 //
-// To publish a change to players whose game is installed already, let the services serve such a folder.
+// To send a change to players who have installed the game already, let the services serve such a folder.
 #include <iostream>
 
 #include "base/data/json.h"

@@ -17,12 +17,12 @@ using Files = std::map<std::string, std::string>;
 void gather(const std::string& folder, const std::string& below, Files& files) {
   const std::string here = base::joinPath(folder, below);
   for (const std::string& name : base::listFiles(here)) {
-    files.emplace(below + name, base::readFile(base::joinPath(here, name)));  // the first of a name counts
+    files.emplace(below + name, base::readFile(base::joinPath(here, name)));  // the first file of a name counts
   }
   for (const std::string& name : base::listFolders(here)) gather(folder, below + name + "/", files);
 }
 
-// ".wav" stands for an ending, everything else for a beginning.
+// ".wav" matches the end of a name, all others the beginning.
 bool fits(const std::string& file, const Value& patterns) {
   for (const Value& pattern : patterns.asList()) {
     const std::string_view text = pattern.asText();
@@ -44,7 +44,7 @@ std::string bundleOf(const std::string& name, const Files& files, const std::str
   return base::readFile(before);
 }
 
-// The server keeps definitions by this name: a device may come back with work that was done under old ones.
+// The server keeps definitions under this name: devices may send actions that were made with old ones.
 Value factsOf(const std::string& path, const std::string& bytes) {
   if (!path.ends_with(".protodb")) return {};
   return Value::map({{"serverVersionInfo", base::hex(base::sha1(bytes)).substr(0, 10)}});

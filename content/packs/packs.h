@@ -9,11 +9,11 @@ namespace content {
 
 struct Packed {
   Release release;
-  std::map<std::string, std::string> program;  // what the game has before any delivery: path to bytes
+  std::map<std::string, std::string> program;  // files that the game has before any delivery: path to bytes
 };
 
-// `built` is the folder with what the tools have made. Bundles that nothing has changed in are taken from `kept`.
-// Throws BadArgument for a bundle or a file that does not exist, and for a bundle that belongs nowhere.
+// `built` is the folder with the output of the tools. Unchanged bundles are taken from `kept`. Throws BadArgument for a
+// bundle or a file that does not exist, and for a bundle without a group.
 Packed pack(const std::string& built, const base::Value& packs, const std::string& kept);
 
 }  // namespace content

@@ -39,7 +39,7 @@ char CityPlan::at(int row, int column) const {
   return rows_[row][column];
 }
 
-// Fronts look towards -z, which is one column to the right.
+// Fronts face -z, which is one column to the right.
 float CityPlan::towardsRoad(int row, int column) const {
   for (int reach = 1; reach < 4; ++reach) {
     if (road(row + reach, column)) return 90;  // -x, the nearer row

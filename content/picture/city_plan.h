@@ -1,5 +1,6 @@
-// A city written as rows of letters, as it is seen on the screen: the first row lies far away, each row runs to the
-// right. Roads find their pieces, houses turn to the nearest road, and lamps, trees, cars and people fill the streets.
+// A city written as rows of letters, as seen on the screen: the first row is the farthest, and each row runs to the
+// right. Roads choose their pieces, houses face the nearest road, and lamps, trees, cars and people are added to the
+// streets.
 #pragma once
 
 #include <map>
@@ -21,7 +22,7 @@ class CityPlan {
   char at(int row, int column) const;
   bool road(int row, int column) const {
     return at(row, column) == '#' || at(row, column) == '=';
-  }  // = is an empty one
+  }  // = is an empty street
   glm::vec3 place(int row, int column) const { return origin_ + glm::vec3(-row, 0, -column); }
   float towardsRoad(int row, int column) const;
   void addRoad(Stage& stage, int row, int column);
@@ -34,7 +35,7 @@ class CityPlan {
   glm::vec3 origin_{0};
   std::vector<std::string> rows_;
   std::map<char, std::vector<std::string>> looks_;
-  std::map<char, size_t> turn_;  // looks of a letter follow each other, so that neighbours differ
+  std::map<char, size_t> turn_;  // the looks of a letter take turns, so that neighbours differ
   double cars_ = 0.3, people_ = 0.8;
   uint64_t seed_ = 7;
 };

@@ -1,4 +1,4 @@
-// A picture of the running game: any scene or template, after some frames and with fingers that were written down.
+// A picture of the running game: any scene or template, after some frames and with recorded touches.
 #pragma once
 
 #include <string>
@@ -9,9 +9,9 @@ struct GameWish {
   std::string name;  // "scenes/Tallmast", "ui/settings"
   std::string out;
   int width = 1080, height = 1920, frames = 1;
-  std::string fingers;  // a file with lines such as "12 down 540 900": frame, what, pixels from the bottom-left
+  std::string fingers;  // a file with lines such as "12 down 540 900": frame, action, pixels from the bottom-left
   std::string contentFolder;
-  float yaw = 60, pitch = 30;  // of the camera that is added where a template has none
+  float yaw = 60, pitch = 30;  // of the camera that is added to a template without one
 };
 
 bool isTemplate(const GameWish& wish);

@@ -59,7 +59,7 @@ Wish read(int count, char** words) {
 }
 
 void write(const std::string& path, const engine::Image& image) {
-  constexpr int kQuality = 92;  // no difference to be seen; a third of the bytes, and read in a fraction of the time
+  constexpr int kQuality = 92;  // no visible difference; a third of the bytes, and much faster to read
   if (base::extension(path) != ".jpg") return engine::writePng(path, image);
   base::writeFile(path, engine::encodeJpeg(image, kQuality));
 }

@@ -1,4 +1,5 @@
-// The small program draws stages and looks alone: it is part of each build, and must not grow old with the game's code.
+// The small program draws only stages and looks. It is part of each build, so it must not have to be rebuilt whenever
+// the game's code changes.
 #include "base/error/error.h"
 #include "content/picture/game_picture.h"
 

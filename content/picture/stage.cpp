@@ -63,7 +63,7 @@ void Stage::addSheet(const std::vector<std::string>& names, float aspect) {
     cell = std::max({cell, b.high.x - b.low.x, b.high.z - b.low.z});
     highest = std::max(highest, b.high.y);
   }
-  // Rows follow the screen, not the board, so far apart that none hides the one behind it.
+  // Rows follow the screen, not the board, and are far enough apart that none hides the one behind it.
   const float yaw = glm::radians(aim.yaw), pitch = glm::radians(std::max(10.0f, aim.pitch));
   const glm::vec3 right(std::cos(yaw), 0, -std::sin(yaw)), away(std::sin(yaw), 0, std::cos(yaw));
   const float across = cell * 1.35f, along = cell * 1.1f + highest / std::tan(pitch);

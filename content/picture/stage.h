@@ -1,4 +1,4 @@
-// A scene that shows looks without the game: what stands where, and from where it is seen. Described in content/stages.
+// A scene that shows looks without the game: what is where, and from where it is seen. Described in content/stages.
 #pragma once
 
 #include <deque>
@@ -13,11 +13,11 @@
 
 namespace content {
 
-// Where a camera stands, told by what it looks at.
+// A camera's position, given by what it looks at.
 struct Aim {
   glm::vec3 focus{0};
   float yaw = 60, pitch = 30, distance = 12, view = 30;  // degrees; yaw 0 looks along z
-  // Moves so that all points fill the picture, without turning.
+  // Moves so that all points just fit into the picture, without turning.
   void see(const std::vector<glm::vec3>& points, float aspect);
 };
 engine::View viewOf(const Aim& aim, float aspect);
@@ -32,21 +32,21 @@ class Stage {
     float turn = 0, size = 1, bare = 0;
     bool ground = false;
     std::vector<glm::vec3> palette = {};  // replaces the dyed colours: walls, trim, roof, accents
-    std::string keyword = {};             // another look of the material: "_VARIANT_SHEEN"
+    std::string keyword = {};             // another variant of the material: "_VARIANT_SHEEN"
   };
   void add(const Thing& thing);
   const std::vector<Thing>& things() const { return things_; }
   void setHaze(float from, float to, float most);
-  void setShadows(float distance) { shadows_ = distance; }  // how far from the eye; nearer ones are sharper
+  void setShadows(float distance) { shadows_ = distance; }  // from the camera; shorter distances are sharper
   void showSky(bool on) { skyShown_ = on; }
-  // All looks side by side, to be judged together.
+  // All looks side by side, for comparison.
   void addSheet(const std::vector<std::string>& names, float aspect);
 
   engine::ValueBlock& globals() { return frame_.globals; }
 
   Aim aim;
   bool bare = false;  // everything as white card
-  // The frame as it is to be drawn; good while the stage lives.
+  // The frame to draw; valid while the stage exists.
   const engine::Frame& frame(float aspect, float seconds);
 
  private:

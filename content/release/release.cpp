@@ -49,7 +49,7 @@ void check(const Manifest& manifest) {
   if (const auto fault = manifest.FindFault()) throw base::BadArgument(*fault);
 }
 
-// The release that lies there, if any.
+// The release in the folder, if any.
 std::shared_ptr<Manifest> before(const std::string& file) {
   try {
     return base::fileExists(file) ? ManifestUtil::LoadFromDiskZipped(file) : nullptr;
@@ -95,7 +95,7 @@ void writeRelease(const Release& release, const std::string& folder) {
   manifest.BuildTime = release.buildTime != 0 ? release.buildTime : now;
   base::MemoryStream archive;
   ManifestUtil::SaveToZip(manifest, archive);
-  files->ReplaceFile(Manifest::kDefaultOutputFilename, archive.bytes());  // last: whoever reads it finds its files
+  files->ReplaceFile(Manifest::kDefaultOutputFilename, archive.bytes());  // last, so that the listed files exist
 
   BulkFileDeleter sweep(nullptr, files);
   sweep.Keep(FileRef(files, Manifest::kDefaultOutputFilename));

@@ -1,5 +1,5 @@
 // Writes a release into a folder, as the installed game and the content host have it: every file once, under a name
-// that holds its hash, and "manifest.zip" that lists them.
+// that contains its hash, and "manifest.zip" with the list.
 //
 //   Release release{.appVersion = "1"};
 //   release.groups.push_back({.name = "ProtoDB", .files = {{.path = "data/game.protodb", .bytes = …}}});
@@ -14,10 +14,10 @@
 namespace content {
 
 struct ReleaseFile {
-  std::string path;  // as the game knows it; the ending decides who loads it
+  std::string path;  // the name in the game; its ending decides what loads it
   std::string bytes;
   base::Value meta;
-  bool compress = false;  // it travels packed
+  bool compress = false;  // compressed for the download
   bool inPlace = false;   // the game may read it where it was installed
 };
 
@@ -30,12 +30,12 @@ struct ReleaseGroup {
 
 struct Release {
   std::string appVersion;  // of the program that can play it
-  int64_t buildTime = 0;   // the larger one is the newer; 0: now, or as it stands when nothing has changed
+  int64_t buildTime = 0;   // the larger one is newer; 0: now, or the old value if nothing has changed
   std::vector<ReleaseGroup> groups;
 };
 
-// What the release before this one needs stays in the folder, since somebody may be fetching it. Throws BadArgument for
-// what no game could fetch.
+// Files that the previous release needs stay in the folder, as devices may still be downloading them. Throws
+// BadArgument for files that no game could download.
 void writeRelease(const Release& release, const std::string& folder);
 
 }  // namespace content

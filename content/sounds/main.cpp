@@ -25,7 +25,7 @@ int main(int count, char** arguments) {
           const content::Recording made = content::makeSound(description);
           const std::string path = base::joinPath(arguments[2], name.str());
           base::replaceFile(path + ".ogg", content::asVorbis(made), base::Flush::Never);
-          base::removeFile(path + ".wav");  // of an earlier build
+          base::removeFile(path + ".wav");  // from an earlier build
         } catch (const base::Error& error) {
           std::fprintf(stderr, "%s: %s: %s\n", file.c_str(), name.str().c_str(), error.what());
           ++faults;

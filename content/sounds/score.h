@@ -2,8 +2,8 @@
 //
 //   C5 E5:2 -:.5 F#4+A4+C5:1@.6 $chorus
 //
-// A pitch with its octave (C4 is the middle of the piano), behind : its length in beats (that of the note before when
-// left out), behind @ how hard it is struck. A + joins pitches to a chord, - is a rest, $name puts in a phrase.
+// A pitch has its octave (C4 is the middle of the piano), after : its length in beats (by default that of the previous
+// note), after @ how hard it is struck. A + joins pitches to a chord, - is a rest, $name inserts a phrase.
 #pragma once
 
 #include <string>
@@ -25,7 +25,7 @@ using Phrases = base::OrderedMap<std::string, std::string>;
 // Throws BadFormat naming the note it cannot read.
 std::vector<Note> readNotes(std::string_view text, const Phrases& phrases);
 
-// Strikes what sounds at each x of a rhythm, counted in eighths and repeated to the end: "x..x..x. .x..x..."
+// Strikes the current notes at each x of a rhythm, counted in eighths and repeated to the end: "x..x..x. .x..x..."
 std::vector<Note> struck(const std::vector<Note>& notes, std::string_view rhythm);
 
 double beatsOf(const std::vector<Note>& notes);

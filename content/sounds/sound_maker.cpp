@@ -43,7 +43,7 @@ struct Channels {
   }
 };
 
-// Players are never exact: a few thousandths of a second, and off-beats that lean back as far as `swing` says.
+// Human timing: a few thousandths of a second off, and off-beats delayed by `swing`.
 double timeOf(double beat, double tempo, double swing, base::Random& random) {
   const double eighth = beat * 2, whole = std::floor(eighth + 1e-9);
   if (static_cast<long>(whole) % 2 == 1 && std::abs(eighth - whole) < 1e-6) beat += swing / 2;
@@ -114,7 +114,7 @@ void addRoom(Channels& mix, double amount) {
   }
 }
 
-// What rings on behind the end belongs to the beginning of the next round.
+// What still rings after the end is added to the beginning, for the next round of the loop.
 void closeLoop(Channels& mix, size_t length) {
   for (auto* channel : {&mix.left, &mix.right}) {
     for (size_t i = length; i < channel->size(); ++i) (*channel)[i % length] += (*channel)[i];
@@ -141,7 +141,7 @@ std::vector<double> heard(const std::vector<float>& samples) {
 
 void finish(Channels& mix, double level, bool loops) {
   for (auto* channel : {&mix.left, &mix.right}) {
-    // No offset: it would click at both ends.
+    // Removes any offset, as it would click at both ends.
     float last = 0, out = 0;
     for (float& sample : *channel) {
       out = sample - last + .9995f * out;

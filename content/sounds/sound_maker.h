@@ -18,13 +18,13 @@ struct Recording {
   double seconds() const;
 };
 
-// The same description gives the same sound, bit for bit. Throws BadFormat naming what is wrong.
+// The same description gives the same sound, bit for bit. Throws BadFormat naming the fault.
 Recording makeSound(const base::Value& description);
 
 // The loudest 0.4 seconds, in LUFS. That is what "level" sets.
 double loudness(const std::vector<float>& left, const std::vector<float>& right);
 
 std::string asWave(const Recording& recording);    // 16 bits
-std::string asVorbis(const Recording& recording);  // for everything long
+std::string asVorbis(const Recording& recording);  // for long sounds
 
 }  // namespace content

@@ -35,7 +35,7 @@ class Filter {
 };
 
 struct Partial {
-  double ratio, volume, decay;  // times the pitch; at the start; seconds until it has all but gone
+  double ratio, volume, decay;  // factor of the pitch; at the start; seconds until it is almost silent
 };
 
 // Bars, bells and cups are sums of pitches that die away, the high ones first.
@@ -44,7 +44,7 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
   double longest = 0;
   for (const Partial& p : partials) longest = std::max(longest, p.decay);
   Samples out = silence(longest * 1.1);
-  const double softness = 0.35 + 0.65 * s.force;  // a soft stroke wakes fewer high pitches
+  const double softness = 0.35 + 0.65 * s.force;  // a soft stroke excites fewer high pitches
   for (const Partial& p : partials) {
     const double hz = s.hz * p.ratio;
     if (hz > kRate * 0.45) continue;
@@ -95,10 +95,10 @@ Samples bass(const Stroke& s, Random& r) {
   return out;
 }
 
-// A nylon string: a burst of noise that runs round and loses its edge each time.
+// A nylon string: a burst of noise that runs round and gets duller each time.
 Samples guitar(const Stroke& s, Random& r) {
   Samples out = silence(std::min(s.seconds + 0.5, 3.0));
-  // The way round is as long as the pitch wants: whole samples, half a one in the mean of two, the rest in an all-pass.
+  // The length of the loop sets the pitch: whole samples, half a sample by averaging two, the rest in an all-pass.
   const double length = kRate / s.hz - 0.5;
   const auto whole = static_cast<size_t>(length - 0.1);
   const double part = length - static_cast<double>(whole), bend = (1 - part) / (1 + part);
@@ -126,7 +126,7 @@ Samples guitar(const Stroke& s, Random& r) {
   return out;
 }
 
-// Two sine-like voices a hair apart, swelling: warmth behind the others.
+// Two sine-like voices slightly out of tune, swelling: warmth behind the others.
 Samples pad(const Stroke& s, Random& r) {
   Samples out = silence(s.seconds + 0.8);
   double a = r.unit() * kTurn, b = r.unit() * kTurn;
@@ -219,7 +219,7 @@ Samples step(const Stroke& s, Random& r) {
   return out;
 }
 
-// Wind and sea breathe: the same noise, opened and closed slowly by two waves that never meet.
+// Wind and sea: the same noise, opened and closed slowly by two waves that never coincide.
 Samples breeze(const Stroke& s, Random& r) {
   Samples out = silence(s.seconds);
   Filter low(s.hz, .6), high(s.hz * 2.7, .9);

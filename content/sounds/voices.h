@@ -18,7 +18,7 @@ struct Stroke {
 
 using Voice = std::vector<float> (*)(const Stroke& stroke, base::Random& random);
 
-// None for an unknown name.
+// Empty for an unknown name.
 Voice findVoice(std::string_view name);
 std::vector<std::string_view> voiceNames();
 

@@ -1,5 +1,5 @@
 // texts SOURCE.json STARTUP.bytes GAME.bytes: compiles one language. The bundle "Startup" is built into the program,
-// since it must speak before anything is delivered.
+// since it is needed before anything is delivered.
 #include <cstdio>
 
 #include "base/data/json.h"

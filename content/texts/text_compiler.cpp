@@ -44,7 +44,7 @@ bool isName(std::string_view text) {
   return true;
 }
 
-// Numbers the named places in order of appearance.
+// Numbers the named placeholders in order of appearance.
 std::string numbered(std::string_view text, LocString& record) {
   std::string out;
   for (size_t from = 0;;) {
@@ -74,7 +74,8 @@ std::string_view textOf(const Value& value) {
   return value.asText();
 }
 
-// "days=singular who=fem,plural" asks something of each place; a word without places is described as a whole.
+// "days=singular who=fem,plural" sets a condition for each placeholder; a word without placeholders is described as a
+// whole.
 std::vector<LocStringAttributes> wordingFor(const LocString& record, std::string_view condition) {
   if (record.NamedParameters.empty()) return {attributesOf(condition)};
   std::vector<LocStringAttributes> wanted(record.NamedParameters.size());

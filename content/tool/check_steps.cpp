@@ -28,7 +28,7 @@ void checkQuest(const IProtoDatabase& db, const ProtoQuest& quest, Faults& fault
     for (const ProtoQuestSequence& step : *sequence) {
       switch (step.type) {
         using enum ProtoQuestSequenceType;
-        case FOLLOW_CAR:  // or none: the camera is free again
+        case FOLLOW_CAR:  // empty: the camera is free again
           if (step.param.empty()) break;
           [[fallthrough]];
         case FOCUS_TILE:
@@ -81,7 +81,7 @@ void checkSteps(const ProtoDatabase& db, Faults& faults) {
   eachLesson(db, [&](const ProtoData& lesson, const auto& actions) { checkLesson(db, lesson, actions, faults); });
 }
 
-// A flag that nobody waits for is misspelt, and one that nobody sets keeps a part of the game shut for good.
+// A flag that nothing reads is misspelt, and one that nothing sets keeps a part of the game closed for good.
 void checkFlags(const ProtoDatabase& db, const std::set<std::string>& readByGame, Faults& faults) {
   std::set<std::string> waited = readByGame, set;
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) waited.insert(item.UnlockFlag);

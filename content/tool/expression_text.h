@@ -1,5 +1,6 @@
-// Expressions as authors write them: tokens in postfix order with blanks between. 'texts' stand in quotes; numbers are
-// 3, 3L, 3.5f or 3.5; true and false, the operators (GE, LogicalAnd, Call ...) and the names of functions stand alone:
+// Expressions as authors write them: tokens in postfix order, separated by spaces. 'texts' are in quotes; numbers are
+// 3, 3L, 3.5f or 3.5; true and false, the operators (GE, LogicalAnd, Call ...) and the names of functions have no
+// quotes:
 //
 //   'level_cap' 1 GetGameSettingInt Call 3 GE
 #pragma once

@@ -1,4 +1,4 @@
-// What is wrong with the sources: collected, so that one run shows everything.
+// Faults in the sources, collected so that one run shows all of them.
 #pragma once
 
 #include <algorithm>
@@ -13,10 +13,10 @@ namespace content {
 
 class Faults {
  public:
-  // From which file a record comes; its faults name it.
+  // Sets the file that a record comes from, for its faults.
   void from(std::string_view id, std::string_view file) { files_.set(std::string(id), std::string(file)); }
 
-  // What stands in a file: with it, faults name the line as well.
+  // Sets the text of a file, so that faults can name the line.
   void reads(std::string_view file, std::string text) { texts_.set(std::string(file), std::move(text)); }
 
   void add(std::string_view id, std::string_view field, std::string_view what) {

@@ -1,4 +1,4 @@
-// What the objects of all templates are called: "Coins/Rate" is a Rate right inside Coins.
+// The names of the objects in all templates: "Coins/Rate" is a Rate directly inside Coins.
 #pragma once
 
 #include <set>
@@ -7,10 +7,10 @@
 
 namespace content {
 
-// The paths of names from the root of each template, also into the templates that it is made of.
+// The paths of names from the root of each template, including the templates that it uses.
 std::set<std::string> piecesIn(const std::string& templates);
 
-// Whether one of them ends so.
+// Whether one of the paths ends with `path`.
 bool hasPiece(const std::set<std::string>& pieces, std::string_view path);
 
 }  // namespace content

@@ -37,7 +37,7 @@ class RecordReader {
     std::string what;
   };
 
-  // Notes a fault with the way to the field, and goes on with the next.
+  // Adds faults with the path to the field, and continues with the next one.
   template <class Work>
   void within(std::string_view step, Work work) {
     const size_t before = path_.size();
@@ -193,7 +193,7 @@ std::string settingText(const Value& value) {
   }
 }
 
-// Maps are changed within; whatever else stands in `changes` takes the place of what was there.
+// Maps are merged; anything else in `changes` replaces the old value.
 Value changed(const Value& before, const Value& changes) {
   if (!before.isMap() || !changes.isMap()) return changes;
   base::ValueMap all = before.asMap();
@@ -214,7 +214,7 @@ std::shared_ptr<game::ProtoData> makeRecord(std::string_view kind) {
 
 void readRecords(std::string_view file, const Value& source, RecordMap& records, Faults& faults) {
   if (!source.isMap()) return faults.add(std::string(file) + ": must map ids to records");
-  base::ValueMap above;  // as they are with what they take over
+  base::ValueMap above;  // complete, with everything that they take over
   for (const auto& [key, written] : source.asMap()) {
     const std::string id = key.str();
     if (records.contains(id)) {

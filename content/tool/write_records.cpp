@@ -16,7 +16,7 @@ namespace {
 
 void writeFields(const Message& message, const void* object, base::ValueMap& to);
 
-// By its name, where it has one; flags as a list of theirs.
+// By name if it has one; flags as a list of names.
 Value writeNumber(const Codec& codec, const game::FieldFacts& facts, int32_t number) {
   if (const base::EnumName* name = base::findName(codec.type->names, number)) return name->name;
   base::ValueList bits;

@@ -61,14 +61,14 @@ class GameRun::Parts {
     return paused;
   }
 
-  void wake() {  // the reminders stay: nobody closes the game here, and the desktop may still be slow
+  void wake() {  // keeps the reminders: the game is not closing, and right after a sleep the desktop may still be slow
     steps_.pause(true);
     steps_.pause(false);
   }
 
   void frame(double seconds, bool drawn) {
     drawn_ = drawn;
-    setScreenSize(screen().size());  // the same for a whole frame
+    setScreenSize(screen().size());  // constant during a frame
     app_.frame(seconds);
     window_.typeAt(placeOfTyping());
   }
@@ -93,7 +93,7 @@ class GameRun::Parts {
 
   void pause(bool paused) {
     steps_.pause(paused);
-    if (paused) leaveReminders();  // the game may be closed from there
+    if (paused) leaveReminders();  // a paused game may be closed at any time
   }
 
   void draw() {
@@ -140,8 +140,7 @@ GameRun::GameRun(const GameOptions& options) {
 GameRun::~GameRun() {
   leaveRemindersTo(nullptr);
   parts_.reset();
-  openPreferences(
-      {});  // the old ones write what they hold, if the disk takes it: behind the end of main it is too late
+  openPreferences({});  // makes the old preferences write pending changes now: after main it would be too late
 }
 
 App& GameRun::app() { return parts_->app(); }
@@ -152,7 +151,7 @@ bool GameRun::leaving() const { return parts_->leaving(); }
 void GameRun::keepPicture(const std::string& file) { parts_->keepPicture(file); }
 
 void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
-  constexpr double kAsleep = 10;  // seconds: no frame takes so long
+  constexpr double kAsleep = 10;  // seconds; no frame takes that long, so the device slept
   GameRun run(options);
   begin(run.app());
   base::TimeSpan last = base::steadyNow();
@@ -162,11 +161,11 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
     double passed = (now - last).totalSeconds();
     const bool slept = passed > kAsleep;
     if (slept && !paused) run.wake();
-    if (slept || paused) passed = 0;  // what was to be read for some seconds is still there
+    if (slept || paused) passed = 0;  // the pause does not count, so that timed messages are still there
     run.frame(options.step > 0 ? options.step : passed);
     last = now;
     if (options.step > 0) continue;
-    // The display has waited already, where there is one: a short rest on top would end too late for the next picture.
+    // With a display, its refresh has already set the pace: sleeping for a short rest would miss the next one.
     const double frame = 1.0 / std::max(1, run.app().time().targetRate);
     const double left = frame - (base::steadyNow() - now).totalSeconds();
     if (left > frame / 4) base::rest(left);

@@ -1,4 +1,4 @@
-// Builds the window and everything that draws and sounds, and runs the frames until the player leaves.
+// Creates the window, graphics and sound, and runs the frames until the player leaves.
 #pragma once
 
 #include <functional>
@@ -14,16 +14,16 @@ namespace engine {
 struct GameOptions {
   std::string title = "City";
   glm::ivec2 size{0};                       // of the window; 0: as the player left it
-  bool offscreen = false;                   // a surface that nobody sees; needs no display
-  int frames = 0;                           // ends after so many; 0: when the player leaves
-  double step = 0;                          // seconds a frame, for pictures that can be repeated; 0: as they pass
-  std::string picture;                      // a file for the last frame
-  std::vector<std::string> contentFolders;  // what is built in; the first one wins
+  bool offscreen = false;                   // draws to a hidden surface; needs no display
+  int frames = 0;                           // ends after this many; 0: when the player leaves
+  double step = 0;                          // fixed seconds per frame, for reproducible pictures; 0: real time
+  std::string picture;                      // file for a screenshot of the last frame
+  std::vector<std::string> contentFolders;  // built-in content; the first folder that has a file wins
   std::string dataFolder;                   // the player's own files
   std::string icon;                         // a picture for the window
 };
 
-// The window with everything that draws and sounds, for whoever steps the frames himself.
+// The window with graphics and sound, for callers that step the frames themselves.
 class GameRun {
  public:
   explicit GameRun(const GameOptions& options);
@@ -31,9 +31,9 @@ class GameRun {
 
   App& app();
   void frame(double seconds, bool drawn = true);
-  bool poll();           // what the window has to say; waits while the game is paused, and tells whether it was
-  void wake();           // the device has slept with the game open: a pause like any other
-  bool leaving() const;  // the player closes the window, or the game has quit
+  bool poll();           // handles window events; waits while the game is paused, and returns whether it was
+  void wake();           // call after the device has slept with the game open: counts as a pause
+  bool leaving() const;  // the player closed the window, or the game has quit
   void keepPicture(const std::string& file);  // the last frame that was drawn, as a PNG
 
  private:
@@ -41,7 +41,7 @@ class GameRun {
   std::unique_ptr<Parts> parts_;
 };
 
-// `begin` runs before the first frame and loads the first scene. Throws when that cannot be reached.
+// `begin` runs before the first frame and loads the first scene. Throws if the window or graphics cannot be started.
 void runGame(const GameOptions& options, const std::function<void(App&)>& begin);
 
 }  // namespace engine

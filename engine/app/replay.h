@@ -1,5 +1,5 @@
-// Fingers from a file, for pictures and tests of the running game. A line says in which frame what happens, in pixels
-// from the bottom-left:
+// Touches from a file, for screenshots and tests of the running game. Each line gives a frame and what happens in it,
+// in pixels from the bottom-left:
 //
 //   12 down 540 900      also: move, up; a number at the end tells several fingers apart
 //   40 back              the back key
@@ -11,7 +11,7 @@
 
 namespace engine {
 
-// Until the subscription ends. Throws BadFormat for a line that makes no sense.
+// Replays until the subscription ends. Throws BadFormat for an invalid line.
 [[nodiscard]] base::Subscription replayFingers(App& app, const std::string& file);
 
 }  // namespace engine

@@ -20,7 +20,7 @@ base::Event<const std::string&>& addressFailed() {
   return event;
 }
 
-// By the desktop's own opener, which tells by its end whether there was a browser. That may be hours later.
+// Uses the desktop's own opener. Only its exit code tells whether there was a browser, possibly hours later.
 static bool browse(const std::string& address) {
   std::string program = "xdg-open", page = address;
   char* const arguments[] = {program.data(), page.data(), nullptr};
@@ -41,7 +41,7 @@ bool openAddress(const std::string& address) {
   if (!begins("https://") && !begins("http://") && !begins("market://")) return false;
   if (std::any_of(address.begin(), address.end(), [](unsigned char c) { return c <= ' ' || c == 127; })) return false;
   if (std::string_view(SDL_GetCurrentVideoDriver() ? SDL_GetCurrentVideoDriver() : "") == "offscreen") {
-    // Nobody sits before this one. What follows the page may be the key to it.
+    // Offscreen, so only log it, without the query: it may contain a login key.
     writeConsole(ConsoleKind::Log, "A browser would open " + address.substr(0, address.find_first_of("?#")), "Window");
     return true;
   }

@@ -7,8 +7,8 @@
 
 namespace engine {
 
-// In the system's browser. Only http, https and market addresses; anything else answers false, and so does a system
-// that knows no browser. One that does not start is told later.
+// In the system's browser. Only http, https and market URLs; returns false for others, or if the system cannot open
+// pages. A browser that fails to start is reported later.
 bool openAddress(const std::string& address);
 base::Event<const std::string&>& addressFailed();
 

@@ -19,9 +19,9 @@ void writeConsole(ConsoleKind kind, std::string_view text, std::string_view writ
   const bool quiet = kind == ConsoleKind::Log;
   std::FILE* const out = quiet ? stdout : stderr;
   std::fprintf(out, "%.*s\n", static_cast<int>(text.size()), text.data());
-  std::fflush(out);  // or it would come behind later warnings, and never after a crash
+  std::fflush(out);  // else it would appear after later warnings, and never after a crash
   if (consoleWritten().empty()) return;
-  std::string trace(writer);  // inlined calls leave no frame of their own
+  std::string trace(writer);  // added by hand: inlined calls have no stack frame
   if (!quiet) trace += "\n" + base::currentStack(1);
   consoleWritten().raise(std::string(text), trace, kind);
 }

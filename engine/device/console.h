@@ -1,4 +1,4 @@
-// The engine's console: lines for the developer, and an event by which the log takes part in what others write here.
+// The engine's console: lines for the developer, and an event that passes every line on to the log.
 #pragma once
 
 #include <exception>
@@ -11,7 +11,8 @@ namespace engine {
 
 enum class ConsoleKind { Error, Assert, Warning, Log, Exception };
 
-// Main thread only. `writer` names the class that writes; it stands in the trace, where listeners know their own by it.
+// Main thread only. `writer` is the name of the writing class; it begins the trace, so listeners can recognise their
+// own lines.
 void writeConsole(ConsoleKind kind, std::string_view text, std::string_view writer);
 void writeConsole(std::exception_ptr error, std::string_view writer);
 

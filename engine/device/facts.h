@@ -1,5 +1,5 @@
-// What is known about the device. Gathered once at start, on the main thread; whoever knows more (the window, the
-// graphics back end, a test) writes it in. Unknown texts read "Unknown", unknown numbers 0.
+// What is known about the device. Gathered once at start, on the main thread; other parts (the window, the graphics
+// back end, a test) fill in what they know. Unknown texts are "Unknown", unknown numbers 0.
 #pragma once
 
 #include <string>
@@ -14,8 +14,8 @@ struct DeviceFacts {
   std::string locale;    // "en_US"; empty when unknown
   std::string timeZone;  // "Europe/Berlin"; empty when unknown
   std::string appVersion = "0.0.1", engineVersion = "1.0";
-  bool touchScreen = false;  // the player uses touches now, or mouse and keys
-  bool focused = true;       // the player looks at the game
+  bool touchScreen = false;  // the player currently uses touches, not mouse and keys
+  bool focused = true;       // the game's window has the focus
 
   int memoryMb = 0, processors = 0, processorMhz = 0;
   std::string processor = "Unknown";
@@ -30,7 +30,7 @@ struct DeviceFacts {
 DeviceFacts& deviceFacts();
 void gatherDeviceFacts(const std::string& dataFolder, const std::string& contentFolder);
 
-double usedMemoryMb();  // by this program; read anew, cheap
+double usedMemoryMb();  // of this program; read on every call, cheap
 double freeMemoryMb();  // -1 when unknown
 
 }  // namespace engine

@@ -29,12 +29,12 @@ void Input::nextFrame() {
   while (!waiting_.empty() && take(waiting_.front())) waiting_.pop_front();
 }
 
-// What the player has used last counts: some laptops have both.
+// The input used last decides: some laptops have both.
 void Input::useMouse() const {
   if (touches_.empty()) deviceFacts().touchScreen = false;
 }
 
-// On keyboards without Latin letters Ctrl+A gives a letter on top, which would take the place of all that it selects.
+// On non-Latin keyboards Ctrl+A also sends a letter, which would replace the selected text.
 static bool isShortcut(const InputEvent& before) {
   return before.kind == Kind::KeyDown && before.key != Key::Control && before.control && !before.alt;
 }
@@ -46,7 +46,7 @@ bool Input::take(const InputEvent& event) {
   const size_t button = static_cast<size_t>(std::clamp(event.number, 0, 2));
   switch (event.kind) {
     case Kind::TouchDown:
-      if (known) return !over(*touch);  // the same number again: after its end
+      if (known) return !over(*touch);  // the same number again: wait until the old touch has ended
       touches_.push_back({event.number, TouchPhase::Began, event.position});
       deviceFacts().touchScreen = true;
       return true;

@@ -1,5 +1,5 @@
-// Fingers, mouse and keys as one frame sees them. Positions are pixels of the drawing buffer from its bottom-left
-// corner. The window posts what happens; replayed fingers take the same way.
+// Touches, mouse and keys as seen by one frame. Positions are pixels of the drawing buffer from its bottom-left corner.
+// The window posts the events; replayed touches use the same path.
 #pragma once
 
 #include <deque>
@@ -64,35 +64,35 @@ struct InputEvent {
     Compose
   };
   Kind kind;
-  int number = 0;  // finger; button: 0 left, 1 right, 2 middle; Compose: where its cursor stands
+  int number = 0;  // finger; button: 0 left, 1 right, 2 middle; Compose: cursor position
   glm::vec2 position{0};
-  float wheel = 0;  // up is positive
+  float wheel = 0;  // positive is up
   Key key = Key::Other;
   bool repeated = false;                             // a key that is held down
-  bool shift = false, control = false, alt = false;  // KeyDown: held with it; the input fills them in
+  bool shift = false, control = false, alt = false;  // KeyDown: modifiers held with it, filled in by Input
   std::string text = {};                             // Text: typed or pasted; Compose: not final yet
 };
 
 struct Mouse {
   glm::vec2 position{0};
   bool down[3] = {}, wentDown[3] = {}, wentUp[3] = {};
-  bool cancelled = false;  // went up unseen: no click
+  bool cancelled = false;  // ended without being lifted: no click
   float wheel = 0;
 };
 
 class Input {
  public:
   void post(InputEvent event) { waiting_.push_back(std::move(event)); }
-  // Takes what has happened. A finger that went down and up since the last frame goes up in the next one.
+  // Takes over the posted events. A touch that began and ended since the last frame ends in the next one.
   void nextFrame();
   void reset() { *this = {}; }
 
   std::span<const Touch> touches() const { return touches_; }  // in the order in which they went down
   const Mouse& mouse() const { return mouse_; }
   bool isDown(Key key) const { return down_[static_cast<size_t>(key)]; }
-  bool wentDown(Key key) const { return wentDown_[static_cast<size_t>(key)]; }  // in this frame, not by repeating
+  bool wentDown(Key key) const { return wentDown_[static_cast<size_t>(key)]; }  // in this frame, ignoring key repeat
   std::span<const InputEvent> typing() const { return typing_; }  // keys, texts and compositions in their order
-  void answered(Key key) { wentDown_[static_cast<size_t>(key)] = false; }  // it means nothing to those who come later
+  void answered(Key key) { wentDown_[static_cast<size_t>(key)] = false; }  // handled: later code must ignore it
 
  private:
   bool take(const InputEvent& event);  // false: belongs to the next frame

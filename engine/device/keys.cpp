@@ -3,7 +3,7 @@
 namespace engine {
 
 Key keyOf(const SDL_Keysym& pressed) {
-  // Letters of another script stand on the same keys: Ctrl+C copies on a Greek keyboard, too.
+  // Maps other scripts to the Latin letter of the same key: Ctrl+C copies on a Greek keyboard, too.
   SDL_Keycode code = pressed.sym;
   if (code > 127 && !(code & SDLK_SCANCODE_MASK) && pressed.scancode >= SDL_SCANCODE_A &&
       pressed.scancode <= SDL_SCANCODE_Z)

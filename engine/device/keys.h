@@ -10,7 +10,7 @@
 namespace engine {
 
 Key keyOf(const SDL_Keysym& pressed);
-std::optional<int> buttonOf(uint8_t button);  // none for those at the side of the mouse, which turn pages elsewhere
+std::optional<int> buttonOf(uint8_t button);  // empty for the side buttons, which mean back and forward elsewhere
 bool asksForFullScreen(const SDL_KeyboardEvent& key);
 
 }  // namespace engine

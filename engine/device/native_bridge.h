@@ -1,5 +1,5 @@
-// The native side of the platform: classes called by name, and messages that come back to objects of the scene. Where a
-// class does not exist, everything works and answers false, 0 or nothing.
+// The native side of the platform: classes called by name, and messages that come back to objects of the scene. If a
+// class does not exist, every call works and returns false, 0 or nothing.
 #pragma once
 
 #include <deque>
@@ -18,7 +18,7 @@ namespace engine {
 
 using NativeArguments = std::vector<base::Any>;  // text, bool, int32_t, int64_t, NativeObject
 
-// What stands behind a native class or one of its objects.
+// The implementation of a native class or of one of its objects.
 class NativeTarget {
  public:
   virtual ~NativeTarget() = default;
@@ -26,7 +26,7 @@ class NativeTarget {
   virtual base::Any get(std::string_view field) { return call(field, {}); }
 };
 
-// A handle for callers; without a target all it does is answer nothing.
+// A handle for callers; without a target every call returns an empty value.
 class NativeObject {
  public:
   NativeObject() = default;
@@ -63,7 +63,7 @@ class NativeBridge {
  public:
   static NativeBridge& current();
 
-  // What the platform, or a stand-in for it, offers. `make` gets the arguments of the constructor.
+  // Registers a class of the platform, or a replacement for it. `make` gets the constructor's arguments.
   using Maker = std::function<std::shared_ptr<NativeTarget>(const NativeArguments&)>;
   void add(std::string className, std::shared_ptr<NativeTarget> statics, Maker make = {});
   void remove(std::string_view className);
@@ -71,7 +71,7 @@ class NativeBridge {
   NativeObject type(std::string_view className) const;  // for static functions and fields
   NativeObject make(std::string_view className, const NativeArguments& arguments = {}) const;
 
-  // From the native side, on any thread: calls a function of an object of the scene in the next frame.
+  // Sent by the native side, on any thread: calls a function of a scene object in the next frame.
   struct Message {
     std::string object, method, text;
   };

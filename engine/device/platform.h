@@ -1,4 +1,4 @@
-// For which system the program is built. Whoever knows more (the graphics back end, a test) writes it in.
+// The system that the program is built for. Other parts (the graphics back end, a test) fill in what they know.
 #pragma once
 
 #include <string>
@@ -17,7 +17,7 @@ inline constexpr const char* kPlatform = "Linux";
 struct Platform {
   std::string name = kPlatform;
   bool isPhone() const { return name == "Android" || name == "iOS"; }
-  std::vector<std::string> packedTextures;  // kinds that its graphics chip reads as they are: "ASTC_RGBA_4x4"
+  std::vector<std::string> packedTextures;  // compressed formats that the graphics chip reads directly: "ASTC_RGBA_4x4"
 };
 
 inline Platform& platform() {

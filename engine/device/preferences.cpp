@@ -18,11 +18,11 @@ Preferences::Preferences(std::string file) {
 Preferences::~Preferences() {
   try {
     save();
-  } catch (const base::Error&) {  // nobody is left to be told
+  } catch (const base::Error&) {  // too late to report it
   }
 }
 
-// JSON has no form for such floats: they stand there as ["Infinity"].
+// JSON cannot express such floats: they are stored as ["Infinity"].
 static float withoutFigures(const Value& list) {
   float number = 0;
   if (list.asList().size() != 1 || base::parse(list.asList()[0].asText(), number, base::kFloat) != base::Parse::Ok)
@@ -39,7 +39,7 @@ void Preferences::Store::read() {
     if (held) take(base::parseJson(held->content, {.depth = 4}));
   } catch (const base::DamagedFile& error) {
     setAside(error);
-  } catch (const base::IoError& error) {  // it may be whole
+  } catch (const base::IoError& error) {  // unreadable now, but perhaps intact
     throw base::IoError(
         error.kind(),
         "Your settings cannot be read now. Nothing is lost: please start the game again.\n" + error.message());
@@ -97,7 +97,7 @@ static std::unique_ptr<Preferences>& own() {
 }
 Preferences& preferences() { return *own(); }
 void openPreferences(std::string file) {
-  own() = std::make_unique<Preferences>();  // the old ones write what they still hold
+  own() = std::make_unique<Preferences>();  // destroys the old ones first, so that they write pending changes
   own() = std::make_unique<Preferences>(std::move(file));
 }
 

@@ -1,5 +1,5 @@
-// Small settings that survive the program: whole numbers, floats and texts by key. Reads never touch the disk; changes
-// reach it by themselves within two seconds, and `save` returns when they have. Any thread.
+// Small settings that survive the program: integers, floats and texts by key. Reads never touch the disk; changes are
+// written automatically within two seconds, and `save` returns once they are. Any thread.
 #pragma once
 
 #include <cstdint>
@@ -22,14 +22,14 @@ namespace engine {
 
 class Preferences {
  public:
-  // The file has a second copy beside it. One that cannot be understood is set aside as FILE.damaged; only when both
-  // are lost does the store start empty. Throws IoError when there is a file and it cannot be read now: an empty store
-  // would soon replace it. Without a file it lasts as long as the object.
+  // The file has a second copy beside it. A file that cannot be parsed is renamed to FILE.damaged; the store starts
+  // empty only if both copies are lost. Throws IoError if the file exists but cannot be read now: an empty store would
+  // soon overwrite it. Without a file name, values last only as long as the object.
   explicit Preferences(std::string file = {});
   ~Preferences();
   Preferences(const Preferences&) = delete;
 
-  // None when the key is absent or holds another kind.
+  // Empty if the key is missing or holds another type.
   std::optional<int32_t> getInt(std::string_view key) const { return get<int32_t>(key); }
   std::optional<float> getFloat(std::string_view key) const { return get<float>(key); }
   std::optional<std::string> getText(std::string_view key) const { return get<std::string>(key); }
@@ -69,7 +69,7 @@ class Preferences {
     void setAside(const base::Error& why);
     void save();
     std::string text() const;
-    base::WholeFile kept() const { return {file, "preferences", base::Access::Owner}; }  // secrets of sign-in lie here
+    base::WholeFile kept() const { return {file, "preferences", base::Access::Owner}; }  // holds login secrets
   };
   void changed();  // with the lock held
   std::shared_ptr<Store> store_ = std::make_shared<Store>();

@@ -12,7 +12,7 @@ base::Any PushService::call(std::string_view method, const NativeArguments& argu
   const std::string* key = arguments.empty() ? nullptr : arguments.back().as<std::string>();
   if (!method.starts_with("_RegisterFor") || !key) return {};
   Value answer = Value::map({{"callbackKey", *key}});
-  if (allowed) {  // the address tells nothing of the device, and stays the same
+  if (allowed) {  // the token is stable and reveals nothing about the device
     answer.asMap().set("response",
                        Value::map({{"deviceToken", base::hex(base::md5("push " + deviceFacts().uniqueId))}}));
   } else {

@@ -1,6 +1,6 @@
-// Messages from outside that the platform shows while the game is closed. Whoever wants them registers, and the
-// platform answers with the address of this device. Where there is no such service, this stands in for it: it takes the
-// same calls by name and answers in the next frame.
+// Push messages, which the platform shows while the game is closed. After registering, the game gets this device's
+// address from the platform. Where there is no such service, this class replaces it: it accepts the same calls by name
+// and answers in the next frame.
 #pragma once
 
 #include "engine/device/native_bridge.h"
@@ -11,7 +11,7 @@ class PushService final : public NativeTarget {
  public:
   explicit PushService(std::string listener) : listener_(std::move(listener)) {}
 
-  bool allowed = true;  // the player says yes when the platform asks him
+  bool allowed = true;  // whether the player allows messages
 
   // _RegisterForFCM(activity, key), _RegisterForADM(activity, key)
   base::Any call(std::string_view method, const NativeArguments& arguments) override;
@@ -20,7 +20,7 @@ class PushService final : public NativeTarget {
   const std::string listener_;
 };
 
-// Puts it in the place of a native class. The object `listener` of the scene gets the answers, by `HandleCallbacks`.
+// Registers it in place of a native class. The scene object `listener` gets the answers, through `HandleCallbacks`.
 std::shared_ptr<PushService> standInForPushes(std::string className, std::string_view listener);
 
 }  // namespace engine

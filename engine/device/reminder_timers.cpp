@@ -17,7 +17,7 @@ namespace engine {
 
 namespace {
 
-// As systemd reads a word of a command: nothing in it means anything.
+// Quotes a text as a systemd argument, with all special characters escaped.
 std::string asArgument(std::string_view text) {
   std::string all = "\"";
   for (const char c : text) {
@@ -32,7 +32,7 @@ std::string asArgument(std::string_view text) {
   return all + "\"";
 }
 
-// The game waits for it, also when it closes, but not for a desktop that does not answer.
+// Blocks, also while the game closes, but for five seconds at most.
 bool systemctl(std::vector<std::string> words) {
   words.insert(words.begin(), {"timeout", "5", "systemctl", "--user", "--quiet"});
   std::vector<char*> arguments;
@@ -40,7 +40,7 @@ bool systemctl(std::vector<std::string> words) {
   arguments.push_back(nullptr);
   posix_spawn_file_actions_t actions;
   posix_spawn_file_actions_init(&actions);
-  posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);  // there may be none
+  posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);  // systemd may be missing
   pid_t child = 0;
   const bool begun = posix_spawnp(&child, "timeout", &actions, nullptr, arguments.data(), environ) == 0;
   posix_spawn_file_actions_destroy(&actions);

@@ -1,5 +1,5 @@
-// Reminders that the desktop shows by itself, also after a restart: each is a timer of the user's systemd, which calls
-// `notify-send`. One program has one set of them.
+// Reminders that the desktop shows by itself, even after a restart: each is a timer of the user's systemd, which calls
+// `notify-send`. Each program has one set of them.
 #pragma once
 
 #include "engine/device/reminders.h"
@@ -8,12 +8,12 @@ namespace engine {
 
 class ReminderTimers {
  public:
-  // `folder` holds the user's units; `player` tells those of several players apart.
+  // `folder` holds the user's systemd units; `player` keeps the reminders of several players apart.
   ReminderTimers(std::string folder, std::string_view player);
   // Where systemd looks for the units of this user; empty where there is no home.
   static std::string UserFolder();
 
-  bool Set(const std::vector<Reminders::Planned>& all) const;  // in place of those before; false: nobody shows them
+  bool Set(const std::vector<Reminders::Planned>& all) const;  // replaces earlier ones; false: they will not be shown
   void Clear() const;
 
  private:

@@ -83,7 +83,7 @@ std::shared_ptr<Reminders> standInForReminders(std::string className) {
 }
 
 void showDueReminders() {
-  static std::vector<pid_t> shown;  // nobody waits for a desktop that does not answer
+  static std::vector<pid_t> shown;  // running notify-send processes; not waited for, as the desktop may not answer
   std::erase_if(shown, [](pid_t one) { return waitpid(one, nullptr, WNOHANG) != 0; });
   const auto list = standIn().lock();
   if (!list) return;

@@ -1,5 +1,5 @@
-// Reminders that the platform shows while the game is closed. Where there is no such service, this list stands in for
-// it: it takes the same calls by name, keeps what is planned, and tells what would show by now.
+// Reminders that the platform shows while the game is closed. Where there is no such service, this list replaces it: it
+// accepts the same calls by name, stores what is planned, and returns what is due.
 #pragma once
 
 #include "base/data/value.h"
@@ -13,10 +13,10 @@ class Reminders final : public NativeTarget {
   struct Planned {
     int64_t due = 0;  // unix seconds
     base::Value content;
-    std::string text(std::string_view key) const;  // empty without it
+    std::string text(std::string_view key) const;  // empty if missing
   };
   std::vector<Planned> planned() const;
-  std::vector<Planned> takeDue(int64_t now);  // in order of time
+  std::vector<Planned> takeDue(int64_t now);  // ordered by time
 
   // _QueueLocalNotification(activity, JSON), _ClearNotifications, _CancelAllLocalNotifications,
   // _CancelLocalNotifications(activity, ids)
@@ -30,12 +30,12 @@ class Reminders final : public NativeTarget {
 // Puts the list in the place of a native class.
 std::shared_ptr<Reminders> standInForReminders(std::string className);
 
-// Shows on the desktop what is due by now. The game has to run for that, at least in the background.
+// Shows due reminders on the desktop. Works only while the game runs, at least in the background.
 void showDueReminders();
 
-// The player leaves, perhaps for good: whoever can shows them from now on, until they are cancelled.
+// Call when the player leaves, perhaps for good: hands the reminders to the desktop's timers, until they are cancelled.
 void leaveReminders();
 class ReminderTimers;
-void leaveRemindersTo(std::shared_ptr<const ReminderTimers> timers);  // none: nobody can
+void leaveRemindersTo(std::shared_ptr<const ReminderTimers> timers);  // null: no timers available
 
 }  // namespace engine

@@ -30,7 +30,7 @@ void Screen::request(glm::ivec2 wanted) {
 
 void Screen::setNative(glm::ivec2 size, float dpi) {
   if (size.x <= 0 || size.y <= 0 || (size == native_ && dpi == dpi_)) return;
-  // A turned device keeps its chosen resolution, turned too.
+  // A rotated device keeps its requested resolution, rotated too.
   if (requested_.x > 0 && (size.x > size.y) != (native_.x > native_.y)) requested_ = {requested_.y, requested_.x};
   native_ = size;
   dpi_ = dpi;

@@ -20,7 +20,7 @@
 namespace engine {
 
 static constexpr std::string_view kSizeKey = "window";
-static constexpr glm::ivec2 kUsual{540, 960}, kSmallest{240, 320};  // the interface is whole down to that
+static constexpr glm::ivec2 kUsual{540, 960}, kSmallest{240, 320};  // the smallest size at which the interface fits
 static constexpr int kTitle = 48, kTaskBar = 48;
 
 glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
@@ -34,7 +34,7 @@ glm::ivec2 usualSize(glm::ivec2 room) {
   return fitting({height * kUsual.x / kUsual.y, height}, room);
 }
 
-// What a window with its title may fill, clear of task bars.
+// The space for a window with its title bar, without task bars.
 struct Room {
   glm::ivec2 corner{0}, size{0};
   friend bool operator==(const Room&, const Room&) = default;
@@ -42,7 +42,7 @@ struct Room {
   static Room on(int display) {
     SDL_Rect usable;
     if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return {{0, 0}, kUsual + glm::ivec2(0, kTitle)};
-    // Wayland tells nobody what its bars leave free.
+    // Wayland does not say how much space its bars take.
     const int hidden = std::string_view(SDL_GetCurrentVideoDriver()) == "wayland" ? kTaskBar : 0;
     return {{usable.x, usable.y}, {usable.w, usable.h - hidden}};
   }
@@ -52,11 +52,11 @@ struct Room {
     return rooms;
   }
   glm::ivec2 within() const { return {size.x, std::max(1, size.y - kTitle)}; }
-  // Of the title, so that the whole stands in the middle.
+  // Where to put the title bar's corner to centre the window.
   glm::ivec2 cornerOf(glm::ivec2 window) const { return corner + (within() - window) / 2; }
 };
 
-// Of the window when the player last left; 0 when that is not known.
+// The window's size when the player last left; 0 if unknown.
 static glm::ivec2 sizeLeft() {
   glm::ivec2 size{0};
   const std::string kept = preferences().getText(kSizeKey).value_or("");
@@ -87,7 +87,7 @@ struct Window::Inner {
   std::unordered_map<SDL_FingerID, int> fingers;
   std::optional<glm::vec4> typing;
   glm::vec4 insets{0};
-  glm::ivec2 chosen{0}, given{0};  // by the player; what the screen had room for, until he chooses another
+  glm::ivec2 chosen{0}, given{0};  // chosen by the player; reduced to fit the screen, until the player resizes
   std::vector<Room> rooms;
   glm::ivec2 cornerThen{0};
   int displayThen = 0;
@@ -95,7 +95,7 @@ struct Window::Inner {
 
   void pause(bool now) {
     if (std::exchange(paused, now) == now) return;
-    // Nobody tells when a finger or a button is lifted meanwhile.
+    // Releases during the pause are not reported.
     for (const auto& [id, number] : std::exchange(fingers, {}))
       input().post({.kind = InputEvent::Kind::TouchCancel, .number = number});
     for (const int button : {0, 1, 2}) input().post({.kind = InputEvent::Kind::MouseCancel, .number = button});
@@ -103,7 +103,7 @@ struct Window::Inner {
     if (notices.pause) notices.pause(now);
   }
 
-  // Window units from the top-left to pixels from the bottom-left.
+  // From window coordinates (top-left) to pixels (bottom-left).
   glm::vec2 toPixels(float x, float y) const {
     int width = 1, height = 1;
     SDL_GetWindowSize(window, &width, &height);
@@ -111,7 +111,7 @@ struct Window::Inner {
   }
   static glm::vec2 fromShares(float x, float y) { return glm::vec2(x, 1 - y) * glm::vec2(screen().size()); }
 
-  // Small numbers for the fingers that are down, the smallest free one first.
+  // Numbers the fingers that are down, smallest free number first.
   int finger(SDL_FingerID id, bool lifted) {
     const auto found = fingers.find(id);
     if (found != fingers.end()) {
@@ -148,7 +148,7 @@ struct Window::Inner {
     if (!platform().isPhone() || SDL_GetDisplayBounds(display(), &all) ||
         SDL_GetDisplayUsableBounds(display(), &usable))
       return;
-    // What notch and home bar leave free; a window fills the screen there.
+    // The area clear of notch and home bar; on phones the window fills the screen.
     const glm::vec2 scale(static_cast<float>(width) / static_cast<float>(std::max(1, all.w)),
                           static_cast<float>(height) / static_cast<float>(std::max(1, all.h)));
     const glm::vec4 now = glm::vec4(usable.x - all.x, all.y + all.h - usable.y - usable.h,
@@ -161,15 +161,15 @@ struct Window::Inner {
     return SDL_GetWindowFlags(window) & (SDL_WINDOW_MAXIMIZED | SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MINIMIZED);
   }
 
-  // What the player chose, as far as there is room for it now.
+  // The player's chosen size, reduced to the space available now.
   glm::ivec2 wantedSize() {
     const glm::ivec2 size = sizeNow();
     if (size != given && !fillsScreen()) chosen = size, given = {};
     return fitting(chosen, Room::on(display()).within());
   }
 
-  // A screen was taken away, has come, or has another size: the window stays whole and can be grasped, and is as large
-  // as before once there is room again.
+  // After a screen was removed, added or resized: keeps the whole window within reach, and restores its size once there
+  // is space again.
   void keepInSight() {
     measure();
     if (offscreen || fillsScreen()) return;
@@ -180,19 +180,19 @@ struct Window::Inner {
       return;
     if (wanted != size) SDL_SetWindowSize(window, wanted.x, wanted.y);
     given = wanted != chosen ? wanted : given;
-    int title = 0;  // from here on places are those of the picture below it
+    int title = 0;  // positions below are those of the content, without the title bar
     SDL_GetWindowBordersSize(window, &title, nullptr, nullptr, nullptr);
     const glm::ivec2 place = free.cornerOf(wanted) + glm::ivec2(0, title);
     SDL_SetWindowPosition(window, place.x, place.y);
   }
 
-  // Not every system tells when a screen goes or gets another size; some only move the window to the next one.
+  // Not every system reports that a screen was removed or resized; some only move the window to the next one.
   void watchRoom() {
     constexpr uint64_t kLook = 1000;  // milliseconds
     if (offscreen || SDL_GetTicks64() - looked < kLook) return;
     looked = SDL_GetTicks64();
     const glm::ivec2 corner = cornerNow();
-    if (std::exchange(cornerThen, corner) != corner) return;  // it may still be on its way
+    if (std::exchange(cornerThen, corner) != corner) return;  // the window may still be moving
     std::vector<Room> now = Room::onEach();
     const bool elsewhere = std::exchange(displayThen, display()) != display();
     const bool changed = now != rooms;
@@ -204,7 +204,7 @@ struct Window::Inner {
     if (offscreen || !window || fillsScreen()) return;
     const glm::ivec2 size = sizeNow();
     if (size == given || fitting(size, Room::on(display()).within()) != size)
-      return;  // it has just left the full screen
+      return;  // too large: it has just left full screen
     if (size == sizeLeft()) return;
     preferences().set(kSizeKey, std::to_string(size.x) + "x" + std::to_string(size.y));
     given = {};
@@ -215,7 +215,8 @@ struct Window::Inner {
     SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
   }
 
-  // Where a part of it is being chosen, the cursor stands behind that. Some never tell where it stands: at the end.
+  // If part of the text is being converted, the cursor is after it. Some input methods give no position: then at the
+  // end.
   static void compose(const char* text, int part, int length) {
     const int cursor = part < 0 ? static_cast<int>(SDL_utf8strlen(text)) : part + std::max(length, 0);
     input().post({.kind = InputEvent::Kind::Compose, .number = cursor, .text = text});
@@ -230,7 +231,7 @@ void Window::Inner::take(const SDL_Event& event) {
     case SDL_QUIT: {
       bool stays = false;
       leaveAsked().raise(stays);
-      if (stays) {  // he must see the question, also where he closes it from the task bar
+      if (stays) {  // the player must see the question, even when closing from the task bar
         if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
         SDL_RaiseWindow(window);
         break;
@@ -292,7 +293,7 @@ void Window::Inner::take(const SDL_Event& event) {
     case SDL_TEXTEDITING:
       compose(event.edit.text, event.edit.start, event.edit.length);
       break;
-    case SDL_TEXTEDITING_EXT:  // a longer one
+    case SDL_TEXTEDITING_EXT:  // for longer texts
       compose(event.editExt.text, event.editExt.start, event.editExt.length);
       SDL_free(event.editExt.text);
       break;
@@ -301,7 +302,7 @@ void Window::Inner::take(const SDL_Event& event) {
   }
 }
 
-// A phone freezes the program right after this notice: by the queue it would come too late.
+// Called directly: a phone freezes the program right after this event, before the queue would be read.
 static int watchPause(void* held, SDL_Event* event) {
   auto& notices = *static_cast<std::function<void(bool)>*>(held);
   if (event->type == SDL_APP_WILLENTERBACKGROUND) notices(true);
@@ -317,13 +318,13 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game treats fingers and the mouse apart
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // or whole sentences would come in pieces
+  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else long sentences arrive in pieces
   const std::string noDisplay = options.title + " needs a screen: start it from your desktop.";
   const auto fail = [](const char* what) { throw base::BadOperation(std::string(what) + ": " + SDL_GetError()); };
   // The name by which task bars know the window; otherwise it would be that of the program's file.
   for (const char* name : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
     SDL_setenv(name, options.title.c_str(), 0);
-  // Without a display the library silently takes a driver that shows nothing; then only who asks for that gets it.
+  // Without a display the library silently picks a driver that shows nothing; allow that only if it was requested.
   const bool chosen = options.offscreen || std::getenv("SDL_VIDEODRIVER");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw base::BadOperation(noDisplay);
   const std::string_view driver = SDL_GetCurrentVideoDriver();
@@ -437,6 +438,6 @@ void setClipboardText(const std::string& text) { SDL_SetClipboardText(text.c_str
 }  // namespace engine
 
 #ifdef CITY_SANITIZED
-// What a graphics driver keeps until the program ends counts as lost once the driver is unloaded: it stays.
+// The leak checker reports what a graphics driver holds once it is unloaded: keep it loaded.
 extern "C" int dlclose(void*) noexcept { return 0; }
 #endif

@@ -1,5 +1,5 @@
-// The window with its OpenGL ES 3.0 surface, or without a display a surface that nobody sees. It posts touches, mouse
-// and keys to the input, and tells of pause, resume and the wish to quit.
+// The window with its OpenGL ES 3.0 surface, or a hidden surface if there is no display. It posts touches, mouse and
+// keys to the input, and reports pause, resume and the wish to quit.
 #pragma once
 
 #include <functional>
@@ -18,15 +18,15 @@ class Window {
  public:
   struct Options {
     std::string title;
-    glm::ivec2 size{0};  // 0: as the player left it, else in the shape of a phone. Never larger than his screen
+    glm::ivec2 size{0};  // 0: as the player left it, else shaped like a phone. Never larger than the screen
     bool offscreen = false;
   };
   struct Notices {
-    std::function<void(bool paused)> pause;  // runs to its end before the system goes on
+    std::function<void(bool paused)> pause;  // must finish before it returns: the system may freeze the program
     std::function<void()> quit;
   };
 
-  Window(const Options& options, Notices notices);  // throws BadOperation when there is no way to draw
+  Window(const Options& options, Notices notices);  // throws BadOperation if drawing is not possible
   ~Window();
   Window(const Window&) = delete;
 
@@ -37,8 +37,8 @@ class Window {
   void waitForDisplay(bool on);
   void setIcon(glm::ivec2 size, std::span<uint8_t> rgba);  // for task bars; rows from the top
 
-  // Somebody types into this part of the picture (left, bottom, right, top): the keyboard on the screen leaves it free,
-  // and lists of an input method open beside it. None: nobody types.
+  // The player types into this part of the picture (left, bottom, right, top): the on-screen keyboard does not cover
+  // it, and input method lists open beside it. Empty: no text field is active.
   void typeAt(const std::optional<glm::vec4>& place);
 
  private:
@@ -46,20 +46,20 @@ class Window {
   std::unique_ptr<Inner> inner_;
 };
 
-// The player leaves by a button of the game: a phone goes to its home screen, on a desktop the game ends as by the
-// window's cross.
+// The player leaves by a button of the game: a phone shows its home screen, on a desktop the game ends as if the window
+// had been closed.
 void leaveGame();
 
-// Before the window closes. Whoever has a question first sets `stays`, and calls `leaveGame` when he is answered.
+// Raised before the window closes. To ask the player first, set `stays`, and call `leaveGame` after the answer.
 base::Event<bool&>& leaveAsked();
 
-// As large as there is room for, in the same shape.
+// The largest size within `room`, up to `size`, with the same shape.
 glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room);
 
-// Of a window that nobody has sized yet: on a fine screen it has more pixels, or it would be tiny.
+// The default window size: more pixels on a high-resolution screen, or it would be tiny.
 glm::ivec2 usualSize(glm::ivec2 room);
 
-// For trouble that keeps the game from showing anything itself. Without a display nobody sees it.
+// Shows an error when the game cannot show anything itself. Does nothing without a display.
 void showTrouble(const std::string& title, const std::string& text);
 
 std::string clipboardText();

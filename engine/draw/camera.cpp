@@ -32,7 +32,7 @@ void Camera::onDisabled() { std::erase(cameras(), this); }
 Camera* Camera::main() { return forLayer(0); }
 
 Camera* Camera::forLayer(int layer) {
-  Camera* aside = nullptr;  // draws into a texture, which the interface may show over the whole screen
+  Camera* aside = nullptr;  // a camera that draws into a texture, used only if none draws to the screen
   for (Camera* camera : all()) {
     if (!camera->draws(layer)) continue;
     if (!camera->target) return camera;
@@ -99,7 +99,7 @@ glm::vec3 Camera::viewportToWorld(const glm::vec3& point) const {
          at.rotation() * glm::vec3((point.x - 0.5f) * high * aspect(), (point.y - 0.5f) * high, point.z);
 }
 
-// Always pixels of the screen, also where its picture is a texture of another size.
+// Always in screen pixels, even if the camera draws into a texture of another size.
 glm::vec3 Camera::worldToScreen(const glm::vec3& point) const {
   const glm::vec3 seen = worldToViewport(point);
   const glm::vec2 whole(screenSize());

@@ -1,5 +1,5 @@
-// The eyes of the game. Points on the screen count pixels of the picture from the bottom-left; in the viewport both
-// directions run from 0 to 1. The third number of both is the distance ahead of the camera, in world units.
+// The game's cameras. Screen points are pixels of the picture from the bottom-left; viewport points run from 0 to 1 in
+// both directions. The third number of both is the distance from the camera, in world units.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -16,7 +16,7 @@
 
 namespace engine {
 
-// Pixels of the picture that everything is drawn into, whatever window shows it.
+// The size of the picture that everything is drawn into, whatever the window's size.
 glm::ivec2 screenSize();
 void setScreenSize(glm::ivec2 pixels);  // a minimised window has no size: the last one stays
 
@@ -28,7 +28,7 @@ class Camera : public Component {
  public:
   bool parallel = false;   // without perspective
   float fieldOfView = 40;  // vertical, degrees
-  float height = 10;       // what a parallel one shows, in world units
+  float height = 10;       // visible height without perspective, in world units
   float nearest = 0.1f, farthest = 500;
   uint32_t mask = ~0u;         // bit n: draws layer n
   int depth = 0;               // lower ones are drawn first
@@ -37,14 +37,14 @@ class Camera : public Component {
   Color background{0, 0, 0, 1};
   float shadowDistance = 0;  // 0: no shadows
   Ref<MaterialAsset> sky;
-  std::shared_ptr<Texture> target;  // none: the screen
+  std::shared_ptr<Texture> target;  // null: the screen
 
   std::vector<int> layers() const;  // the same as the mask, for templates
   void setLayers(const std::vector<int>& layers);
 
   glm::vec2 pixels() const;  // of its part of the picture
   float aspect() const { return pixels().x / pixels().y; }
-  View view() const;  // with the pose and values of this moment
+  View view() const;  // with the current position and settings
 
   glm::vec3 worldToViewport(const glm::vec3& point) const;
   glm::vec3 viewportToWorld(const glm::vec3& point) const;
@@ -54,14 +54,14 @@ class Camera : public Component {
   bool draws(int layer) const { return mask >> layer & 1; }
 
   static std::span<Camera* const> all();  // the active ones, in the order in which they draw
-  static Camera* main();                  // the first that draws the board
-  static Camera* forLayer(int layer);     // the first that draws it, on the screen if there is one
+  static Camera* main();                  // the first one that draws the board (layer 0)
+  static Camera* forLayer(int layer);     // the first one that draws the layer, preferring those on the screen
 
   void onEnabled() override;
   void onDisabled() override;
 
  private:
-  float viewHeight(float distance) const;  // what is seen that far ahead
+  float viewHeight(float distance) const;  // visible height at that distance
 };
 
 }  // namespace engine

@@ -1,12 +1,12 @@
-// On weak chips the world is drawn with fewer pixels and lies stretched behind the interface. How much coarser it is
-// stands in the graphics quality.
+// On weak chips the world is drawn at a lower resolution and stretched behind the interface. The graphics quality sets
+// how much lower.
 #pragma once
 
 #include "engine/draw/frame.h"
 
 namespace engine {
 
-float worldScale(glm::ivec2 screen);  // within the bounds; 1: as fine as the screen
+float worldScale(glm::ivec2 screen);  // within the allowed range; 1: the screen's resolution
 glm::ivec2 worldSize();               // pixels of the picture behind the interface
 void coarsenWorld(Frame& frame);      // once its views are gathered
 

@@ -13,7 +13,7 @@ static Forms measure(const Mesh& mesh) {
   for (const Vertex& v : mesh.vertices()) {
     const float shines = v.uv.y >= 0.8f ? 1.0f : 0.0f;
     for (const float value : {v.position.x, v.position.y, v.position.z, shines, v.uv1.x}) add(forms.shadow, value);
-    forms.clearThrows |= v.uv1.x > 0 && v.uv1.x + shines <= 0.5f;  // as the shader for shadows decides
+    forms.clearThrows |= v.uv1.x > 0 && v.uv1.x + shines <= 0.5f;  // must match the shadow shader
   }
   for (const uint32_t index : mesh.indices()) add(forms.shadow, index);
   const Mesh::Part& whole = mesh.part(Mesh::kWhole);
@@ -44,9 +44,9 @@ uint32_t throwing(const Mesh& mesh, uint16_t part, bool far) {
 }
 
 bool neighbours(const Mesh& landscape, uint16_t part, uint16_t later) {
-  constexpr uint32_t kUnseen = 1500 * 3;  // indices; more would cost more than a call
+  constexpr uint32_t kUnseen = 1500 * 3;  // hidden indices worth drawing to save a call
   if (!landscape.isLandscape() || part >= later || later >= landscape.parts().size()) return false;
-  // What lies between must be drawn in the same way: all solid, or all clear.
+  // Everything in between must be drawn the same way: all solid, or all transparent.
   const bool solid = landscape.solid(part, false) > 0;
   for (uint16_t i = part; i <= later; ++i) {
     if (landscape.solid(i, false) != (solid ? landscape.part(i).count : 0)) return false;

@@ -1,4 +1,4 @@
-// What different meshes, or parts of one, have in common: so much of them can be drawn together.
+// Geometry that meshes, or parts of one, have in common: equal ones can be drawn together.
 #pragma once
 
 #include "engine/draw/mesh.h"
@@ -6,19 +6,19 @@
 namespace engine {
 
 struct Forms {
-  // Places, corners, and what shines or lets light through: all that a shadow depends on. Houses that differ only in
-  // their colours throw the same one.
+  // Hash of all that a shadow depends on: positions, triangles, and which parts glow or let light through. Houses that
+  // differ only in their colours have the same shadow.
   uint64_t shadow = 0;
-  // All of what lets something through, such as the soft shade at the feet of many houses; 0: nothing does.
+  // Hash of all transparent parts, such as the soft shade at the foot of many houses; 0: there are none.
   uint64_t clear = 0;
-  bool clearThrows = false;  // a shadow, as thin glass does
+  bool clearThrows = false;  // transparent parts cast shadows too, as thin glass does
 };
 const Forms& formsOf(const Mesh& mesh);
 
 // How many indices of a part, or of its simpler form, throw a shadow; they come first.
 uint32_t throwing(const Mesh& mesh, uint16_t part, bool far);
 
-// Two fields of a landscape that go in one call, with the few between them that nobody sees.
+// Whether two parts of a landscape can be drawn in one call, including the few hidden ones between them.
 bool neighbours(const Mesh& landscape, uint16_t part, uint16_t later);
 
 }  // namespace engine

@@ -15,7 +15,7 @@ void setEveningLight(ValueBlock& globals) {
   set("_RimColor", {0.10f, 0.065f, 0.04f, 1});
   set("_HazeNear", {0.929f, 0.729f, 0.796f, 1});  // #EDBACB
   set("_HazeFar", {1.0f, 0.824f, 0.745f, 1});     // #FFD2BE
-  set("_HazeRange", {1e6f, 2e6f, 0, 0});          // begins, full, most
+  set("_HazeRange", {1e6f, 2e6f, 0, 0});          // start, full, maximum
   globals.set(propertyId("_MergeFade"), 1.0f);
   globals.set(propertyId("_BehindScreen"), 0.0f);
 }

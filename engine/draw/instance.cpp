@@ -21,7 +21,7 @@ uint32_t packed(const float* part, int stride) {
   return out;
 }
 
-// A matrix of zeros and ones, row by row.
+// Packs a matrix of zeros and ones into bits, row by row.
 float bits(const float* matrix) {
   int out = 0;
   for (int row = 0; row < 4; ++row) {

@@ -9,8 +9,8 @@
 
 namespace engine {
 
-// One sun for all: it shines along its object's forward direction. Whoever rules the look of the scene turns this into
-// global values; the component itself only says what was authored.
+// The sun, which shines along its object's forward direction. This component only holds the authored values; the code
+// that sets the look of the scene turns them into global values.
 class Light : public Component {
  public:
   Color color;

@@ -16,7 +16,7 @@ namespace engine {
 class Material {
  public:
   explicit Material(std::string_view shader = "Model", std::string_view name = {}) : name(name) { setShader(shader); }
-  // A copy has all properties and a number of its own.
+  // A copy has all properties but its own id.
   Material(const Material& other)
       : name(other.name),
         instancing(other.instancing),
@@ -30,7 +30,7 @@ class Material {
   bool instancing = true;  // without it the colours and other values of single objects are ignored
   ValueBlock values;
 
-  const Shader& shader() const { return *shader_; }  // the stand-in when the name is unknown
+  const Shader& shader() const { return *shader_; }  // the fallback if the name is unknown
   void setShader(std::string_view name);
 
   void enable(std::string_view keyword);
@@ -38,7 +38,7 @@ class Material {
   bool enabled(std::string_view keyword) const;
   uint32_t looks() const { return looks_; }  // one bit for each of kLookKeywords
 
-  const std::shared_ptr<Texture>& mainTexture() const;  // white without one
+  const std::shared_ptr<Texture>& mainTexture() const;  // white if there is none
   void setMainTexture(std::shared_ptr<Texture> texture);
 
   uint64_t id() const { return id_; }

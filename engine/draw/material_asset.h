@@ -19,8 +19,8 @@ class MaterialAsset final : public Asset {
  public:
   std::string shader = "Model";
   std::vector<std::string> keywords;
-  Ref<SharedAsset<Texture>> texture;                // a file that ends in .texture
-  base::OrderedMap<std::string, glm::vec4> values;  // what else its shader reads; numbers stand first
+  Ref<SharedAsset<Texture>> texture;                // a .texture file
+  base::OrderedMap<std::string, glm::vec4> values;  // other values of its shader; single numbers use x
   glm::vec4 color{1};
   bool instancing = true;
 

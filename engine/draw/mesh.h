@@ -24,10 +24,10 @@ struct PackedNormal {
   friend bool operator==(const PackedNormal&, const PackedNormal&) = default;
 };
 
-// One form for everything that is drawn. Interface and pictures read uv as texture coordinates. Models read colour as
+// One layout for everything that is drawn. Interface and pictures read uv as texture coordinates. Models read colour as
 // paint with the baked light of corners in alpha, and
-//   uv.x   which colour of a palette replaces the paint (1 to 8; 0: none), uv.y how much the paint shines by itself,
-//   uv1.x  how much of what lies behind shows through, uv1.y how much darker than its colour.
+//   uv.x   which palette colour replaces the paint (1 to 8; 0: none), uv.y how much the paint glows,
+//   uv1.x  transparency, uv1.y how much darker than its colour.
 struct Vertex {
   glm::vec3 position{0};
   PackedNormal normal;
@@ -51,25 +51,25 @@ class Mesh {
   // Parts are ranges of indices; a renderer has one material slot for each.
   struct Part {
     uint32_t first = 0, count = 0;
-    uint32_t farFirst = 0, farCount = 0;  // a simpler form for when it is small on the screen; none: the same
+    uint32_t farFirst = 0, farCount = 0;  // a simplified form for small sizes on the screen; empty: the same
   };
   const std::vector<Vertex>& vertices() const { return vertices_; }
   const std::vector<uint32_t>& indices() const { return indices_; }
   const std::vector<Part>& parts() const { return parts_; }
-  // One part, or all of them where they follow each other; empty where there is no such part.
+  // `part` returns one part, or with kWhole all of them if they are contiguous; empty if there is no such part.
   static constexpr uint16_t kWhole = 0xffff;
   const Part& part(uint16_t number) const;
-  // How many indices of a part, or of its simpler form, come before the first that lets something through.
+  // How many indices of a part, or of its simplified form, come before the first transparent triangle.
   uint32_t solid(uint16_t part, bool far) const;
   const Bounds& bounds() const { return bounds_; }
   const Bounds& bounds(uint16_t part) const { return part < partBounds_.size() ? partBounds_[part] : bounds_; }
-  // So large that one rarely sees all of it: its parts are looked at one by one.
+  // So large that it is rarely all visible: its parts are culled one by one.
   bool isLandscape() const { return parts_.size() > 2 && std::max(bounds_.half().x, bounds_.half().z) > 20; }
   bool empty() const { return indices_.empty(); }
 
-  // Takes new content; without parts everything is one. Throws OutOfRange when an index leads nowhere.
+  // Replaces the content; without parts it is a single one. Throws OutOfRange for an invalid index.
   void assign(std::vector<Vertex> vertices, std::vector<uint32_t> indices, std::vector<Part> parts = {});
-  // Edits vertices in place: colours, positions. The function gets the whole list and must keep its length.
+  // Edits vertices in place: colours, positions. The function gets the whole list and must not change its length.
   template <class F>
   void edit(F&& change) {
     change(vertices_);
@@ -91,7 +91,7 @@ class Mesh {
   };
   std::vector<Solid> solids_;  // of each part, then of the whole
   Bounds bounds_;
-  std::vector<Bounds> partBounds_;  // of several
+  std::vector<Bounds> partBounds_;  // empty for a single part
   DrawId id_;
   uint32_t version_ = 0;
 };
@@ -102,6 +102,6 @@ std::shared_ptr<Mesh> readMesh(std::string_view bytes);  // throws BadFormat
 
 // What stands in for a missing model: a magenta box, one wide.
 const std::shared_ptr<Mesh>& missingMesh();
-const std::shared_ptr<Mesh>& quadMesh();  // from -0.5 to 0.5 in x and y, facing -z, uv over the whole
+const std::shared_ptr<Mesh>& quadMesh();  // from -0.5 to 0.5 in x and y, facing -z, uv from 0 to 1
 
 }  // namespace engine

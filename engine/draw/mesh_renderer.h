@@ -1,5 +1,5 @@
-// Models in the scene. A MeshFilter says what, a MeshRenderer with which materials: one for each part of the mesh, the
-// last one for all parts that are left. Materials are shared; what belongs to one object goes into its values.
+// Models in the scene. A MeshFilter holds the mesh, a MeshRenderer the materials: one for each part of the mesh, the
+// last one for all remaining parts. Materials are shared; values of a single object go into its value blocks.
 #pragma once
 
 #include <memory>
@@ -18,7 +18,7 @@ class MeshFilter : public Component {
  public:
   Ref<SharedAsset<Mesh>> asset;  // as authored
 
-  const std::shared_ptr<Mesh>& mesh() const;  // none: nothing is drawn
+  const std::shared_ptr<Mesh>& mesh() const;  // null: nothing is drawn
   void setMesh(std::shared_ptr<Mesh> mesh) { own_ = std::move(mesh); }
 
  private:
@@ -29,13 +29,13 @@ class MeshRenderer : public Component, public Visible {
  public:
   std::vector<Ref<MaterialAsset>> assets;  // as authored; read when the object is made
   bool throwsShadow = true;
-  int order = 0;  // lower is drawn earlier among things that mix
+  int order = 0;  // among transparent things, lower is drawn earlier
   int part = -1;  // shows only this part of the mesh; -1: all
 
   const std::vector<std::shared_ptr<Material>>& materials();
   void setMaterials(std::vector<std::shared_ptr<Material>> materials);
 
-  // Values for all slots, or for one; a slot's own win. `read` fills the block with what was written last.
+  // Values for all slots, or for one; a slot's own values take precedence. `read` returns the last written block.
   void read(ValueBlock& block) const { block = values_; }
   void read(int slot, ValueBlock& block) const;
   void write(const ValueBlock& block) { values_ = block; }
@@ -47,7 +47,7 @@ class MeshRenderer : public Component, public Visible {
 
  private:
   std::vector<std::shared_ptr<Material>> materials_;
-  bool taken_ = false;  // from the assets
+  bool taken_ = false;  // materials were loaded from the assets
   ValueBlock values_;
   std::vector<ValueBlock> slotValues_;
 };

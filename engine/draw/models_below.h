@@ -1,6 +1,6 @@
-// A thing may be made of many models. This gives a value to all of them, also to those that are hidden now:
+// An object may consist of many models. This sets a value on all of them, including hidden ones:
 //
-//   setValue(house, "_Bare", 1.0f);  // as if nobody had painted it yet
+//   setValue(house, "_Bare", 1.0f);  // shows it unpainted
 #pragma once
 
 #include "engine/draw/mesh_renderer.h"

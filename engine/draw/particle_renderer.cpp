@@ -34,7 +34,7 @@ glm::mat4 placeOf(const Particle& particle, const ParticleSystem& system) {
   return glm::scale(place, glm::vec3(system.sizeOf(particle)));
 }
 
-// They all look as their model is painted.
+// True if all particles keep their model's colours.
 bool untinted(const ParticleSystem& system) {
   return system.colorOverLife.empty() && Color32(system.startColor) == Color32();
 }
@@ -115,7 +115,7 @@ void ParticleRenderer::addModels(const ParticleSystem& system, const Mesh& model
   }
 }
 
-// The smoke of all chimneys goes together in one call.
+// Copies of one model are drawn in one call, such as the smoke of all chimneys.
 void ParticleRenderer::addCopies(const ParticleSystem& system, const Mesh& model, int layer, Frame& frame) {
   const glm::mat4 own = system.inWorld ? glm::mat4(1) : transform().matrix();
   for (const Particle& particle : system.particles()) {
@@ -158,7 +158,8 @@ void ParticleRenderer::addTo(Frame& frame) {
     const glm::vec3 origin = world[3];
     world = glm::translate(glm::mat4(1), origin);
     addPictures(*this, *view, origin);
-    // The sparks of all cars go together in one call. Among panels each keeps its place.
+    // Systems with the same material are drawn in one call, such as the sparks of all cars. Among panels each keeps its
+    // place.
     if (frame.layer < 0)
       everybody().walk([&](ParticleRenderer& other) {
         if (&other == this || other.claimed() || other.order != order || other.object().layer() != layer ||
@@ -175,7 +176,7 @@ void ParticleRenderer::addTo(Frame& frame) {
   item.world = world;
   item.layer = static_cast<uint8_t>(layer);
   item.order = order;
-  item.throwsShadow = false;  // else the city's shadows would be drawn anew in each frame
+  item.throwsShadow = false;  // else the city's shadows would be redrawn each frame
 }
 
 }  // namespace engine

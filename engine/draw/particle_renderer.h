@@ -10,8 +10,8 @@ namespace engine {
 
 class ParticleRenderer : public Component, public Visible {
  public:
-  Ref<MaterialAsset> asset;  // none: soft dots
-  float stretch = 0;         // how much longer a picture gets along its flight, for each unit a second
+  Ref<MaterialAsset> asset;  // null: soft dots
+  float stretch = 0;         // how much longer a picture gets in flight direction, per unit of speed
   int order = 0;
 
   const std::shared_ptr<Material>& material();

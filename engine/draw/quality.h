@@ -1,20 +1,20 @@
-// What a weak graphics chip may leave out. Whoever knows the device sets it; the next picture heeds it.
+// What a weak graphics chip may leave out. Set for the device; takes effect with the next frame.
 #pragma once
 
 namespace engine {
 
 struct GraphicsQuality {
-  int samples = 4;  // a pixel, for smooth edges; 1: as they fall
+  int samples = 4;  // per pixel, for smooth edges; 1: no smoothing
   int shadowSize = 2048;
   bool shadows = true;
-  float simpleBelow = 0.05f;  // things smaller than this part of half the picture's height show their simpler form
-  // Of the pixels in each direction that the world behind the interface gets; words and buttons stay sharp.
+  float simpleBelow = 0.05f;  // use the simplified form below this size, as a share of half the picture's height
+  // The resolution of the world behind the interface, as a share of the screen's; the interface stays sharp.
   float worldScale = 1;
   float leastWorldScale = 0.1f, mostWorldScale = 1;
-  int leastWorldSide = 0, mostWorldSide = 0;  // bounds of its shorter side, where both are given
-  bool sharpWorld = false;                    // all its pixels for now, whatever stands above
-  bool alwaysSharpWorld = false;              // the same, as the scene on show wants it
-  bool waitsForDisplay = true;                // no picture is torn; off: as many as the frame rate asks for
+  int leastWorldSide = 0, mostWorldSide = 0;  // limits for its shorter side in pixels, if both are set
+  bool sharpWorld = false;                    // full resolution for now, whatever is set above
+  bool alwaysSharpWorld = false;              // the same, set by the current scene
+  bool waitsForDisplay = true;                // prevents tearing; off: limited only by the target frame rate
 };
 GraphicsQuality& graphicsQuality();
 

@@ -14,8 +14,8 @@ namespace engine {
 
 namespace {
 
-// How large a thing is on the screen, in parts of half its height. `w` is the row of the view's matrix that gives the
-// depth. Things without a simpler form are always large.
+// An object's size on the screen, as a share of half its height. `w` is the row of the view's matrix that gives the
+// depth. Objects without a simplified form always count as large.
 float sizeOnScreen(const DrawItem& item, const View& view, const glm::vec4& w) {
   const Mesh::Part& part = item.mesh->part(item.part);
   if (!part.farCount) return 1e9f;
@@ -38,13 +38,13 @@ uint64_t kindOf(const Mesh& mesh, RenderQueue::Purpose purpose) {
   return purpose == RenderQueue::Purpose::Shadows ? formsOf(mesh).shadow : mesh.id();
 }
 
-// Whether what is solid comes first, and what is clear later.
+// Whether solid parts are drawn first and transparent ones later.
 bool isSplit(const Material& material) {
   return material.shader().solidFirst && !(material.looks() & 3);  // neither among panels nor fading
 }
 
-// The same for all that can go in one call. Houses whose clear parts are alike come side by side, so that these can be
-// drawn together.
+// A sort key, equal for items that can share one call. Houses with equal transparent parts are placed side by side, so
+// that these can be drawn together.
 uint64_t togetherInPicture(const DrawItem& item, bool far) {
   const bool apart = !far && item.part == Mesh::kWhole && isSplit(*item.material);
   const uint64_t clear = apart ? formsOf(*item.mesh).clear : 0;
@@ -52,7 +52,7 @@ uint64_t togetherInPicture(const DrawItem& item, bool far) {
   return clear << 32 | same << 11 | (item.part & 0x3ffu) << 1 | far;
 }
 
-// Both show only what is clear about their meshes, and it is the same.
+// Both batches contain only the transparent part of their meshes, and these are equal.
 bool sameClear(const Batch& a, const Batch& b) {
   const auto clear = [](const Batch& batch) {
     const DrawItem& item = *batch.item;
@@ -63,16 +63,16 @@ bool sameClear(const Batch& a, const Batch& b) {
          !a.item->material->shader().single && clear(a) && clear(a) == clear(b);
 }
 
-// Neighbouring fields of one landscape.
+// Neighbouring parts of one landscape.
 bool sameLand(const DrawItem& a, const DrawItem& b) {
   return a.mesh == b.mesh && a.material == b.material && a.order == b.order && a.world == b.world &&
          a.rendererValues == b.rendererValues && a.slotValues == b.slotValues && neighbours(*a.mesh, a.part, b.part);
 }
 
-// `keys` are sorted.
+// Reorders transparent items so that more of them share a call. `keys` must be sorted.
 template <class Key>
 void pairMixed(std::vector<Key>& keys, std::span<const DrawItem> items, const glm::mat4& viewProjection) {
-  constexpr size_t kMost = 200;  // each is held against all others
+  constexpr size_t kMost = 200;  // each is compared with all others
   std::vector<Silhouette> seen;
   std::vector<Key> paired;
   for (size_t first = 0, end = 0; first < keys.size(); first = end) {
@@ -100,10 +100,10 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
   const glm::mat4 screen = view.projection * view.view;
   const glm::vec4 w(screen[0][3], screen[1][3], screen[2][3], screen[3][3]);
   const Frustum frustum(viewProjection), picture(screen);
-  // A shadow map is seen along the light.
+  // The shadow map's view direction is the direction of the light.
   const glm::vec3 toSun = -glm::normalize(glm::vec3(viewProjection[0][2], viewProjection[1][2], viewProjection[2][2]));
-  // Seen from above, many houses of a kind lie around the size at which their simpler form will do. They go together
-  // then, in one call instead of two.
+  // Seen from above, many houses of a kind are near the size limit for the simplified form. They all use the same form
+  // then, so that they need one call instead of two.
   constexpr float kAround = 1.5f;
   const float limit = purpose == Purpose::Shadows ? std::max(small, kSmallShadow) : small;
   std::unordered_map<uint64_t, float> largest;
@@ -129,7 +129,7 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
     if (purpose == Purpose::Shadows &&
         !picture.sees(item.mesh->bounds(item.part), item.world, reachOfShadow(item, toSun)))
       continue;
-    // Things with a fade are mixed with what stands behind them, so they come later and from far to near.
+    // Fading objects are blended with what is behind them, so they come later, and from far to near.
     const bool faded = item.material->looks() & 2;
     Stage stage = faded && shader.stage == Stage::Solid ? Stage::Mixed : shader.stage;
     if (item.material->looks() & 1) stage = Stage::Overlay;  // a model among panels keeps its place there
@@ -144,7 +144,7 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
       const float distance = std::max(0.0f, at.w);
       group = static_cast<uint64_t>(~std::bit_cast<uint32_t>(distance)) << 32 | i;
     }
-    // Small things stand on large ones, and the soft shade around their feet must find the ground already drawn.
+    // Larger things are drawn first: the soft shade at the foot of small ones must find the ground already drawn.
     uint64_t smaller = 0;
     if (stage <= Stage::Solid && purpose == Purpose::Picture) {
       const glm::vec3 half = item.mesh->bounds().half();
@@ -155,7 +155,7 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
     keys_.push_back({turn, group, static_cast<uint32_t>(i), far});
   }
   std::sort(keys_.begin(), keys_.end(), [](const Key& a, const Key& b) {
-    // Without branches: nothing about the order can be foreseen.
+    // Without branches: the processor could not predict them.
     return (a.order < b.order) |
            ((a.order == b.order) & ((a.group < b.group) | ((a.group == b.group) & (a.item < b.item))));
   });
@@ -183,7 +183,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
       ++batches.back().count;
     } else if (last && purpose == Purpose::Picture && sameLand(*last, item)) {
       batches.back().size = part.first + part.count - batches.back().from;
-      instances.pop_back();  // one is enough for all fields
+      instances.pop_back();  // one instance serves all parts
     } else {
       Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1};
       batch.from = key.far ? part.farFirst : part.first;
@@ -191,7 +191,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
                    : key.far                   ? part.farCount
                                                : part.count;
       batch.far = key.far;
-      if (item.material->looks() & 1 && purpose == Purpose::Picture) {  // a model among panels
+      if (item.material->looks() & 1 && purpose == Purpose::Picture) {  // a model in a panel
         batch.clearDepth = !lastSolid || lastSolid->order != item.order;
         lastSolid = &item;
       }
@@ -204,19 +204,19 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
   if (purpose == Purpose::Picture) solidFirst(batches, firstBatch);
 }
 
-// Solid things hide what is behind them before it costs anything: first the houses, then the ground they stand on. What
-// shows something through keeps its order behind them.
+// Draws solid things first, since they hide what is behind them before it is computed: houses, then the ground below
+// them. Transparent parts follow in their order.
 void RenderQueue::solidFirst(std::vector<Batch>& batches, size_t first) {
   ordered_.clear();
   for (size_t i = batches.size(); i-- > first;) {
     Batch& batch = batches[i];
     const Material& material = *batch.item->material;
     if (!isSplit(material)) continue;
-    if (batch.far) continue;  // what is small hides too little for a call of its own
+    if (batch.far) continue;  // too small to hide enough to be worth a call
     Batch solid = batch;
     const uint32_t size = batch.item->mesh->part(batch.item->part).count;
     solid.size = batch.item->mesh->solid(batch.item->part, false);
-    if (solid.size == size) solid.size = batch.size;  // of a landscape it may be several parts
+    if (solid.size == size) solid.size = batch.size;  // for a landscape this may span several parts
     solid.solid = true;
     if (solid.size) ordered_.push_back(solid);
     batch.from += solid.size;

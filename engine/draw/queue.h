@@ -1,5 +1,5 @@
-// From "all that could be drawn" to few, large draw calls: picks what a view sees, puts it in order and packs what the
-// same mesh and material have in common into one call. Knows no graphics library, so its decisions can be tested.
+// Turns "all that could be drawn" into few, large draw calls: selects what a view sees, sorts it, and combines items
+// with the same mesh and material into one call. Uses no graphics library, so its decisions can be tested.
 #pragma once
 
 #include <cstdint>
@@ -13,25 +13,25 @@
 
 namespace engine {
 
-// One part of a mesh with one material. Whoever adds it keeps everything it points to until the frame is drawn.
+// One part of a mesh with one material. Its pointers must stay valid until the frame is drawn.
 struct DrawItem {
   const Mesh* mesh = nullptr;
   const Material* material = nullptr;
   glm::mat4 world{1};
   const ValueBlock* rendererValues = nullptr;
-  const ValueBlock* slotValues = nullptr;  // these win
+  const ValueBlock* slotValues = nullptr;  // take precedence over rendererValues
   uint16_t part = Mesh::kWhole;
   uint8_t layer = 0;
   bool throwsShadow = true;
   int32_t order = 0;                // lower is drawn earlier within its stage
   float opacity = 1;                // of models whose material can fade
-  const glm::vec4* clip = nullptr;  // cuts it off in the world: left, bottom, right, top
+  const glm::vec4* clip = nullptr;  // clipping rectangle in the world: left, bottom, right, top
 };
 
-// What one copy of a mesh has of its own; read by the shaders as it stands.
+// The values of one copy of a mesh, in the layout that the shaders read.
 struct Instance {
   void read(const DrawItem& item);
-  void place(const glm::mat4& world);  // enough for its shadow
+  void place(const glm::mat4& world);  // sets only the position: enough for shadows
 
   glm::vec4 rows[3];                         // of the world matrix
   glm::vec4 color{1};                        // _Color
@@ -46,14 +46,14 @@ struct Batch {
   const DrawItem* item = nullptr;  // the first one; mesh, part and material are the same for all
   uint32_t first = 0, count = 0;   // instances
   uint32_t from = 0, size = 0;     // indices of the mesh
-  bool far = false;                // small enough for the simpler form
-  bool solid = false;              // nothing behind it shows
-  bool clearDepth = false;         // a solid model between panels has a depth of its own
+  bool far = false;                // uses the simplified form
+  bool solid = false;              // fully opaque
+  bool clearDepth = false;         // clear the depth first: a solid model in a panel starts from empty depth
 };
 
 class RenderQueue {
  public:
-  // Fills `batches` and adds to `instances`. For shadows only what throws them counts.
+  // Fills `batches` and adds to `instances`. For shadows it takes only what casts them.
   enum class Purpose { Picture, Shadows };
   void plan(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection, Purpose purpose,
             std::vector<Batch>& batches, std::vector<Instance>& instances);
@@ -64,7 +64,7 @@ class RenderQueue {
     uint32_t item;
     bool far;
   };
-  // What is to be drawn, sorted into `keys_`.
+  // Selects the visible items and sorts them into `keys_`.
   void choose(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection, Purpose purpose);
   void solidFirst(std::vector<Batch>& batches, size_t first);
   std::vector<Key> keys_;

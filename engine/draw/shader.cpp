@@ -11,17 +11,18 @@ constexpr Shader kShaders[] = {
     {.name = "Missing"},
     // Painted models in the light of the board. Mixed, since the soft shade around their feet is part of them.
     {.name = "Model", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true},
-    // The same for the envelope of the balloon, whose pattern is chosen by numbers.
+    // Like Model, for the balloon's envelope, whose pattern is set by numbers.
     {.name = "Balloon",
      .blend = Blend::Mixed,
      .stage = Stage::Solid,
      .shadows = true,
      .solidFirst = true,
      .single = true},
-    // The same with one of the sixteen pictures of a sheet where they have dye 8: `_Index` says which, `_Picture` where
-    // on the model it lies (left, bottom, width, height). `_SheetRows` says how many rows the sheet has, if not four.
+    // Like Model, with one of a sheet's sixteen pictures where the model has palette colour 8: `_Index` selects it,
+    // `_Picture` is its place on the model (left, bottom, width, height), `_SheetRows` the sheet's row count if not
+    // four.
     {.name = "Sheet", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true},
-    // The same for land, water and roads: drawn before what stands on them and throwing no shadow.
+    // Like Model, for land, water and roads: drawn before the things on them, and casts no shadow.
     {.name = "Ground", .blend = Blend::Mixed, .stage = Stage::Background, .solidFirst = true},
     {.name = "Sky", .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},
     // Another camera's picture behind everything.

@@ -1,5 +1,5 @@
-// What a material can be drawn with. The code behind a name lives with the back end; this side knows how each shader is
-// mixed into the picture, which looks it has, and what to show for a name that nobody knows.
+// The shaders that materials can use. The code behind a name is in the back end; this side knows how each shader is
+// blended into the picture, which looks it has, and what to use for an unknown name.
 #pragma once
 
 #include <cstdint>
@@ -22,8 +22,8 @@ struct Shader {
   bool depthTest = true, depthWrite = true;
   bool bothSides = false;
   bool shadows = false;     // throws them
-  bool solidFirst = false;  // what lets nothing through is drawn before all else, and unmixed
-  bool single = false;      // reads more values of single objects than an instance has: such objects are drawn alone
+  bool solidFirst = false;  // opaque parts are drawn before everything else, without blending
+  bool single = false;      // reads more values per object than an instance holds, so each object is drawn alone
 };
 
 // The looks that a model can be switched to, as keywords of its material.
@@ -31,10 +31,10 @@ inline constexpr std::string_view kLookKeywords[] = {
     "_VARIANT_UI",    "_VARIANT_FADE", "_VARIANT_BRIGHT",       "_VARIANT_TINTED",
     "_VARIANT_SHEEN", "_VARIANT_BEND", "_VARIANT_MERGE_TARGET", "_VARIANT_SUBDIVISION_BORDER"};
 
-const Shader* findShader(std::string_view name);  // none for an unknown name
+const Shader* findShader(std::string_view name);  // null for an unknown name
 const Shader& missingShader();
 
-// Names something that could not be found, once a run; the text goes to whoever listens, else to the error stream.
+// Reports a missing item once per run, to the listener or else to stderr.
 void reportMissing(std::string_view kind, std::string_view name);
 void onMissing(std::function<void(const std::string& text)> listener);
 

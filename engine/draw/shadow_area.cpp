@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// The corners of the view, cut where they leave the slab in which things stand, or at the greatest distance.
+// The corners of the view, cut at the height range of the city and at the shadow distance.
 static std::array<glm::vec3, 8> shadowedCorners(const View& view) {
   constexpr float kGround = -1, kRoofs = 5;
   const glm::mat4 back = glm::inverse(view.projection * view.view);
@@ -53,7 +53,7 @@ void ShadowArea::follow(const View& picture, const glm::vec3& toSun) {
   wider.target = nullptr;
   wider.projection[0][0] /= kWider;
   wider.projection[1][1] /= kWider;
-  wider.view[3][2] += kBack;  // a low eye also moves away from what stands right before it
+  wider.view[3][2] += kBack;  // so that a low camera also gets what is right in front of it
   const glm::mat4 fresh = shadowMatrix(wider, toSun);
   if (serves(picture, wider, toSun, fresh)) return;
   view_ = wider;
@@ -65,7 +65,7 @@ bool ShadowArea::serves(const View& picture, const View& wider, const glm::vec3&
   if (toSun != toSun_ || wider.layers != view_.layers || wider.shadowSize != view_.shadowSize ||
       wider.shadowDistance != view_.shadowDistance)
     return false;
-  // An eye that has come nearer would see coarse edges.
+  // After zooming in by more than this, shadow edges would look coarse.
   constexpr float kCoarser = 1.2f;
   const auto scale = [](const glm::mat4& m) { return glm::length(glm::vec3(m[0][0], m[1][0], m[2][0])); };
   if (scale(fresh) > scale(matrix_) * kCoarser) return false;

@@ -8,7 +8,7 @@ namespace engine {
 
 class ShadowArea {
  public:
-  // Stays where it is as long as the picture lies within it and could not be much sharper.
+  // Changes only when the picture leaves the area or could get much sharper shadows.
   void follow(const View& picture, const glm::vec3& toSun);
   const View& view() const { return view_; }
   const glm::mat4& matrix() const { return matrix_; }

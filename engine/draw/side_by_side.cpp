@@ -11,7 +11,7 @@ Silhouette::Silhouette(const Bounds& bounds, const glm::mat4& toScreen, uint64_t
   for (int corner = 0; corner < 8; ++corner) {
     const glm::vec3 side(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
     const glm::vec4 at = toScreen * glm::vec4(centre + half * side, 1);
-    if (at.w <= 1e-3f) {  // it reaches behind the eye
+    if (at.w <= 1e-3f) {  // part of it is behind the camera
       left = bottom = -1e9f;
       right = top = 1e9f;
       return;
@@ -21,10 +21,10 @@ Silhouette::Silhouette(const Bounds& bounds, const glm::mat4& toScreen, uint64_t
   }
 }
 
-// Each joins the last call of its kind that comes after everything it lies over, or begins a new one.
+// Each joins the first call of its kind that comes after everything it covers, or begins a new one.
 std::vector<uint32_t> sideBySide(std::span<const Silhouette> things) {
   std::vector<uint32_t> call(things.size()), order(things.size());
-  std::vector<uint64_t> kinds;  // of the calls
+  std::vector<uint64_t> kinds;  // one per call
   for (size_t i = 0; i < things.size(); ++i) {
     uint32_t earliest = 0;
     for (size_t behind = 0; behind < i; ++behind) {

@@ -1,5 +1,5 @@
-// What shows something through is drawn from far to near, so that it mixes with what is behind it. Things of a kind can
-// still go in one call where nothing between them lies over the later one.
+// Transparent things are drawn from far to near, so that they blend with what is behind them. Things of a kind can
+// still share a call if nothing drawn between them is covered by the later one.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,7 @@ struct Silhouette {
   uint64_t kind;  // equal ones may go together
 };
 
-// Their places in the order in which they are to be drawn.
+// Returns indices in drawing order.
 std::vector<uint32_t> sideBySide(std::span<const Silhouette> fromFarToNear);
 
 }  // namespace engine

@@ -81,7 +81,8 @@ std::shared_ptr<Texture> Texture::target(int width, int height) {
 }
 
 void Texture::changed(int firstRow, int endRow) {
-  // Ranges add up until somebody asks; a few letters a frame then cost a few rows, also in a panel full of them.
+  // Ranges are merged until they are uploaded: a few new letters then cost only a few rows, even in a texture full of
+  // them.
   if (version_ - rangeFrom_ >= 64) {
     rangeFrom_ = version_;
     firstRow_ = firstRow;

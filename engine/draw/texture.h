@@ -1,4 +1,4 @@
-// Pictures as plain data. Whoever draws copies them to the graphics memory when their version changed.
+// Pictures as plain data. The drawing side uploads them to graphics memory when their version has changed.
 #pragma once
 
 #include <cstdint>
@@ -9,10 +9,10 @@
 
 namespace engine {
 
-// A number that no other object of the run has; the drawing side keeps its copies under it.
+// A number that is unique within the run; the drawing side finds its copies by it.
 uint64_t nextDrawId();
 
-// Such a number as a member: a copy is another object and gets its own, and so does what takes other content.
+// Such a number as a member: copies get a new one, and so does an object that is assigned to.
 class DrawId {
  public:
   DrawId() = default;
@@ -50,7 +50,7 @@ class Texture {
  public:
   Texture(int width, int height, PixelFormat format = PixelFormat::Rgba);
   explicit Texture(const Image& image);
-  // One that cameras draw into.
+  // Creates a texture that cameras can draw into.
   static std::shared_ptr<Texture> target(int width, int height);
 
   std::string name;
@@ -87,7 +87,7 @@ class Texture {
   std::vector<uint8_t> pixels_;
 };
 
-// What stands in for a picture that is missing: a magenta and white checker.
+// Shown in place of a missing picture: a magenta and white checkerboard.
 const std::shared_ptr<Texture>& missingTexture();
 const std::shared_ptr<Texture>& whiteTexture();
 

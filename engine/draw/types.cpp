@@ -20,7 +20,7 @@ void registerDrawTypes() {
     auto mesh = std::make_shared<Mesh>();
     try {
       mesh = readMesh(bytes);
-    } catch (const base::BadFormat& error) {  // as good as missing: one look must not keep the game from starting
+    } catch (const base::BadFormat& error) {  // like a missing file: it must not keep the game from starting
       reportWarning(file + ": " + error.message());
     }
     return std::make_unique<SharedAsset<Mesh>>(std::move(mesh));

@@ -13,7 +13,7 @@ namespace engine {
 namespace {
 struct Names {
   std::mutex lock;
-  std::deque<std::string> texts;  // their addresses stay
+  std::deque<std::string> texts;  // a deque, so that addresses stay valid
   std::unordered_map<std::string_view, PropertyId> ids;
 };
 Names& names() {

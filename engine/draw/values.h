@@ -28,9 +28,9 @@ class ValueBlock {
   void set(PropertyId id, std::span<const glm::vec4> values);
   void set(PropertyId id, std::shared_ptr<Texture> texture);
 
-  // None when the name is absent or of another kind.
+  // Null if the name is missing or of another kind.
   const float* find(PropertyId id, ValueKind kind) const;
-  size_t sizeOf(PropertyId id) const;  // floats; 0 when it is absent
+  size_t sizeOf(PropertyId id) const;  // floats; 0 if missing
   const std::shared_ptr<Texture>* findTexture(PropertyId id) const;
   float getFloat(PropertyId id, float missing = 0) const;
   glm::vec4 getVector(PropertyId id, const glm::vec4& missing = {}) const;

@@ -36,7 +36,7 @@ std::string packVideo(std::span<const Image> frames, float framesPerSecond, int 
 }
 
 VideoFile::VideoFile(const std::string& path) : path_(path), file_(path, std::ios::binary) {
-  const auto whole = static_cast<uint64_t>(base::fileSize(path));  // throws when there is none
+  const auto whole = static_cast<uint64_t>(base::fileSize(path));  // throws if the file is missing
   VideoHeader header;
   file_.read(reinterpret_cast<char*>(&header), sizeof header);
   if (!file_ || std::memcmp(header.mark, VideoHeader().mark, 4) || !(header.framesPerSecond > 0) || !header.count ||

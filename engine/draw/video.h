@@ -42,12 +42,12 @@ class VideoPlayer : public Component, public Moving {
   std::string path;
   bool loop = true, playAutomatically = false;
 
-  void prepare();  // `prepared` follows with the next frame; a file that is no good is reported and never gets there
-  void play();     // prepares where that has not been done
+  void prepare();  // raises `prepared` with the next frame; a bad file is reported instead
+  void play();     // calls `prepare` if necessary
   void stop();     // back to the beginning
   bool playing() const { return playing_; }
   bool isPrepared() const { return ready_; }
-  const std::shared_ptr<Texture>& texture() const { return texture_; }  // none before it is prepared
+  const std::shared_ptr<Texture>& texture() const { return texture_; }  // null before it is prepared
 
   base::Event<>& prepared() { return prepared_; }
   base::Event<>& ended() { return ended_; }  // at the end of the content, each time when it loops

@@ -47,7 +47,7 @@ bool Frustum::sees(const Bounds& bounds, const glm::mat4& world, const glm::vec3
   for (const glm::vec4& plane : planes_) {
     const glm::vec3 n(plane);
     const float far = glm::dot(n, centre) + plane.w + std::max(0.0f, glm::dot(n, reach));
-    if (far > radius) continue;  // most things lie well inside
+    if (far > radius) continue;  // fast path: most things are well inside
     if (far < -std::abs(glm::dot(n, ax)) - std::abs(glm::dot(n, ay)) - std::abs(glm::dot(n, az))) return false;
   }
   return true;

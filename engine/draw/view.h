@@ -23,11 +23,11 @@ struct View {
   int depth = 0;               // lower ones are drawn first
   glm::vec4 part{0, 0, 1, 1};  // of the target: left, bottom, width, height
   Clear clear = Clear::Color;
-  glm::vec4 background{0, 0, 0, 1};  // as shown, not as light
+  glm::vec4 background{0, 0, 0, 1};  // as displayed, not linear
   const Material* sky = nullptr;     // drawn behind everything
-  std::shared_ptr<Texture> target;   // none: the screen
+  std::shared_ptr<Texture> target;   // null: the screen
 
-  // Shadows of the sun reach this far from the eye; 0 switches them off.
+  // Maximum distance of shadows from the camera; 0 switches them off.
   float shadowDistance = 0;
   int shadowSize = 2048;
 };
@@ -37,14 +37,14 @@ glm::mat4 lookMatrix(const glm::vec3& eye, const glm::vec3& forward, const glm::
 glm::mat4 perspective(float degrees, float aspect, float near, float far);  // vertical field of view
 glm::mat4 parallel(float height, float aspect, float near, float far);      // visible height in world units
 
-// The space that shadows of this view need, seen along the light. `toSun` has length 1.
+// The shadow map's matrix for this view, seen along the light. `toSun` must have length 1.
 glm::mat4 shadowMatrix(const View& view, const glm::vec3& toSun);
 
 // The six planes of what a matrix shows; tests boxes against them.
 class Frustum {
  public:
   explicit Frustum(const glm::mat4& viewProjection);
-  // `reach` leads from the box to where it still shows, such as the end of its shadow.
+  // `reach` extends the box to something else that belongs to it, such as the end of its shadow.
   bool sees(const Bounds& bounds, const glm::mat4& world, const glm::vec3& reach = glm::vec3(0)) const;
 
  private:

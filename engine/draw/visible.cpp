@@ -33,7 +33,7 @@ void gather(Frame& frame) {
       const size_t before = frame.items.size();
       const auto* component = dynamic_cast<const Component*>(&one);
       const std::string_view name = component ? component->type().name : "picture";
-      if (!guarded(name, [&] { one.addTo(frame); })) frame.items.resize(before);  // the others are still shown
+      if (!guarded(name, [&] { one.addTo(frame); })) frame.items.resize(before);  // the others are still drawn
     });
   }
 }

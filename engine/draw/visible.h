@@ -1,4 +1,4 @@
-// Whatever adds something to the picture: models, particles, canvases.
+// Anything that adds something to the picture: models, particles, canvases.
 #pragma once
 
 #include <span>
@@ -15,20 +15,20 @@ class Visible {
   virtual ~Visible() { hide(); }
   virtual void addTo(Frame& frame) = 0;
 
-  // Canvases come first and draw what stands below them themselves, between the panels before and behind it.
+  // Canvases are gathered first and draw the visible things below them themselves, between the panels before and after.
   virtual bool claimsOthers() const { return false; }
   void claim();
   bool claimed() const;
 
  protected:
-  void show();  // from `onEnabled`
-  void hide();  // from `onDisabled`
+  void show();  // call in `onEnabled`
+  void hide();  // call in `onDisabled`
 
  private:
   friend void gather(Frame& frame);
   friend Active<Visible>;
   int place_ = -1;
-  uint32_t claimed_ = 0;  // in the gathering of this number
+  uint32_t claimed_ = 0;  // the number of the gathering in which it was claimed
 };
 
 // Views of all cameras and everything visible, for the back end.

@@ -227,7 +227,7 @@ void Animator::move(float seconds) {
 
 void Animator::onDisabled() {
   rest();
-  if (!object().active()) reset();  // an object that wakes up begins anew; a component alone goes on
+  if (!object().active()) reset();  // a reactivated object starts from the beginning; a re-enabled component continues
 }
 
 void Animator::onDestroyed() {

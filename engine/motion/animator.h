@@ -1,5 +1,5 @@
-// Moves an object through the states of its controller. Parameters that nobody has authored are ignored, and so is what
-// is set on a sleeping object: it begins anew when it wakes.
+// Moves an object through the states of its controller. Unknown parameters are ignored, and so are values set on an
+// inactive object: it starts from the beginning when it is activated.
 #pragma once
 
 #include <memory>
@@ -11,7 +11,7 @@
 
 namespace engine {
 
-// A parameter by name, or by the number that stands for the name.
+// A parameter by name, or by the id of its name.
 class ParameterId {
  public:
   ParameterId(std::string_view name);
@@ -37,10 +37,10 @@ class Animator : public Component, public Moving {
   bool hasParameter(ParameterId id) const;
   std::span<const AnimatorController::Parameter> parameters() const;
 
-  AnimatorState state() const;  // of layer 0; while one fades into the next, the old one
+  AnimatorState state() const;                                  // of layer 0; during a fade, the old state
   void play(std::string_view state, float normalizedTime = 0);  // at once, without a transition
 
-  // This animator's own one of that kind at a state, for who wants to hear or change it. None without such a one.
+  // This animator's own behaviour of that type at a state, to listen to or change it. Null if there is none.
   template <class B>
   B* behaviour(std::string_view state) {
     for (StateBehaviour* one : behaviours(state)) {
@@ -58,9 +58,9 @@ class Animator : public Component, public Moving {
   using Transition = AnimatorController::Transition;
   struct Playing {
     int state = -1;
-    double time = 0, fired = -1;  // seconds; up to where events were called
+    double time = 0, fired = -1;  // in seconds; `fired`: events up to here were called
   };
-  struct Stage {  // what belongs to one state here
+  struct Stage {  // this animator's data for one state
     ClipPose pose;
     std::vector<std::unique_ptr<StateBehaviour>> behaviours;
   };

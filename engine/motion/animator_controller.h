@@ -28,7 +28,8 @@ struct AnimatorState {
   float seconds() const { return normalizedTime * length; }
 };
 
-// Something that happens with a state. Every animator has its own; they live as long as it and keep their values.
+// Code that runs with a state. Every animator has its own instances; they live as long as it does and keep their
+// values.
 class StateBehaviour : public Asset {
  public:
   virtual void onStateEntered(Animator&, const AnimatorState&, int /*layer*/) {}
@@ -49,14 +50,14 @@ class AnimatorController final : public Asset {
   };
   struct Condition {
     std::string parameter;
-    Is is = Is::Set;  // triggers and bools
+    Is is = Is::Set;  // Set and Unset: for triggers and bools
     float value = 0;
   };
   struct Transition {
     std::string to;
-    std::vector<Condition> when;  // all of them
-    float after = 0;              // not before so many rounds
-    float seconds = 0;            // in which one state fades into the other
+    std::vector<Condition> when;  // all must hold
+    float after = 0;              // not before this many loops
+    float seconds = 0;            // duration of the fade to the next state
   };
   struct State {
     std::string name;
@@ -67,11 +68,11 @@ class AnimatorController final : public Asset {
   };
 
   std::vector<Parameter> parameters;
-  std::vector<State> states;         // it begins in the first
-  std::vector<Transition> anywhere;  // from every state except their own
+  std::vector<State> states;         // starts in the first
+  std::vector<Transition> anywhere;  // from every state except their target
 
   int find(std::string_view state) const;  // -1: none
-  void onLoaded() override;                // refuses transitions that lead nowhere
+  void onLoaded() override;                // rejects transitions to missing states
 };
 
 }  // namespace engine

@@ -1,4 +1,5 @@
-// Animation by tracks: each writes one number of an object below the animated one. A clip writes only what it holds.
+// Animation by tracks: each sets one number on the animated object or one below it. A clip changes only what it has
+// tracks for.
 //
 //   {"type": "Clip", "tracks": [{"of": "Panel/Icon", "value": "position.y", "keys": [[0, 0], [0.3, 40]]},
 //                               {"value": "AnimatedAlpha.alpha", "keys": [[0, 0], [0.2, 1]]}],
@@ -15,7 +16,7 @@
 
 namespace engine {
 
-// What a clip or a state hands to the functions it calls. They may also take just the text, a number, or nothing.
+// The argument of functions called by clips or states. They may also take just the text, a number, or nothing.
 struct AnimationEvent {
   std::string functionName, stringParameter;
   int intParameter = 0;
@@ -47,7 +48,7 @@ class Clip final : public Asset {
   float duration() const;
 };
 
-// A clip on a living object: the tracks have found what they write.
+// A clip applied to an object, with each track's target already looked up.
 class ClipPose {
  public:
   ClipPose() = default;

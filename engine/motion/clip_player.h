@@ -9,7 +9,7 @@ namespace engine {
 
 class ClipPlayer : public Component, public Moving {
  public:
-  std::vector<Ref<Clip>> clips;  // the first is played when nobody names one
+  std::vector<Ref<Clip>> clips;  // the first one is the default
   bool playAutomatically = true;
   float speed = 1;
 
@@ -31,7 +31,7 @@ class ClipPlayer : public Component, public Moving {
 
  private:
   ClipPose pose_;
-  double time_ = 0;  // a float would lose its pace within hours
+  double time_ = 0;  // a double, as a float would get too coarse within hours
   bool playing_ = false;
 };
 

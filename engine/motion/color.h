@@ -1,4 +1,4 @@
-// Colours as people see them (not as light), each part from 0 to 1.
+// Colours as displayed (not linear), each part from 0 to 1.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// As it stands in vertices and pictures.
+// The form used in vertices and pictures.
 struct Color32 {
   uint8_t r = 255, g = 255, b = 255, a = 255;
   friend bool operator==(const Color32&, const Color32&) = default;
@@ -24,7 +24,7 @@ struct Color {
   friend bool operator==(const Color&, const Color&) = default;
 };
 
-Color mix(const Color& a, const Color& b, float share);  // share is held within 0 and 1
+Color mix(const Color& a, const Color& b, float share);  // share is clamped to 0..1
 
 // "#RGB", "#RRGGBB", "#RRGGBBAA", or a name of the game's palette, which may be followed by its opacity: "plum 30%".
 std::optional<Color> parseColor(std::string_view text);

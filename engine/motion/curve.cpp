@@ -20,7 +20,7 @@ Curve Curve::smooth(std::vector<Key> points) {
     if (keys.size() < 2) break;
     const size_t before = i == 0 ? 0 : i - 1, after = std::min(i + 1, keys.size() - 1);
     const bool turns = i > 0 && i + 1 < keys.size() && slope(before, i) * slope(i, after) <= 0;
-    keys[i].in = keys[i].out = turns ? 0 : slope(before, after);  // flat at the tops: it does not shoot over
+    keys[i].in = keys[i].out = turns ? 0 : slope(before, after);  // flat at peaks, to avoid overshooting
   }
   return curve;
 }

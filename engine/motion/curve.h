@@ -1,4 +1,5 @@
-// A value over time, drawn by a designer: cubic pieces between keys. Ends are held, results are not clamped.
+// A value over time, drawn by a designer: cubic pieces between keys. Before the first and after the last key their
+// values hold; results are not clamped.
 #pragma once
 
 #include <vector>
@@ -15,7 +16,7 @@ class Curve {
 
   Curve() = default;
   explicit Curve(std::vector<Key> keys);         // sorted by time
-  static Curve smooth(std::vector<Key> points);  // with slopes that make a soft line through them
+  static Curve smooth(std::vector<Key> points);  // a smooth line through the points
   static Curve linear(float from = 0, float to = 1);
   static Curve ease(float from = 0, float to = 1);  // starts and ends at rest
 

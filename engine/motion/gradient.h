@@ -11,7 +11,7 @@ class Gradient {
  public:
   struct ColorKey {
     float time = 0;
-    Color color;  // its opacity does not count
+    Color color;  // its opacity is ignored
     friend bool operator==(const ColorKey&, const ColorKey&) = default;
   };
   struct AlphaKey {
@@ -19,8 +19,8 @@ class Gradient {
     friend bool operator==(const AlphaKey&, const AlphaKey&) = default;
   };
 
-  std::vector<ColorKey> colors;  // in order of time; none: white
-  std::vector<AlphaKey> alphas;  // none: opaque
+  std::vector<ColorKey> colors;  // sorted by time; empty: white
+  std::vector<AlphaKey> alphas;  // empty: opaque
 
   Color at(float time) const;
   bool empty() const { return colors.empty() && alphas.empty(); }

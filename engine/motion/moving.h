@@ -1,4 +1,4 @@
-// Whatever the motion phase of a frame moves on: animators, clips, particles.
+// Anything that is updated in the motion phase of a frame: animators, clips, particles.
 #pragma once
 
 #include "engine/scene/active.h"
@@ -13,8 +13,8 @@ class Moving {
   virtual void move(float seconds) = 0;  // game time
 
  protected:
-  void go();    // from `onEnabled`
-  void rest();  // from `onDisabled`
+  void go();    // call in `onEnabled`
+  void rest();  // call in `onDisabled`
 
  private:
   friend Active<Moving>;

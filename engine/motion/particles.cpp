@@ -10,7 +10,7 @@ ParticleBudget& particleBudget() {
   return budget;
 }
 
-// One at least, where there should be any.
+// Never reduced below one.
 int ParticleSystem::most() const {
   if (particleBudget().none) return 0;
   const float share = (budget ? *budget : particleBudget()).count;
@@ -142,7 +142,7 @@ void ParticleSystem::emit(int number, const glm::vec3& from, const glm::vec3& to
   }
 }
 
-// The whole part of what is owed; a rate without end or sense owes nothing.
+// Takes the whole part of the particles owed; an infinite or invalid rate gives none.
 static int due(float& owed) {
   if (!std::isfinite(owed)) owed = 0;
   const float whole = std::floor(std::clamp(owed, 0.0f, 1e6f));
@@ -170,9 +170,9 @@ void ParticleSystem::step(float seconds) {
       owed_ += rate * rateFactor * allowed.emission * (to - std::max(from, 0.0f));
       owedByDistance_ += ratePerUnit * ratePerUnitFactor * allowed.emission * glm::length(place - before);
       emit(due(owed_) + due(owedByDistance_), before, place);
-      const float round = loop && to >= duration ? to - duration : -1;  // how far the next one has come
+      const float round = loop && to >= duration ? to - duration : -1;  // time within the next loop, or -1
       for (const Burst& burst : bursts) {
-        // Three are seen on every device.
+        // Weak devices still show up to three.
         const int born =
             std::max(std::min(burst.count, 3), static_cast<int>(static_cast<float>(burst.count) * allowed.count));
         if (burst.time < to && (burst.time >= from || from <= 0)) emit(born, place, place);

@@ -1,4 +1,4 @@
-// Many small things that are born, fly and fade: smoke, stars, coins. Numbers only; whoever draws reads `particles`.
+// Many small things that appear, fly and fade: smoke, stars, coins. Numbers only; renderers read `particles`.
 #pragma once
 
 #include <functional>
@@ -16,7 +16,7 @@
 
 namespace engine {
 
-// A value drawn anew for each particle.
+// A value chosen at random for each particle.
 struct Range {
   float least = 0, most = 0;
   Range() = default;
@@ -25,12 +25,12 @@ struct Range {
   friend bool operator==(const Range&, const Range&) = default;
 };
 
-// What weak devices save at particles: parts of how many are born, and of how many there may be at once.
+// How weak devices save on particles: the share that is emitted, and the share of the maximum alive at once.
 struct ParticleBudget {
   float emission = 1, count = 1;
-  bool none = false;  // no more are born, not even where a system has a budget of its own
+  bool none = false;  // emits nothing, even for systems with their own budget
 };
-ParticleBudget& particleBudget();  // of every system that has none of its own
+ParticleBudget& particleBudget();  // for every system without its own
 
 struct Particle {
   glm::vec3 position{0}, velocity{0};  // in the space of the system, or in the world
@@ -42,7 +42,7 @@ struct Particle {
 
 class ParticleSystem : public Component, public Moving {
  public:
-  enum class Shape : uint8_t { Point, Cone, Sphere, Box, Hemisphere, Circle, Donut, Edge };  // Edge: along its width
+  enum class Shape : uint8_t { Point, Cone, Sphere, Box, Hemisphere, Circle, Donut, Edge };  // Edge: a line, box.x long
   struct Burst {
     float time = 0;
     int count = 10;
@@ -52,26 +52,26 @@ class ParticleSystem : public Component, public Moving {
   float duration = 5;  // of one round of emission
   bool loop = true, playAutomatically = true, inWorld = false;
   float startDelay = 0;
-  float rate = 10, ratePerUnit = 0;             // a second, and by distance moved
-  float rateFactor = 1, ratePerUnitFactor = 1;  // what saves work on weak devices
+  float rate = 10, ratePerUnit = 0;             // particles per second, and per unit moved
+  float rateFactor = 1, ratePerUnitFactor = 1;  // lowered to save work on weak devices
   std::vector<Burst> bursts;
   int maximum = 1000;
   bool emits = true;
   std::optional<ParticleBudget> budget;
   Range life = 1, speed = 1, size = 1, turn, spin;
   Color startColor;
-  Gradient colorOverLife;  // times the first
-  Curve sizeOverLife;      // without keys: as it began
-  glm::vec3 pull{0};       // added to the speed each second
+  Gradient colorOverLife;  // multiplied with startColor
+  Curve sizeOverLife;      // a factor for the size; without keys: constant
+  glm::vec3 pull{0};       // acceleration
   float drag = 0;          // share of the speed lost each second
   Shape shape = Shape::Cone;
   float radius = 0.1f, angle = 25;  // of the cone, degrees
-  float radiusSpeed = 0;            // how fast the place of birth runs around, rounds a second; 0: anywhere
+  float radiusSpeed = 0;            // how fast the emission point circles, in rounds per second; 0: random points
   glm::vec3 box{1}, turned{0};      // turned: of the shape, degrees
 
-  // With the systems below this object.
+  // These also apply to the systems below this object.
   void play();
-  void stop();  // no more are born; the living ones finish
+  void stop();  // stops emitting; existing particles live on
   void clear();
   void simulate(float seconds, bool restart = true);  // at once, in small steps
   bool alive() const;
@@ -100,7 +100,7 @@ class ParticleSystem : public Component, public Moving {
   std::vector<Particle> particles_;
   base::Random random_{0};
   uint64_t seed_ = 0;
-  bool seeded_ = false, playing_ = false, running_ = false;  // running: until `stopped` was told
+  bool seeded_ = false, playing_ = false, running_ = false;  // running: until `stopped` is raised
   float time_ = 0, owed_ = 0, owedByDistance_ = 0;
   glm::vec3 lastPlace_{0};
   base::Event<> stopped_;

@@ -111,7 +111,7 @@ void registerMotionTypes() {
   registerValue<Color>(readColor);
   registerValue<Color32>(
       [](AuthoredReader& reader, const Value& from) { return static_cast<Color32>(readColor(reader, from)); });
-  // Shader values hold colours too.
+  // Also reads colours, since shader values may be either.
   registerValue<glm::vec4>([](AuthoredReader& reader, const Value& from) {
     if (from.isText()) {
       const Color color = readColor(reader, from);

@@ -1,5 +1,5 @@
 #pragma once
 
 namespace engine {
-void registerMotionTypes();  // so that templates can name them
+void registerMotionTypes();  // call it before templates use them
 }

@@ -1,7 +1,7 @@
-// Everything of one kind that is switched on, in the order in which it came. May change while it is walked: who comes
-// waits for the next walk, and who goes is left out at once.
+// All enabled objects of one kind, in the order in which they were added. It may change while it is walked: new ones
+// wait for the next walk, removed ones are skipped at once.
 //
-//   class Bell { friend Active<Bell>; int place_ = -1; ... };   // remembers where it stands
+//   class Bell { friend Active<Bell>; int place_ = -1; ... };   // its index here
 #pragma once
 
 #include <vector>

@@ -16,7 +16,7 @@ App::App() {
 
 App::~App() {
   quit();
-  empty();  // what came after that
+  empty();  // removes what was created since
   runningApp = nullptr;
 }
 
@@ -96,7 +96,7 @@ void App::pause(bool paused) {
 }
 
 void App::quit() {
-  if (inHooks_) leaving_ = true;  // its caller would not survive
+  if (inHooks_) leaving_ = true;  // postponed: quitting now would destroy the caller
   if (quitting_ || inHooks_) return;
   quitting_ = true;
   world_.tellAll([](Component& component) { component.onQuitting(); });
@@ -104,9 +104,9 @@ void App::quit() {
 }
 
 void App::empty() {
-  constexpr int kRounds = 100;  // last hooks may make objects, but not for ever
+  constexpr int kRounds = 100;  // final hooks may create objects, but not endlessly
   for (int round = 0; world_.count() > 0 && round < kRounds; ++round) {
-    world_.endAll(false);  // what scenes hold stands on what is persistent
+    world_.endAll(false);  // scene objects first, as they may use persistent ones
     world_.bury();
     world_.endAll(true);
     world_.bury();

@@ -1,5 +1,5 @@
-// The running game without its machinery: the world, the time and the frame with its phases. It needs no window, so
-// tests and tools call `frame` by hand. Input, layout and drawing join through `at`.
+// The running game without a window: the world, the time and the frame with its phases. Tests and tools call `frame` by
+// hand. Input, layout and drawing join through `at`.
 #pragma once
 
 #include "base/data/event.h"
@@ -15,7 +15,7 @@ namespace engine {
 // What runs in a frame, in this order.
 enum class Phase : uint8_t {
   Input,    // pause, native messages, touches and keys
-  Touches,  // go out to what lies under them
+  Touches,  // are sent to the objects below them
   Scenes,   // loads that are ready; pending `started`
   Update,
   Routines,  // delayed calls, then routines that are due
@@ -35,15 +35,15 @@ class App {
   App(const App&) = delete;
   static App& current();  // throws when no game runs
 
-  // `seconds` have passed since the last one. Does nothing while paused.
+  // Runs one frame, `seconds` after the last one. Does nothing while paused.
   void frame(double seconds);
 
   // Higher layers join a phase here; they run after what the scene itself does in it.
   base::Event<>& at(Phase phase) { return joined_[static_cast<size_t>(phase)]; }
 
-  void pause(bool paused);  // the hooks run to their end inside the call
+  void pause(bool paused);  // calls the hooks before it returns
   bool paused() const { return paused_; }
-  void quit();  // `quitting`, then the end of all objects
+  void quit();  // calls `onQuitting`, then destroys all objects
   bool quitting() const { return quitting_; }
 
   FrameTime& time() { return time_; }

@@ -1,5 +1,5 @@
-// Things made from files, shared by everybody and never changed: templates, data, pictures, sounds. Held by Ref; after
-// an unload the Ref answers "gone".
+// Objects loaded from files, shared and never changed: templates, data, pictures, sounds. Hold them by Ref; after an
+// unload the Ref is empty.
 #pragma once
 
 #include <memory>
@@ -17,9 +17,9 @@ class Asset : public Referable {
  public:
   Asset() : Referable(Kind::Asset) {}
   const std::string& path() const { return path_; }  // without extension
-  std::string_view name() const;                     // its last part
-  const AssetType* type() const { return type_; }    // of authored data, else none
-  virtual void onLoaded() {}                         // all authored fields are there
+  std::string_view name() const;                     // the last part of the path
+  const AssetType* type() const { return type_; }    // of authored data, else null
+  virtual void onLoaded() {}                         // called when all authored fields are set
 
  private:
   friend class AssetSource;
@@ -57,7 +57,7 @@ void registerAsset() {
                   [](Asset& asset) -> void* { return static_cast<T*>(&asset); }});
 }
 
-// A copy of authored data for somebody who wants to change it.
+// A copy of authored data that may be changed.
 std::unique_ptr<Asset> cloneData(const Asset& original);
 
 // Other kinds of files, by extension: ".png". The function gets the bytes and throws BadFormat when they are no good.

@@ -1,5 +1,5 @@
-// Every asset that was asked for, by the name it was asked by: found at once the next time, also when its bundle has
-// been closed meanwhile. What is kept for long stands in a higher tier.
+// All assets loaded so far, under the name they were requested by, so that the next request is fast and works even
+// after their bundle was closed. Higher tiers are kept longer.
 #pragma once
 
 #include <array>
@@ -18,12 +18,12 @@ class AssetCache {
   static constexpr int kTiers = 3, kNowhere = -1;
   using Accept = std::function<bool(Asset&)>;
 
-  // An asset that has gone, or is not accepted, counts as absent.
+  // False if the asset is gone, or not accepted.
   bool find(std::string_view name, const Accept& accept);
   void keep(std::string_view name, Asset& asset, int tier);
   bool contains(std::string_view name) const;
-  void forget(int upToTier);  // the assets themselves live on
-  void markIdle();            // all of the lowest tier, until somebody asks for it again
+  void forget(int upToTier);  // removes the entries, not the assets
+  void markIdle();            // marks the lowest tier as idle until it is requested again
   std::vector<std::string> idle() const;
   void each(const std::function<void(Asset&)>& call) const;
 

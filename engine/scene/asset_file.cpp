@@ -24,8 +24,8 @@ Asset& AssetFileReader::keep(std::unique_ptr<Asset> asset) {
   return kept;
 }
 
-// Whose files are being read now, and what of them. A loop of uses has no end; one that leads through a field is a
-// ring.
+// The files being read now, and whether their objects or their fields. "use" in a loop would never end; a loop through
+// fields is allowed.
 namespace {
 struct Work {
   AssetFileReader* reader;
@@ -38,7 +38,7 @@ struct Working {
   ~Working() { underWay.pop_back(); }
 };
 
-// Thrown to whoever reads the field: it can be read when that template has its objects.
+// Thrown while reading a field that needs a template whose objects are not built yet: the field is read again later.
 struct ObjectsFirst {
   AssetFileReader* reader;
 };
@@ -65,7 +65,7 @@ Asset& AssetFileReader::read(std::string_view text) {
   }
 }
 
-// Nothing half made stays behind, nor what was made of it.
+// After an error, removes the incomplete asset and everything built from it.
 void AssetFileReader::drop() {
   unfinished().erase(std::exchange(root_, nullptr));
   waiting_.insert(waiting_.end(), forObjects_.begin(), forObjects_.end());
@@ -162,7 +162,7 @@ void AssetFileReader::readObjects() {
   const Value* use = value_.find("use");
   SceneObject& root = use ? used(*use, nullptr) : World::makeTemplate(base::fileName(path_));
   if (const auto made = source_.made_.find(key_); made != source_.made_.end() && made->second) {
-    World::forget(root);  // what it is made of refers to this file, and so has read it
+    World::forget(root);  // a template that it uses refers to this file, and so has read it already
     return;
   }
   auto made = std::make_unique<Template>();
@@ -172,8 +172,8 @@ void AssetFileReader::readObjects() {
   change(root, value_, 0);
 }
 
-// For a copy that was made before its original had its fields. It may have got more objects and components since,
-// behind those of the original.
+// Fills a copy that was made before its original had its fields. The copy may have got more objects and components
+// since, after those of the original.
 static void copyFieldsAgain(const SceneObject& original, SceneObject& copy) {
   std::unordered_map<const Referable*, Referable*> counterparts;
   std::vector<Component*> filled;
@@ -269,7 +269,7 @@ SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
   return copy;
 }
 
-// In place of a part whose template cannot be had: whoever looks for it finds it, and it shows nothing.
+// An empty stand-in for a part whose template is missing, so lookups still work.
 SceneObject* AssetFileReader::missing(const Value& node, SceneObject* parent) {
   const Value* path = node.find<Kind::Text>("use");
   if (!path || !goesOn || building(path->asText()) || Assets::current().load<SceneObject>(path->asText()))
@@ -348,7 +348,7 @@ void AssetFileReader::change(SceneObject& object, const Value& node, int depth) 
     }
   }
   readPose(object.transform(), node);
-  if (below) addChildren(object, *below, depth);  // last: they may be made of what refers to a component of this object
+  if (below) addChildren(object, *below, depth);  // last: their templates may refer to a component of this object
 }
 
 void AssetFileReader::addChildren(SceneObject& object, const Value& list, int depth) {
@@ -363,7 +363,7 @@ void AssetFileReader::addChildren(SceneObject& object, const Value& list, int de
 
 void AssetFileReader::addComponents(SceneObject& object, const Value& list) {
   if (!list.isList()) fail("expected a list");
-  const size_t given = object.components().size();  // by a used template
+  const size_t given = object.components().size();  // components from the used template
   std::vector<bool> changed(given);
   const auto& components = list.asList();
   for (size_t i = 0; i < components.size(); ++i) {

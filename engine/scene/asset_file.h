@@ -1,20 +1,20 @@
-// Turns one authored file into its asset: a template of objects, or an object of a registered class of data.
+// Turns one authored file into its asset: a template of objects, or an object of a registered data class.
 //
 //   {"name": "Settings", "components": [{"type": "DialogTween", "InSeconds": 0.3,
 //      "panel": {"node": 2}, "icon": {"asset": "ui/gear"}, "tapped": [{"node": 2, "call": "Close"}]}],
 //    "children": [{"id": 2, "name": "Panel", "active": false, "use": "ui/panel"}]}
 //
-// The type of a component may also stand as a key of its own, which reads better where each comes once:
+// The type of a component may also be a key of its own, which reads better if each type occurs once:
 //
 //   {"name": "Title", "Rect": {"anchors": "top"}, "Label": {"style": "title", "text": "Settings"}}
 //
-// References name a node by its id or its path of names from the root ("Panel/Row"), an asset by its path, or write a
-// data object in place. "use" puts another template here; its components are changed by naming their types again, and
+// References name a node by its id or its path of names from the root ("Panel/Row"), an asset by its path, or contain a
+// data object directly. "use" inserts another template; its components are changed by naming their types again, and
 // objects inside it with {"at": "Row/Icon", ...} among the children.
 //
-// Files may refer to each other in a ring: a screen that opens another, whose way back leads to the first. First a
-// template gets its objects, then their fields. One that is made of a template whose fields are still being read waits
-// for them.
+// Files may refer to each other in a loop: a screen that opens another, whose back button leads to the first. So a
+// template first gets its objects, then their fields. A template that uses another one whose fields are still being
+// read waits for them.
 #pragma once
 
 #include <memory>
@@ -27,11 +27,11 @@ namespace engine {
 
 class AssetFileReader : public AuthoredReader, public std::enable_shared_from_this<AssetFileReader> {
  public:
-  // While the game is played, a damaged file costs only what it holds, and a name that this program does not know only
-  // what stands behind it: the files may have come for an older or a newer one. Either is reported once. Whoever writes
-  // content wants to hear of it where it is loaded.
+  // Set while the game is played: a damaged file is skipped, and an unknown name costs only its own value, since files
+  // may be older or newer than the program. Each is reported once. Off for authors, who need an error where the content
+  // is loaded.
   inline static bool goesOn = false;
-  // Pieces of an interface that lies the other way round are turned the other way, too.
+  // In a mirrored interface, rotations are mirrored too.
   inline static bool mirrorsTurns = false;
 
   AssetFileReader(AssetSource& source, const std::string& file, std::string path)
@@ -52,7 +52,7 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   void readFieldsNow();
   static void wake(std::vector<std::shared_ptr<AssetFileReader>>& all);
   void drop();
-  AssetFileReader* building(std::string_view path) const;  // who reads the objects of that template now
+  AssetFileReader* building(std::string_view path) const;  // the reader that is building that template's objects
   Asset& readData(const base::Value& value);
   std::unique_ptr<Asset> makeData(const base::Value& value, const AssetType*& type);
   void fillData(Asset& asset, const AssetType& type, const base::Value& value);
@@ -73,9 +73,9 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   std::unordered_map<int64_t, SceneObject*> ids_;
   std::vector<std::pair<Component*, const base::Value*>> unread_;
   int parts_ = 0;
-  std::vector<std::pair<const SceneObject*, SceneObject*>> early_;  // copies of templates whose fields come later
-  std::vector<std::shared_ptr<AssetFileReader>> waiting_;           // for our fields
-  std::vector<std::shared_ptr<AssetFileReader>> forObjects_;        // for our objects
+  std::vector<std::pair<const SceneObject*, SceneObject*>> early_;  // copies whose originals get their fields later
+  std::vector<std::shared_ptr<AssetFileReader>> waiting_;           // readers that wait for our fields
+  std::vector<std::shared_ptr<AssetFileReader>> forObjects_;        // readers that wait for our objects
   int awaited_ = 0;
 };
 

@@ -95,11 +95,11 @@ Asset* AssetSource::load(const std::string& file) {
     }
   }
   const AssetDecoder decode = findAssetDecoder(extension);
-  if (!decode) return nullptr;  // nobody here can use it
+  if (!decode) return nullptr;  // unknown file type
   std::unique_ptr<Asset> asset;
   try {
     asset = decode(name_ + "/" + file, read(file));
-  } catch (const base::BadFormat& error) {  // as good as missing: one look must not keep the game from starting
+  } catch (const base::BadFormat& error) {  // like a missing file: it must not keep the game from starting
     reportWarning(name_ + "/" + file + " is damaged: " + error.message());
     return (made_[file] = nullptr).get();
   }
@@ -131,7 +131,7 @@ class Folder final : public AssetSource {
 
 Assets::~Assets() {
   for (const auto* list : {&bundles_, &leaving_}) {
-    for (const auto& bundle : *list) bundle->made_.clear();  // others may still hold the bundle
+    for (const auto& bundle : *list) bundle->made_.clear();  // other owners may keep the bundle alive
   }
 }
 

@@ -1,6 +1,6 @@
-// Where assets are found: what was found before, bundles in the order of their opening, then what is built in. A path
-// needs no extension; which of several files is meant follows from the type that is asked for. Who moves a file to
-// another folder breaks no older reference: where nothing has the whole path, its last part is looked for.
+// Finds assets: first those already loaded, then bundles in the order in which they were opened, then built-in files. A
+// path needs no extension; the requested type decides between several files. Moving a file to another folder breaks no
+// older reference: if the full path is not found, its last part is searched for.
 #pragma once
 
 #include <memory>
@@ -25,7 +25,7 @@ class AssetSource {
   bool contains(std::string_view path) const { return files_.count(std::string(path)) > 0; }
   std::vector<std::string> paths() const;
 
-  // None when nothing of that name is a T. A component type asks for the one on a template's root.
+  // Null if no asset of that name is a T. For a component type, returns the component on a template's root.
   template <class T>
   Ref<T> load(std::string_view path);
   template <class F>
@@ -52,9 +52,9 @@ using Bundle = AssetSource;
 class BundleLoad final : public Operation {
  public:
   bool done() const override { return task_.ended(); }
-  const std::shared_ptr<Bundle>& bundle() const { return bundle_; }  // none when it could not be opened
+  const std::shared_ptr<Bundle>& bundle() const { return bundle_; }  // null if it could not be opened
   const std::string& error() const { return error_; }
-  const base::Task<>& task() const { return task_; }  // ends when it is done
+  const base::Task<>& task() const { return task_; }  // ends when loading has finished
 
  private:
   friend class Assets;
@@ -63,21 +63,21 @@ class BundleLoad final : public Operation {
   std::string error_;
 };
 
-enum class Unload { Keep, Destroy };  // what happens to assets that were taken from a bundle
+enum class Unload { Keep, Destroy };  // whether assets from a closed bundle survive
 
 class Assets {
  public:
   ~Assets();
   static Assets& current();
 
-  void addFolder(const std::string& folder);  // built in
+  void addFolder(const std::string& folder);  // for built-in content
   std::shared_ptr<BundleLoad> open(std::string path);
   void close(const std::shared_ptr<Bundle>& bundle, Unload how);
-  // It will be closed soon: until then it answers only for what no other has.
+  // Call before closing a bundle soon: until then it only supplies what no other source has.
   void makeWay(const std::shared_ptr<Bundle>& bundle);
   const std::vector<std::shared_ptr<Bundle>>& bundles() const { return bundles_; }
 
-  // From anywhere; none when it is missing. Throws BadFormat when the file is no good.
+  // Searches all sources; null if missing. Throws BadFormat if the file is invalid.
   template <class T>
   Ref<T> load(std::string_view path, int tier = 0);
   AssetCache cache;
@@ -99,7 +99,7 @@ class Assets {
   base::Life life_;
 };
 
-// Bundles are zip files; whoever packs content writes them with this.
+// Writes a bundle, which is a zip file; for tools that pack content.
 void writeBundle(const std::string& path, const std::vector<std::pair<std::string, std::string>>& files);
 std::shared_ptr<Bundle> openBundle(const std::string& path);  // throws; any thread
 

@@ -24,7 +24,7 @@ class AuthoredReader {
   void read(T& to, const base::Value& from) {
     read(base::typeOf<T>(), &to, from);
   }
-  // The members of a map; `skipped` names those that are not fields.
+  // Reads the members of a map; `skipped` lists names that are not fields.
   void readFields(const base::Record& record, void* to, const base::Value& from,
                   std::initializer_list<std::string_view> skipped = {});
 
@@ -32,7 +32,7 @@ class AuthoredReader {
   std::string placed(const std::string& cause) const;  // with file and place
   const std::string& file() const { return file_; }
 
-  // Names the place while it is being read.
+  // Adds a key or index to the place named in errors, while it lives.
   class At {
    public:
     At(AuthoredReader& reader, std::string_view key) : reader_(reader) { reader.place_.push_back({key, -1}); }
@@ -49,7 +49,7 @@ class AuthoredReader {
  protected:
   // References: to assets, and in templates to other nodes.
   virtual void readRef(const RefAccess& ref, void* to, const base::Value& from) = 0;
-  // A name that this program does not know. It may go on without.
+  // Called for an unknown name. An override may return to ignore it.
   virtual void surplus(const std::string& cause) { fail(cause); }
 
  private:

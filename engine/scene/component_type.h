@@ -20,18 +20,18 @@ struct UpdateOrder {
 };
 
 struct ComponentType {
-  std::string_view name;  // as templates write it: "DialogTween"
+  std::string_view name;  // as in templates: "DialogTween"
   const base::Type* type = nullptr;
-  const base::Record* record = nullptr;  // none: nothing to author
+  const base::Record* record = nullptr;  // null: no authored fields
   Component* (*make)() = nullptr;
   void* (*whole)(Component&) = nullptr;  // the address that the record counts from
   bool updates = false, updatesLate = false;
   int updateOrder = 0, lateOrder = 0;
-  int index = 0;  // counts the classes
+  int index = 0;  // a running number for each class
 
   template <class T>
   static const ComponentType& of();
-  static const ComponentType* find(std::string_view name);  // among the registered ones
+  static const ComponentType* find(std::string_view name);  // only registered classes
   static void add(const ComponentType& type);               // a second class of the same name is refused
 };
 
@@ -40,7 +40,7 @@ void registerComponent() {
   ComponentType::add(ComponentType::of<T>());
 }
 
-// All of a room, in its types.cpp.
+// For a module's types.cpp.
 template <class... T>
 void registerComponents() {
   (registerComponent<T>(), ...);
@@ -54,7 +54,8 @@ namespace detail {
 
 int nextComponentType();
 
-// A class that does not override a hook names the one of Component. An override that is not public cannot be named.
+// If a class does not override the hook, &T::onUpdate has the type of Component's. Non-public overrides cannot be named
+// and count as overridden.
 template <class T>
 constexpr bool overridesUpdate() {
   if constexpr (requires { &T::onUpdate; }) {
@@ -102,7 +103,7 @@ template <class T, class Base>
 void registerComponent() {
   static_assert(std::is_base_of_v<Base, T> && !base::HasFields<T>);
   static const base::Record record = [] {
-    T* address = reinterpret_cast<T*>(uintptr_t{4096});  // any aligned one tells where the base lies
+    T* address = reinterpret_cast<T*>(uintptr_t{4096});  // any aligned address gives the offset of the base
     const std::ptrdiff_t offset =
         reinterpret_cast<char*>(static_cast<Base*>(address)) - reinterpret_cast<char*>(address);
     return base::Record::joined(base::typeOf<T>(), ComponentType::of<Base>().record, offset, {});

@@ -19,7 +19,7 @@ const RefAccess* refAccess(const Type& type) {
 
 static bool searchRefs(const Type& type, int depth) {
   if (refAccess(type)) return true;
-  if (depth > 8) return false;  // records may hold lists of themselves; the references are found on the way
+  if (depth > 8) return false;  // records may contain lists of themselves; references are found before that depth
   switch (type.shape) {
     case Shape::Record:
       for (const Record::Member& member : type.record()->members) {
@@ -31,7 +31,7 @@ static bool searchRefs(const Type& type, int depth) {
     case Shape::Map:
       return searchRefs(type.holder->element(), depth + 1);
     default:
-      return false;  // what pointers share is shared by the copies too
+      return false;  // targets of pointers are shared by the copies, not copied
   }
 }
 
@@ -43,7 +43,7 @@ bool holdsRefs(const Type& type) {
 }
 
 void redirect(const Record& record, void* value, void* context, Redirect other) {
-  static std::unordered_map<const Record*, std::vector<const Record::Member*>> known;  // those that hold any
+  static std::unordered_map<const Record*, std::vector<const Record::Member*>> known;  // members with references
   const auto [members, fresh] = known.try_emplace(&record);
   if (fresh) {
     for (const Record::Member& member : record.members) {

@@ -1,5 +1,5 @@
-// Copies trees of objects: components are made anew and get the authored fields of their originals. A reference to
-// something inside the original becomes one to its counterpart in the copy.
+// Copies trees of objects: components are created again and get the authored fields of their originals. References to
+// something inside the original point to its counterpart in the copy.
 #pragma once
 
 #include "engine/scene/component_type.h"
@@ -11,13 +11,12 @@ class SceneObject;
 
 namespace detail {
 
-// `value`, of any type that holds references somewhere, gets them redirected by `other`; false from it leaves one
-// alone.
+// `redirect` replaces the references inside a value of any type with what `other` returns; null leaves one unchanged.
 using Redirect = Referable* (*)(void* context, Referable* target);
 bool holdsRefs(const base::Type& type);
 void redirect(const base::Type& type, void* value, void* context, Redirect other);
 void redirect(const base::Record& record, void* value, void* context, Redirect other);  // all its fields
-const RefAccess* refAccess(const base::Type& type);                                     // none: not a reference
+const RefAccess* refAccess(const base::Type& type);                                     // null: not a reference
 
 void copyFields(const base::Record& record, void* to, const void* from);
 

@@ -79,7 +79,7 @@ void World::finish(SceneObject& root) {
       for (size_t i = 0; i < object->components_.size(); ++i) finish(*object->components_[i]);
     }
   }
-  if (root.retired()) return;  // a hook has ended what it stood in, and it with that
+  if (root.retired()) return;  // a hook has destroyed the parent, and this object with it
   SceneObject* parent = root.parent_;
   root.unlink();
   release(root);
@@ -100,7 +100,8 @@ void World::release(SceneObject& object) {
   deadObjects_.emplace_back(&object);
 }
 
-// Hooks of the others still reach the systems of the entry object, so what outlives scenes goes last, and it very last.
+// Hooks of other objects still use the systems of the entry object: so scene objects go first, then persistent ones,
+// and the entry object last.
 static int burialOrder(const SceneObject& object) {
   for (const auto& component : object.components()) {
     if (component->type().updateOrder == UpdateOrder::Entry) return 2;
@@ -129,7 +130,7 @@ void World::bury() {
     std::stable_sort(objects.begin(), objects.end(),
                      [](auto* a, auto* b) { return burialOrder(*a) < burialOrder(*b); });
     for (SceneObject* object : objects) finish(*object);
-    if (!doomed_.empty() || !doomedComponents_.empty()) continue;  // their hooks may still point at the dead
+    if (!doomed_.empty() || !doomedComponents_.empty()) continue;  // their hooks may still use removed objects
 
     // Destructors may end more.
     const auto deadComponents = std::move(deadComponents_);
@@ -166,7 +167,7 @@ void destroyLater(const Ref<SceneObject>& object, double seconds) {
   App::current().delayedCalls().add(object, {}, frameTime().now + seconds, {});
 }
 
-// Destroyed first: rows of a hidden list would be switched on for a moment by standing free.
+// Destroyed before they are detached: otherwise the rows of a hidden list would become active for a moment.
 void destroyChildren(SceneObject& parent) {
   if (parent.gone()) return;  // they go with it
   const std::vector<SceneObject*> children(parent.children().begin(), parent.children().end());

@@ -12,7 +12,7 @@ static FaultSink& sink() {
   return current;
 }
 
-static std::unordered_map<std::string, int64_t>& counts() {  // what the sink has been told
+static std::unordered_map<std::string, int64_t>& counts() {  // how often each report occurred
   static std::unordered_map<std::string, int64_t> counts;
   return counts;
 }

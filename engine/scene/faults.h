@@ -8,14 +8,14 @@
 
 namespace engine {
 
-// `where` names the culprit: "Icon.update". What fails in every frame is told at the 1st, 10th, 100th time and so on.
+// `where` names the source: "Icon.update". Repeated faults are reported at the 1st, 10th, 100th time and so on.
 void reportFault(std::string_view where, std::exception_ptr error);
 void reportWarning(std::string_view text);
 
 struct FaultSink {
-  std::function<void(const std::string& text, std::exception_ptr error)> write;  // no error: a warning
+  std::function<void(const std::string& text, std::exception_ptr error)> write;  // without an error it is a warning
 };
-// Who gets the reports from now on, until told otherwise; without anybody they go to the standard error stream.
+// Sends further reports to `sink`; without one they go to stderr.
 void sendFaultsTo(FaultSink sink);
 
 template <class F>

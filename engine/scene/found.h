@@ -1,5 +1,6 @@
-// What a search in the scene answers. It may be none, and can be asked. Whoever uses it without asking gets a NoObject
-// that names what is missing and where, and no guard lets that end the game. Good for one call; a Ref is for keeping.
+// The result of a search in the scene; test it like a pointer. Using an empty one throws a NoObject that names what is
+// missing and where, which guards report instead of ending the game. Use it within one call; to keep the object, store
+// a Ref.
 #pragma once
 
 #include <string_view>
@@ -13,7 +14,7 @@ class SceneObject;
 namespace detail {
 // "Screen/Shop has no engine::Label above it."
 [[noreturn]] void throwMissing(const SceneObject* asked, std::string_view type, const char* where);
-const char* lastingPlace(std::string_view path);  // " at Panel/Row", kept as long as the program runs
+const char* lastingPlace(std::string_view path);  // " at Panel/Row", valid until the program ends
 }  // namespace detail
 
 template <class T>

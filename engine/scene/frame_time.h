@@ -8,14 +8,14 @@ namespace engine {
 
 struct FrameTime {
   // Settings of the game.
-  double maxAdvance = 0.1;  // game time never moves further in one frame, however long it took
+  double maxAdvance = 0.1;  // seconds; longer frames advance game time only this far
   double scale = 1;
   int targetRate = 60;      // frames a second
-  double fixedStep = 0.02;  // kept for whoever steps by it; nothing here does
+  double fixedStep = 0.02;  // not used by the engine
 
   double delta = 0;      // game seconds since the last frame: min(real, maxAdvance) * scale
-  double now = 0;        // their sum
-  double realDelta = 0;  // as the clock says
+  double now = 0;        // sum of all deltas
+  double realDelta = 0;  // by the clock
   double realNow = 0;
   int64_t frame = 0;
   double sceneStart = 0;  // when the last scene was made

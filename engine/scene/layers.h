@@ -1,4 +1,4 @@
-// Every object stands on one of 32 layers; cameras draw those that their mask names.
+// Every object is on one of 32 layers; cameras draw the layers in their mask.
 #pragma once
 
 #include <string_view>

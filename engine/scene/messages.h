@@ -1,5 +1,5 @@
-// Functions called by name, as templates, widgets and the native side ask for them: every component of the object that
-// lists such a function in its table gets the call. Nobody there is fine.
+// Calls functions by name, for templates, widgets and the native side: every component of the object that has such a
+// function in its table is called. It is fine if there is none.
 #pragma once
 
 #include <functional>
@@ -14,12 +14,12 @@ namespace engine {
 
 class SceneObject;
 
-// Without or with one argument; numbers fit each other. Answers how many were called.
+// With one argument or none; numbers are converted. Returns how many functions were called.
 int send(const Ref<SceneObject>& object, std::string_view function, const base::Any& argument = {});
-// The same for callers that make the argument as the function wants it; an empty one leaves that function alone.
+// The same, with an argument created for each function's parameter type; an empty one skips that function.
 int sendWith(const Ref<SceneObject>& object, std::string_view function,
              const std::function<base::Any(const base::Type&)>& argument);
-// After so many seconds of game time. It belongs to the object and arrives also while that is switched off.
+// Calls after `seconds` of game time, even while the object is switched off; dropped if the object is destroyed.
 void sendLater(const Ref<SceneObject>& object, std::string_view function, double seconds, base::Any argument = {});
 
 // `from` as a value of `type`: the same, or a number that fits. Empty when it cannot be one.
@@ -27,7 +27,7 @@ base::Any fitted(const base::Any& from, const base::Type& type);
 
 class DelayedCalls {
  public:
-  // Without a function the object is destroyed.
+  // With an empty function name the object is destroyed.
   void add(const Ref<SceneObject>& object, std::string_view function, double due, base::Any argument);
   void runDue();
 

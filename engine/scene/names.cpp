@@ -8,7 +8,7 @@ namespace engine::detail {
 static std::unordered_map<std::string_view, std::unique_ptr<NameEntry>>& entries() {
   using Entries = std::unordered_map<std::string_view, std::unique_ptr<NameEntry>>;
   static Entries& all = []() -> Entries& {
-    auto* made = new Entries;  // templates may die late
+    auto* made = new Entries;  // never destroyed: templates may be destroyed late
     made->max_load_factor(0.5f);
     return *made;
   }();
@@ -44,7 +44,7 @@ void dropName(NameEntry* entry) {
   if (--entry->uses > 0) return;
   if (entry->clone) dropName(entry->clone);
   const auto found = entries().find(entry->text);
-  const std::unique_ptr<NameEntry> last = std::move(found->second);  // the key is its text
+  const std::unique_ptr<NameEntry> last = std::move(found->second);  // keeps the text alive, which is the map's key
   entries().erase(found);
 }
 

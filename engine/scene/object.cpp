@@ -97,7 +97,7 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
     transform_.setPosition(position);
     transform_.setRotation(rotation);
     const glm::vec3 above = parent ? parent->transform_.scale() : glm::vec3(1);
-    // Below something of size 0 it keeps its own size, or it would stay invisible when that grows.
+    // If the parent's scale is 0 it keeps its own scale, or it would stay invisible when the parent grows.
     const glm::vec3 own = transform_.localScale();
     const auto part = [](float seen, float outer, float kept) { return outer != 0 ? seen / outer : kept; };
     transform_.setLocalScale(
@@ -191,7 +191,7 @@ Found<SceneObject> SceneObject::find(std::string_view name) const {
 }
 
 const char* detail::lastingPlace(std::string_view path) {
-  static std::unordered_set<std::string> places;  // as many as the code has names for
+  static std::unordered_set<std::string> places;  // limited by the number of paths used in the code
   return places.insert(" at " + std::string(path)).first->c_str();
 }
 

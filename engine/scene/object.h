@@ -42,11 +42,11 @@ class SceneObject final : public Referable {
 
   SceneObject* parent() const { return parent_; }
   SceneObject& root();
-  std::span<SceneObject* const> children() const { return children_; }  // dying ones stay in their places
+  std::span<SceneObject* const> children() const { return children_; }  // includes those being destroyed
   void setParent(SceneObject* parent, Keep keep = Keep::Local);         // as last child
   int siblingIndex() const;
   void setSiblingIndex(int index);
-  bool isBelow(const SceneObject& other) const;  // or the same
+  bool isBelow(const SceneObject& other) const;  // true for itself too
 
   std::span<const std::unique_ptr<Component>> components() const { return components_; }
   template <class T>
@@ -55,7 +55,7 @@ class SceneObject final : public Referable {
   }
   Component& add(const ComponentType& type);
 
-  // The first component of a class, or of a class derived from it, or with this interface. None when there is none.
+  // The first component of this class, of a subclass, or with this interface. Null if there is none.
   template <class T>
   T* get() const;
   template <class T>
@@ -75,7 +75,7 @@ class SceneObject final : public Referable {
   // Below this object, inactive ones too: a name, found depth first, or a path "Panel/Row/Icon" of children.
   Found<SceneObject> find(std::string_view name) const;
 
-  // The same for what must be there; missing, it is a NoObject that says where. Here, and in a child:
+  // The same for what must exist; if missing, throws a NoObject that says where. On this object, or on a child:
   // child<Label>("Body").setText(text).
   template <class T>
   T& need() const {
@@ -105,9 +105,9 @@ class SceneObject final : public Referable {
   SceneObject* parent_ = nullptr;
   std::vector<SceneObject*> children_;
   std::vector<std::unique_ptr<Component>> components_;
-  mutable SceneObject* copy_ = nullptr;  // the newest, made in the copying of that number
+  mutable SceneObject* copy_ = nullptr;  // its latest copy, made in copy operation copyRun_
   mutable uint64_t copyRun_ = 0;
-  int scene_ = 0;  // counts for roots
+  int scene_ = 0;  // only used for roots
   uint8_t layer_ = 0;
   bool activeSelf_ = true, active_ = false, persistent_ = false;
   const bool dormant_;
@@ -116,7 +116,7 @@ class SceneObject final : public Referable {
 
 namespace detail {
 
-// Where the T part of a component lies is the same for every object of its class: searched once, then remembered.
+// The offset from a component to its T part is the same for all objects of a class: computed once, then cached.
 class CastTable {
  public:
   static constexpr std::ptrdiff_t kUnknown = -1, kNever = -2;

@@ -28,7 +28,7 @@ static uint32_t takePlace() {
   if (usedPlaces % detail::kRefChunk == 0) {
     const uint32_t chunk = usedPlaces / detail::kRefChunk;
     if (chunk == detail::kRefChunks) throw base::OutOfRange("Too many scene objects.");
-    detail::refChunks[chunk] = new detail::RefSlot[detail::kRefChunk];  // stays: old Refs may ask for ever
+    detail::refChunks[chunk] = new detail::RefSlot[detail::kRefChunk];  // never freed: old Refs may still read it
   }
   return usedPlaces++;
 }

@@ -19,7 +19,7 @@ struct Run {
 
   void end() {
     ended = true;
-    const Wait waited = std::exchange(wait, {});  // may hold the innermost, and handles that end others with them
+    const Wait waited = std::exchange(wait, {});  // may own the innermost, and handles whose end stops others
     while (!bodies.empty()) {                     // the innermost frees its locals first
       const auto last = std::move(bodies.back());
       bodies.pop_back();
@@ -127,12 +127,12 @@ void Routines::endOf(const Component& starter) {
 }
 
 void Routines::walk(bool afterDraw) {
-  const size_t count = runs_.size();  // what starts meanwhile has had its first step
+  const size_t count = runs_.size();  // routines started during the walk have already run to their first wait
   for (size_t i = 0; i < count; ++i) {
     const std::shared_ptr<Run> run = runs_[i];
     if (run->ended || run->stepping || run->host->gone()) continue;
     bool due = false;
-    run->stepping = true;  // what it asks may stop it
+    run->stepping = true;  // the condition it checks may stop it
     run->stopped |= !guarded("routine on " + run->host->name(), [&] { due = run->isDue(afterDraw); });
     run->stepping = false;
     if (run->stopped) {

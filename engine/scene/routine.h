@@ -34,7 +34,7 @@ struct Seconds {  // game time
 struct RealSeconds {
   double value;
 };
-struct AfterDraw {};  // still in this frame
+struct AfterDraw {};  // later in the same frame
 
 // Anything that takes a while: loads of assets and scenes, requests.
 class Operation {
@@ -43,8 +43,8 @@ class Operation {
   virtual bool done() const = 0;
 };
 
-// What a routine waits for. Timed waits, also of 0 seconds, last until the next frame at least; what is done already
-// costs none.
+// What a routine waits for. Timed waits, even of 0 seconds, last at least until the next frame; waiting for something
+// already finished costs no frame.
 class Wait {
  public:
   enum class Kind : uint8_t { NextFrame, Seconds, RealSeconds, AfterDraw, Until, Nested };
@@ -104,7 +104,7 @@ class Routine {
   // By hand: runs to the next wait; false at the end. What the body throws comes out here.
   bool step();
   const Wait& current() const { return frame_.promise().current; }
-  Wait takeWait() { return std::exchange(frame_.promise().current, {}); }  // else it would hold an inner routine
+  Wait takeWait() { return std::exchange(frame_.promise().current, {}); }  // else it keeps an inner routine alive
 
  private:
   explicit Routine(std::coroutine_handle<promise_type> frame) : frame_(frame) {}
@@ -115,14 +115,14 @@ namespace detail {
 struct Run;
 }
 
-// True while it holds a routine, also one that has ended; `running` is the other question.
+// A handle to a routine. It tests true even if the routine has ended; ask `running` for that.
 class RoutineRef {
  public:
   RoutineRef() = default;
   explicit RoutineRef(std::shared_ptr<detail::Run> run) : run_(std::move(run)) {}
   explicit operator bool() const { return run_ != nullptr; }
   bool running() const;
-  void stop() const;  // its locals are freed at once, or when the step that is under way returns
+  void stop() const;  // frees its locals at once, or when the current step returns
   friend bool operator==(const RoutineRef&, const RoutineRef&) = default;
 
  private:
@@ -136,7 +136,7 @@ class Routines {
   RoutineRef start(Routine body, SceneObject& host, Component* starter = nullptr);
   void endOf(const SceneObject& host);
   void endOf(const Component& starter);
-  void runDue();  // frames and times
+  void runDue();  // those that wait for frames or time
   void runAfterDraw();
   size_t count() const;
 

@@ -42,12 +42,12 @@ Scene Scenes::find(std::string_view name) const {
 }
 
 void Scenes::makeReady() {
-  // What stands behind a load that waits to be alone waits with it: it would end with the old scene.
+  // Loads queued after one that replaces all scenes wait with it: otherwise they would be cleared with the old scene.
   const auto end = std::find_if(waiting_.begin(), waiting_.end(),
                                 [](const auto& load) { return load->mode_ == SceneMode::Single && !load->cleared_; });
   std::vector<std::shared_ptr<SceneLoad>> ready(waiting_.begin(), end);
   waiting_.erase(waiting_.begin(), end);
-  // Of several that were to stand alone, only the last does.
+  // Of several loads that replace all scenes, only the last is carried out.
   const auto last =
       std::find_if(ready.rbegin(), ready.rend(), [](const auto& load) { return load->mode_ == SceneMode::Single; });
   const auto begin = last == ready.rend() ? ready.begin() : last.base() - 1;

@@ -1,5 +1,6 @@
-// Scenes are templates under "scenes/" whose children become the roots of the world. Loading one alone ends everything
-// that is not persistent, at the end of the frame; the new objects are made at the start of the next.
+// Scenes are templates under "scenes/" whose children become the roots of the world. Loading one in Single mode
+// destroys everything that is not persistent, at the end of the frame; the new objects are created at the start of the
+// next.
 #pragma once
 
 #include <memory>
@@ -17,7 +18,7 @@ class SceneObject;
 
 enum class SceneMode { Single, Additive };
 
-// One loaded scene; another of its name is another one.
+// One loaded scene; loading the same name again gives another one.
 class Scene {
  public:
   Scene() = default;
@@ -54,7 +55,7 @@ class Scenes {
   // Ends the objects of the first one of that name with this frame.
   std::shared_ptr<SceneLoad> unload(std::string_view name);
 
-  Scene find(std::string_view name) const;  // the first one of that name; one that is not loaded when there is none
+  Scene find(std::string_view name) const;  // the first one of that name; if there is none, `isLoaded` is false
   const std::vector<Scene>& loaded() const { return loaded_; }
 
   // Steps of the frame.

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-SceneObject& templateNamed(std::string_view path);  // a missing one is a NoObject that names it
+SceneObject& templateNamed(std::string_view path);  // throws a NoObject with the path if it is missing
 
 inline SceneObject& spawn(std::string_view path, SceneObject* parent = nullptr, Attach how = Attach::Fresh) {
   return copy(templateNamed(path), parent, how);
@@ -16,7 +16,7 @@ inline SceneObject& spawn(std::string_view path, SceneObject* parent = nullptr, 
 template <class T>
 T& spawn(std::string_view path, SceneObject* parent = nullptr, Attach how = Attach::Fresh) {
   const SceneObject& original = templateNamed(path);
-  original.need<T>();  // missing: nothing is copied
+  original.need<T>();  // checked first, so that nothing is copied if it is missing
   return copy(original, parent, how).template need<T>();
 }
 

@@ -13,7 +13,7 @@ class TickList {
   void add(Component& component);
   void remove(Component& component);
 
-  // What is added meanwhile waits for the next walk.
+  // Components added during the walk wait for the next one.
   template <class F>
   void walk(F&& visit) {
     tidy();

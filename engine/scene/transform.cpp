@@ -101,7 +101,7 @@ glm::quat Transform::rotation() const {
   return parent ? parent->rotation() * rotation_ : rotation_;
 }
 
-// Under straight parents both triples are the same, and the one that was written is the steadier answer.
+// Under unrotated parents local and world angles are the same, and the triple that was set is more stable.
 static bool turned(const Transform* parent) { return parent && parent->rotation() != glm::quat(1, 0, 0, 0); }
 
 glm::vec3 Transform::euler() const { return turned(above()) ? toEuler(rotation()) : euler_; }
@@ -114,7 +114,7 @@ glm::vec3 Transform::scale() const {
 void Transform::setPosition(const glm::vec3& position) {
   const Transform* parent = above();
   const glm::vec3 local = parent ? parent->toLocal(position) : position;
-  // Below something of size 0, as a pop-up is when it begins, no place leads there: it keeps the one it has.
+  // If the parent's scale is 0, as for a pop-up that begins to open, no position is possible: it stays where it is.
   if (std::isfinite(local.x) && std::isfinite(local.y) && std::isfinite(local.z)) return setLocalPosition(local);
   reportWarning(object_.name() + " cannot be placed: what it hangs on has no size.");
 }
@@ -148,7 +148,7 @@ glm::mat4 Transform::inverse() const { return glm::inverse(matrix()); }
 
 void Transform::changed() {
   ++version_;
-  if (stale_) return;  // then everything below is stale too: a fresh matrix needs those above it
+  if (stale_) return;  // then all children are stale too, since reading their matrix would have updated this one
   stale_ = true;
   for (SceneObject* child : object_.children()) child->transform().changed();
 }

@@ -1,5 +1,5 @@
-// Where an object stands: relative to its parent, and in the world. Left-handed, y up, z forward; positive yaw turns
-// forward to the right. Euler angles are degrees, applied z, x, y.
+// An object's position, rotation and scale, relative to its parent and in the world. Left-handed, y up, z forward;
+// positive yaw turns forward to the right. Euler angles are degrees, applied z, x, y.
 #pragma once
 
 #include <glm/gtc/quaternion.hpp>
@@ -25,12 +25,12 @@ class Transform {
   void setLocalRotation(const glm::quat& rotation);
   void setLocalEuler(const glm::vec3& degrees);
   void setLocalScale(const glm::vec3& scale);
-  void reset();  // as a fresh child
+  void reset();  // the pose of a new child
 
   glm::vec3 position() const { return matrix()[3]; }
   glm::quat rotation() const;
   glm::vec3 euler() const;
-  glm::vec3 scale() const;  // as far as one triple can tell under turned, stretched parents
+  glm::vec3 scale() const;  // approximate under rotated, stretched parents
   void setPosition(const glm::vec3& position);
   void setRotation(const glm::quat& rotation);
   void setEuler(const glm::vec3& degrees);
@@ -44,7 +44,7 @@ class Transform {
   glm::vec3 up() const { return rotation() * glm::vec3(0, 1, 0); }
   glm::vec3 forward() const { return rotation() * glm::vec3(0, 0, 1); }
 
-  uint32_t version() const { return version_; }  // differs once the matrix that was read is no longer right
+  uint32_t version() const { return version_; }  // changes once the matrix last read is outdated
 
  private:
   friend class SceneObject;
@@ -63,7 +63,7 @@ class Transform {
 
 glm::quat fromEuler(const glm::vec3& degrees);
 glm::vec3 toEuler(const glm::quat& rotation);  // each in [0, 360)
-// Looks along `forward` with its head towards `up`; no direction gives no turn.
+// Looks along `forward` with the top towards `up`; a zero direction gives no rotation.
 glm::quat lookRotation(const glm::vec3& forward, const glm::vec3& up = {0, 1, 0});
 
 }  // namespace engine

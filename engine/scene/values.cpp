@@ -28,7 +28,7 @@ static T readVector(AuthoredReader& reader, const Value& from) {
 
 void registerSceneTypes() {
   static bool done = false;
-  if (std::exchange(done, true)) return;  // higher layers may have refined a reader since
+  if (std::exchange(done, true)) return;  // a second call would undo readers that higher layers have replaced
   const AssetDecoder plain = [](const std::string&, std::string bytes) -> std::unique_ptr<Asset> {
     return std::make_unique<TextAsset>(std::move(bytes));
   };

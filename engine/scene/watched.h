@@ -1,4 +1,4 @@
-// An authored field whose component must hear of each change, whoever makes it: code, a template, a clip, a binding.
+// An authored field that tells its component of each change, whether by code, a template, a clip or a binding.
 //
 //   Watched<TextAlign> align{this, TextAlign::Start};   // in the class; a real change calls its onFieldChanged()
 //   watched<&Label::align>("align")                     // in its field table

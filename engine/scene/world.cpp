@@ -101,7 +101,7 @@ void World::redirectRefs(SceneObject& object, uint64_t run) {
       const auto* other = static_cast<Component*>(target);
       return other->object_->copyRun_ == run ? other->copy_ : nullptr;
     }
-    return nullptr;  // an asset
+    return nullptr;  // assets are shared
   };
   for (const auto& component : object.components_) {
     const ComponentType& type = component->type();
@@ -244,7 +244,7 @@ void World::awaitStart(Component& component) {
   pending_.push_back(&component);
 }
 
-// After a dying object was saved: what it missed meanwhile.
+// After an object was moved out of a dying parent: calls the hooks it missed meanwhile.
 void World::settleAll(SceneObject& object) {
   for (size_t i = 0; i < object.components_.size(); ++i) {
     Component& component = *object.components_[i];
@@ -263,21 +263,21 @@ void World::startPending() {
     Component* component = ref.untilBuried();
     if (!component) continue;
     component->pending_ = false;
-    if (!component->on_ || component->gone()) continue;  // comes again when it is switched on, or saved
+    if (!component->on_ || component->gone()) continue;  // again when switched on, or moved out of a dying parent
     component->started_ = true;
     guarded(component->type().name, [&] { component->onStarted(); });
   }
 }
 
 void World::startAllPending() {
-  constexpr int kRounds = 100;  // objects may make others when they start, but not for ever: the rest comes next frame
+  constexpr int kRounds = 100;  // starting objects may create others, but not endlessly: the rest waits a frame
   for (int round = 0; !pending_.empty(); ++round) {
     if (round == kRounds) return reportWarning("Objects that start make new ones without end.");
     startPending();
   }
 }
 
-// As `guarded`, but thousands of times a frame: who it was is only looked up when something goes wrong.
+// Like `guarded`, but called thousands of times a frame: the name is only looked up after an exception.
 template <class F>
 static void tick(const Component& component, F&& hook) {
   try {
@@ -312,7 +312,7 @@ void World::tellAll(void (*call)(Component&)) {
 
 Found<SceneObject> World::find(std::string_view name) const {
   const size_t slash =
-      name.find('/') == name.npos ? name.npos : name.rfind('/');  // forwards it is quicker, mostly none
+      name.find('/') == name.npos ? name.npos : name.rfind('/');  // a forward search is faster, and mostly fails
   const detail::NameEntry* entry = detail::findName(slash == std::string_view::npos ? name : name.substr(slash + 1));
   for (SceneObject* object = entry ? entry->first : nullptr; object; object = object->nextNamesake_) {
     if (!object->active_ || object->gone()) continue;

@@ -1,12 +1,11 @@
 // All objects of the running game, and what happens to them when:
 //
-//   makeObject, copy   hooks `created` (parents first) and `enabled` run inside the call; `started` waits for the
-//   frame,
-//                      so callers can still set fields
-//   destroy            Refs answer "gone" at once; the object keeps its place and stays reachable until the end of the
-//                      frame, where `disabled` and `destroyed` run. A child moved out before that lives on.
+//   makeObject, copy   `onCreated` (parents first) and `onEnabled` run inside the call; `onStarted` waits for the
+//                      frame, so callers can still set fields
+//   destroy            Refs are empty at once; the object keeps its place and stays reachable until the end of the
+//                      frame, when `onDisabled` and `onDestroyed` run. A child moved out before that lives on.
 //
-// Memory is freed only between frames, so a hook may end its own object.
+// Memory is freed only between frames, so a hook may destroy its own object.
 #pragma once
 
 #include <memory>
@@ -31,13 +30,13 @@ class World {
   static World& current();  // throws when no game runs
 
   SceneObject& make(std::string_view name, SceneObject* parent = nullptr);
-  // Also of a living object: it copies the authored fields. References inside the original point into the copy.
+  // Also copies living objects: their authored fields. References inside the original point into the copy.
   SceneObject& copy(const SceneObject& original, SceneObject* parent = nullptr, Attach how = Attach::AsIs);
   void destroy(SceneObject& object);
   void destroy(Component& component);
   void destroyNow(SceneObject& object);  // its last hooks run inside the call
 
-  // The object of that name among the active ones, the oldest first; "Panel/Icon" asks for the end of its path.
+  // The oldest active object of that name; "Panel/Icon" matches the end of its path.
   Found<SceneObject> find(std::string_view name) const;
   std::span<SceneObject* const> roots() const { return roots_; }
   template <class T>
@@ -64,11 +63,11 @@ class World {
   void startAllPending();  // and those that come meanwhile, until none is left
   void update();
   void lateUpdate();
-  void bury();                             // ends what was destroyed, until none is left
-  void tellAll(void (*call)(Component&));  // pause and quit, also to what is inactive
+  void bury();                             // removes destroyed objects, until none is left
+  void tellAll(void (*call)(Component&));  // for pause and quit; includes inactive components
   void endAll(bool persistentToo);
 
-  // For templates: an object outside of the scene whose hooks never run. Whoever makes one frees it with `forget`.
+  // For templates: creates an object outside the scene whose hooks never run. The caller must free it with `forget`.
   static SceneObject& makeTemplate(std::string_view name, SceneObject* parent = nullptr);
   static SceneObject& copyIntoTemplate(const SceneObject& original, SceneObject* parent);
   static void forget(SceneObject& original);
@@ -85,7 +84,7 @@ class World {
     activate({&one, 1}, fresh);
   }
   void create(Component& component);
-  void settle(Component& component);  // calls `enabled` or `disabled` where the flags have changed
+  void settle(Component& component);  // calls `onEnabled` or `onDisabled` if the flags have changed
   void settleAll(SceneObject& object);
   void awaitStart(Component& component);
   static SceneObject& cloneTree(const SceneObject& original, bool dormant, uint64_t run);
@@ -99,7 +98,7 @@ class World {
 
   std::vector<SceneObject*> roots_;
   size_t count_ = 0;
-  int scene_ = 0;  // where new roots belong
+  int scene_ = 0;  // the scene that new root objects belong to
   TickList updates_{false}, lateUpdates_{true};
   std::vector<Ref<Component>> pending_;
   std::vector<SceneObject*> doomed_;
@@ -109,14 +108,14 @@ class World {
   bool entryGone_ = false;
 };
 
-// The calls that game code uses.
+// Functions for game code.
 inline SceneObject& makeObject(std::string_view name, SceneObject* parent = nullptr) {
   return World::current().make(name, parent);
 }
 inline SceneObject& copy(const SceneObject& original, SceneObject* parent = nullptr, Attach how = Attach::AsIs) {
   return World::current().copy(original, parent, how);
 }
-// Destroying what is gone already, or nothing, is harmless.
+// Does nothing if the object is gone already, or null.
 void destroy(const Ref<SceneObject>& object);
 void destroy(const Ref<Component>& component);
 void destroyNow(const Ref<SceneObject>& object);

@@ -17,7 +17,7 @@ static std::vector<int16_t> unpacked(const std::shared_ptr<const std::string>& b
 
 base::Task<> AudioClip::unpack() const {
   const Ref<const AudioClip> self(this);
-  // By hand: a task keeps its result for whoever else may ask, so taking it would copy megabytes between two frames.
+  // Passed by pointer: the task would keep its result, so taking it would copy megabytes between two frames.
   const auto samples = std::make_shared<std::vector<int16_t>>();
   const auto unpacking =
       base::Pool::run([samples, bytes = bytes_, format = format_] { *samples = unpacked(bytes, format); });

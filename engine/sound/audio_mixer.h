@@ -23,7 +23,7 @@ class AudioMixer final : public Asset {
   };
   struct Snapshot {
     std::string name;
-    base::OrderedMap<std::string, float> volumes;  // groups that are left out go back to their own
+    base::OrderedMap<std::string, float> volumes;  // groups not listed return to their own volume
   };
 
   std::vector<Group> groups;
@@ -32,7 +32,7 @@ class AudioMixer final : public Asset {
   int findGroup(std::string_view name) const;  // the first of that name; -1: none
   // Reached over the seconds; an unknown name changes nothing.
   void transitionTo(std::string_view snapshot, float seconds);
-  float gain(int group) const;  // with all groups around it
+  float gain(int group) const;  // including its parent groups
 
   void onLoaded() override;
   void advance(float seconds);
@@ -46,7 +46,7 @@ class AudioMixer final : public Asset {
   float passed_ = 0, time_ = 0;
 };
 
-// A voice's way out. Without a mixer it goes straight to the ears.
+// The mixer group that a voice plays through. Without one it plays at full volume.
 struct AudioOutlet {
   Ref<AudioMixer> mixer;
   int group = -1;

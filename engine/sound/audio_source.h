@@ -33,16 +33,16 @@ class AudioSource : public Component {
   friend void playSounds(float seconds);
   void advance(float seconds);
   friend Active<AudioSource>;
-  int place_ = -1;  // among those that play
+  int place_ = -1;  // index among the playing ones
   bool playing_ = false, fresh_ = false;
   float time_ = 0;
   uint32_t take_ = 0;
 };
 
-// What is heard in a frame, for whoever sends it to the speakers.
+// What a voice plays in a frame, for the sound output.
 struct VoiceState {
   uint64_t id;    // of the source
-  uint32_t take;  // differs when it was started or moved anew
+  uint32_t take;  // changes when it was restarted or moved
   const AudioClip* clip;
   float time, gain, pitch;
   bool loop;
@@ -51,10 +51,10 @@ struct VoiceState {
 class SoundOutput {
  public:
   virtual ~SoundOutput() = default;
-  virtual void play(std::span<const VoiceState> voices) = 0;  // once a frame; who is missing falls silent
+  virtual void play(std::span<const VoiceState> voices) = 0;  // called once a frame; voices no longer listed stop
   virtual void pause(bool paused) = 0;
 };
-void setSoundOutput(SoundOutput* output);  // none: silence
+void setSoundOutput(SoundOutput* output);  // null: silence
 
 // Moves all voices on and hands them to the output. Real time: a stopped game still has its music.
 void playSounds(float seconds);

@@ -87,7 +87,7 @@ class VorbisDecoder final : public SoundDecoder {
       int section = 0;
       const long got =
           ov_read(&file_, reinterpret_cast<char*>(to) + done * size, (frames - done) * size, 0, 2, 1, &section);
-      if (got == OV_HOLE) continue;  // a damaged page: the sound goes on behind it
+      if (got == OV_HOLE) continue;  // damaged page: continue after it
       if (got <= 0) break;
       done += static_cast<int>(got) / size;
     }

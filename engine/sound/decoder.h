@@ -24,7 +24,7 @@ class SoundDecoder {
   SoundFormat format_;
 };
 
-// Reads from `bytes` for as long as it lives. Throws BadFormat.
+// The decoder keeps `bytes` alive. Throws BadFormat.
 std::unique_ptr<SoundDecoder> decodeSound(std::shared_ptr<const std::string> bytes);
 
 }  // namespace engine

@@ -1,5 +1,5 @@
 #pragma once
 
 namespace engine {
-void registerSoundTypes();  // so that templates can name them
+void registerSoundTypes();  // call it before templates use them
 }

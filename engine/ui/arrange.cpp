@@ -33,7 +33,7 @@ Wish wishAcross(const Line& line, std::span<const Wish> children, int axis) {
 void shareAlong(const Line& line, std::span<const Wish> children, float room, int axis, std::vector<Slot>& out) {
   out.clear();
   const Wish all = wishAlong(line, children, axis);
-  // Between least and liked everybody gets the same part of the way; beyond that the stretching ones share the rest.
+  // Below the preferred size, all children shrink in proportion; above it, the stretching ones share the rest.
   const float way = all.liked > all.least ? std::clamp((room - all.least) / (all.liked - all.least), 0.0f, 1.0f) : 1.0f;
   const float rest = std::max(0.0f, room - all.liked);
   float pen = line.padding.before(axis);
@@ -47,7 +47,7 @@ void shareAlong(const Line& line, std::span<const Wish> children, float room, in
       out.push_back({pen, size + more});
       pen += size + more + line.spacing;
     } else {
-      // A child of a fixed size stands in the middle of its share.
+      // A child with a fixed size is aligned within its share.
       const float share = line.spreadsChildren ? more : 0;
       out.push_back({pen + share * line.align, size});
       pen += size + share + line.spacing;

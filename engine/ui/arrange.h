@@ -1,4 +1,4 @@
-// How rows, columns and grids share out their room. Pure numbers: the layout groups feed them and place their children.
+// How rows, columns and grids divide their space. Numbers only: the layout groups call this and place their children.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -10,7 +10,7 @@ namespace engine {
 // What something wants along one axis.
 struct Wish {
   float least = 0, liked = 0;
-  float stretch = 0;  // its share of what is left over
+  float stretch = 0;  // its share of the remaining space
 };
 
 struct Padding {
@@ -23,9 +23,9 @@ struct Padding {
 struct Line {
   Padding padding;
   float spacing = 0;
-  bool sizesChildren = true;     // else they keep the size they have
+  bool sizesChildren = true;     // false: they keep their own size
   bool spreadsChildren = false;  // they share what is left over even without a wish
-  float align = 0;               // where the content stands in room that nobody takes: 0 begin, 0.5 middle, 1 end
+  float align = 0;               // alignment of the content in unused space: 0 start, 0.5 middle, 1 end
 };
 
 struct Slot {
@@ -35,7 +35,7 @@ struct Slot {
 // What the whole line wants along its own axis, and across it.
 Wish wishAlong(const Line& line, std::span<const Wish> children, int axis);
 Wish wishAcross(const Line& line, std::span<const Wish> children, int axis);
-// Where the children go. Along the line they follow each other; across it each has the whole room.
+// Computes the children's places. Along the line they follow each other; across it each gets the full size.
 void shareAlong(const Line& line, std::span<const Wish> children, float room, int axis, std::vector<Slot>& out);
 void shareAcross(const Line& line, std::span<const Wish> children, float room, int axis, std::vector<Slot>& out);
 

@@ -44,8 +44,8 @@ struct Roles {
   }
 };
 
-// Models and particles among panels keep their place there and get the light of the interface; whoever puts one there
-// need not think of it.
+// Models and particles in panels are drawn in panel order with the interface's light; a copy of their material does
+// this, so that authors need not set it.
 const Material* litForInterface(const Material* material, bool faded) {
   constexpr std::string_view kLook = "_VARIANT_UI", kFade = "_VARIANT_FADE";
   if (!material || material->shader().stage == Stage::Overlay) return material;
@@ -78,7 +78,7 @@ std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& text
   using Key = std::tuple<const Texture*, const Material*, std::string_view>;
   static std::map<Key, std::weak_ptr<Material>> known;
   std::weak_ptr<Material>& place = known[{texture.get(), own.get(), shader}];
-  // A material of one's own may bring its picture along.
+  // A custom material may have its own texture.
   const std::shared_ptr<Texture>& shown = texture ? texture : own ? own->mainTexture() : whiteTexture();
   if (auto found = place.lock(); found && found->mainTexture() == shown) return found;
   std::erase_if(known, [&](const auto& entry) { return &entry.second != &place && entry.second.expired(); });
@@ -142,7 +142,7 @@ void Canvas::addTo(Frame& frame) {
   clips_.clear();
   walk(object(), {}, frame);
   close(frame);
-  // Those that are no longer needed keep nothing alive.
+  // Frees surplus batches, as they keep textures and materials alive.
   while (batches_.size() > used_ + 4) batches_.pop_back();
 }
 
@@ -162,8 +162,8 @@ void Canvas::walk(SceneObject& object, Around around, Frame& frame) {
   for (size_t i = 0; i < object.children().size(); ++i) walk(*object.children()[i], around, frame);
 }
 
-// Whether a list is scrolled so far that nothing of this can show. Shadows, and words too many for their rectangle,
-// reach over it; single lines do so to the sides, any distance.
+// Whether a graphic is scrolled completely out of a list. The margin is for shadows and for text too long for its
+// rectangle. Only vertical scrolling counts, since single lines may extend sideways by any distance.
 static bool isScrolledAway(const Graphic& graphic, const glm::vec4& clip) {
   constexpr float kReach = 200;
   if (clip.y <= -1e9f) return false;
@@ -179,7 +179,7 @@ void Canvas::add(Graphic& graphic, const Around& around, Frame& frame) {
   if (painter.empty()) return;
   const size_t parts = std::max<size_t>(painter.parts.size(), 1);
   for (size_t i = 0; i < parts; ++i) {
-    // What lies before the first picture needs no texture and belongs to it.
+    // Vertices before the first textured part need no texture, so they are added to it.
     const size_t first = i ? painter.parts[i].first : 0;
     const size_t end = i + 1 < painter.parts.size() ? painter.parts[i + 1].first : painter.vertices.size();
     const std::shared_ptr<Texture> texture = painter.parts.empty() ? nullptr : painter.parts[i].texture;
@@ -246,8 +246,8 @@ void Canvas::close(Frame& frame) {
 }
 
 void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
-  // On a layer of its own it hangs here but stands in another camera's world. Most templates name no layer: those are
-  // ours.
+  // A model with a layer of its own belongs to another camera's world, and is only attached here. The default layer
+  // counts as the canvas's own.
   const int layer = dynamic_cast<Component&>(model).object().layer();
   const Camera* seen = camera();
   if (seen && layer != Layer::Board && !seen->draws(layer)) return;
@@ -267,7 +267,7 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
     frame.items[i].order = next_;
     frame.items[i].clip = &clip;
   }
-  models_ = true;  // those that follow without a panel between them hide each other as they stand
+  models_ = true;  // models that follow without a panel in between share one depth range
 }
 
 // ---- touching -----------------------------------------------------------------------------------------------------

@@ -14,10 +14,10 @@ class Camera;
 
 class Canvas : public Component, public Visible {
  public:
-  static constexpr int kUpdateOrder = UpdateOrder::Entry - 10;  // sizes are right before anybody reads them
+  static constexpr int kUpdateOrder = UpdateOrder::Entry - 10;  // early, so that others read correct sizes
 
-  int order = 0;                    // of several canvases, higher ones lie on top
-  glm::vec2 design{800, 1422.22f};  // at least this is seen; zero: one unit a pixel
+  int order = 0;                    // canvases with a higher order are on top
+  glm::vec2 design{800, 1422.22f};  // the minimum area that is visible; zero: one unit per pixel
   float unitsPerPixel() const;
   Camera* camera() const;  // the first that draws its layer
   static Active<Canvas>& all();
@@ -32,7 +32,7 @@ class Canvas : public Component, public Visible {
   void addTo(Frame& frame) override;
   bool claimsOthers() const override { return true; }
 
-  // What the last picture took, for tests and tools.
+  // Batches rebuilt for the last frame, for tests and tools.
   int rebuilt() const { return rebuilt_; }
 
  private:
@@ -54,7 +54,7 @@ class Canvas : public Component, public Visible {
     Mesh mesh;
     size_t size = 0;
   };
-  struct Around {  // what holds for a subtree
+  struct Around {  // settings that apply to a subtree
     float opacity = 1;
     glm::vec4 clip{-1e9f, -1e9f, 1e9f, 1e9f};
   };
@@ -65,17 +65,17 @@ class Canvas : public Component, public Visible {
   void addModel(Visible& model, const Around& around, Frame& frame);
   void close(Frame& frame);
 
-  std::deque<Batch> batches_;  // kept from picture to picture; meshes do not move
+  std::deque<Batch> batches_;  // reused between frames; a deque, so that the meshes do not move
   std::deque<glm::vec4> clips_;
   size_t used_ = 0;
-  bool open_ = false, models_ = false;  // a batch, or models, are the last that came
+  bool open_ = false, models_ = false;  // whether a batch, or models, were added last
   int rebuilt_ = 0, next_ = 0;
 };
 
 // The camera that shows an object: that of the canvas above it, else the one that draws its layer.
 Camera* cameraOf(const SceneObject& object);
 
-// A material that shows this texture, and letters. Shared by everybody who asks for the same.
+// A material for this texture, and for letters. Shared by all callers with the same arguments.
 std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture,
                                             const std::shared_ptr<Material>& own,
                                             std::string_view shader = "Interface");

@@ -36,7 +36,7 @@ void Tail::paint(Painter& painter, const Box& box) {
   const auto wedge = [&](float drop, const Color& color) {
     const glm::vec2 tip{box.centre().x, box.low.y + card.edgeHeight - drop};
     const glm::vec2 left{box.low.x, box.high.y - drop}, right{box.high.x, box.high.y - drop};
-    // Four corners: the tip is a little blunt, as if cut with scissors.
+    // Four corners, as the tip is slightly blunt.
     const glm::vec2 corners[4] = {tip - glm::vec2(1.2f, 0), left, right, tip + glm::vec2(1.2f, 0)};
     painter.corners(corners, color);
   };

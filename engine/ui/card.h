@@ -33,7 +33,7 @@ class Tail : public Graphic {
   void paint(Painter& painter, const Box& box) override;
 };
 
-// What lies around its rectangle: a frame, or with no width the dark around a hole of light.
+// Draws the area around its rectangle: a frame, or with width 0 everything outside, as for a spotlight.
 class Surround : public Graphic {
  public:
   Watched<float> radius{this, 28}, width{this, 0};

@@ -11,10 +11,10 @@ namespace {
 
 constexpr float kNarrow = 2;  // units: cuts closer than that are one
 
-// Where on the gradient a place lies: a plane over the graphic.
+// Maps a position on the graphic to the gradient.
 struct Course {
   glm::vec2 slope{0};
-  float start = 0, length = 0;  // units over which the whole of what is seen runs
+  float start = 0, length = 0;  // length: of the gradient's visible part, in units
   float at(const glm::vec3& place) const { return glm::dot(slope, glm::vec2(place)) + start; }
 };
 
@@ -66,7 +66,7 @@ void GradientMeshEffect::change(Painter& painter) {
   }
   const glm::vec2 size = high - low;
   const glm::vec2 way(type == Type::Vertical ? 0 : 1, type == Type::Horizontal ? 0 : -1);
-  const float beside = (1 - 1 / zoom) * 0.5f;  // that is not seen, on each side
+  const float beside = (1 - 1 / zoom) * 0.5f;  // the hidden share of the gradient on each side
   Course course;
   course.length = glm::dot(size, glm::abs(way)) * zoom;
   if (!(course.length > 0) || !std::isfinite(beside)) return;

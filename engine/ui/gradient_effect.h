@@ -16,9 +16,9 @@ class GradientMeshEffect final : public Component, public PaintEffect {
  public:
   enum class Type : int32_t { Horizontal, Vertical, Diagonal };  // from the left, from the top, from the upper left
   Watched<Type> type{this, Type::Horizontal};
-  Watched<bool> modifyVertices{this, true};  // cuts; without it only the corners have the gradient's colours
-  Watched<float> offset{this, 0};            // moves it along, in parts of its length
-  Watched<float> zoom{this, 1};              // 2 shows its middle half
+  Watched<bool> modifyVertices{this, true};  // cuts shapes at the keys; off: colours only existing vertices
+  Watched<float> offset{this, 0};            // shifts the gradient, as a share of its length
+  Watched<float> zoom{this, 1};              // 2 shows the middle half of the gradient
   Watched<Gradient> gradient{this, Gradient{{{0, {0, 0, 0}}, {1, {1, 1, 1}}}, {}}};
 
   void change(Painter& painter) override;

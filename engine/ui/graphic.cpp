@@ -52,7 +52,8 @@ const Painter& Graphic::painted() {
       painter_.clear();  // one that fails must not take the others along
     if (leftOut != Letters::all().leftOut()) {
       stale_ = true;
-      // A title comes a picture later rather than with holes; words that change meanwhile do not blink.
+      // If letters are missing, new text appears one frame later rather than with gaps; changing text keeps what it
+      // has.
       if (appears && !Letters::all().full()) painter_.clear();
     }
     ++version_;
@@ -68,7 +69,7 @@ void Graphic::onEnabled() {
 void Graphic::onDisabled() { hide(); }
 
 void Graphic::addTo(Frame& frame) {
-  if (object().above<Canvas>()) return;  // it shows what can be seen of us
+  if (object().above<Canvas>()) return;  // then the canvas draws it
   const Painter& painter = painted();
   if (!standing_ || standing_->version != version_) {
     standing_ = std::make_shared<Standing>();
@@ -115,7 +116,7 @@ void Graphic::fade(const Color& color, float seconds, bool alsoAlpha) {
 
 }  // namespace engine
 
-// `ownColor` also goes over to copies; it may be none.
+// `ownColor` is for copying; it may be empty.
 CITY_TABLE_OF(engine, Graphic, prop<&T::color, &T::setColor>("color"), field<&T::color_>("ownColor"),
               field<&T::touchTarget>("touchTarget"));
 CITY_TABLE_OF(engine, NonDrawingGraphic);

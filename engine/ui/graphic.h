@@ -1,6 +1,6 @@
-// What is seen of the interface. A graphic paints itself into its rectangle when something about it changed; the canvas
-// keeps the result and puts it into place. An object has one graphic at most. Below no canvas it stands in the world by
-// itself, as a sign on a roof does.
+// A visible piece of the interface. A graphic paints itself into its rectangle when something about it changed; the
+// canvas keeps the result and places it. An object has at most one graphic. Without a canvas above it, it is drawn in
+// the world by itself, such as a sign on a roof.
 #pragma once
 
 #include "base/data/field_table.h"
@@ -11,8 +11,8 @@
 
 namespace engine {
 
-// Rewrites what the graphic of its object has painted: gradients, for instance. A triangle is a rectangle whose last
-// two corners are one.
+// Changes what the graphic of its object has painted, such as a gradient. Triangles are rectangles whose last two
+// corners are equal.
 class PaintEffect {
  public:
   virtual ~PaintEffect() = default;
@@ -25,18 +25,18 @@ class Graphic : public Component, public RectFollower, public Visible {
   void setColor(const Color& color);
   float alpha() const { return color().a; }
   void setAlpha(float alpha) { setColor(color().withAlpha(alpha)); }
-  // To another colour in so many real seconds: also while the game stands still.
+  // Fades to another colour in real time, so also while the game is paused.
   void fade(const Color& color, float seconds, bool alsoAlpha = true);
 
   bool touchTarget = false;            // takes touches, within its rectangle
-  std::shared_ptr<Material> material;  // of its own; none: the common one. It is shared, never changed
+  std::shared_ptr<Material> material;  // its own material; null: the common one. Shared, so do not change it
 
   Rect& rect() const;  // added when missing
-  void repaint();      // at the next picture
+  void repaint();      // before the next frame is drawn
 
   // For the canvas.
   const Painter& painted();
-  uint32_t version() const { return version_; }  // changes with every painting
+  uint32_t version() const { return version_; }  // changes each time it is painted
 
   void onEnabled() override;
   void onDisabled() override;
@@ -46,7 +46,7 @@ class Graphic : public Component, public RectFollower, public Visible {
 
  protected:
   virtual void paint(Painter& painter, const Box& box) = 0;
-  virtual Color plainColor() const { return {}; }  // while none is set
+  virtual Color plainColor() const { return {}; }  // used while no colour is set
 
  private:
   friend struct base::Fields<Graphic>;
@@ -58,9 +58,9 @@ class Graphic : public Component, public RectFollower, public Visible {
   uint32_t version_ = 0, letters_ = 0;
   bool stale_ = true;
   mutable Ref<Rect> rect_;
-  struct Standing;  // what it needs in the world
+  struct Standing;  // its mesh and values when drawn in the world
   std::shared_ptr<Standing> standing_;
-  int fades_ = 0;  // the newest ends the others
+  int fades_ = 0;  // number of the latest fade, which ends earlier ones
 };
 
 // Takes touches and shows nothing.

@@ -35,7 +35,7 @@ const ShapedText& Label::shaped() {
   return *shaped_;
 }
 
-// An interface that runs from right to left has names in Latin letters begin there, too.
+// In a mirrored interface, names in Latin letters are right-aligned too.
 TextAlign Label::side() const {
   if (!interfaceMirrored()) return align;
   return align == TextAlign::Start ? TextAlign::Right : align == TextAlign::End ? TextAlign::Left : *align;
@@ -62,11 +62,12 @@ void Label::arrange(const Box& box) {
     };
     while (now > least && !fits(now)) now = std::max(*least, now * 0.95f);
   }
-  // One line is aligned in the rectangle as well, though it may reach over it.
+  // A single line is also aligned if it is wider than the rectangle.
   const TextAlign to = side();
   float width = wraps ? room.x : std::max(room.x, shaped().width() * now);
   if (wraps && !stops_) {
-    // Lines share the words evenly: none is left with a single one. What is being typed stays where it is.
+    // Finds the narrowest width with the same number of lines, so that no line has just one word. Not while typing, as
+    // the text would jump.
     const auto high = [&](float of) { return shaped().measure(frame(of, now)).y; };
     const float whole = high(width);
     float narrow = std::max(width * 0.5f, shaped().longestWord() * now);

@@ -19,16 +19,16 @@ class Label : public Graphic, public Wishes {
 
   Watched<std::string> font{this};  // empty: the style's
   Watched<TextAlign> align{this, TextAlign::Start};
-  Watched<float> rise{this, 0.5f};  // where the text stands in a higher rectangle: 0 below, 1 at the top
+  Watched<float> rise{this, 0.5f};  // vertical alignment: 0 bottom, 1 top
   Watched<bool> wraps{this, true};
   Watched<bool> rich{this, true};  // takes markup
-  Watched<float> least{this};      // shrinks down to this size to fit its rectangle; 0: never
+  Watched<float> least{this};      // minimum size when shrinking to fit the rectangle; 0: does not shrink
 
   // The link under a point of the screen, as it is written in the text.
   std::optional<std::string> linkAt(const glm::vec2& screenPoint) const;
   // In the space of its rectangle, for cursors and selections.
   const PlacedText& placed();
-  glm::vec2 origin();  // where the text begins, above left
+  glm::vec2 origin();  // the text's upper left corner
   void wantStops(bool on);
 
   Wish wish(int axis) override;

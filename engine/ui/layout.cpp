@@ -16,7 +16,8 @@ std::vector<Ref<SceneObject>>& marked() {
 }
 bool arranging = false;
 
-// What sizes its own rectangle comes before what fills that with children, however they stand in the file.
+// Components that size their own rectangle run before those that place children in it, whatever their order in the
+// file.
 template <class F>
 void eachArranger(SceneObject& object, F&& call) {
   for (const bool children : {false, true}) {
@@ -77,7 +78,7 @@ Wish wishOf(const SceneObject& object, int axis, const Wish& otherwise) {
 
 void markLayout(SceneObject& object) {
   if (arranging) return;
-  // The topmost group of an unbroken chain decides for all below it.
+  // The topmost of directly nested groups lays out all below it.
   SceneObject* root = arranges(object, false) ? &object : nullptr;
   for (SceneObject* above = object.parent(); above && arranges(*above, true); above = above->parent()) root = above;
   if (root && std::find(marked().begin(), marked().end(), Ref<SceneObject>(root)) == marked().end())
@@ -101,7 +102,7 @@ void runLayout() {
   std::vector<Ref<SceneObject>> roots;
   roots.swap(marked());
   std::erase_if(roots, [](const Ref<SceneObject>& root) { return !root; });
-  // What lies further out goes first; what it has just placed needs no second turn.
+  // Outermost first; anything below one that was laid out is skipped.
   std::stable_sort(roots.begin(), roots.end(),
                    [](const auto& a, const auto& b) { return depthOf(a.get()) < depthOf(b.get()); });
   for (size_t i = 0; i < roots.size(); ++i) {

@@ -16,21 +16,21 @@ class Wishes {
  public:
   virtual ~Wishes() = default;
   virtual Wish wish(int axis) = 0;
-  virtual int rank() const { return 0; }  // of several on one object, the highest speaks
+  virtual int rank() const { return 0; }  // if an object has several, the highest rank decides
 };
 
 // What sets sizes and places: of its children, or of itself.
 class Arranges {
  public:
   virtual ~Arranges() = default;
-  virtual void measure(int axis) = 0;  // children are measured already
-  virtual void place(int axis) = 0;    // its own rectangle is placed already
+  virtual void measure(int axis) = 0;  // called after its children were measured
+  virtual void place(int axis) = 0;    // called after its own rectangle was placed
   virtual bool placesChildren() const { return true; }
 };
 
 Wish wishOf(const SceneObject& object, int axis, const Wish& otherwise = {});
 
-// Something under this object wants another size: the groups concerned get their turn at the end of the frame.
+// Call when something under this object wants another size: its groups are laid out at the end of the frame.
 void markLayout(SceneObject& object);
 void wishChanged(Component& component);
 void layoutNow(SceneObject& object);  // this subtree, at once

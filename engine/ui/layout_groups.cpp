@@ -27,7 +27,7 @@ std::vector<Wish> LineLayout::wishes(int axis, const std::vector<Rect*>& childre
   std::vector<Wish> out;
   for (const Rect* child : children) {
     const float now = child->size()[axis];
-    // Who has no wish is glad with its size, but can be made smaller.
+    // Without a preferred size, a child keeps its current one, but may shrink.
     out.push_back(sizes ? wishOf(child->object(), axis, {0, now, 0}) : Wish{now, now, 0});
   }
   return out;
@@ -84,7 +84,7 @@ void GridLayout::place(int axis) {
 }
 
 Wish LayoutWish::wish(int axis) {
-  // What it does not say comes from what the object shows.
+  // Values not set here come from the object's other components.
   Wish out;
   for (const auto& component : object().components()) {
     auto* other = component->active() ? detail::cast<Wishes>(*component) : nullptr;

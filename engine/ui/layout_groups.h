@@ -1,4 +1,4 @@
-// Rows, columns and grids, and what tells them about a child.
+// Rows, columns and grids, and components that describe a child to them.
 #pragma once
 
 #include "base/data/field_table.h"
@@ -12,11 +12,11 @@ namespace engine {
 class LayoutGroup : public Component, public Arranges, public Wishes, public RectFollower {
  public:
   Watched<Padding> padding{this};
-  Watched<glm::vec2> align{this, glm::vec2(0)};  // of what is smaller than its room: 0 left or top, 1 right or bottom
+  Watched<glm::vec2> align{this, glm::vec2(0)};  // alignment of smaller content: 0 left or top, 1 right or bottom
 
   void rebuild() { markLayout(object()); }
   void onFieldChanged() override { rebuild(); }
-  int rank() const override { return 1; }  // a picture behind a group does not decide about its size
+  int rank() const override { return 1; }  // outranks a picture on the same object
   Wish wish(int axis) override { return wish_[axis]; }
 
   void onEnabled() override { rebuild(); }
@@ -25,7 +25,7 @@ class LayoutGroup : public Component, public Arranges, public Wishes, public Rec
   void onResized() override { rebuild(); }
 
  protected:
-  std::vector<Rect*> children() const;  // those that take part
+  std::vector<Rect*> children() const;  // without ignored and inactive ones
   Wish wish_[2];
 };
 
@@ -34,8 +34,8 @@ class LineLayout : public LayoutGroup {
  public:
   Watched<bool> vertical{this};
   Watched<float> spacing{this};
-  Watched<bool> sizesWidth{this, true}, sizesHeight{this, true};  // else children keep the size they have
-  Watched<bool> spreadsWidth{this}, spreadsHeight{this};          // children share what is left over
+  Watched<bool> sizesWidth{this, true}, sizesHeight{this, true};  // false: children keep their own size
+  Watched<bool> spreadsWidth{this}, spreadsHeight{this};          // children share the remaining space
 
   void measure(int axis) override { measureAs(axis, vertical); }
   void place(int axis) override { placeAs(axis, vertical); }
@@ -63,7 +63,7 @@ class GridLayout : public LayoutGroup {
   int columnsFor(float width, int count) const;
 };
 
-// Says what an object wants, whatever it shows; negative numbers say nothing.
+// Sets the size that an object wants, overriding its content; negative values are ignored.
 class LayoutWish : public Component, public Wishes {
  public:
   Watched<glm::vec2> least{this, glm::vec2(-1)}, liked{this, glm::vec2(-1)}, stretch{this, glm::vec2(-1)};
@@ -74,11 +74,11 @@ class LayoutWish : public Component, public Wishes {
   void onFieldChanged() override { wishChanged(*this); }
 };
 
-// Gives its own rectangle the size that its content wants.
+// Sizes its own rectangle to fit the content.
 class FitSize : public Component, public Arranges {
  public:
   Watched<bool> width{this}, height{this, true};
-  Watched<float> widest{this};  // 0: as wide as it likes
+  Watched<float> widest{this};  // 0: no limit
   void measure(int) override {}
   void place(int axis) override;
   bool placesChildren() const override { return false; }

@@ -1,4 +1,4 @@
-// What holds for everything below an object of the interface.
+// Components that affect all graphics below their object.
 #pragma once
 
 #include "base/data/field_table.h"
@@ -11,7 +11,7 @@ namespace engine {
 class OpacityGroup : public Component {
  public:
   float alpha = 1;
-  bool takesTouches = true;  // false: touches go through everything below
+  bool takesTouches = true;  // false: nothing below it takes touches
 };
 
 // Shows only what lies inside its rectangle, which should not be turned.

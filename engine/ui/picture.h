@@ -14,11 +14,11 @@ class Picture : public Graphic, public Wishes {
   Watched<std::string> sprite{this};  // by name, as templates write it
   Watched<FillKind> fill{this, FillKind::Whole};
   Watched<bool> reversed{this};
-  Watched<bool> keepsShape{this, true};  // as large as fits; ignored for sprites with borders
+  Watched<bool> keepsShape{this, true};  // keeps the sprite's proportions; ignored for sprites with borders
 
   void setSprite(const std::string& name) { sprite = name; }
-  void setSprite(const Sprite& sprite);  // made by code: a camera's picture, a download; until a name is set
-  const Sprite* shown() const;           // none while nothing is set
+  void setSprite(const Sprite& sprite);  // for a camera's picture or a download; replaced when a name is set
+  const Sprite* shown() const;           // null if none is set
   float amount() const { return amount_; }
   void setAmount(float amount);
 

@@ -32,7 +32,7 @@ void Rect::refresh(bool moves) {
   const bool grew = !settled_ || size != size_;
   settled_ = true;
   size_ = size;
-  // Whoever moves the transform moves the rectangle; so only what the anchors do is added here.
+  // The transform may also be moved directly, so only the change caused by the anchors is added.
   if (moves) transform().setLocalPosition(transform().localPosition() + glm::vec3(reference - reference_, 0));
   reference_ = reference;
   if (grew) changed();
@@ -179,7 +179,7 @@ std::optional<glm::vec2> screenToRect(const Rect& rect, const glm::vec2& screenP
 
 }  // namespace engine
 
-// `ownPivot` also goes over to copies.
+// `ownPivot` is for copying.
 CITY_TABLE_OF(engine, Rect, prop<&T::anchorMin, &T::setAnchorMin>("anchorMin"),
               prop<&T::anchorMax, &T::setAnchorMax>("anchorMax"), prop<&T::pivot, &T::setPivot>("ownPivot"),
               prop<&T::sizeDelta, &T::setSizeDelta>("size"),

@@ -1,10 +1,10 @@
-// Where a piece of the interface lies in the rectangle above it. Its corners hang on the anchors, which are parts of
-// that rectangle (0 to 1); everything is right whenever it is read, also in the middle of an update.
+// Places a piece of the interface within its parent's rectangle. Its corners are attached to the anchors, which are
+// shares of that rectangle (0 to 1); all values are correct whenever they are read, even in the middle of an update.
 //
 //   "Rect": {"anchors": "top left", "place": [20, -20], "size": [440, 104]}       measured from that corner
 //   "Rect": {"anchors": "fill", "inset": [20, 100, 20, 40]}                       left, bottom, right, top
 //
-// `anchors` also sets the pivot and takes the size back to nothing, so it stands first.
+// `anchors` also sets the pivot and resets the size to 0, so write it first.
 #pragma once
 
 #include <array>
@@ -19,11 +19,11 @@
 
 namespace engine {
 
-// For languages that run from right to left: templates that are read from then on lie the other way round, rows begin
-// at the right, and bars fill from there.
+// For right-to-left languages: templates read after this call are mirrored, rows begin at the right, and bars fill from
+// there.
 void mirrorInterface(bool on);
 bool interfaceMirrored();
-// 1, or -1 where lines run to the left: what lies or moves along them is multiplied by it.
+// 1, or -1 if lines run to the left. Multiply horizontal offsets and movements along the line by it.
 inline float ahead() { return interfaceMirrored() ? -1.0f : 1.0f; }
 
 class Rect final : public Component {
@@ -31,7 +31,7 @@ class Rect final : public Component {
   const glm::vec2& anchorMin() const { return anchorMin_; }
   const glm::vec2& anchorMax() const { return anchorMax_; }
   const glm::vec2& pivot() const { return pivot_; }
-  const glm::vec2& sizeDelta() const { return sizeDelta_; }  // how much larger than the anchors are apart
+  const glm::vec2& sizeDelta() const { return sizeDelta_; }  // size beyond the distance between the anchors
   glm::vec3 anchored() const;                                // from the anchors to the pivot
   void setAnchorMin(const glm::vec2& anchor);
   void setAnchorMax(const glm::vec2& anchor);
@@ -40,15 +40,15 @@ class Rect final : public Component {
   void setAnchored(const glm::vec3& place);
   void setAnchored(const glm::vec2& place) { setAnchored(glm::vec3(place, anchored().z)); }
 
-  // From the lower left anchor to that corner, and the same above right.
+  // The offset from the lower left anchor to the lower left corner; offsetMax is the same for the upper right.
   glm::vec2 offsetMin() const { return glm::vec2(anchored()) - sizeDelta_ * pivot_; }
   glm::vec2 offsetMax() const { return glm::vec2(anchored()) + sizeDelta_ * (1.0f - pivot_); }
   void setOffsets(const glm::vec2& min, const glm::vec2& max);
 
   Box box() const;  // in its own space, the pivot at 0
   glm::vec2 size() const;
-  void setSize(int axis, float size);  // whatever the anchors are
-  // Fixes one direction at `from` (counted from the left, or from the top) with this size. Layouts use it.
+  void setSize(int axis, float size);  // works with any anchors
+  // Sets position and size along one axis, counted from the left or from the top. For layouts.
   void setSlot(int axis, float from, float size);
   std::array<glm::vec3, 4> corners() const;  // in the world: bottom-left, top-left, top-right, bottom-right
   bool contains(const glm::vec3& worldPoint) const;
@@ -65,7 +65,7 @@ class Rect final : public Component {
   friend struct base::Fields<Rect>;
   void setPlace(const glm::vec2& place) { setAnchored(place * glm::vec2(ahead(), 1)); }
   void setAuthoredPivot(const glm::vec2& at) { setPivot(interfaceMirrored() ? glm::vec2(1 - at.x, at.y) : at); }
-  void settle() const;       // makes the size right for the first time
+  void settle() const;       // computes the size before its first use
   void refresh(bool moves);  // after a change here or above
   void changed();
 
@@ -77,14 +77,14 @@ class Rect final : public Component {
   bool settled_ = false;
 };
 
-// What follows the size of its rectangle hears of it at once.
+// For components that must be told when their rectangle changes size.
 class RectFollower {
  public:
   virtual ~RectFollower() = default;
   virtual void onResized() = 0;
 };
 
-// A point on the screen in the space of a rectangle, seen through the camera that draws it. None: beside every camera.
+// Converts a screen point to a rectangle's space, through the camera that draws it. Empty if no camera shows the point.
 std::optional<glm::vec2> screenToRect(const Rect& rect, const glm::vec2& screenPoint);
 
 }  // namespace engine

@@ -17,7 +17,7 @@ void registerPictureFiles() {
 }
 
 void SpriteAsset::onLoaded() {
-  if (picture.empty()) return;  // a picture file
+  if (picture.empty()) return;  // loaded directly from a picture file
   sprite = spriteNamed(picture);
   sprite.size *= 2 / pixelsPerUnit;
   sprite.border = border;

@@ -7,7 +7,7 @@
 
 namespace engine {
 
-// A picture file as it stands; or, with what a picture cannot say itself:
+// Loaded from a picture file, or from JSON if it needs further settings:
 //   {"type": "SpriteAsset", "picture": "ui/frame", "pixelsPerUnit": 2, "border": [12, 12, 12, 12]}
 class SpriteAsset : public Asset {
  public:
@@ -18,7 +18,7 @@ class SpriteAsset : public Asset {
   Sprite sprite;
 };
 
-// By path, or an icon by its bare name. A missing one is reported once and shown as an obvious stand-in.
+// By path, or by bare name for icons. A missing one is reported once and replaced by an obvious placeholder.
 const Sprite& spriteNamed(std::string_view name);
 
 void registerPictureFiles();

@@ -21,11 +21,11 @@ class Theme : public Asset {
   base::OrderedMap<std::string, TextStyle> texts;
   base::OrderedMap<std::string, CardPaint> cards;
 
-  void setColors(const base::OrderedMap<std::string, Color>& colors);  // named for everybody from then on
+  void setColors(const base::OrderedMap<std::string, Color>& colors);  // registers the names globally
 
   // Before the first template is read: those may name its colours.
   static void use(std::string_view path);
-  // A style of the theme in use. For a name it lacks a plain one stands in; the name is reported once.
+  // A style of the current theme. A missing one is reported once and replaced by a plain style.
   static const TextStyle& text(const std::string& name);
   static const CardPaint& card(const std::string& name);
 };

@@ -1,5 +1,5 @@
 #pragma once
 
 namespace engine {
-void registerInterfaceTypes();  // so that templates can name them; also joins their passes to the frame
+void registerInterfaceTypes();  // call it before templates use them
 }

@@ -1,4 +1,4 @@
-// A way to author several fields at once: templates write it, nobody reads or copies it.
+// A write-only property for templates that sets several fields at once; it is neither read nor copied.
 #pragma once
 
 #include "base/data/type.h"

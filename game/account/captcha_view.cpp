@@ -11,7 +11,7 @@ using base::Value;
 
 namespace {
 
-// What the page wants to know: the words in front of its field.
+// The captcha question: the page's label text.
 base::OptText questionIn(const base::OptText& page) {
   static constexpr std::string_view begin = "<label>";
   const std::string text = page.value_or("");
@@ -51,7 +51,7 @@ base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebC
       if (!answer) co_return tell(callbackId, Error::Cancel);
       const auto sending = load(web, sdk::WebMethod::Post, url, "answer=" + std::string(base::trim(*answer)));
       const base::OptText reply = co_await sending;
-      if (!reply) continue;  // once more, as long as the page is there
+      if (!reply) continue;  // ask again, as long as the page exists
       co_return tell(callbackId, Error::Internal, std::string(base::parseJson(*reply)["token"].asText()));
     }
   } catch (const base::Error&) {

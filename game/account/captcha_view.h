@@ -14,7 +14,7 @@ namespace game {
 
 class LoginPrompts;
 
-// For `ZarediVireveSettings::CaptchaView`. `web` is asked for at the first question: it comes with the SDK.
+// For `ZarediVireveSettings::CaptchaView`. `web` is called at the first question, as the client comes with the SDK.
 std::function<bool(const std::string& callbackId, const std::string& url)> CaptchaView(
     std::shared_ptr<LoginPrompts> prompts, std::function<std::shared_ptr<sdk::WebClientBase>()> web);
 

@@ -34,11 +34,11 @@ namespace {
 using PackagesLog = sdk::Log<ClientPackages>;
 
 ClientPackages* current = nullptr;
-constexpr float kSecondsAfterNo = 60;             // until the login asks again what nobody has answered
+constexpr float kSecondsAfterNo = 60;             // before the next login after an unanswered prompt
 constexpr int64_t kRenewedAfter = 9;              // tenths of a token's time
-constexpr float kSecondsWhenForgotten = 20 * 60;  // until services that have lost the player are asked again
+constexpr float kSecondsWhenForgotten = 20 * 60;  // before services that have lost the player are asked again
 
-// Accounts of the first versions of the game stood in settings of their own.
+// The first versions of the game kept accounts in settings of their own.
 void takeOver(sdk::PreferencesBase& preferences, sdk::AccountStoreBase& accounts) {
   constexpr const char *id = "install.id", *secret = "install.secret", *token = "install.token";
   if (!preferences.HasKey(id)) return;
@@ -78,7 +78,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   common.TaskExceptionDelegate = [](std::exception_ptr error) {
     PackagesLog::Error(error, "Uncaught UnobservedTaskException");
   };
-  common.ConsoleLoggingLevel = sdk::LogLevel::Error;  // until the definitions say what is logged
+  common.ConsoleLoggingLevel = sdk::LogLevel::Error;  // until the definitions set the level
   common.OverridePreferences = std::shared_ptr<sdk::PreferencesBase>(std::shared_ptr<void>(), &preferences);
   common.OverrideThreadDispatcher = sdk::KilnThreadDispatcher::Make(std::move(queueEverything));
   common.NetSettings = std::make_shared<const sdk::NetSettings>(network);
@@ -90,7 +90,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   }
   if (port != 0) {
     sdk::TesselSettings tessel;
-    tessel.Port = port;  // the services have one for everything
+    tessel.Port = port;  // all services share one port
     tessel.WebSocketUri = "ws://127.0.0.1:" + std::to_string(port) + "/tessel";
     tessel.ReconnectionStrategy = sdk::ReconnectionStrategy::CustomFunction;
     tessel.ReconnectionDelayFunction = reconnectionDelay;
@@ -120,13 +120,13 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
       });
   const auto friends = std::make_shared<sdk::FacebookWrapperStandIn>(&preferences);
   friends->AskUser = [prompts] { return prompts->NetworkUser(); };
-  settings.FacebookSettings.FacebookAppId = "1";  // of this machine's network, which knows one game
+  settings.FacebookSettings.FacebookAppId = "1";  // the local social network knows only this game
   settings.FacebookSettings.FacebookWrapper = friends;
   settings.FacebookSettings.FacebookPermissions = {"public_profile", "email", "user_friends"};
   return settings.Build();
 }
 
-// Without a connection every request fails at once, and the game is played without the services.
+// Without a connection every request fails at once, and the game runs without the services.
 std::shared_ptr<sdk::ServiceClientBase> clientOf(const sdk::ZarediVireve& sdk) {
   if (sdk.ServicesCommon()) return sdk.ServicesCommon()->Client();
   return std::make_shared<sdk::ServiceClient>(std::make_shared<sdk::WebClientNoOp>(),
@@ -135,7 +135,7 @@ std::shared_ptr<sdk::ServiceClientBase> clientOf(const sdk::ZarediVireve& sdk) {
 
 }  // namespace
 
-// Says in each log entry which game and which server it is about.
+// Adds the game's and the server's version to each log entry.
 class ClientPackages::SplunkAppenderVersionInserter final : public sdk::LogServiceAppender::IEntryModifier {
  public:
   void SetServer(const base::OptText& version) {
@@ -155,7 +155,7 @@ class ClientPackages::SplunkAppenderVersionInserter final : public sdk::LogServi
 
  private:
   const std::string client_ = engine::deviceFacts().appVersion;
-  std::mutex lock_;  // lines come from every thread
+  std::mutex lock_;  // log lines come from every thread
   std::string server_, build_;
 };
 
@@ -190,7 +190,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
     PackagesLog::Info("session is expired: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
-  // Services that have begun anew know no token; the open line is the first to hear of it.
+  // Restarted services do not know the token; the open realtime connection notices it first.
   if (const auto& line = sdk_->Tessel()) {
     session_ += line->Client()->EstablishingSessionFailed.on([this](const sdk::TesselError& error) {
       if (error.Code != sdk::tessel::ErrorCode::SessionUnauhtorizedInvalidAuthenticationToken) return;
@@ -198,7 +198,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
       LoggedIn.SetValue(false);
     });
   }
-  session_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of it
+  session_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of the account
     PackagesLog::Warn("The services do not know the account any more: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
@@ -245,11 +245,11 @@ void ClientPackages::StopTracking() {
 }
 
 void ClientPackages::OnPaused(bool paused) {
-  if (!paused) dropOldToken();  // before the realtime line goes on with it
+  if (!paused) dropOldToken();  // before the realtime connection uses it again
   sdk_->Pause(paused);
 }
 
-// The device has slept for long: what is sent now would be refused.
+// After a long sleep of the device the token has expired, and requests would be refused.
 void ClientPackages::dropOldToken() {
   if (!LoggedIn.Value() || tokenAge() <= lasts_) return;
   if (const auto& line = sdk_->Tessel()) line->Client()->ForgetToken();
@@ -279,7 +279,8 @@ void ClientPackages::Update(float seconds) {
       !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
     sdk::LogExceptions(renewToken());
   }
-  if (LoggedIn.Value() && !client_->HasUserAuth()) {  // he has logged out, and may be about to log in as another
+  if (LoggedIn.Value() && !client_->HasUserAuth()) {  // the player has logged out, and may be about to log in as
+                                                      // another
     sdk::Config::SetPlayerId({});
     LoggedIn.SetValue(false);
     cooldown_ = LoginCooldownSeconds;
@@ -289,7 +290,7 @@ void ClientPackages::Update(float seconds) {
     sdk::LogExceptions(attemptLogin());
 }
 
-// The city on this device belongs to one account; a new one would be a stranger to it.
+// The city on this device belongs to one account, so the login must not create a new one.
 bool ClientPackages::mayLogIn() {
   if (anew_ || held_.Bring()) return true;
   PackagesLog::Error(
@@ -322,14 +323,14 @@ base::Task<> ClientPackages::attemptLogin() {
             error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
         forgotten_ = unknown && held_.HoldsCity();
         if (forgotten_) cooldown_ = kSecondsWhenForgotten;
-        // The device has forgotten the account, so the next try brings a new one: at once, not behind the loading
+        // The device has forgotten the account, so the next try creates a new one. Try at once, not after the loading
         // screen.
         if (unknown && !forgotten_ && !std::exchange(refused, true)) continue;
       }
     } catch (const base::Error& error) {
       PackagesLog::Error("LoginTask failed: {0}", error.message());
     }
-    LoginAttempted.SetValue(true);  // also while he is asked: his city does not wait for that
+    LoginAttempted.SetValue(true);  // even while the player is asked: loading the city does not wait for the answer
     if (!unproven) break;
     if (!prompts_->TryAgain) {
       cooldown_ = kSecondsAfterNo;
@@ -337,7 +338,7 @@ base::Task<> ClientPackages::attemptLogin() {
     }
     const auto asking = prompts_->TryAgain();
     if (co_await base::within(life_, asking)) continue;
-    if (held_.HoldsCity()) {  // it is not the new player's
+    if (held_.HoldsCity()) {  // the city is not the new player's
       held_.Leave();
       CityLeft.raise();
       co_return;
@@ -347,12 +348,12 @@ base::Task<> ClientPackages::attemptLogin() {
   loggingIn_ = false;
 }
 
-// Before the old one ends: nobody notices.
+// Renews the token before it expires, so the player notices nothing.
 base::Task<> ClientPackages::renewToken() {
-  cooldown_ = kSecondsAfterNo;  // should it fail
+  cooldown_ = kSecondsAfterNo;  // in case it fails
   const auto& flow = sdk_->Authentication()->Flow();
   const sdk::AccountDetails* account = flow->Account();
-  if (!account || account->InstallCredentials->Identifier == 0) co_return;  // only looked at: that ends by itself
+  if (!account || account->InstallCredentials->Identifier == 0) co_return;  // a guest session: it simply expires
   const auto renewing = flow->Login(*account);
   const sdk::LoginResult result = co_await base::within(life_, renewing);
   if (!result.IsSuccessful()) PackagesLog::Info("The token could not be renewed yet: {0}", result.ErrorInfo()->Message);
@@ -378,7 +379,7 @@ bool ClientPackages::IsOwnCity() const {
   return account && held_.IsOf(*account);
 }
 
-// Who plays, as the session says.
+// Takes the player from the session.
 void ClientPackages::refresh() {
   const sdk::ServiceSessionPtr session = client_->Session();
   if (!session) return;
@@ -388,15 +389,15 @@ void ClientPackages::refresh() {
   lasts_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
   if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
-  sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some rules of the log are for single players
-  if (Pid.Value() != session->PlayerId()) AuthCredentialsDeviceId.SetValue(0);  // another player's is another one
+  sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some log rules apply to single players
+  if (Pid.Value() != session->PlayerId()) AuthCredentialsDeviceId.SetValue(0);  // the device id belongs to the player
   Pid.SetValue(session->PlayerId());
   AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
   LoggedIn.SetValue(true);
 }
 
 base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string text, std::string languageCode) {
-  if (!LoggedIn.Value() || !sdk_->ProfanityFilter()) co_return std::nullopt;  // the server will judge
+  if (!LoggedIn.Value() || !sdk_->ProfanityFilter()) co_return std::nullopt;  // the server decides
   const auto asking = sdk_->ProfanityFilter()->Service()->ContainsProfanity(std::move(text), std::move(languageCode));
   const auto verdict = co_await asking.inlined();
   if (!verdict.IsSuccessful()) co_return std::nullopt;
@@ -413,7 +414,7 @@ base::Task<sdk::Result<std::string, std::string>> ClientPackages::Impersonate(sd
   if (result.IsSuccessful()) co_return R::Success(sdk::jsonText(sdk::toJson(result.SuccessValue())));
   co_return R::Error(result.ErrorInfo()->Error.Message.value_or("Only developers may do that."));
 }
-// An event that an action has put together.
+// Sends an event that an action has created.
 void ClientPackages::Track(std::string event, std::string version, base::Value data) {
   if (!sdk_->Track()) return;
   sdk::track::Data members;

@@ -1,5 +1,5 @@
 // The maker's services as the game uses them: the SDK with this game's settings, who is logged in, and the first login
-// and every further one whenever the session is lost. Screens ask the player what the login wants to know.
+// and further ones whenever the session is lost. Screens ask the player for what the login needs.
 #pragma once
 
 #include "base/data/hold.h"
@@ -29,50 +29,51 @@ class ClientPackages final : public IServiceLocator {
  public:
   static constexpr const char* AppId = "1";
   static constexpr const char* BaseEndpointURL = "tallmast-prod";
-  static constexpr const char* AccountsFile = "accounts.json";  // of all who have played on this device
+  static constexpr const char* AccountsFile = "accounts.json";  // all accounts that have played on this device
 
-  // The services of this machine, at a port; 0: there are none, and the game is played offline. The folder keeps what
-  // must outlive damaged preferences, and waiting log entries. `queueEverything` is asked whether work for the main
-  // thread always waits for the frame. The secret seals what is told of new players; see BuildInfo.
+  // Connects to the services of this machine at `port`; 0: no services, the game is played offline. `folder` keeps what
+  // must outlive damaged preferences, and waiting log entries. `queueEverything` tells whether work for the main thread
+  // always waits for the frame. The secret signs what is reported of new players; see BuildInfo.
   ClientPackages(int port, sdk::PreferencesBase& preferences, const std::string& folder = {},
                  std::function<bool()> queueEverything = nullptr, const std::vector<int64_t>& attributionSecret = {});
   ~ClientPackages() override;
-  static ClientPackages* Current();  // of this run
+  static ClientPackages* Current();  // null before and after its lifetime
 
-  void Start();                // looks for the network and logs in for the first time
+  void Start();                // starts the network check and the first login
   void Update(float seconds);  // each frame
   void OnPaused(bool paused);
-  float LoginCooldownSeconds = 1;  // between two tries
+  float LoginCooldownSeconds = 1;  // between two attempts
 
   Observable<bool> LoggedIn{false}, LoginAttempted{false};
   bool IsOnline() const;
   Observable<sdk::Pid> Pid;
   Observable<int64_t> AuthCredentialsDeviceId;
-  // Who is who at the maker's accounts and at the social network.
+  // Maps players between the maker's accounts and the social network.
   std::unique_ptr<sdk::PlayerIdService> PlayerId;
   std::unique_ptr<sdk::QidsService> Qids;
-  LoginPrompts& Prompts() { return *prompts_; }  // the screens hang themselves in here
+  LoginPrompts& Prompts() { return *prompts_; }  // screens set their callbacks here
 
-  // The version of the definitions by which the server judges; the session knows it, and log entries name it.
+  // Version of the definitions that the server uses; set by the session, added to log entries.
   std::function<base::OptText()> ServerVersion;
 
-  void SetBuild(const std::string& commit);  // from which this game was made: log entries name it, too
+  void SetBuild(const std::string& commit);  // the commit of this build, added to log entries
 
-  // The services have lost the account of the city on this device: it is played on without them.
+  // The services have lost the account of this device's city; it is played without them.
   bool IsForgotten() const { return forgotten_; }
-  void LogInAnew();        // at the player's wish: the city goes on under a new account, and the old key is put aside
-  base::Event<> CityLeft;  // he has begun anew instead of proving who he is: the game shall start again
-  // The save on this device is that of the account in use; so after each pull, and when another account's has come.
+  void LogInAnew();        // at the player's wish: the city continues under a new account, and the old key is put aside
+  base::Event<> CityLeft;  // the player starts over instead of proving who they are: restart the game
+  // Marks the save on this device as the current account's. Call it after each pull, and when another account's save
+  // has come.
   void KeepAccount();
-  void BeginCity();        // the account in use has none: the game starts again, and founds one
-  bool IsOwnCity() const;  // and not that of somebody who has played here before
+  void BeginCity();        // the current account has no city: the game restarts and founds one
+  bool IsOwnCity() const;  // false if the city belongs to an earlier player of this device
 
-  void HandleDeeplink(const std::string& link);  // an address of the phone or of an advertisement has led here
+  void HandleDeeplink(const std::string& link);  // a link opened by the phone or an advertisement
 
-  void SetAgreedToTracking(bool agreed);  // false until the player's save says otherwise
+  void SetAgreedToTracking(bool agreed);  // false until the player's save is known
   void StopTracking();                    // until the next start, whatever the save says
 
-  sdk::ZarediVireve& Sdk() { return *sdk_; }  // packages that are switched off are not there
+  sdk::ZarediVireve& Sdk() { return *sdk_; }  // null for packages that are switched off
   const std::shared_ptr<sdk::ServiceClientBase>& Client() const { return client_; }
   std::shared_ptr<sdk::WebClientBase> Web() const;
 
@@ -84,7 +85,7 @@ class ClientPackages final : public IServiceLocator {
   void Track(std::string event, std::string version, base::Value data) override;
 
  private:
-  sdk::AuthenticationFlow* flow() const;  // none: this game knows no accounts
+  sdk::AuthenticationFlow* flow() const;  // null: this game has no accounts
   base::Task<> attemptLogin();
   void dropOldToken();
   base::TimeSpan tokenAge() const;
@@ -94,7 +95,7 @@ class ClientPackages final : public IServiceLocator {
 
   class SplunkAppenderVersionInserter;
   const std::shared_ptr<LocalCrashReporter> crashes_;
-  const base::Hold reporting_;  // before anything that may go wrong
+  const base::Hold reporting_;  // first, so that it reports all later failures
   const std::shared_ptr<LoginPrompts> prompts_;
   const std::unique_ptr<sdk::ZarediVireve> sdk_;
   const std::shared_ptr<sdk::ServiceClientBase> client_;
@@ -105,10 +106,10 @@ class ClientPackages final : public IServiceLocator {
   base::Subscriptions session_;
   const bool reachable_;
   bool loggingIn_ = false, started_ = false, forgotten_ = false;
-  bool untold_ = false;  // nothing more is told of this player
+  bool untold_ = false;  // tracking is off for this player
   bool anew_ = false;    // the next login makes a new account
   float cooldown_ = 0;
-  base::TimeSpan renewed_, lasts_;  // since when the token is valid, and how long; 0: nobody knows
+  base::TimeSpan renewed_, lasts_;  // when the token was renewed, and its lifetime; 0: unknown
   base::Life life_;
 };
 

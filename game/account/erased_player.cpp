@@ -15,15 +15,14 @@ namespace {
 struct Erasing {
   static constexpr std::string_view FullName = "Tallmast.Erasing";
 };
-constexpr const char* kMark = "erased";  // whose number is in it
+constexpr const char* kMark = "erased";  // file with the deleted player's id
 
-// The lock of the running program, and the services that this machine runs for the game: they decide for themselves
-// what they keep.
+// Kept: the running program's lock, and the local services, which decide for themselves what to keep.
 bool isSpared(const std::string& name) {
   return name == "lock" || name == "services" || name == kMark || name == ClientPackages::AccountsFile;
 }
 
-// The preferences hold the same accounts and are emptied; this copy alone brings the others back.
+// The preferences hold the same accounts and are emptied; this copy restores those of other players.
 void forgetAccount(const std::string& folder, const std::string& player) {
   sdk::InMemoryPreferences none;
   sdk::AccountStorePreferences accounts(none, ClientPackages::AppId,
@@ -56,7 +55,7 @@ void ErasePlayer(const std::string& folder, sdk::Pid player) {
   if (folder.empty()) return;
   try {
     base::writeFile(base::joinPath(folder, kMark), player.ToString());
-  } catch (const base::Error& error) {  // a full disk has room again afterwards
+  } catch (const base::Error& error) {  // a full disk has space again after the deletion
     sdk::Log<Erasing>::Warn("The next start will not look for leftovers: {0}", error.message());
   }
   empty(folder, player.ToString());

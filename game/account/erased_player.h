@@ -1,5 +1,5 @@
-// Deletes everything that the game keeps of a player: his city, his account, his settings. Whoever else has played on
-// this device keeps the key to his own city, and the next start finds him.
+// Deletes everything that the game keeps of a player: city, account and settings. Other players of this device keep the
+// keys to their cities, and the next start finds them.
 #pragma once
 
 #include <string>
@@ -8,8 +8,8 @@
 
 namespace game {
 
-// The running game may still write; what it leaves is deleted by the next start.
+// The running game may still write files; the next start deletes them.
 void ErasePlayer(const std::string& folder, sdk::Pid player);
-void FinishErasing(const std::string& folder);  // before anything there is read
+void FinishErasing(const std::string& folder);  // call before anything in the folder is read
 
 }  // namespace game

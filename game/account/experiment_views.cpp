@@ -17,7 +17,7 @@ void ExperimentViews::Tell(const base::Value& variants) {
   });
 }
 
-// An event needs the proof that came with the assignment.
+// Each event needs the proof that came with the assignment.
 base::Task<> ExperimentViews::tell(std::shared_ptr<sdk::AbexServiceBase> service,
                                    std::vector<std::string> experiments) {
   const auto asking = service->Assignments(std::move(experiments));

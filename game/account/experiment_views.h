@@ -1,5 +1,5 @@
-// Tells the experiment service which of its variants this player really sees, each once in a run, and after he has
-// agreed to being tracked. Only programs that have switched the service on do so.
+// Tells the experiment service which variants this player really sees, each once per run, and only if the player has
+// agreed to tracking. Only programs that have switched the service on do so.
 #pragma once
 
 #include <set>
@@ -17,7 +17,7 @@ namespace game {
 class ExperimentViews {
  public:
   explicit ExperimentViews(sdk::ZarediVireve& sdk) : sdk_(sdk) {}
-  void Tell(const base::Value& variants);  // by experiment, as the definitions have taken them
+  void Tell(const base::Value& variants);  // by experiment, as taken from the definitions
 
  private:
   base::Task<> tell(std::shared_ptr<sdk::AbexServiceBase> service, std::vector<std::string> experiments);

@@ -19,7 +19,7 @@ constexpr const char *kLeft = "left", *kKey = "account.key", *kKeyTwin = "accoun
 base::WholeFile fileAt(const std::string& path) { return {path, "account", base::Access::Owner}; }
 
 bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
-  return a.InstallCredentials == b.InstallCredentials;  // new services count from the start again
+  return a.InstallCredentials == b.InstallCredentials;  // not the player id, as new services reuse the numbers
 }
 }  // namespace
 
@@ -67,7 +67,7 @@ bool HeldAccount::WasLeft() const {
     MoveAside(folder_, names);
     base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
     base::removeFile(mark);
-  } catch (const base::IoError& error) {  // he has it until it can be kept for him
+  } catch (const base::IoError& error) {  // the player keeps the city until it can be put aside
     HeldLog::Error(error, "The city cannot be put aside now.");
     return false;
   }
@@ -89,7 +89,7 @@ bool HeldAccount::IsOf(const sdk::AccountDetails& account) const {
 
 void HeldAccount::Keep(const sdk::AccountDetails& account) const {
   if (folder_.empty() || !account.IsWhole()) return;
-  if (account.InstallCredentials->Identifier == 0) return;  // only looked at, and no key to anything
+  if (account.InstallCredentials->Identifier == 0) return;  // a guest session, which is no key to anything
   try {
     const auto own = kept();
     if (own && same(*own, account)) return;

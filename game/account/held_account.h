@@ -1,8 +1,8 @@
-// The account to which the city on this device belongs. Its key lies beside the save too: services that have lost a
-// player make the login forget him, and settings may be damaged or another player's.
+// The account that owns the city on this device. Its key is also kept beside the save: the login forgets it when the
+// services have lost the player, and the settings may be damaged or another player's.
 //
-// No other account may go on with a city that the services have held. It is played on without them until they know its
-// own again.
+// No other account may take over a city that the services have held. Until they know its own account again, it is
+// played without them.
 #pragma once
 
 #include <optional>
@@ -17,21 +17,21 @@ namespace game {
 
 class HeldAccount {
  public:
-  // `folder`: of the save; empty: there is none, and every account will do.
+  // `folder`: the save's; empty if there is none, and then any account will do.
   HeldAccount(const std::string& folder, sdk::AccountStoreBase& accounts) : folder_(folder), accounts_(accounts) {}
 
-  // Before a login: the city's account is the one that opens next. False when its key is lost, and nobody may log in.
+  // Call before a login: makes the next login use the city's account. False if its key is lost and no login is allowed.
   bool Bring() const;
-  // The save is this account's.
+  // Marks the save as this account's.
   void Keep(const sdk::AccountDetails& account) const;
   bool IsOf(const sdk::AccountDetails& account) const;
-  bool HoldsCity() const;  // that the services have seen
+  bool HoldsCity() const;  // true if the services have seen the city
   void SetKeyAside() const;
 
-  // The player begins anew: the next start of the game puts his city and its key aside. Until then they are in use.
-  // `forAccount`: he plays on with the account in use, which has no city yet; else he wants a new one.
+  // The player starts over: the next start of the game puts the city and its key aside. Until then they stay in use.
+  // `forAccount`: continue with the current account, which has no city yet; otherwise create a new one.
   void Leave(bool forAccount = false) const;
-  bool WasLeft() const;  // once, before anything is read; true: he wants a new account
+  bool WasLeft() const;  // call once, before anything is read; true: create a new account
 
  private:
   std::optional<sdk::AccountDetails> kept() const;

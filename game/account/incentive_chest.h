@@ -1,4 +1,4 @@
-// A chest that every new player has waiting: thanks for something that he may do later. The definitions name it.
+// A chest that waits for every new player: a reward for something that they may do later. The definitions name it.
 //
 //   const IncentiveChest thanks(root, "fb_connect_chest_id");
 //   if (thanks.Waits()) thanks.Claim();
@@ -14,11 +14,11 @@ class IncentiveChest {
  public:
   IncentiveChest(const ModelRoot& root, const char* setting) : root_(root), setting_(setting) {}
   bool Waits() const;
-  int32_t Gold() const;  // what it will hold; looking changes nothing. 0: none
+  int32_t Gold() const;  // what it will hold, without opening it; 0: no gold
   void Claim() const;
 
  private:
-  base::OptText id() const;  // none: this game has no such thanks
+  base::OptText id() const;  // empty: this game has no such chest
   const ModelRoot& root_;
   const char* const setting_;
 };

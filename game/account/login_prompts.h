@@ -1,5 +1,5 @@
-// What a login asks the player. Each question belongs to a screen, which hangs itself in; as long as none does, the
-// answer is no, and the player goes on as he is.
+// What a login asks the player. The screen for each question sets its callback; without one the answer is no, and the
+// player continues as before.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -10,15 +10,15 @@ namespace game {
 
 class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
  public:
-  std::function<void(sdk::LoginFlowPtr)> AskEmail, AskNewEmail;  // the latter in place of the one that he has
+  std::function<void(sdk::LoginFlowPtr)> AskEmail, AskNewEmail;  // the latter to replace the player's address
   std::function<void(sdk::AuthCodeFlowPtr)> AskCode;
   std::function<base::Task<base::OptText>()> AskNetworkUser;  // "name/password" at the social network
   std::function<base::Task<bool>(std::string address)> ConfirmCreate;
-  // He did not prove who he is. True: he tries again; false: he starts anew.
+  // Identity not proven. True: try again; false: start over.
   std::function<base::Task<bool>()> TryAgain;
-  // This device still knows a login: shall its city come, or is this somebody new?
+  // This device still knows a login: true to bring its city back, false for a new player.
   std::function<base::Task<bool>()> ConfirmRecovery;
-  // An answer after the end of the game would log somebody in at services and settings that are gone.
+  // Cancelled at the end of the game: a later answer would log in with services and settings that no longer exist.
   base::Task<base::OptText> NetworkUser() {
     if (!AskNetworkUser) co_return std::nullopt;
     const auto asking = AskNetworkUser();
@@ -26,9 +26,9 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
     co_return user;
   }
   void End() { life_.end(); }
-  base::Event<> CodeAsked;  // a start that waits for the login goes on behind the screen
+  base::Event<> CodeAsked;  // a start that waits for the login then continues behind the screen
 
-  // A captcha may come with the very first login: it waits for its screen, since without an answer there is no account.
+  // The very first login may need a captcha. It waits for the screen, since without an answer there is no account.
   using CaptchaScreen = std::function<base::Task<base::OptText>(std::string question)>;
   void SetAskCaptcha(CaptchaScreen ask) {
     askCaptcha_ = std::move(ask);

@@ -38,7 +38,7 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
     }
     const bool granted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
     if (agreed || !granted) underWay_.erase(purchase);
-    if (!granted) {  // with the next start it is tried again: the player has paid
+    if (!granted) {  // the next start tries again: the player has paid
       const std::string why = result ? base::nameOf(result->ResultType) : "The server has refused it.";
       co_return GoodsLog::Error("The purchase {0} of {1} cannot be granted: {2}", purchase, productCode, why);
     }
@@ -69,7 +69,7 @@ base::Task<> PurchasedGoods::OpenChests() {
   co_await base::within(life_, opening);
 }
 
-// Only what was paid for: other chests wait for what they reward.
+// Opens only purchased chests; others wait for what they reward.
 base::Task<> PurchasedGoods::open() {
   const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
   std::vector<std::string> bought;

@@ -1,6 +1,6 @@
-// Gives the player what he has paid for in a store. The store hears that a purchase is finished only when the game
-// server has agreed; until then it tells of it again with every start. So the player gets it once, whatever comes
-// between.
+// Gives players what they have paid for in a store. The store is told that a purchase is finished only when the game
+// server has agreed; until then it reports the purchase again at every start. So the player gets it exactly once,
+// whatever fails in between.
 //
 // The goods come in a chest, which is opened as soon as the server has agreed.
 #pragma once
@@ -27,7 +27,7 @@ class PurchasedGoods {
  public:
   PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientTransactionProcessor& processor);
 
-  // Also what an earlier run of the game has left closed: once the save is there.
+  // Call when the save is loaded. Also opens what an earlier run of the game left closed.
   base::Task<> OpenChests();
 
  private:

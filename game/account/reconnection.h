@@ -4,7 +4,7 @@
 
 namespace game {
 
-// Until the realtime line is tried again: longer each time, up to a minute.
+// Delay before the next attempt to reconnect: longer each time, up to a minute.
 inline base::TimeSpan reconnectionDelay(const sdk::TesselSettings& line, int32_t attempts) {
   return std::min(base::TimeSpan::exact(60), line.ReconnectionInterval * attempts);
 }

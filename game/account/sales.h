@@ -1,5 +1,5 @@
-// What this game sells for money, and whether it shows advertisements: nothing, and none. Whoever wants to see that at
-// work puts a shop in before the game starts; all the rest of it is there.
+// What this game sells for money, and whether it shows advertisements: by default neither. To see them at work, set a
+// shop before the game starts; everything else is there.
 #pragma once
 
 #include <memory>
@@ -11,7 +11,7 @@ struct InAppPurchaseSettings;
 namespace game {
 
 struct Sales {
-  std::shared_ptr<const sdk::payments::InAppPurchaseSettings> Shop;  // none: nothing is for sale
+  std::shared_ptr<const sdk::payments::InAppPurchaseSettings> Shop;  // null: nothing is for sale
   bool Advertisements = false;
   static Sales& Current() {
     static Sales current;

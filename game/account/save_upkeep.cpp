@@ -15,7 +15,7 @@ void SaveUpkeep::Begin() {
     following_ += words->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { tellLanguage(); }));
   grantFlags();
   following_ += db_.IsLoaded().Changed.on(engine::safely([this] { grantFlags(); }));
-  // Another save has taken the place.
+  // Another save was loaded.
   const auto lookAgain = [this] {
     tellLanguage();
     grantFlags();

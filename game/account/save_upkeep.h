@@ -1,5 +1,5 @@
-// Tells the player's save what this phone and this release know better: the language he reads, in which his friends'
-// messages then come, and flags that quests behind him grant only since the latest content.
+// Updates the player's save with what this phone and this release know better: the player's language, in which friends'
+// messages then come, and flags that completed quests grant only since the latest content.
 #pragma once
 
 #include "base/data/event.h"
@@ -12,7 +12,7 @@ class IProtoDatabase;
 class SaveUpkeep {
  public:
   SaveUpkeep(ClientTransactionProcessor& processor, const IProtoDatabase& db) : processor_(processor), db_(db) {}
-  void Begin();  // once the save is there
+  void Begin();  // once the save is loaded
 
  private:
   void tellLanguage();

@@ -13,7 +13,7 @@ namespace game {
 namespace {
 using SyncLog = sdk::Log<Synchronisation>;
 constexpr base::TimeSpan kSyncPeriod{60 * base::TimeSpan::kSecond};
-constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // when the server names none
+constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // if the server names none
 constexpr base::TimeSpan kFilesPeriod{5 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kToldPeriod{base::TimeSpan::kMinute};
 constexpr base::TimeSpan kFilesPatience{5 * base::TimeSpan::kSecond};
@@ -33,7 +33,7 @@ Synchronisation::~Synchronisation() {
   processor_.SaveWhatIsLeft();
 }
 
-// A disk may be full for an hour. The player hears of it when a second try has failed too.
+// A disk may be full for an hour. The player is told when a second try has failed too.
 void Synchronisation::lookAfterFiles() {
   if (packages_.IsForgotten() && !std::exchange(accountLostTold_, true)) AccountLost.raise();
   if (processor_.ServerIsBehind()) tell(SaveTrouble::ServerBehind);
@@ -55,7 +55,7 @@ base::Task<> Synchronisation::newPlayer(bool freshBlobsOnly) {
   co_await base::within(life_, committing);
 }
 
-// A device that is out of file handles for a moment has lost nothing.
+// Retries for a while: a device that is briefly out of file handles has lost nothing.
 base::Task<> Synchronisation::readFiles(std::function<base::Task<bool>()> tryAgain) {
   base::TimeSpan end = base::steadyNow() + kFilesPatience;
   while (!processor_.ReadFiles()) {
@@ -127,7 +127,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   }
 }
 
-// Whatever the first answer is, the session goes on asking.
+// Periodic syncs continue whatever the first answer is.
 base::Task<> Synchronisation::onLoggedIn() {
   scheduler_.Schedule({scheduler_.Elapsed() + kSyncPeriod, kSyncPeriod, [this] { scheduledSync(); }});
   PullResult pulled{PullResultType::Exception};
@@ -149,9 +149,9 @@ base::Task<> Synchronisation::onLoggedIn() {
   scheduledSync();
 }
 
-// What fails here is tried again with the next round.
+// The next round retries what fails here.
 base::Task<> Synchronisation::scheduledSync() {
-  if (!packages_.LoggedIn.Value()) co_return;  // nobody would be answered
+  if (!packages_.LoggedIn.Value()) co_return;  // the server would refuse
   const auto synchronising = processor_.SynchronizeAsync();
   const SyncResult result = co_await base::within(life_, synchronising);
   checkForMissingBlobsDeadlock(result);
@@ -187,7 +187,7 @@ base::Task<> Synchronisation::scheduledPull() {
   co_await base::within(life_, pulling);
 }
 
-// The server knows no save and yet refuses the batch that would make one: for whoever looks into it later.
+// The server has no save and yet refuses the batch that would create one. Logs the save for later analysis.
 void Synchronisation::checkForMissingBlobsDeadlock(const SyncResult& result) {
   for (const SyncIterationResult& round : result.Iterations) {
     if (!round.Pull || round.Pull->ResultType != PullResultType::NoRemoteBlob) continue;

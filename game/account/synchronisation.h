@@ -1,4 +1,4 @@
-// Brings the player's save into a usable state at the start, and keeps it the same as the server's for the session.
+// Makes the player's save usable at the start, and keeps it in step with the server's during the session.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -12,22 +12,22 @@ struct ModelRoot;
 
 class Synchronisation {
  public:
-  // All of them outlive this.
+  // All arguments must outlive this.
   Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages, ClientTransactionProcessor& processor,
                   Scheduler& scheduler);
   ~Synchronisation();
 
-  // Loads the save, mends it or begins a new one, and lets its city be shown. While the device cannot read it, or a
-  // damaged save can be had neither here nor from the server, `tryAgain` asks the player; when he would rather play, he
-  // begins a new city, which makes way for his own as soon as the server sends that.
+  // Loads the save, repairs it or creates a new one, and has its city shown. While the device cannot read it, or a
+  // damaged save can be restored neither here nor from the server, `tryAgain` asks the player. False starts a new city,
+  // which the old one replaces as soon as the server sends it.
   base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
                                             std::function<base::Task<bool>()> tryAgain);
 
-  base::Event<> NeedsUpgrade;  // the server's save is of a newer game; again with every round
-  base::Event<> SaveMended;    // it was damaged, and the last good one has taken its place
-  base::Event<> SaveLost;      // damaged, and nobody has another: a new city begins
+  base::Event<> NeedsUpgrade;  // the server's save is from a newer game; raised again every round
+  base::Event<> SaveMended;    // it was damaged; the last good one has replaced it
+  base::Event<> SaveLost;      // damaged, and no copy exists: a new city begins
   base::Event<> AccountLost;   // the services do not know the city's account any more
-  base::Event<> ProgressLost;  // the server has refused much of what the player had done
+  base::Event<> ProgressLost;  // the server has refused much of the player's progress
 
  private:
   void lookAfterFiles();
@@ -48,7 +48,7 @@ class Synchronisation {
   Scheduler& scheduler_;
   base::Subscription loggedIn_, playerChanged_;
   bool rebuilt_ = true;          // save and pending work fit together
-  base::TimeSpan tellAgain_[3];  // by trouble
+  base::TimeSpan tellAgain_[3];  // earliest time to report again, by trouble
   bool accountLostTold_ = false;
   base::Life life_;
 };

@@ -1,4 +1,4 @@
-// What the content says of buildings and cannot mean. None of it stops the city; each stands once in the log.
+// Finds contradictions in the content's buildings. None of them stops the city; each is logged once.
 #pragma once
 
 #include <string>

@@ -58,7 +58,7 @@ void DebugMenu::HandleKeyInput() {
   if (opens_.Hit(touches[0].position, *root_)) DebugMenuController::Show();
 }
 
-// For pictures of the bare city.
+// Hides the interface for pictures of the city.
 void DebugMenu::toggleInterface() {
   if (!masks_.empty()) {
     for (const auto& [camera, mask] : std::exchange(masks_, {})) {
@@ -124,7 +124,7 @@ class DebugCommandViewModel final : public ViewModelBase {
   int32_t command_ = 0;
 };
 
-// On buttons of developers' screens.
+// For buttons of developers' screens.
 class DebugMenuButtonViewModel final : public ViewModelBase {
  public:
   void OnTap_DebugMenu() { DebugMenuController::Show(); }

@@ -1,8 +1,8 @@
-// Switches, questions and small disasters for whoever works on the game. Only builds for developers make one; a
-// player's build answers everywhere that there is none.
+// Developer commands for inspecting and disturbing the running game. Only development builds create the menu; elsewhere
+// `Instance` is null.
 //
-// Three taps at the top of the screen, in the middle, open it; three in the upper left corner hide the interface. A
-// command is a name and what happens; what it answers is shown below the list:
+// Three taps at the top centre of the screen open it; three in the upper left corner hide the interface. A command has
+// a name and a function, whose result is shown below the list:
 //
 //   menu.Add({"Forget all fetched files", [&] { content.DebugDeleteLocalData(); return "Gone."; }});
 #pragma once
@@ -20,14 +20,14 @@ namespace game {
 
 struct ModelRoot;
 
-// Stands on the camera of the interface once somebody asks for it, for tools that draw there.
+// Added to the interface's camera at the first request, for tools that draw there.
 class JXDebugMenu final : public engine::Component {};
 
 struct DebugMenuCallable {
   std::string FriendlyName;
   std::function<std::string()> Call;
   int32_t SortKey = 0;
-  std::optional<engine::Key> Shortcut = {};  // with Alt, while the menu is closed
+  std::optional<engine::Key> Shortcut = {};  // pressed with Alt while the menu is closed
 };
 
 class DebugMenu {
@@ -39,20 +39,20 @@ class DebugMenu {
   static DebugMenu* Instance();
   static bool IsAvailable() { return Instance() != nullptr; }
 
-  void ExtraInits(ModelRoot& modelRoot) { root_ = &modelRoot; }  // while a session runs
+  void ExtraInits(ModelRoot& modelRoot) { root_ = &modelRoot; }  // call when a session starts
   void Add(DebugMenuCallable command);
   const std::vector<DebugMenuCallable>& Commands() const { return commands_; }
 
-  void HandleKeyInput();  // each frame
+  void HandleKeyInput();  // call each frame
   void OnDebugButtonClick();
   bool IsOpen() const { return DebugMenuOpen.Value(); }
   Observable<bool> DebugMenuOpen{false};
-  static JXDebugMenu* GetJXDebugMenu();  // none before the interface is there
+  static JXDebugMenu* GetJXDebugMenu();  // null until the interface exists
 
  private:
-  // So many taps into one part of the screen, within a time.
+  // Detects several quick taps into one part of the screen.
   struct Taps {
-    glm::vec2 from, to;  // in shares of the screen
+    glm::vec2 from, to;  // fractions of the screen
     std::vector<int64_t> times = {};
     bool Hit(glm::vec2 point, const ModelRoot& root);
   };
@@ -61,11 +61,12 @@ class DebugMenu {
   ModelRoot* root_ = nullptr;
   std::vector<DebugMenuCallable> commands_;
   Taps hides_{{0, 0.9f}, {0.1f, 1}}, opens_{{0.4f, 0.9f}, {0.6f, 1}};
-  std::unordered_map<engine::Ref<engine::Camera>, uint32_t> masks_;  // of those that draw less
+  std::unordered_map<engine::Ref<engine::Camera>, uint32_t> masks_;  // original masks of the cameras that hide the
+                                                                     // interface
 };
 
 struct DebugMenuController {
-  static void Show();  // unless there is no menu, or it is open
+  static void Show();  // does nothing without a menu, or while it is open
 };
 
 void registerDebugTypes();

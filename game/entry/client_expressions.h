@@ -1,5 +1,5 @@
-// What the conditions of the content see on the device: the player's living save, the definitions, and for functions
-// that want more, the whole session.
+// What conditions in the content can see on the device: the player's current save, the definitions, and for functions
+// that need more, the whole session.
 #pragma once
 
 #include "game/data/expressions/eval_context.h"
@@ -11,7 +11,7 @@ struct ModelRoot;
 class ProtoExpressionClientOnlyEvalContext final : public ProtoExpressionBaseEvalContext {
  public:
   explicit ProtoExpressionClientOnlyEvalContext(bool isEditor) : ProtoExpressionBaseEvalContext(isEditor) {}
-  explicit ProtoExpressionClientOnlyEvalContext(game::ModelRoot& root);  // which has both already
+  explicit ProtoExpressionClientOnlyEvalContext(game::ModelRoot& root);  // uses the session's save and definitions
 
   game::ModelRoot* const ModelRoot = nullptr;
 };

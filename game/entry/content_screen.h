@@ -1,11 +1,12 @@
-// The dialog that tells the player of content: what is on its way, why it does not come, and that new streets are here.
+// The dialog that tells the player about content: what is being downloaded, why it fails, and that new streets are
+// ready.
 #pragma once
 
 namespace game {
 
 class DLCUICoordinator;
 
-void ShowContentDialog(DLCUICoordinator& content);  // in its present state; the coordinator outlives the session
+void ShowContentDialog(DLCUICoordinator& content);  // shows the current state; the coordinator must outlive the session
 
 void registerContentScreen();
 

@@ -39,7 +39,7 @@ void addPlay(DebugMenu& menu) {
             [] {
               ModelRoot* root = ModelRoot::Current();
               if (!root) return std::string("Nobody plays");
-              PerformanceSystem& device = *root->PerformanceSystem;  // after the finest, its own again
+              PerformanceSystem& device = *root->PerformanceSystem;  // after the highest level comes the device's own
               const auto next = DevicePerformanceLevel((static_cast<int32_t>(device.DebugDplOverride()) + 1) % 6);
               device.SetDebugDplOverride(next);
               device.DebugSetDevicePerformanceLevel(device.GetDefaultDpl());

@@ -1,4 +1,4 @@
-// What the menu of a build for developers offers, from all over the game.
+// The commands of the developers' menu, from all parts of the game.
 #pragma once
 
 namespace game {

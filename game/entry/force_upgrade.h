@@ -1,5 +1,5 @@
-// An app that is too old for its content, or for the player's save, sends him to the store. The definitions say how old
-// it may be.
+// Sends the player to the store if the app is too old for its content or for the player's save. The definitions set the
+// oldest accepted version.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@ namespace game {
 class IProtoDatabase;
 
 struct ApplicationInfo {
-  static int64_t Version();  // the number of this build: 2047 for "1.4.2047"; throws when it has none
+  static int64_t Version();  // the build number: 2047 for "1.4.2047"; throws if there is none
 };
 
 struct ForceUpgrade {
@@ -19,8 +19,8 @@ struct ForceUpgrade {
                               *Android_Force_Upgrade_Setting = "force_upgrade_android_version",
                               *Amazon_Force_Upgrade_Setting = "force_upgrade_amazon_version";
   static bool IsForceUpgradeRequired(const IProtoDatabase& db);
-  static int32_t GetMinAbexVersionForPlatform(sdk::Platform platform, const IProtoDatabase& db);  // 0: any
-  static void Show();  // and nothing takes it away
+  static int32_t GetMinAbexVersionForPlatform(sdk::Platform platform, const IProtoDatabase& db);  // 0: any version
+  static void Show();  // the player cannot close it
 };
 
 }  // namespace game

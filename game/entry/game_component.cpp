@@ -37,7 +37,7 @@ GameComponent::GameComponent()
                  [](const std::string& kingdom, const base::OptText& phylum, float seconds, const base::OptText& step) {
                    TrackPerformance(kingdom, phylum.value_or(""), static_cast<int32_t>(seconds * 1000), step);
                  }) {
-  const auto follow = [this] {  // experiments and new content may change them
+  const auto follow = [this] {  // again when experiments or new content may have changed the settings
     if (!ProtoDB.IsLoaded().Value()) return;
     followLoggingRules(ProtoDB);
     *queueEverything_ = ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke");
@@ -141,7 +141,7 @@ void GameComponent::onQuitting() {
   if (session_) session_->OnPaused(true);
 }
 
-// In the reverse order of their making: what waits ends first.
+// Destroys the parts in reverse order of creation; waiting tasks end first.
 void GameComponent::end() {
   life_.end();
   watched_.end();

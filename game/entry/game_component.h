@@ -1,8 +1,8 @@
-// Owns the run of the game. The scene "Tallmast" holds a `QDKInit`, which makes one of these from its template; from
-// there it goes by itself: logo, loading screen, the services, content, login, the player's save, his city. Then it
-// drives the session, frame by frame. It survives the loads of scenes; a failed start ends with a fresh one.
+// Owns a run of the game. The scene "Tallmast" holds a `QDKInit`, which creates this component from its template. It
+// then runs the start: logo, loading screen, services, content, login, the player's save, the city. After that it
+// updates the session in each frame. It survives scene changes; a failed start replaces it with a new one.
 //
-// start_sequence.cpp reads from the first moment to the playable city.
+// start_sequence.cpp has the steps from the first moment to the playable city.
 #pragma once
 
 #include "base/tasks/clock.h"
@@ -25,12 +25,12 @@ namespace game {
 
 class GameController;
 
-// What the program tells the game before the first scene.
+// Folders and port that the program sets before the first scene.
 struct Places {
-  std::string player;    // the folder of the save, of fetched content and of all else that is the player's
-  std::string program;   // what the game has before any content
-  std::string packaged;  // the release that came with it
-  int servicesPort = 0;  // of this machine; 0: there are none, the player stays offline
+  std::string player;    // folder for the save, downloaded content and everything else of the player
+  std::string program;   // files that the game needs before any content
+  std::string packaged;  // the installed release
+  int servicesPort = 0;  // on this machine; 0: no services, the player stays offline
   static Places& Current();
 };
 
@@ -38,22 +38,22 @@ class GameComponent final : public engine::Component {
  public:
   GameComponent();
   ~GameComponent() override;
-  static GameComponent* Instance();  // none before the first and between two starts
+  static GameComponent* Instance();  // null before the first start and between two starts
 
   // Set by the template.
   std::string GameboardSceneName, LogoPrefabName, LoadingPrefabName;
   float LogoDurationSeconds = 0;
   engine::Ref<game::BuildInfo> BuildInfo;
 
-  Observable<bool> DLCStartupComplete{false};  // the player has his city
-  Observable<bool> DLCStartupBlocked{false};   // a gate keeps him out: a dialog says why
+  Observable<bool> DLCStartupComplete{false};  // the city is playable
+  Observable<bool> DLCStartupBlocked{false};   // a gate stops the player, and a dialog says why
   ProtoDatabase ProtoDB;
   LoadingReport LoadReport;
   ModelRoot* Root() { return session_ ? &session_->Root : nullptr; }
   std::string GetDLCManifestHash() const;
   DLCSystemCoordinator* Content() { return content_ ? &content_->Coordinator : nullptr; }
   DLCUICoordinator* ContentDialog() { return content_ ? &content_->Dialog : nullptr; }
-  void TakeNewRelease();  // into the running game
+  void TakeNewRelease();  // loads it into the running game
 
   void onCreated() override;
   void onStarted() override;
@@ -85,24 +85,26 @@ class GameComponent final : public engine::Component {
   void end();
 
   sdk::KilnPreferences preferences_;
-  bool wentOn_ = false;  // where content was damaged, before this began
-  // Work for the main thread waits for the next frame. Requests under way ask for it when this session has ended.
+  bool wentOn_ = false;  // the previous `AssetFileReader::goesOn`, restored at the end
+  // If true, work for the main thread waits for the next frame. Shared, as pending requests read it even after this
+  // object is gone.
   const std::shared_ptr<bool> queueEverything_ = std::make_shared<bool>(false);
   std::optional<JXAssetManager> assets_;
   std::optional<GameTexts> texts_;
   std::optional<ClientPackages> packages_;
   std::optional<ContentStartup> content_;
   std::optional<Session> session_;
-  std::optional<DebugMenu> developers_;  // of their builds alone
+  std::optional<DebugMenu> developers_;  // only in development builds
   std::shared_ptr<GameController> firstLook_;
   engine::Ref<LoadingScreenController> loading_;
   base::TimeSpan foreground_{}, resumed_{};
-  base::Date lastUpdateTime_ = base::utcNow();  // so the first step of a session brings the whole start
+  base::Date lastUpdateTime_ = base::utcNow();  // from here on, so that the first step of a session covers the whole
+                                                // start
   base::Subscriptions watched_;
   base::Life life_;
 };
 
-// Stands in the first scene.
+// Component of the first scene.
 class QDKInit final : public engine::Component {
  public:
   std::string prefabName;

@@ -1,10 +1,10 @@
-// One session of play: the player's save with its files, the city on show with the systems that follow it, and the
-// regular talk with the game server. It stands in the scene for as long as it lives:
+// One session of play: the player's save with its files, the city on show with its systems, and the regular exchange
+// with the game server. It lives as long as its scene object:
 //
 //   Session session(definitions, packages, object, folder);
 //   co_await session.PerformStartupBlobCheckAsync();   // then the board shows the player's city
 //
-// Everybody else finds its systems through the list of names in game/shell/model_root.h.
+// Other code finds its systems through the list in game/shell/model_root.h.
 #pragma once
 
 #include <memory>
@@ -24,25 +24,25 @@ class BuildInfo;
 
 class Session {
  public:
-  // The folder holds the player's files. `host` runs the routines of the systems and outlives this. `serverVersion` is
-  // the server's name for these definitions; without one it judges by its newest. A build for developers may talk to
-  // another server. `report` hears how long its steps take.
+  // `folder` holds the player's files. `host` runs the systems' routines and must outlive this. `serverVersion` is the
+  // server's name for these definitions; without it the server uses its newest. A development `build` may connect to
+  // another server. `report` times the steps.
   Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
           const base::OptText& serverVersion = {}, const BuildInfo* build = nullptr, LoadingReport* report = nullptr);
   ~Session();
 
   ModelRoot Root;
 
-  // `tryAgain` asks the player when his save is damaged and the server does not answer; otherwise a new city begins.
+  // `tryAgain` asks the player when the save is damaged and the server does not answer; false starts a new city.
   base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> tryAgain = [] {
     return base::finished(false);
   });
-  void Update(float seconds);  // each frame
-  // After everything that moves; `realSeconds` have passed on the wall, which are many after a pause.
+  void Update(float seconds);  // call each frame
+  // Call after everything has moved. `realSeconds` is the time really passed, which is long after a pause.
   void LateUpdate(float seconds, float realSeconds);
-  // Does the work behind a cover, and shows the city anew: houses, cars and people as they are then.
+  // Does the work behind a loading screen, then rebuilds the city's houses, cars and people.
   void ShowAnew(std::function<base::Task<>()> work);
-  // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.
+  // Paused: the game leaves the foreground and may never return. Resumed: the city has earned money meanwhile.
   void OnPaused(bool paused);
 
  private:

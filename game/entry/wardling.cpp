@@ -12,7 +12,7 @@ using WardlingLog = sdk::Log<WardlingOverrideHelper>;
 
 namespace {
 
-// An address may carry a name and a password; neither belongs into a log.
+// Removes the user name and password of an address, as neither belongs in a log.
 std::string withoutUser(const std::string& address) {
   const size_t host = address.find("://");
   if (host == std::string::npos) return address;
@@ -20,7 +20,7 @@ std::string withoutUser(const std::string& address) {
   return at == std::string::npos ? address : address.substr(0, host + 3) + address.substr(at + 1);
 }
 
-// By the calls of the plugin: (context, key[, value]).
+// Answers the plugin's calls: (context, key[, value]).
 class SharedFolder final : public engine::NativeTarget {
  public:
   explicit SharedFolder(std::string folder) : folder_(std::move(folder)) {}
@@ -30,7 +30,7 @@ class SharedFolder final : public engine::NativeTarget {
     const std::string path = base::joinPath(folder_, *key);
     if (method == "DoesSharedFileExist") return std::string(base::fileExists(path) ? "true" : "false");
     if (method == "ReadFileFromSharedContext")
-      return std::string(base::trim(base::readText(path)));  // editors end files with a line
+      return std::string(base::trim(base::readText(path)));  // editors add a line break at the end
     if (method == "RemoveSharedFile") base::removeFile(path);
     if (method == "WriteFileToSharedContext" && arguments.size() > 2) {
       base::makeFolder(folder_);
@@ -55,7 +55,7 @@ base::Any context() {
 
 WardlingKeyChainHelper::WardlingKeyChainHelper(const std::string& folder) {
   static std::weak_ptr<SharedFolder> standsIn;
-  if (plugin() && standsIn.expired()) return;  // a phone
+  if (plugin() && standsIn.expired()) return;  // a phone with the real plugin
   const auto made = std::make_shared<SharedFolder>(folder);
   standsIn = made;
   engine::NativeBridge::current().add(ClassName, made);

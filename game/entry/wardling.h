@@ -1,9 +1,9 @@
-// A device can point the game at another game server, or at other content, without a new build: by a file of its shared
-// folder, written from outside.
+// Points a device at another game server, or at other content, without a new build, by a file in its shared folder,
+// written from outside:
 //
 //   echo https://test.example:8443/city-next > DATA/shared/com.qorvane.wardling.serveroverride
 //
-// Only builds for developers look at them: whoever can write there would else get what the player's session may do.
+// Only development builds read these files. Otherwise anyone who can write there could take over the player's session.
 #pragma once
 
 #include <optional>
@@ -18,7 +18,7 @@ struct WardlingConstants {
   static constexpr const char* DLCOverrideKey = "com.qorvane.wardling.dlcoverride";
 };
 
-// What the maker's plugin keeps for all his apps. Where there is no plugin, a folder stands in for it.
+// Storage that the maker's plugin shares between all its apps. Without the plugin, a folder replaces it.
 class WardlingKeyChainHelper {
  public:
   static constexpr const char* ClassName = "com.qorvane.wardling.SharedStorage";
@@ -30,7 +30,7 @@ class WardlingKeyChainHelper {
 
 class WardlingOverrideHelper {
  public:
-  // Of the process; it wins over the file.
+  // For the whole process; overrides the file.
   static inline bool DebugIsWardlingServerActive = false;
   static inline std::string DebugWardlingTestServerTarget;
 
@@ -40,7 +40,7 @@ class WardlingOverrideHelper {
   std::string GetOverrideValue(const std::string& key) const;
   bool IsServerOverrideActive() const;
   std::string GetServerOverrideValue() const;
-  bool CheckAndGetServerOverrideValue(std::string& value) const;  // of the file alone, and without a word in the log
+  bool CheckAndGetServerOverrideValue(std::string& value) const;  // reads only the file, and does not log
   static bool IsDebugServerOverrideActive() { return DebugIsWardlingServerActive; }
   static const std::string& GetDebugServerOverrideValue() { return DebugWardlingTestServerTarget; }
   bool IsDLCPathOverrideActive() const { return IsOverrideActive(WardlingConstants::DLCOverrideKey); }
@@ -51,11 +51,11 @@ class WardlingOverrideHelper {
   const bool allowed_;
 };
 
-// What an address like "https://test.example:8443/city-next" says of the game's server.
+// The game server's address, split from a text like "https://test.example:8443/city-next".
 struct ServerOverride {
   std::string ServiceUrl;                                                  // "https://test.example:8443/"
   std::string EndpointBase;                                                // "city-next"
-  static std::optional<ServerOverride> Parse(const std::string& address);  // none: it leads nowhere
+  static std::optional<ServerOverride> Parse(const std::string& address);  // null for an unusable address
 };
 
 }  // namespace game

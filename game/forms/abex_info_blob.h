@@ -4,7 +4,7 @@
 
 namespace game {
 
-// Which experiments' definitions each device of a player still holds work for, as server storage keeps it.
+// The experiments for which each of a player's devices still has pending work, as stored on the server.
 class AbexInfoBlob {
  public:
   static constexpr const char* kBlobName = "abexinfo";
@@ -12,7 +12,7 @@ class AbexInfoBlob {
 
   base::OrderedMap<int64_t, Hashes> DeviceIdToActiveVariantHashMap;
   bool PerformedFormatUpdate =
-      false;  // the text read last was in the old form: the hashes of one device, parted by ";"
+      false;  // the last text read was in the old format: the hashes of one device, separated by ";"
 
   Hashes& GetOrCreateListForDeviceId(int64_t deviceId);
   void Deserialize(int64_t deviceId, const std::string& blobContents);  // throws for a broken text or a repeated device

@@ -45,7 +45,7 @@ void QorvaneLocalNotifications::DonotDisturb(const std::string&, const std::stri
   Log::Trace(" Notif : _DonotDisturb not available for Android");
 }
 
-// The game's own counters, told elsewhere for a moment.
+// Sends the game's own counters to another service for the duration of the call.
 template <class F>
 static void tellTo(const QTrackUtil::Service& service, F tell) {
   if (!service) return;
@@ -129,7 +129,7 @@ base::Value QorvanePushNotification::GetLaunchReason() {
   try {
     read = sdk::Json::Deserialize(*payload);
   } catch (const base::Error&) {
-    // It was none of our messages.
+    // Not one of the game's messages.
   }
   return base::Value::map({{"Remote", read.isMap() ? read : base::Value()}});
 }

@@ -1,4 +1,4 @@
-// Accounts, consent, help and messages of the phone by the names of the first versions.
+// Old names for accounts, consent, help and phone notifications.
 #pragma once
 
 #include "game/shell/model_root.h"
@@ -15,7 +15,7 @@
 
 namespace game::forms {
 
-// ---- what the services say of an account, as the device remembers it ----
+// ---- account state stored on the device ----
 enum class ComplianceCategoryKeys : int32_t { GDPR, COPPA };
 struct ComplianceHelper : game::ComplianceHelper {
   using game::ComplianceHelper::ComplianceHelper;
@@ -34,7 +34,7 @@ struct SocialLoginViewModel {
   static constexpr const char* kShouldHideEmailLoginSetting = "fb_master_onoff";
   static bool HasFacebookChestToClaim();
   static bool IsConnectedToEmailOrFacebook();
-  // Of this session.
+  // Events of the current session.
   static base::Event<>& OnFacebookConnectedChanged() { return Accounts::Current()->FacebookConnectedChanged; }
   static base::Event<>& OnEmailConnectedChanged() { return Accounts::Current()->EmailConnectedChanged; }
 };
@@ -45,7 +45,7 @@ struct TermsOfServiceViewModel {
   static constexpr const char *TermsOfServiceUrlSetting = "ToSURL", *PrivacyPolicyUrlSetting = "PrivacyPolicyURL";
 };
 
-// ---- questions and pages; who has asked gets the answer when the dialog has gone ----
+// ---- dialogs; the answer comes after the dialog has closed ----
 struct LoginController {
   static void Show(const base::TaskSource<LoginChoice>& answer) {
     const auto asking = AskWhoPlays();
@@ -79,10 +79,10 @@ struct SecurityChallenge {
     asking.onEnd([asking, answer] { answer.follow(asking); });
   }
 };
-struct EmailVerifyViewModel {  // for what the code is; the game's page tells new logins from known ones
+struct EmailVerifyViewModel {  // the purpose of the code; the game's own page only separates new from known logins
   enum class State : int32_t { LoginNew, LoginExisting, LoginImplicit, ChangeEmailCurrent, ChangeEmailNew };
 };
-// Why an address cannot take the place of another, as the page of addresses shows it.
+// Why an address cannot be changed, as the address page shows it.
 enum class ChangeEmailError : int32_t { Unknown, InvalidEmailAddress, AlreadyTaken };
 constexpr const char* ErrorStateOf(ChangeEmailError error) {
   return error == ChangeEmailError::AlreadyTaken          ? "EmailAddressAlreadyUsed"
@@ -109,7 +109,7 @@ struct PushNotifEnablePromptHelper {
   static constexpr const char* Setting_PN_Soft_Prompt_Incentive_Chest_ID = "pn_soft_prompt_incentive_chest_id";
 };
 
-// The questions that others have asked were on a page of its maker. Conversations lead to ours.
+// The questions page belongs to an outside provider and is missing here; conversations open the game's own page.
 struct HelpshiftManager {
   static bool IsHelpshiftEnabled() { return true; }
   [[noreturn]] static void InitializeHelpshift();
@@ -120,10 +120,11 @@ struct HelpshiftManager {
                                   bool isFeedback);
 };
 
-// ---- the phone ----
+// ---- phone notifications ----
 struct QorvaneLocalNotifications : PhoneReminders {
   struct UILocalNotification : PhoneReminder {
-    std::string timezone, repeatInterval, repeatCalendar, alertAction, applicationIconBadgeNumber;  // for other phones
+    // unused on this platform
+    std::string timezone, repeatInterval, repeatCalendar, alertAction, applicationIconBadgeNumber;
   };
   struct LocalNotificationKeys {
     static constexpr const char *kFiredateunixts = "firedateunixts", *kTimezone = "timezone",
@@ -134,7 +135,7 @@ struct QorvaneLocalNotifications : PhoneReminders {
                                 *kTicker = "ticker", *kUserInfo = "userInfo", *kId = "id",
                                 *kRichImageKey = "richImageKey";
   };
-  static void ScheduleNotifications();  // those two are other phones' affair
+  static void ScheduleNotifications();  // both do nothing on this platform
   static void DonotDisturb(const std::string& startTime, const std::string& endTime);
 };
 
@@ -175,10 +176,10 @@ struct QorvanePushNotification {
   static Handlers& OnPushNotificationReceived() { return QorvaneKilnCallbacks::Instance().PushReceived; }
   static void RaisePushNotificationClicked(const base::Value& payload) { OnPushNotificationClicked().raise(payload); }
   static void RaisePushNotificationReceived(const base::Value& payload) { OnPushNotificationReceived().raise(payload); }
-  // {"result": "success"}, or why not. Without a messaging service nobody answers.
+  // Calls back with {"result": "success"} or an error. Never calls back without a messaging service.
   static void RegisterForRemoteNotifications(QorvaneKilnCallbacks::Callback callback, bool isKindle);
   static void RegisterDeviceToken(const std::string& deviceToken, QorvaneKilnCallbacks::Callback callback);
-  // {"Remote": the message that has led here, or null}; empty where the phone does not tell.
+  // {"Remote": the message that has opened the game, or null}; empty if the phone does not tell.
   static base::Value GetLaunchReason();
 };
 
@@ -192,17 +193,17 @@ struct NotificationItem : game::NotificationItem {
   void SetupNotif(NotificationType kind, std::string id, std::string tracked, int64_t seconds, std::string text,
                   std::string item, std::string category, std::string subcategory, std::string imageKey);
   bool Expired() const { return state == State::Expired; }
-  void SetExpired(bool expired) {  // false brings back only what had expired
+  void SetExpired(bool expired) {  // false only restores expired items
     if (expired || Expired()) state = expired ? State::Expired : State::Available;
   }
 };
-struct NotificationItemComparer {  // the last one first
+struct NotificationItemComparer {  // latest first
   static int Compare(const game::NotificationItem& x, const game::NotificationItem& y) {
     return x.triggerTimeSeconds < y.triggerTimeSeconds ? 1 : x.triggerTimeSeconds > y.triggerTimeSeconds ? -1 : 0;
   }
 };
 
-// What the phone's reminders and the messages of other players had in common.
+// Phone reminders and messages to other players in one class, as they used to be.
 struct NotificationManager : game::NotificationManager {
   using game::NotificationManager::NotificationManager;
   struct DateSeconds {  // a day
@@ -215,7 +216,7 @@ struct NotificationManager : game::NotificationManager {
   static void HandleGameLoaded() {
     if (PushMessages::Current()) PushMessages::Current()->CheckLaunchReason();
   }
-  // Whether messages come to this phone now.
+  // Calls back with whether this phone now receives messages.
   static void RegisterDeviceForPushNotification(const std::function<void(bool)>& callback);
   static std::string GetAuthStatusStr() {
     return PushMessages::Current() ? PushMessages::Current()->GetAuthStatusStr() : "Denied";
@@ -238,7 +239,7 @@ struct NotificationManager : game::NotificationManager {
                                            const std::string& level);
 };
 
-// Counts and messages for a tracking service of one's own.
+// Counters and messages for a tracking service that the caller provides.
 struct QTrackUtil {
   using Service = std::shared_ptr<sdk::track::Tracker>;
   static void WriteTrackCount(const Service& service, const CountStat& stat);
@@ -251,7 +252,7 @@ struct QTrackUtil {
     WriteTrackCount(
         service, {counter, levels.Kingdom, levels.Phylum, levels.Class, levels.Family, levels.Genus, milestone, value});
   }
-  // Or the levels one after the other.
+  // The same with the levels as separate arguments.
   using Level = const base::OptText&;
   static void TrackCount(const Service& service, const std::string& counter, Level kingdom, int32_t value) {
     TrackCount(service, counter, sdk::track::Taxonomy{kingdom}, value);

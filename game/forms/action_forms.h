@@ -1,5 +1,5 @@
-// Names around the player's actions, their results and the blobs in storage, for what the game does by other ones. The
-// heirs can all that the game's own classes can.
+// Old names for the player's actions, their results and stored blobs. The subclasses can do everything that the game's
+// own classes can.
 #pragma once
 
 #include <functional>
@@ -49,7 +49,7 @@ struct MD5Util {
   static std::string HashString(std::string_view text) { return base::hex(base::md5(text)); }
 };
 
-// Answers that say nothing but how it went.
+// Results with only an outcome.
 struct BlobRecoveryResult {
   BlobRecoveryResultType ResultType;
 };
@@ -64,7 +64,7 @@ enum class BackingStoreState : int32_t { Committed, Staged };
 using BackingStoreBase = BackingStoreFile;
 using IBackingStoreDataProvider = Storage;
 
-// What a blob wants done before it is written once more.
+// What to do with a blob before it is written again.
 struct BlobRetryAction {
   std::shared_ptr<IRegularBlob> Blob;
   std::function<void()> Action;
@@ -103,7 +103,7 @@ struct CurrencyChangeEventUtils {
   }
 };
 
-// Any tile may take the place of another, as long as there is one.
+// Any tile may be replaced, as long as there is one.
 struct ModifyCity {
   static bool Validate(const CityData&, std::span<const ModifyCityAction>, const TileCoordinates&,
                        const TileData* tileData) {
@@ -111,14 +111,14 @@ struct ModifyCity {
   }
 };
 
-// For all that an action does to one tile.
+// For all actions on a single tile.
 template <class Action>
 void SetCoord(Action& action, const TileCoordinates& coord) {
   action.X = coord.x;
   action.Z = coord.y;
 }
 
-// Where the visitors of a city leave their reactions.
+// The blobs that hold visitors' reactions to a city.
 struct VisitCity {
   static int32_t GetVisitWeek(const base::OffsetDate& time) { return VisitText::Week(time); }
   static std::string GetVisitBlobName(const std::string& cityId, int32_t week) {

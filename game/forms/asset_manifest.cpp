@@ -42,7 +42,7 @@ std::optional<JXAssetManifest> JXAssetManifest::ParseOrNull(std::string_view tex
     const std::string_view line = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
     whole |= line == kEnd;
-    // Empty pieces between colons do not count.
+    // Skip empty parts between colons.
     const size_t from = line.find_first_not_of(':');
     if (from == std::string_view::npos) continue;
     const size_t colon = line.find(':', from);
@@ -52,7 +52,7 @@ std::optional<JXAssetManifest> JXAssetManifest::ParseOrNull(std::string_view tex
     const std::string_view value = base::trim(line.substr(rest, line.find(':', rest) - rest));
     if (value.empty()) continue;
     if (key == "BuildTime") made.BuildTime = number(value);
-    if (key == "AppVersionRequiredByDLC" || key == "AppVersionRequredByDLC")  // old files spell it so
+    if (key == "AppVersionRequiredByDLC" || key == "AppVersionRequredByDLC")  // the misspelling of old files
       made.AppVersionRequiredByDLC = number(value);
     if (key == "MustDownloadImmediately") made.MustDownloadImmediately = base::lowerInvariant(value) == "true";
     for (const List& list : kLists)
@@ -103,7 +103,7 @@ std::string JXAssetManifest::StripHashIfPresent(std::string_view name) {
     size_t end = from;
     while (end < from + kHash && IsHexadecimal(name[end])) ++end;
     if (end == from + kHash) return std::string(name.substr(0, from)).append(name.substr(end));
-    from = end;  // the one that ended the run
+    from = end;  // the character that ended the run
   }
   return std::string(name);
 }

@@ -1,5 +1,5 @@
-// A set of content files as a list of lines: when it was built, which app it wants, and the names of its files. Names
-// may carry a hash of 32 digits; of two sets, the newer one wins for files that differ only by it.
+// A set of content files as lines of text: its build time, the app version it needs, and the file names. Names may
+// contain a hash of 32 digits. When sets are merged and files differ only by the hash, the newer set wins.
 #pragma once
 
 #include <algorithm>
@@ -28,19 +28,19 @@ class JXAssetManifest {
   int64_t BuildTime = 0, AppVersionRequiredByDLC = 0;
   bool MustDownloadImmediately = false;
   Names AllProtoDBs, AllLocales, AllAssetBundles;  // as read
-  // What follows from these; `RefreshFileLists` makes them anew.
+  // Derived from the lists above by `RefreshFileLists`.
   Names LoadableProtoDBs, LoadableLocales, LoadableAssetBundles, AllLoadableFiles;  // without obsolete ones
   Names AllFiles, AllFilesWithoutHashes, AllBlobDependentFiles;
   void RefreshFileLists();
 
-  static std::optional<JXAssetManifest> ParseOrNull(std::string_view text);  // none: it is cut off
+  static std::optional<JXAssetManifest> ParseOrNull(std::string_view text);  // null if the text is incomplete
   std::string ToString() const;
   void SaveToTextWriter(std::ostream& writer) const { writer << ToString(); }
   void SaveToFile(const std::string& path) const;
 
   static bool IsHexadecimal(char c);
   static std::string StripHashIfPresent(std::string_view name);
-  static bool IsCounterpart(std::string_view a, std::string_view b);  // the same file, perhaps with another hash
+  static bool IsCounterpart(std::string_view a, std::string_view b);  // equal apart from the hash
   template <class T>
   static void MergeLists(std::vector<T>& merged, const std::vector<T>& incoming,
                          const std::type_identity_t<ElementNameDelegate<T>>& nameOf) {
@@ -53,11 +53,11 @@ class JXAssetManifest {
       names.push_back(std::move(name));
     }
   }
-  template <class T>  // each is called by its text
+  template <class T>  // compares elements by their text
   static void MergeLists(std::vector<T>& merged, const std::vector<T>& incoming) {
     MergeLists(merged, incoming, [](const T& element) { return base::format("{0}", element); });
   }
-  // Of those that want this very app. `Merge` also refreshes the lists.
+  // Merges those that fit this app version. `Merge` also refreshes the lists.
   static std::optional<JXAssetManifest> MergePair(const std::optional<JXAssetManifest>& one,
                                                   const std::optional<JXAssetManifest>& other);
   static std::optional<JXAssetManifest> Merge(std::span<const std::optional<JXAssetManifest>> manifests);

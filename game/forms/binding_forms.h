@@ -1,4 +1,4 @@
-// What older view models and binders answer to, beside what those of the game do.
+// Old functions of view models and binders, in addition to those of the game.
 #pragma once
 
 #include "engine/motion/animator.h"
@@ -14,10 +14,10 @@ using UIStateSwitchBinderBase = UIStateSwitchBinder;
 
 class ViewModelBase : public game::ViewModelBase {
  public:
-  virtual void UpdateModels(std::span<const base::Any>) {}  // other models for one that has its first already
+  virtual void UpdateModels(std::span<const base::Any>) {}  // replaces further models; the first one stays
 };
 
-// Where names are looked up: the table of the view model's class knows them all.
+// Looks up members by name in the table of the view model's class.
 struct ViewModelCacheManager {
   using Member = const base::Record::Member*;
   static Member GetPropertyInfo(const game::ViewModelBase& caller, std::string_view name) {
@@ -30,10 +30,10 @@ struct ViewModelCacheManager {
   }
 };
 
-using BindPropertyIndexPair = BoundProperty;  // a name, and which element of its list
+using BindPropertyIndexPair = BoundProperty;  // a name with an optional list index
 using PropertiesIndexPair = ViewModelBinder::Model;
 
-// Notes on fields for an editor of templates.
+// Field annotations for a template editor.
 struct BindableProperty {
   enum class PropertyType : int32_t { Property, Function };
   PropertyType type = PropertyType::Property;
@@ -47,7 +47,7 @@ struct AnimatorExtensions {
   }
 };
 
-// One element of a list. Beyond its end, and where there is no list: the whole value.
+// The list element at the property's index, or the whole value if there is no such element or no list.
 inline base::Any GetObjectPropertyValue(const game::ViewModelBase& host, const BoundProperty& property) {
   const base::Any element = property.of(host);
   return element ? element : BoundProperty(property.name).of(host);

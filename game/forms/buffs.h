@@ -1,5 +1,4 @@
-// What buffs make of an amount, one by one: for callers that name the buffs themselves instead of asking for a
-// player's.
+// Applies buffs to an amount one by one: for callers that name the buffs themselves instead of using a player's.
 #pragma once
 
 #include <span>
@@ -13,7 +12,7 @@ namespace game::forms {
 struct BuffHelper : game::BuffHelper {
   using Ids = std::span<const std::string>;
 
-  // Whatever the effect is for.
+  // Ignores the effect's type.
   static int32_t EvalEffect(const ProtoBuffEffectGeneral& effect, int32_t originalValue) {
     const auto value = static_cast<uint32_t>(originalValue), amount = static_cast<uint32_t>(effect.Amount);
     if (effect.Op == BuffOperation::MUL) return static_cast<int32_t>(value * amount);

@@ -1,5 +1,5 @@
-// Observable collections as older callers hold them: by whole pairs, into arrays that are there, and by keys and values
-// whose type is known only at run time:
+// Old ways to use observable collections: by whole pairs, copied into existing arrays, and by keys and values whose
+// type is known only at run time:
 //
 //   forms::DictionaryView(blob.Inventory).Add(base::Any(std::string("coin")), base::Any(5));
 #pragma once
@@ -9,7 +9,7 @@
 
 namespace game::forms {
 
-// Copies all items in the order of a walk. The array must have room for them behind `start`.
+// Copies all items in iteration order. The array must have room for them from `start` on.
 template <class Collection, class Array>
 void CopyTo(const Collection& items, Array& array, size_t start) {
   if (start > std::size(array) || std::size(array) - start < static_cast<size_t>(items.Count()))
@@ -17,8 +17,8 @@ void CopyTo(const Collection& items, Array& array, size_t start) {
   for (const auto& item : items) array[start++] = item;
 }
 
-// A missing key throws as the dictionary's own read does, also where that one is a SafeObservableDictionary. A key or
-// value of another type throws WrongType; either way nothing changes.
+// Reading a missing key throws as with the dictionary itself, even for a SafeObservableDictionary. A key or value of
+// the wrong type throws WrongType. In both cases nothing changes.
 template <class TKey, class TValue>
 class DictionaryView {
  public:
@@ -30,7 +30,7 @@ class DictionaryView {
     const TValue* held = dictionary_.TryGetValue(item.first);
     return held && SameValue()(*held, item.second);
   }
-  bool Remove(const Pair& item) { return dictionary_.Remove(item.first); }  // whatever its value
+  bool Remove(const Pair& item) { return dictionary_.Remove(item.first); }  // ignores the value
 
   base::Any Item(const base::Any& key) const { return dictionary_[as<TKey>(key)]; }
   void SetItem(const base::Any& key, const base::Any& value) { dictionary_.Set(as<TKey>(key), as<TValue>(value)); }

@@ -1,4 +1,4 @@
-// Observable dictionaries whose keys are the same by a rule of the caller, not by their own:
+// Observable dictionaries that compare keys by a rule of the caller:
 //
 //   struct IgnoreCase {
 //     static bool Equals(const std::string& a, const std::string& b);

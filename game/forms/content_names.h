@@ -1,4 +1,4 @@
-// The content coordinator by the name of its class for everybody, and a runner for routines that load.
+// The content coordinator under its old class name, and a runner for loading routines.
 #pragma once
 
 #include "engine/scene/routine.h"
@@ -25,7 +25,7 @@ struct LoadingProgressEventArgs {
   game::LoadingProgress LoadingProgress;
 };
 
-// Runs a routine with all that it waits for, and says once how it ended.
+// Runs a routine with all nested ones, and calls back once with the outcome.
 struct CoroutineExtension {
   using Callback = std::function<void(bool success, std::exception_ptr error)>;
   static engine::RoutineRef StartCoroutine(engine::SceneObject& host, engine::Routine routine, Callback callback);
@@ -44,7 +44,7 @@ struct Comparer {
 
 namespace forms {
 
-// What the dialog about content shows, one figure at a time.
+// The values in the content dialog, one function for each.
 struct DLCUICoordinator : game::DLCUICoordinator {
   using game::DLCUICoordinator::DLCUICoordinator;
   bool IsDownloading() const { return Downloading.Value(); }

@@ -20,7 +20,7 @@ void DataFlowListenerBase::RebindListeners() {
   for (Slot& slot : slots_) {
     if (slot.source && !slot.from.changes()) continue;
     const INotifyOnChanged* source = slot.from.now();
-    // A new source may stand where a destroyed one stood.
+    // A new source may have the address of a destroyed one, so also check that the subscription is live.
     if (source == slot.source && (!source || slot.changes.live())) continue;
     slot.changes.end();
     slot.source = source;

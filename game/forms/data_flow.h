@@ -1,8 +1,8 @@
-// Work that follows from observables: an action that runs again, a value that is computed anew, a callback that waits
-// for conditions. All of it happens inside the change that causes it.
+// Reactions to observables: an action that runs again, a value that is recomputed, a callback that waits for
+// conditions. All of them run synchronously, inside the change that triggers them.
 //
-// Sources are either fixed, and then outlive the listener, or found by functions that are asked again at every change,
-// so that a source which was exchanged meanwhile is listened to.
+// Sources are either fixed, and must then outlive the listener, or found by functions. These are called again at every
+// change, so that a replaced source is followed.
 #pragma once
 
 #include <functional>
@@ -15,7 +15,7 @@
 
 namespace game {
 
-// An observable, or a function that finds one or none.
+// An observable, or a function that returns one or null.
 class DataFlowSource {
  public:
   DataFlowSource(const INotifyOnChanged* fixed) : fixed_(fixed) {}
@@ -35,15 +35,15 @@ class DataFlowListenerBase {
  public:
   DataFlowListenerBase(const DataFlowListenerBase&) = delete;
   DataFlowListenerBase& operator=(const DataFlowListenerBase&) = delete;
-  void Dispose();  // detaches for good
+  void Dispose();  // unsubscribes for good
 
  protected:
-  explicit DataFlowListenerBase(DataFlowSources sources);  // throws NoObject when a fixed one is none
+  explicit DataFlowListenerBase(DataFlowSources sources);  // throws NoObject if a fixed source is null
   virtual ~DataFlowListenerBase() = default;
 
   virtual void OnSourceChanged() = 0;
-  bool FoundNothing() const;  // there are functions, and none finds a source
-  // Goes through the present sources, none included, while `visit` says yes. True when it never said no.
+  bool FoundNothing() const;  // there are function sources, and all return null
+  // Calls `visit` for each current source, including null, until it returns false. True if it never did.
   bool EachSource(const std::function<bool(const INotifyOnChanged*)>& visit) const;
 
  private:
@@ -63,7 +63,7 @@ class DataFlowAction final : public DataFlowListenerBase {
 
  private:
   void OnSourceChanged() override;
-  std::shared_ptr<const std::function<void()>> action_;  // it may destroy its owner while it runs
+  std::shared_ptr<const std::function<void()>> action_;  // shared, as it may destroy its owner while it runs
 };
 
 template <class T>
@@ -82,7 +82,7 @@ class DataFlowFunc : public IObservable<T>, public DataFlowListenerBase {
   const T& Value() const override { return value_; }
 
  protected:
-  // For classes that set their expression once they are built.
+  // For subclasses that set their expression after construction.
   explicit DataFlowFunc(DataFlowSources sources) : DataFlowListenerBase(std::move(sources)), comparer_(SameValue()) {}
   void SetExpression(std::function<T()> expression) {
     expression_ = std::move(expression);
@@ -103,8 +103,8 @@ class DataFlowFunc : public IObservable<T>, public DataFlowListenerBase {
   T value_{};
 };
 
-// True while every source is true; without sources true. A source that a function does not find counts as false,
-// one that holds no truth value is passed over.
+// True if every source is true, or if there are none. A source that its function does not find counts as false; sources
+// that are not bool are ignored.
 class DataFlowAndExpression final : public DataFlowFunc<bool> {
  public:
   explicit DataFlowAndExpression(DataFlowSources sources);
@@ -115,7 +115,7 @@ class WhenAll {
  public:
   explicit WhenAll(DataFlowSources sources) : expression_(std::move(sources)) {}
 
-  WhenAll& Call(std::function<void()> callback);  // once only
+  WhenAll& Call(std::function<void()> callback);  // can be called only once
   void Dispose();
 
  private:

@@ -28,7 +28,7 @@ namespace game {
 
 namespace {
 
-// The sheet that lists the records of a kind; its column "id" holds what other sheets may name.
+// The sheet that lists the records of a class. Its column "id" holds the ids that other sheets refer to.
 std::string_view sheetOf(const base::Type& kind) {
   static const std::unordered_map<std::string_view, std::string_view> sheets{
       {"ProtoBuilding", "BuildingListSheet"},
@@ -74,7 +74,7 @@ const std::unordered_map<std::string, Attributes>& ownMarks() {
           mark<SpreadsheetColumnNames>(std::vector<std::string>{"comment (triggered at/by)"})}},
         {"ProtoSound.soundFiles", {mark<SpreadsheetColumnNames>("soundFile", 1)}},
         {"ProtoCitizen.Family", {mark<EnumFlagsAttribute>(base::Names<RoutingTag>::list)}}};
-    // Lists and parts that have a sheet of their own in the authors' files.
+    // Lists and parts with a sheet of their own.
     static constexpr std::pair<std::string_view, std::string_view> kSubtables[] = {
         {"ProtoActionSequenceMacro.actions", "Actions"},
         {"ProtoBuff.GeneralData", "General Effects"},
@@ -111,11 +111,11 @@ const std::unordered_map<std::string, Attributes>& ownMarks() {
   return marks;
 }
 
-// Classes that travel, with their members.
+// The serialised classes, with their members.
 struct Known {
   std::unordered_map<std::string, const wire::Message*> classes;
   std::unordered_map<std::string, const base::Entry*> members;
-  std::unordered_map<std::string, ProtoDerivedFromData> derived;  // parts that make more of a small class
+  std::unordered_map<std::string, ProtoDerivedFromData> derived;  // parts derived from a small class
 
   void add(const wire::Message& message) {
     const std::string name(message.type->shortName());
@@ -133,16 +133,16 @@ struct Known {
   }
 };
 
-// The records and what stands inside them.
+// The records and the classes inside them.
 const Known& records() {
   static const Known all = [] {
     registerRecords();
     Known found;
     found.add(wire::messageOf<ProtoData>());
-    const wire::Message& file = wire::messageOf<ProtoDatabaseFile>();  // what the database is when it travels
+    const wire::Message& file = wire::messageOf<ProtoDatabaseFile>();  // the serialised form of the database
     found.classes.emplace("ProtoDatabase", &file);
     found.members.emplace("ProtoDatabase.Data", file.find(1)->entry);
-    // Not stored with a record, but known to the sheets.
+    // Not stored with a record, but present in the sheets.
     for (const char* name : {"ProtoData.id", "ProtoCityItem.NameLocKey", "ProtoCityItem.DescriptionLocKey",
                              "ProtoInventoryItem.NameLocKey", "ProtoInventoryItem.DescriptionLocKey"})
       found.members.emplace(name, nullptr);
@@ -151,7 +151,7 @@ const Known& records() {
   return all;
 }
 
-// What device and server send each other.
+// Messages between device and server.
 const Known& messages() {
   static const Known all = [] {
     registerActions();
@@ -165,7 +165,7 @@ const Known& messages() {
   return all;
 }
 
-// Classes that stand for a small value on its way, with their members in the order of their numbers.
+// Classes that replace a small value in messages, with their members in the order of their field numbers.
 struct StandIn {
   const base::Type* type;
   std::vector<std::string_view> members;
@@ -207,7 +207,7 @@ void addWireForm(const std::string& name, Attributes& marks) {
       marks.push_back(mark<ProtoIncludeAttribute>(subtype.tag, *subtype.message->type));
     if (const auto base = known->derived.find(name); base != known->derived.end())
       marks.push_back(mark<ProtoDerivedFromData>(base->second));
-    // Of these two, experiments reach the fields as they do those of records.
+    // Experiments can also change the fields of these two, as they do those of records.
     const bool isReached = known == &records() || name == "TileData" || name == "CurrencyPair";
     if (!isReached) marks.push_back(mark<ProtoSkipOverrideCodeGenAttribute>());
     return;
@@ -224,7 +224,7 @@ bool isUnchecked(std::string_view member) {
 void addFacts(const std::string& member, const FieldFacts& facts, Attributes& marks) {
   if (facts.refersTo) {
     const base::Type& kind = facts.refersTo();
-    // Words that fly up name their sound without a sheet.
+    // This sound reference names no sheet.
     const std::string_view sheet = member == "ProtoImpactText.audio" ? std::string_view() : sheetOf(kind);
     if (!sheet.empty()) marks.push_back(mark<SpreadsheetReference>("id", "", std::string(sheet)));
     if (!isUnchecked(member)) marks.push_back(mark<ProtoIdReferenceValidator>(kind, false, nullptr));

@@ -1,10 +1,10 @@
-// What the authors' sheets and tools know about a record's members: from which sheet and column a value comes, to what
-// it refers, how it is checked. A member goes by the name "ProtoBuilding.CarType", a whole class by "ProtoAction".
+// What the sheets and their tools know about a record's members: from which sheet and column a value comes, what it
+// refers to, how it is checked. A member is named "ProtoBuilding.CarType", a whole class "ProtoAction".
 //
 //   AttributeHelper::GetCustomAttribute<SpreadsheetReference>("ProtoBuilding.CarType")->GetFormattedReference()
 //   // "CarListSheet:Sheet1:id"
 //
-// Most marks follow from the facts of the field tables (field_facts.h), which the build of the content checks.
+// Most marks are derived from the field tables (field_facts.h), which the content build checks.
 #pragma once
 
 #include <cstdint>
@@ -119,8 +119,8 @@ struct ProtoValidateNonNegativeInt32 : ProtoValidate {
 
 // ---- experiments ----
 
-struct ProtoSkipOverrideCodeGenAttribute : Attribute {};  // a class whose fields no experiment can reach
-// How an editor of experiments shows a field and takes it back.
+struct ProtoSkipOverrideCodeGenAttribute : Attribute {};  // a class whose fields experiments cannot change
+// How an experiment editor displays a field and converts it back.
 struct ProtoCustomOverrideAttribute : Attribute {
   virtual std::string GetterConversionFunctionText() const = 0;
   virtual std::string SetterConversionFunctionText() const = 0;
@@ -134,12 +134,12 @@ struct OverrideViaUnixTimestampAttribute : ProtoCustomOverrideAttribute {
 
 // ---- the wire form ----
 
-struct ProtoContractAttribute : Attribute {};  // a class that travels as a message
+struct ProtoContractAttribute : Attribute {};  // a serialised class
 struct ProtoMemberAttribute : Attribute {
   explicit ProtoMemberAttribute(int32_t tag) : Tag(tag) {}
   int32_t Tag;  // the number of the field
 };
-// On a base class, once for each subclass.
+// Added to a base class for each subclass.
 struct ProtoIncludeAttribute : Attribute {
   ProtoIncludeAttribute(int32_t tag, const base::Type& knownType) : Tag(tag), KnownType(knownType) {}
   int32_t Tag;
@@ -168,7 +168,7 @@ struct ProtoConverter : Attribute {
 using Attributes = std::vector<std::shared_ptr<const Attribute>>;
 
 struct AttributeHelper {
-  // The first mark of the kind, or null. An absent member is logged.
+  // The first mark of this kind, or null. Logs an error if the member does not exist.
   template <class T>
   static std::shared_ptr<const T> GetCustomAttribute(const base::OptText& mi) {
     if (!mi) return logAbsent(), nullptr;
@@ -176,7 +176,7 @@ struct AttributeHelper {
       if (auto found = std::dynamic_pointer_cast<const T>(mark)) return found;
     return nullptr;
   }
-  // Members that have a mark of their own beside what the field tables say.
+  // Members with marks beyond those from the field tables.
   static std::vector<std::string> MarkedMembers();
   // Whether a record or something inside one has this member.
   static bool IsMember(std::string_view mi);
@@ -186,7 +186,7 @@ struct AttributeHelper {
   static void logAbsent();
 };
 
-// The outcome of one mark on one target.
+// The result of checking one mark on one target.
 struct MarkTestResult : DataValidatorTestResult {
   MarkTestResult(DataValidationContext context, std::shared_ptr<const DataValidatorAttribute> attribute)
       : DataValidatorTestResult(std::move(context), base::shortName(typeid(*attribute))),

@@ -1,4 +1,4 @@
-// Whether a stream holds what was written into it, read from where it stands.
+// Checks whether a stream contains the expected data from its current position on.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 namespace game {
 
 struct DataVerificationHelper {
-  // Texts are UTF-8; the mark at the head of a file is passed over.
+  // Text is UTF-8; a byte order mark is skipped.
   static bool StreamContainsString(std::istream* stream, const base::OptText& str, bool allowExcessDataInStream);
   static bool StreamContainsStream(std::istream* stream1, std::istream* stream2, int64_t length, bool allowExcessData);
 };

@@ -1,4 +1,5 @@
-// The definitions as one object with one field: 1 holds the records, and behind it stands a record's id ("1~CarSedan").
+// The definitions as an object with a single field, number 1, which holds the records. A path adds the record's id:
+// "1~CarSedan".
 #pragma once
 
 #include <string>
@@ -14,9 +15,9 @@ struct ProtoDatabaseFields {
   static int32_t SplitField(std::string_view path, std::string& rest);
   static std::string SplitFieldString(std::string_view path, std::string& rest);
 
-  // The record itself, no copy. None for another number; throws NotFound for an id that nobody has.
+  // The record itself, not a copy. Null for any other field number; throws NotFound for an unknown id.
   static const ProtoData* GetValue(const ProtoDatabase& database, std::string_view path);
-  // Adds the record, or puts it in the place of the one with this id.
+  // Adds the record, or replaces the one with the same id.
   static void OverrideValue(ProtoDatabase& database, std::string_view path, std::shared_ptr<ProtoData> value);
 };
 

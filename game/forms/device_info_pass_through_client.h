@@ -4,7 +4,7 @@
 
 namespace game {
 
-// For programs that are no device but must appear to the services as one kind of client.
+// For programs that do not run on a device but must identify themselves to the services as a certain client.
 class DeviceInfoPassThroughClient final : public sdk::DeviceInfoWrapper {
  public:
   DeviceInfoPassThroughClient() : DeviceInfoWrapper(std::make_shared<sdk::DeviceInfoDefault>()) {}

@@ -1,4 +1,4 @@
-// Small calls over words, times, scene objects and their places.
+// Small helpers for texts, times, scene objects and paths.
 #pragma once
 
 #include <functional>
@@ -15,18 +15,18 @@
 namespace game {
 
 struct GameHelper {
-  static constexpr uint32_t DEFAULT_LAYER = 1;  // its bit in a mask
+  static constexpr uint32_t DEFAULT_LAYER = 1;  // bit mask of layer 0
   static constexpr const char* PlatformId = "Android";
   static constexpr std::string_view ELEMENT_PATH_DELIMITER = "/";
   static constexpr int32_t SECONDS_IN_A_DAY = 86400, SECONDS_IN_A_HOUR = 3600, SECONDS_IN_A_MIN = 60;
 
-  // ---- words ----
+  // ---- texts ----
   static std::string T(const std::string& package, const std::string& key,
                        const sdk::localization::NamedReplacements& words = {}) {
     return game::T(package, key, words);
   }
   static std::string T2(const std::string& package, const std::string& key,
-                        const std::vector<base::Any>& replacements = {});  // names and values by turns
+                        const std::vector<base::Any>& replacements = {});  // names and values, alternating
   static sdk::localization::TokenPtr TK(const std::string& package, const std::string& key,
                                         std::optional<double> count = {}) {
     return game::TK(package, key, count);
@@ -38,8 +38,8 @@ struct GameHelper {
   static std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit = INT32_MAX, bool allowDays = true) {
     return game::SecondsAsFormattedString(seconds, partLimit, allowDays);
   }
-  static std::string GetValidPlayerName();                          // of whoever plays now
-  static base::Date UnixTimeStampToDateTime(double unixTimeStamp);  // of this device's clock
+  static std::string GetValidPlayerName();                          // the current player's
+  static base::Date UnixTimeStampToDateTime(double unixTimeStamp);  // in local time
 
   template <class... T>
   static void Raise(const std::function<void(T...)>& action, std::type_identity_t<T>... arguments) {
@@ -51,7 +51,7 @@ struct GameHelper {
   }
   static float ShiftAudioPitch(int32_t step) { return game::ShiftAudioPitch(step); }
 
-  // ---- objects above and below; of none there is none ----
+  // ---- parents and children; null gives null ----
   static std::string TraceSource(const engine::Transform& transform);  // "/Canvas/Panel/Button"
   template <class T>
   static T* FindInParents(const engine::SceneObject* object) {
@@ -78,10 +78,10 @@ struct GameHelper {
   static void Reset(engine::Transform& transform);
   static void SetParentAndReset(engine::SceneObject* object, engine::SceneObject* parent);
 
-  // On the object and all below it; none: nothing.
+  // Includes all children. Null does nothing.
   static void DisableGraphics(engine::SceneObject* object);
   static void SetEffectColor(engine::SceneObject* object, const engine::Color& color);
-  // A camera that drew layer 0 draws the new one in its place.
+  // With `changeCullingMask`, a camera that drew layer 0 draws the new layer instead.
   static void SetLayer(engine::SceneObject& object, int layer, bool changeCullingMask = false);
   static engine::Camera* FindCameraForLayer(int layer, std::span<engine::Camera* const> cameras);
   static engine::Camera* FindCameraForLayer(int layer) { return FindCameraForLayer(layer, engine::Camera::all()); }
@@ -89,7 +89,7 @@ struct GameHelper {
   static void MatchLocal(engine::Transform& transform, const engine::Transform& other);
   static void MatchWorld(engine::Transform& transform, const engine::Transform& other);
 
-  // "Canvas/Panel/Button": the object is called so, and so are those above it, copies included.
+  // Whether the names of the object and its parents match a path like "Canvas/Panel/Button". Copies match, too.
   static bool IsValidPath(const engine::SceneObject& object, const std::string& elementName, bool startsWith = false);
   static engine::SceneObject* FindObjectByName(const std::string& name, bool startsWith = false);
   static std::vector<engine::SceneObject*> FindObjectsByName(const std::string& name, bool startsWith = false);

@@ -31,7 +31,7 @@ void JXKilnThreadDispatcher::Invoke(std::function<void()> action) {
   writeQueue.push_back(std::move(action));
 }
 
-// What follows a failing action runs in a later frame.
+// If an action throws, the rest of the queue runs in a later frame.
 void JXKilnThreadDispatcher::onUpdate() {
   {
     const std::lock_guard hold(lock);
@@ -61,7 +61,7 @@ void JXCompletionTimeout::Wrap(double timeoutInSeconds, std::function<bool()> is
 engine::Routine JXCompletionTimeout::watch(engine::Ref<engine::SceneObject> holder, double seconds,
                                            std::function<bool()> done, std::function<void(bool)> callback) {
   const double until = engine::frameTime().realNow + seconds;
-  co_yield engine::NextFrame{};  // whoever asks is not called back while he still does
+  co_yield engine::NextFrame{};  // never call back before `Wrap` has returned
   while ((seconds <= 0 || engine::frameTime().realNow < until) && !done()) co_yield engine::NextFrame{};
   callback(done());
   engine::destroy(holder);

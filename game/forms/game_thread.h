@@ -1,4 +1,4 @@
-// Work that must happen on the game's own thread, or within a time, or one step after the other.
+// Helpers to run work on the game's own thread, with a time limit, or step by step.
 #pragma once
 
 #include <deque>
@@ -11,17 +11,17 @@
 
 namespace game {
 
-// Runs once a frame what any thread has queued. What is queued meanwhile waits for the next frame.
+// Runs queued actions from all threads once a frame. Actions added meanwhile wait for the next frame.
 class JXKilnThreadDispatcher final : public engine::Component {
  public:
-  static void Initialize();  // from the game's thread; once is enough
+  static void Initialize();  // call from the game's thread; once is enough
   static void Invoke(std::function<void()> action);
 
-  // Waits for the answer. On the game's own thread the function runs at once.
+  // Runs the function on the game's thread and waits for its result. On that thread it runs at once.
   template <class F>
   static std::invoke_result_t<F> Await(F function) {
     if (isGameThread()) return function();
-    // Shared: the other thread is still in there when the answer comes.
+    // Shared: the game's thread may still be inside the task when the result arrives.
     const auto task = std::make_shared<std::packaged_task<std::invoke_result_t<F>()>>(std::move(function));
     auto answer = task->get_future();
     Invoke([task] { (*task)(); });
@@ -53,7 +53,7 @@ class JXCompletionTimeout final : public engine::Component {
                                std::function<void(bool)> callback);
 };
 
-// Each step begins the next one by `Next`.
+// Runs steps in order. Each step starts the next one by calling `Next`.
 class JXAsyncChain {
  public:
   struct ProgressInfo {
@@ -63,7 +63,7 @@ class JXAsyncChain {
 
   void Enqueue(std::function<void()> step) { steps_.push_back(std::move(step)); }
   void BeginProgressReporting(std::function<void(const ProgressInfo&)> report);
-  void Next();  // counts a step as done; the call that begins the chain counts, too
+  void Next();  // counts a step as done, even in the call that starts the chain
 
  private:
   std::deque<std::function<void()>> steps_;

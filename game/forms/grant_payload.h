@@ -1,4 +1,4 @@
-// Goods that somebody gets when their time comes; until then they can be taken out again.
+// Goods that are granted after a delay; until then they can be taken out again.
 //
 //   const auto coming = GrantPayload::Schedule(timeline, sim.Earnings, shop, shop, nullptr, {{"Coin", 5}}, 2.5f);
 //   coming->RobItem("Coin");   // a tap takes it before
@@ -12,11 +12,11 @@ namespace game {
 class GrantPayload {
  public:
   using Payload = CityEarnings::Payload;
-  // For the account of the building at `referenceCoord`; shown at the one at `coord`, else at `blips`.
+  // Credits the building at `referenceCoord`. Shown at `coord`, or without one at `blips`.
   GrantPayload(CityEarnings& system, int32_t referenceCoord, std::optional<int32_t> coord, const Agent* blips,
                Payload payload)
       : system_(system), earner_{referenceCoord, coord, coord ? nullptr : blips}, payload_(std::move(payload)) {}
-  // None where nothing is granted.
+  // Null if the payload is empty.
   static std::shared_ptr<GrantPayload> Schedule(Timeline& timeline, CityEarnings& system, int32_t referenceCoord,
                                                 std::optional<int32_t> coord, const Agent* blips, Payload payload,
                                                 float seconds) {

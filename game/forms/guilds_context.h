@@ -1,4 +1,4 @@
-// The teams of players that an action wants to know, for whoever makes such a context for it.
+// Looks up the teams of the players that an action needs, for callers that build such a context themselves.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -10,14 +10,14 @@ namespace game {
 class GuildsContext {
  public:
   struct GuildInfo {
-    std::optional<sdk::GuildId> GuildId;                    // once it was found
-    sdk::GuildError GuildError = sdk::GuildError::Unknown;  // why it was not
+    std::optional<sdk::GuildId> GuildId;                    // set if found
+    sdk::GuildError GuildError = sdk::GuildError::Unknown;  // otherwise the reason
   };
   GuildsContext(OperationLog& log, sdk::IGuildsService& service) : log_(log), service_(service) {}
 
   void RequestGuildInfoForPlayer(sdk::Pid player) { PlayerToGuildInfoMap.add(player, GuildInfo()); }
   void SetGuildInfoForPlayer(sdk::Pid player, GuildInfo info) { PlayerToGuildInfoMap.set(player, std::move(info)); }
-  base::Task<> FetchRequestedData();  // one player after the other
+  base::Task<> FetchRequestedData();  // sends one request after the other
 
   base::OrderedMap<sdk::Pid, GuildInfo> PlayerToGuildInfoMap;
 

@@ -1,4 +1,4 @@
-// The packages of the services for whoever holds no hub, and the object to which the phone speaks, by their older
+// The services' packages for callers without a hub, and the object that receives calls from the phone, under their old
 // names.
 #pragma once
 
@@ -18,7 +18,7 @@
 
 namespace game::forms {
 
-// None of them before the first start, and none that is switched off.
+// Packages are null before the first start, and if switched off.
 class ClientPackages {
   template <auto Package>
   static auto of() {
@@ -34,7 +34,7 @@ class ClientPackages {
   static std::string AppVersion() { return JXPlugin::GetBundleVersion(); }
   static bool LocDataHasBeenLoaded() { return Localization() != nullptr; }
   static sdk::ServiceSessionPtr Session() { return Instance() ? Instance()->Client()->Session() : nullptr; }
-  static inline std::optional<sdk::GuildSessionStart> GuildInfo;  // nobody has ever asked for it
+  static inline std::optional<sdk::GuildSessionStart> GuildInfo;  // never set
   static base::TimeSpan TesselReconnectionDelayFunction(const sdk::TesselSettings& line, int32_t attempts) {
     return reconnectionDelay(line, attempts);
   }
@@ -62,7 +62,7 @@ class ClientPackages {
   static std::nullptr_t PaymentsValidation() { return nullptr; }
 };
 
-// Never told anything: the package `Net` has the status that does.
+// Never updated; the package `Net` has the real status.
 struct NetStatus {
   void Dispose() {}
 };

@@ -1,4 +1,4 @@
-// What older screens, and templates of theirs, ask of the interface.
+// Old functions of the interface, used by older screens and their templates.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -39,10 +39,10 @@ class DisposableRefCounter {
 
 struct ModalController : game::ModalController {
   using game::ModalController::ModalController;
-  virtual void Failed() {}  // it has answered ABORT
+  virtual void Failed() {}  // called after the controller has answered ABORT
 };
 
-using IDialogController = game::ModalController;  // `FinishDialog` ends a dialog that is hidden
+using IDialogController = game::ModalController;  // `FinishDialog` also ends a hidden dialog
 
 struct ModalDialog {
   struct Info {
@@ -77,17 +77,17 @@ struct GenericForcedDialogController {
                    std::string iconPath);
 };
 struct GenericConfirmDialogController {
-  static void ShowMiniGame(const std::string& minigame);  // and plays it, once that is possible
+  static void ShowMiniGame(const std::string& minigame);  // starts it as soon as possible
 };
 
 struct OfflineDialogController {
   static constexpr std::string_view kOnlineStat = "online", kOfflineStat = "offline";
   static bool IsOnline();
-  static bool CheckOpen();  // true: there is no net, and the player has been told
+  static bool CheckOpen();  // true if offline; the player has then been told
   static std::string_view GetOnlineStat() { return IsOnline() ? kOnlineStat : kOfflineStat; }
 };
 
-// ---- where things are ----
+// ---- cameras and systems ----
 
 struct UIContext : game::UIContext {
   UIContext(IProtoDatabase& database, game::LoadingScreenSystem& loading, game::SceneTransitionHelper& scenes)
@@ -97,7 +97,7 @@ struct UIContext : game::UIContext {
   game::LoadingScreenSystem* LoadingScreenSystem;
   game::SceneTransitionHelper* SceneTransitionHelper;
 };
-struct UICamera {  // that of the running game; none without one
+struct UICamera {  // the running game's camera, or null
   static engine::Camera* currentCamera();
   static engine::Camera* mainCamera() { return currentCamera(); }
 };
@@ -106,7 +106,7 @@ struct UIRootViewModel {
   static void SelectBuildZone(ZoneType zone);
   static void ShowHUDPanel(const std::string& id);
   static void BuildingStoredFromInspect();
-  // What the interface was given at its beginning.
+  // What the interface was given at its start.
   static game::SceneTransitionHelper* GetSceneTransitionHelper();
   static game::UIContext* GetUIContext();
   static game::LoadingScreenSystem* GetLoadingScreenSystem();
@@ -117,24 +117,23 @@ struct UIRoot {
 
 struct UIHelper {
   static inline std::optional<float> OverrideScreenRatio;
-  // Whatever the locale is: so much of the device's resolution, which is what it answers.
+  // Sets and returns the fraction of the device's resolution, which is the same for every locale.
   static float SetOptimalResolutionForLocale(std::string_view locale);
   static engine::SceneObject* FindInChildren(const engine::SceneObject& object, std::string_view name) {
     return object.find(name);
   }
   static void RemoveAllChildren(engine::SceneObject& object);
-  static void DestroyAllChildrenOf(
-      const engine::SceneObject& object);  // they stay in their places until the frame ends
+  static void DestroyAllChildrenOf(const engine::SceneObject& object);  // they stay in place until the frame ends
   static engine::Camera* FindUICamera(const engine::SceneObject& object);
   static void InitializeNativeResolution() { NativeResolution(); }
   static glm::vec4 SafeArea();  // pixels: its lower left corner, then its size
   static glm::ivec2 NativeResolution();
   static void SetNativeResolution(glm::ivec2 size);
 
-  // In pixels, or in units of a canvas: its lower left corner, then its size.
+  // In pixels, or in canvas units: lower left corner, size.
   static glm::vec4 RectTransformToScreenSpace(const engine::Rect& rect, const engine::Camera& camera);
   static glm::vec4 RectTransformToCanvasSpace(const engine::Rect& rect, const engine::Rect& canvas);
-  // Lays one over the other, wherever their canvases are.
+  // Places one rectangle over the other, even on different canvases.
   static void MatchRectTransform(engine::Rect& destination, const engine::Rect& canvas, const engine::Rect& source);
   static std::optional<glm::vec2> ScreenPointToLocalPoint(const engine::Rect& rect, const glm::vec2& point);
 };
@@ -173,13 +172,13 @@ struct ScreenUtil {
 };
 struct ResolutionToRect {  // units of the interface
   static glm::vec2 GetVirtualResolution() { return {800, 1422.22f}; }
-  static float UIScale();  // for a pixel
+  static float UIScale();  // units per pixel
   static glm::vec2 FullScreen();
 };
 
-// ---- what they keep ----
+// ---- containers ----
 
-// Texts to values of any kind, of which the caller expects one.
+// A dictionary from texts to values of any type; the caller states the expected one.
 template <class T>
 class SODictionary : public base::OrderedMap<std::string, base::Any> {
  public:
@@ -202,11 +201,11 @@ class SODictionary : public base::OrderedMap<std::string, base::Any> {
   void Set(const std::string& key, base::Any value) { set(key, std::move(value)); }
 };
 
-// Spare objects by what they were made for; the first to come is the first to go.
+// Spare objects by key, reused in the order in which they were added.
 class Pool {
  public:
   void Add(base::Any key, engine::SceneObject& object) { spare_.push_back({std::move(key), object}); }
-  // Those without a T are dropped on the way.
+  // Drops matching objects that have no T.
   template <class T>
   T* TryGet(const base::Any& key) {
     for (size_t i = 0; i < spare_.size();) {
@@ -234,7 +233,7 @@ struct ShortTimeFormatter {
   static void AppendFormat(base::TimeSpan span, std::string& text);  // "1d3h", "2h5m", "0m45s"
 };
 
-// Notes on fields for an editor of content.
+// Field annotations for a content editor.
 struct ColorHexPropertyAttribute {};
 struct PrefabDropdownAttribute {
   static constexpr std::string_view PrefabDefaultPath = "DownloadableContent";

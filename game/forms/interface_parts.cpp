@@ -17,7 +17,7 @@ void DensityViewModel::SetStopDensity(int32_t density) {
   for (const char* level : {"Level1", "Level2", "Level3"}) NotifyPropertyChanged(level);
 }
 
-// ---- something of every kind ---------------------------------------------------------------------------------------
+// ---- test view model -----------------------------------------------------------------------------------------------
 
 static int64_t unixNow() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
@@ -46,7 +46,7 @@ void TestViewModel::TestClick() {
   NotifyPropertyChanged("getTestClicks");
 }
 
-// ---- one bright piece of a panel -----------------------------------------------------------------------------------
+// ---- panel scrim ---------------------------------------------------------------------------------------------------
 
 static void resize(engine::Rect* piece, const glm::vec2& size) {
   if (piece) piece->setSize(0, size.x), piece->setSize(1, size.y);
@@ -86,7 +86,7 @@ void ProjectPanelScrim::UpdateScrim() {
   resize(_right.get(), {std::max(all.high.x - to_, 0.0f), all.size().y});
 }
 
-// ---- words that grow and shrink ------------------------------------------------------------------------------------
+// ---- text that grows and shrinks -----------------------------------------------------------------------------------
 
 void FlyOffText::Show(const std::string& text, const engine::Color& tint, bool useScaling, float durationAtFullScale) {
   if (Text) {
@@ -97,7 +97,7 @@ void FlyOffText::Show(const std::string& text, const engine::Color& tint, bool u
 }
 
 engine::Routine FlyOffText::run(engine::Ref<FlyOffText> self, bool scales, float seconds) {
-  constexpr float kStep = 0.1f;  // a frame
+  constexpr float kStep = 0.1f;  // change per frame
   const auto show = [&](float scale) { self->transform().setLocalScale(glm::vec3(scale)); };
   for (float scale = 0; self && scales && scale < 1; scale += kStep) {
     show(scale);

@@ -1,4 +1,4 @@
-// Components that older templates put on their pieces.
+// Components that older templates use.
 #pragma once
 
 #include "engine/ui/label.h"
@@ -12,7 +12,7 @@ namespace game {
 struct ListOfInts final : engine::Component {
   std::vector<int32_t> values;
 };
-struct HUDPanelReference final : engine::Component {  // where a template has declared a panel
+struct HUDPanelReference final : engine::Component {  // marks where a template declares a panel
   engine::Ref<engine::SceneObject> panel;
 };
 struct LabelWithBackground final : engine::Component {
@@ -20,13 +20,13 @@ struct LabelWithBackground final : engine::Component {
   engine::Ref<engine::SceneObject> VisibilityObject;  // shows or hides both
 };
 
-// What stood on signs and on nested texts; one kind of label serves all of them now.
+// Once separate labels for signs and nested texts; all are ordinary labels now.
 class LabelBinder final : public UILabelBinder {};
 class LocLabelBinder final : public UILocLabelBinder {};
 class NestedLocLabelBinder final : public UILocLabelBinder {};
 class MVLocTextMeshBinder final : public UILocLabelBinder {};
 
-// Says how something should fade, and nobody asks it.
+// Holds fade settings, but does nothing.
 class TweenAlpha final : public engine::Component {
  public:
   float alpha = 0, duration = 0;
@@ -35,19 +35,22 @@ class TweenAlpha final : public engine::Component {
   static void Begin(engine::SceneObject&, float /*duration*/, float /*alpha*/) {}
 };
 
-// A text by its key, with its places filled in their order.
+// A text by its key, with placeholders filled in order.
 class LocalizedText : public UILocLabelBinder {
  public:
   std::string LocPackage = "Dialogs", LocKey;
   std::vector<base::Any> replacements;
-  virtual std::string GetLocKey() const { return locKey.empty() ? LocKey : locKey; }  // a switch beside it chooses
+  virtual std::string GetLocKey() const {
+    return locKey.empty() ? LocKey : locKey;
+  }  // `locKey` can be set by a switch
+     // component
   void Localize(std::vector<base::Any> replacements);
 
  protected:
   void OnBind() override { Localize(replacements); }
 };
 
-// Up to three lights.
+// Up to three density lights.
 class DensityViewModel final : public ViewModelBase {
  public:
   int32_t stop = 1;
@@ -60,7 +63,7 @@ class DensityViewModel final : public ViewModelBase {
   void onStarted() override { Initialize(); }
 };
 
-// A root for whatever the HUD shows of the projects; their cards bring their own.
+// Root view model for projects in the HUD; the project cards have their own.
 class EnhancementHudViewModel final : public ViewModelBase {
  public:
   void onStarted() override {
@@ -69,21 +72,21 @@ class EnhancementHudViewModel final : public ViewModelBase {
   }
 };
 
-// Lies over one piece of a panel and leaves it bright: the two pieces beside this one are dark, and fill the rest.
+// Darkens a panel except for one piece, with a dark rectangle on each side of it.
 class ProjectPanelScrim final : public engine::Component {
  public:
   engine::Ref<engine::Rect> _left, _right;
   std::vector<engine::Ref<engine::Rect>> _targets;
-  void SetTarget(int32_t index);         // of another number nothing changes
-  void SetTarget(engine::Rect* target);  // none: all is dark
-  void UpdateScrim();                    // after the panel has got another size
+  void SetTarget(int32_t index);         // ignores invalid indices
+  void SetTarget(engine::Rect* target);  // null darkens everything
+  void UpdateScrim();                    // call when the panel's size has changed
 
  private:
   engine::Ref<engine::Rect> target_;
-  float from_ = 0, to_ = 0;  // of the bright piece, in the panel's space
+  float from_ = 0, to_ = 0;  // edges of the bright piece, in panel space
 };
 
-// Something of every kind to bind to.
+// Offers one property of every kind for binding.
 class TestViewModel final : public ViewModelBase {
  public:
   std::string testString;
@@ -108,7 +111,7 @@ class TestViewModel final : public ViewModelBase {
   int64_t startTime_ = 0;  // unix seconds
 };
 
-// Words over a spot that grow, stay and shrink again.
+// Text over a place that grows, stays and shrinks again.
 class FlyOffText final : public engine::Component {
  public:
   engine::Ref<engine::Label> Text;

@@ -1,4 +1,4 @@
-// Reads of common kinds of members.
+// Readers for common types of members.
 #pragma once
 
 #include <vector>
@@ -14,7 +14,7 @@ std::optional<base::OffsetDate> ReadUnixSeconds(JsonStringReader& reader);
 // Null elements become 0.
 void ReadArrayOfInt32s(JsonStringReader& reader, std::vector<int32_t>& list);
 
-// Throws BadArgument for null and for names that the enumeration does not have.
+// Throws BadArgument for null and for unknown names.
 template <base::Named E>
 E ReadStringAsEnum(JsonStringReader& reader) {
   const base::OptText name = reader.ReadString();
@@ -23,7 +23,7 @@ E ReadStringAsEnum(JsonStringReader& reader) {
   return *value;
 }
 
-// An id with its own rules for the texts it accepts; null is none of them.
+// Reads an id whose class validates the text; null is read as an empty text.
 template <class Pid>
 Pid ReadStringAsPid(JsonStringReader& reader) {
   const base::OptText text = reader.ReadString();
@@ -36,7 +36,7 @@ concept IJsonReaderDeserializable = requires(T& record, IJsonReader& reader) {
   record.Deserialize(reader);
 };
 
-// For records that read themselves. Null gives none and is left for the enclosing walk to pass over.
+// For records that read themselves. Null gives nullopt, and the enclosing loop skips it.
 template <IJsonReaderDeserializable T>
 std::optional<T> ReadObjectAsClass(JsonStringReader& reader) {
   if (reader.CurrentToken() == Token::Null) return std::nullopt;

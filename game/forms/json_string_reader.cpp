@@ -131,7 +131,7 @@ std::optional<int64_t> JsonStringReader::ReadInt64() {
   return value;
 }
 
-// Without a text the string is only passed over.
+// If `text` is null, only skips the string.
 void JsonStringReader::readText(std::string* text) {
   for (++at_; at_ < input_.size();) {
     const char c = input_[at_++];
@@ -149,7 +149,7 @@ void JsonStringReader::readText(std::string* text) {
       break;
     } else if (base::nextCode(input_, at_) == 'u') {
       throw base::Error("Invalid characters in \\u#### sequence.");
-    }  // an unknown escape vanishes
+    }  // unknown escapes are dropped
   }
   throw UnexpectedEndOfInputException("string");
 }
@@ -237,7 +237,8 @@ bool Steps::hold(std::string* name, Token* element) {
     if (reader_->CurrentToken() != Token::Colon) reader_->unexpected("colon");
     ++reader_->at_;
   }
-  const Token token = reader_->CurrentToken();  // to where the value begins, or a look at it would count as reading it
+  const Token token = reader_->CurrentToken();  // moves to the start of the value; a later peek would otherwise count
+                                                // as reading it
   if (element) *element = token;
   value_ = reader_->at_;
   state_ = State::AfterValue;

@@ -1,12 +1,11 @@
-// Reads records out of JSON text without building a tree. The caller asks for what it expects; what it does not ask for
-// is passed over:
+// Reads records from JSON text without building a tree. The caller asks for the members it expects; others are skipped:
 //
 //   for (const std::string& name : reader.ReadObject(true)) {
 //     if (name == "coins") coins = reader.ReadInt64().value_or(0);
 //   }
 //
-// Whatever does not fit is thrown, with the place and what was expected there. Null reads as none everywhere.
-// Positions count UTF-16 units.
+// Throws on unexpected input, with the position and what was expected there. Null is always read as nullopt. Positions
+// count UTF-16 units.
 #pragma once
 
 #include <cstdint>
@@ -55,7 +54,7 @@ class UnexpectedEndOfInputException : public base::Error {
 
 class JsonStringReader;
 
-// Steps from value to value of an object or array. A value that was not read by then is passed over.
+// Iterates over the values of an object or array. Skips a value that the caller has not read.
 class Steps {
  public:
   Steps(JsonStringReader& reader, bool object);
@@ -70,16 +69,16 @@ class Steps {
   bool object_;
   size_t begin_;
   State state_ = State::Start;
-  size_t value_ = std::string_view::npos;  // where the value that was handed out begins
+  size_t value_ = std::string_view::npos;  // start of the current value
   bool first_ = true;
 };
 
-// The member names of an object or the tokens of an array's elements, found while they are walked.
-// False where ReadObject and ReadArray have none to give.
+// An object's member names, or the tokens of an array's elements, read during iteration. False if ReadObject or
+// ReadArray found null.
 template <class T>
 class Sequence {
  public:
-  Sequence() = default;  // without values
+  Sequence() = default;  // an empty sequence
   static Sequence none() {
     Sequence sequence;
     sequence.present_ = false;
@@ -109,7 +108,7 @@ class Sequence {
     std::optional<Steps> steps_;
     T value_{};
   };
-  iterator begin() const { return iterator(steps_); }  // each walk starts at the opening bracket
+  iterator begin() const { return iterator(steps_); }  // every loop starts at the opening bracket
   std::default_sentinel_t end() const { return {}; }
 
  private:
@@ -126,14 +125,14 @@ class JsonStringReader {
   int32_t Position() const { return static_cast<int32_t>(base::unitAt(input_, at_)); }
   void SetPosition(int32_t position) { at_ = base::byteAt(input_, static_cast<size_t>(position)); }
 
-  Token CurrentToken();  // the next one; moves past blanks only
+  Token CurrentToken();  // the next token; only skips blanks
   Sequence<std::string> ReadObject(bool returnEmptyOnNull);
   Sequence<Token> ReadArray(bool returnEmptyOnNull);
   std::optional<bool> ReadBool();
   base::OptText ReadString();
   std::optional<int64_t> ReadInt64();
   std::optional<double> ReadDouble();
-  bool Skip();  // one whole value; false, without moving, where none stands
+  bool Skip();  // skips one value; false, without moving, if there is none
 
  private:
   friend Steps;

@@ -1,5 +1,4 @@
-// Paths through levels, as a release may list them in the facts of its definitions: regions in order of play, each with
-// its levels.
+// Paths through levels, as a release may list them in its manifest: regions in order of play, each with its levels.
 #pragma once
 
 #include "sdk/content/manifest.h"
@@ -7,10 +6,10 @@
 namespace game {
 
 struct DLCLevelHelper {
-  // {"progressionPaths": {"<path>": [{"id": "meadow", "levels": ["1", "2"]}, …]}}; null when there is no such path.
+  // {"progressionPaths": {"<path>": [{"id": "meadow", "levels": ["1", "2"]}, …]}}; null if there is no such path.
   static base::Value GetProgressionPathFromManifest(const sdk::content::Manifest& manifest, std::string_view pathId);
   static base::OptText GetLastLevelFromManifest(const sdk::content::Manifest& manifest, std::string_view pathId);
-  // The level after `currentLevel`, the first one without it, and the last one again at the end.
+  // The level after `currentLevel`. The first level if there is no current one; at the end, the last one again.
   static base::OptText GetCurrentLevelFromManifest(const sdk::content::Manifest& manifest, std::string_view pathId,
                                                    const base::OptText& currentLevel, base::OptText lastLevel = {});
   static base::OptText GetCurrentLevelRegionFromManifest(const sdk::content::Manifest& manifest,

@@ -1,4 +1,4 @@
-// So many taps into one place of the screen within a short time: what nobody does by chance.
+// Detects several quick taps in one part of the screen, which no player makes by chance.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -10,13 +10,13 @@ namespace game {
 
 class MultiTapHelper {
  public:
-  // A press; the place is given in parts of the screen. True when it completes them. How many, and how fast, stands in
-  // the settings "taptoggle_debug_numpresses" and "taptoggle_debug_time".
+  // Call at each press; the area is given in fractions of the screen. True for the press that completes the taps. Their
+  // number and speed are in the settings "taptoggle_debug_numpresses" and "taptoggle_debug_time".
   bool TestPosition(const glm::vec2& position, float left, float right, float bottom, float top,
                     const IProtoDatabase* settings);
 
  private:
-  std::vector<int64_t> pressed_;  // when, in seconds
+  std::vector<int64_t> pressed_;  // times in seconds
 };
 
 }  // namespace game

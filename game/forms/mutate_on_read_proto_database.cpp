@@ -21,7 +21,7 @@ void MutateOnReadProtoDatabase::ApplyOverrides(const base::Value& variants) {
   RestoreOriginalOverrideValues();
   variants_ = variants.clone();
   due_ = overrides_.GetOverriddenKeys(variants_);
-  // Whoever refers to a changed record changes with it.
+  // Records that refer to a changed record must be copied, too.
   if (const ProtoDatabase::UsedBy* usedBy = immutable_.UsedByMap()) {
     std::vector<std::string> open = due_.items();
     while (!open.empty()) {
@@ -40,7 +40,7 @@ void MutateOnReadProtoDatabase::ApplyOverrides(const base::Value& variants) {
 const ProtoData* MutateOnReadProtoDatabase::copied(const ProtoData* original) const {
   if (!original) return nullptr;
   if (const auto found = copies_.find(original->id); found != copies_.end()) return found->second.get();
-  // It leaves the list before its fix-up runs: records may refer to each other.
+  // Remove it before its fix-up runs, as records may refer to each other.
   if (!due_.remove(original->id)) return original;
   std::shared_ptr<ProtoData> copy = overrides_.ApplyTo(*original, variants_);
   if (!copy) return original;
@@ -53,7 +53,7 @@ const ProtoData* MutateOnReadProtoDatabase::find(std::string_view id) const {
   return copied(immutable_.GetDataByTypeAndId<ProtoData>(id));
 }
 
-// Whoever does not say who asks will write into the record (schedules stamp their projects): that takes a copy.
+// Callers that do not say who asks will write to the record (schedules stamp their projects), so they get a copy.
 ProtoData* MutateOnReadProtoDatabase::findFor(std::string_view id, std::string_view usedById) {
   const ProtoData* found = find(id);
   if (found && usedById.empty() && !copies_.count(found->id)) {

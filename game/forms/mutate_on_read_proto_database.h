@@ -1,6 +1,6 @@
-// Experiments over a database that must not change: a record that the player's variants concern is handed out as a
-// copy, made when it is first asked for. Records that refer to it are copied as well, so that their references lead to
-// copies; for that the wrapped database must have been made with its used-by map.
+// Applies experiments to a database that must not change: a record that the player's variants affect is copied when it
+// is first requested. Records that refer to it are copied as well, so that their references lead to copies. For this
+// the wrapped database must have been built with its used-by map.
 #pragma once
 
 #include <deque>
@@ -27,7 +27,7 @@ class MutateOnReadProtoDatabase final : public IProtoDatabase, public IProtoData
   const IObservable<bool>& IsLoaded() const override { return immutable_.IsLoaded(); }
   void ApplyOverrides(const base::Value& variants) override;
   void RestoreOriginalOverrideValues() override;
-  // Only the wrapped database knows who refers to whom.
+  // Only the wrapped database has this map.
   const ProtoDatabase::UsedBy* UsedByMap() const {
     throw base::BadOperation("The method or operation is not implemented.");
   }
@@ -43,12 +43,12 @@ class MutateOnReadProtoDatabase final : public IProtoDatabase, public IProtoData
   const ProtoDatabase& immutable_;
   mutable ExperimentOverrides overrides_{*this};
   base::Value variants_;
-  mutable base::OrderedSet<std::string> due_;  // to be copied when asked for
+  mutable base::OrderedSet<std::string> due_;  // ids of records to copy on request
   mutable std::unordered_map<std::string, std::shared_ptr<ProtoData>> copies_;
-  std::vector<std::shared_ptr<ProtoData>> past_;  // somebody may still hold them
+  std::vector<std::shared_ptr<ProtoData>> past_;  // old copies, which callers may still hold
 };
 
-// The results of a question to the database, computed anew only after experiments changed it.
+// Caches the results of a database query. They are computed again only after experiments have changed.
 template <class T>
 class ProtoDataCachedQuery {
  public:
@@ -63,7 +63,7 @@ class ProtoDataCachedQuery {
   }
   ~ProtoDataCachedQuery() { Dispose(); }
 
-  // A list stays as it is for whoever holds it.
+  // A returned list never changes.
   std::shared_ptr<const std::vector<const T*>> GetResults() {
     std::lock_guard hold(lock_);
     if (disposed_) throw base::BadOperation("Cannot access a disposed object. (ProtoDataCachedQuery)");

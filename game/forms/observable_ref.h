@@ -1,4 +1,4 @@
-// Stands for whichever observable it points at, so watchers need not move when that one is exchanged.
+// Forwards to another observable, which can be replaced without subscribing again.
 #pragma once
 
 #include "game/data/observable/observable.h"
@@ -14,22 +14,22 @@ class ObservableRef final : public IObservable<T> {
 
   const IObservable<T>* Observable() const { return observable_; }
 
-  // Announces a change every time, also when the same observable or none is set again.
-  // The observable must outlive this reference to it.
+  // Raises `Changed` each time, even if the same observable or null is set again. The observable must outlive this
+  // reference to it.
   void SetObservable(const IObservable<T>* observable) {
     observable_ = observable;
     forwarding_ = observable ? observable->Changed.on([this] { this->Changed.raise(); }) : base::Subscription();
     this->Changed.raise();
   }
 
-  // Without an observable the default of the type.
+  // Without an observable, the type's default value.
   const T& Value() const override {
     static const T none{};
     return observable_ ? observable_->Value() : none;
   }
   const T* TryGetValue() const { return observable_ ? &observable_->Value() : nullptr; }
 
-  // Lets go of the observable and announces that a last time.
+  // Releases the observable and raises `Changed` one last time.
   void Dispose() {
     if (std::exchange(disposed_, true)) return;
     SetObservable(nullptr);

@@ -1,5 +1,5 @@
-// Code that is shared with the maker's other games asks for things that this game does not have. It gets these answers:
-// nothing is there, nothing happens.
+// Stubs for code shared with the maker's other games, for features that this game does not have: they report nothing
+// and do nothing.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@
 namespace game {
 
 struct GameNotifications {
-  static inline base::Event<> TranstionToRoomFromGame;  // others know it by this name
+  static inline base::Event<> TranstionToRoomFromGame;  // the misspelling is part of the shared name
   static void RaiseTransitionToRoomFromGame() { TranstionToRoomFromGame.raise(); }
   static void RaisePowerupBar() {}
   static void RaisePowerupHide() {}
@@ -28,7 +28,7 @@ struct RewardsManager {
   enum class BoxType { NONE };
 };
 
-// One object for all; those whose game never makes one answer none.
+// `Single` has one shared instance; `Absent` returns null, for objects that this game never creates.
 template <class T>
 struct Single {
   static T* Instance() {
@@ -149,7 +149,7 @@ AUTHORED(MapRegionManager);
 
 namespace game {
 
-// Templates of the other games name them.
+// Registers the components that the other games' templates use.
 inline void registerOtherGames() {
   engine::registerComponent<EoCCManager>();
   engine::registerComponent<JXQuestManager>();

@@ -1,5 +1,5 @@
-// How scenes reached the performance system: a component on an object that lives long, found through `JXGlobals`, and
-// what else was asked about the device.
+// Old access to the performance system: a component on a long-lived object, found through `JXGlobals`, and further
+// questions about the device.
 #pragma once
 
 #include "engine/scene/component.h"
@@ -9,7 +9,7 @@ namespace game {
 
 class JXPerformanceManager : public engine::Component {
  public:
-  game::PerformanceSystem* PerformanceSystem = nullptr;  // of the session; none without one
+  game::PerformanceSystem* PerformanceSystem = nullptr;  // the session's, or null
   void onCreated() override;
 
   DevicePerformanceLevel CurrentDevicePerfLevel() const { return PerformanceSystem->CurrentDevicePerfLevel; }
@@ -18,7 +18,7 @@ class JXPerformanceManager : public engine::Component {
   void CreateGraveyardObject() { PerformanceSystem->Graveyard.Create(); }
   void DumpGraveyard() { PerformanceSystem->Graveyard.Dump(); }
   void KillObject(engine::SceneObject& object, float delay = 0);
-  void KillObject(engine::Component& script, float delay = 0);  // its object goes with it, and does not count
+  void KillObject(engine::Component& script, float delay = 0);  // destroys its object; does not count towards the limit
 };
 
 class PerformanceManager final : public JXPerformanceManager {
@@ -39,7 +39,7 @@ namespace forms {
 using PerformanceSystemBase = game::PerformanceSystem;
 using DeviceQualityLevel = ProtoQualityLevel;
 
-// What the definitions say of devices, by the names of the settings.
+// The definitions' settings for device performance.
 struct PerformanceSettings {
   explicit PerformanceSettings(const IProtoDatabase& db) : db(db) {}
   float LockupStateDurationThreshold() const { return number("performance_manager_lockup_duration"); }
@@ -68,7 +68,8 @@ struct PerformanceSettings {
 };
 
 struct DeviceFlags {
-  static bool CheckHWShadowAbility();                                       // of the graphics chip
+  static bool CheckHWShadowAbility();                                       // true if the graphics chip can draw
+                                                                            // shadows
   static int32_t GetCurrentPerfTierIndex(const PerformanceSystem& system);  // -1 without tiers
   static constexpr bool IsUsingRTTCamera = false, WaitingOnResolutionChange = false;
   static constexpr float GetLoadTime = 0;
@@ -79,7 +80,7 @@ struct DeviceFlags {
   void ToggleMidHighDPL(PerformanceSystem& system);
 };
 
-// What was meant for a game with levels to load. Here nothing is loaded by the level, so all of it rests.
+// Made for games that load levels. This game does not, so all of it does nothing.
 struct LevelAssets {
   float PlayButtonHitTime = 0;
   static constexpr const FrameRateSystem* FpsLabel = nullptr;
@@ -90,20 +91,21 @@ struct LevelAssets {
   void GetGameModeMemoryBudgets() {}
 };
 
-// On whom the game runs; "NA" where nobody knows.
+// Facts about the device; "NA" if unknown.
 struct DeviceNames {
   static std::string GetDeviceModel();
   static std::string GetClientOS();
   static std::string GetGameVersion();
 };
 
-// Rates by the name of the mode; none: of the present one.
+// Frame rates by mode name; without a name, those of the current mode.
 struct FrameRates {
   const FrameRateSystem& system;
   float getFps(const base::OptText& mode = {}) const;
   int32_t getFrameCount(const base::OptText& mode = {}) const;
   float getDroppedFramePercentage(const base::OptText& mode = {}) const;
-  float GetAverageFPS(std::string_view filter) const;  // of all modes with this in their names; else not a number
+  float GetAverageFPS(std::string_view filter) const;  // of all modes whose name contains `filter`; NaN if there are
+                                                       // none
   float GetLevelAverageFPS() const { return GetAverageFPS("level"); }
   float GetMapAverageFPS() const { return GetAverageFPS("map"); }
   float GetFactoryAverageFPS() const { return GetAverageFPS("factory"); }
@@ -112,18 +114,18 @@ struct FrameRates {
   const FrameRateCounter* of(const base::OptText& mode) const;
 };
 
-// The rate in letters that are drawn anew each frame.
+// The frame rate as text, drawn each frame.
 struct FrameRateLabel {
   using Draw = std::function<void(const std::string& text, glm::vec2 place, engine::Color color)>;
   explicit FrameRateLabel(glm::ivec2 screen);
   static constexpr glm::vec2 UNINITIALIZED_POSITION{-1, -1};
   float width;
-  int32_t height;  // of the letters, too
+  int32_t height;  // also the text size
   float ScreenLeft = 0, ScreenTop = 0, ScreenRight, ScreenBottom;
   glm::vec2 Position = UNINITIALIZED_POSITION;
   glm::vec2 GetDefaultPosition() const { return {ScreenRight, 0}; }
-  void OnDrawFrameRate();                                                            // finds its place
-  static void GUILabel(const Draw& draw, glm::vec2 place, const std::string& text);  // white, with a gray rim
+  void OnDrawFrameRate();                                                            // computes its position
+  static void GUILabel(const Draw& draw, glm::vec2 place, const std::string& text);  // white with a grey outline
 };
 
 }  // namespace forms

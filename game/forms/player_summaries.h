@@ -12,7 +12,7 @@ struct GuildBlob;
 
 namespace game::forms {
 
-// For callers that know the players' team already: what a summary holds comes from storage all the same.
+// For callers that pass the players' teams. They are ignored, as summaries are always read from storage.
 class PlayerSummaryCache : public game::PlayerSummaryCache {
  public:
   using Pids = std::vector<sdk::Pid>;

@@ -1,4 +1,4 @@
-// Switches of this device by their names, and as the menu for developers shows them.
+// This device's switches by name, and as entries of the developers' menu.
 #pragma once
 
 #include "game/debug/debug_menu.h"
@@ -25,7 +25,7 @@ struct PlayerPrefsManager : game::PlayerPrefsManager {
 
 }  // namespace forms
 
-// It stands in the preferences, and is saved with whatever else is:
+// A switch stored in the preferences, which are saved later together:
 //
 //   PlayerPrefsBoolSetting slow("SlowMotion", "Everything at half speed", false);
 //   slow.Draw(menu);

@@ -1,4 +1,4 @@
-// Operations around the actions of a player that callers outside of the game know by name.
+// Old names for operations around the player's actions.
 #pragma once
 
 #include <cstdint>
@@ -11,19 +11,19 @@
 
 namespace game {
 
-// Reads stored data outside of an operation's own fetch.
+// Reads stored data separately from an operation's own fetch.
 struct FetchUtil {
   using Blobs = base::OrderedMap<sdk::BlobId, std::shared_ptr<IRegularBlob>>;
-  // Every blob that the side of the context reads, in one request. None when there was nothing to read.
+  // Reads all blobs of the context's side in one request. Null if there is nothing to read.
   static base::Task<std::optional<sdk::MultiBlobDataResult>> ReadMulti(sdk::IStorageService& service,
                                                                        OperationContext& operationContext,
                                                                        Blobs blobsToFill);
 };
 
-// Gives the session's expressions the player and the definitions, where they have none.
+// Sets the player and the definitions in the session's expressions, unless they are set.
 void RequestProtoExpressions(OperationContext& operationContext);
 
-// Gives up what was not sent: the server's save takes the place of this one. What is only on trial stays.
+// Discards unsent actions: the server's save replaces this one. Changes that are only tried out stay.
 base::Task<PullResult> DiscardLocalChanges(ClientTransactionProcessor& processor);
 
 struct BlobRecoveryHelper {
@@ -41,8 +41,8 @@ class ResultCodeException : public base::Error {
 
 inline std::string LevelUpLocKey(const ProtoInventoryItem& item) { return item.NameLocKey() + "_levelup"; }
 
-// Goods of a store and other chests need no further work, nor do the texts under which an item is counted;
-// an action has no effects beside the save that could be undone.
+// Empty steps: this game needs no further work for store goods, other chests or item names in statistics, and its
+// actions have no side effects to undo.
 struct Processing {
   static base::Task<> UndoSideEffects(Transaction&, OperationContext&) { return base::finished(); }
   static void ProcessIapChests(PlayerBlob&) {}

@@ -21,7 +21,7 @@ struct Shown {
       text.append(1, '\n').append(static_cast<size_t>(depth) * 2, ' ');
   }
 
-  // Of a family: the fields of the subclass first, as they travel.
+  // Writes a subclass's fields first, as in the message.
   void fields(const wire::Message& message, const void* object) {
     if (const wire::Message::Subtype* subtype = message.family() ? message.subtypeOf(object) : nullptr)
       fields(*subtype->message, subtype->down(const_cast<void*>(object)));
@@ -105,7 +105,7 @@ class PlainClasses final : public DisplayableTypeModel {
     const auto known = std::ranges::find(types_, &typ);
     const auto key = static_cast<int32_t>(known - types_.begin());
     if (known != types_.end()) return key;
-    wire::messageOf(typ);  // throws for a class that does not travel
+    wire::messageOf(typ);  // throws if the class cannot be serialised
     types_.push_back(&typ);
     return key;
   }

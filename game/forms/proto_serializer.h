@@ -22,7 +22,7 @@ namespace game {
 
 using sdk::localization::DeserializationError;
 
-// A class that gives a field another type on the way.
+// Converts a field to another type for serialisation.
 class IProtoConverter {
  public:
   virtual ~IProtoConverter() = default;
@@ -37,7 +37,7 @@ class DisplayableTypeModel {
   virtual ~DisplayableTypeModel() = default;
   virtual int32_t GetKeyImpl(const base::Type& typ) = 0;
   virtual void Serialize(int32_t key, const base::Any& value, ProtoWriter& writer) = 0;
-  // `value`: an object to read into, or none for a new one.
+  // `value`: an object to read into, or empty for a new one.
   virtual base::Any Deserialize(int32_t key, const base::Any& value, ProtoReader& reader) = 0;
   virtual std::string DisplayProtoBuf(const base::Any& value, bool compact) = 0;
 
@@ -47,7 +47,7 @@ class DisplayableTypeModel {
 
 template <class T>
 struct ProtoDeserialized {
-  std::shared_ptr<T> DeserializedObject;  // none when the message holds nothing that is known
+  std::shared_ptr<T> DeserializedObject;  // null if the message has no known fields
 };
 
 class ProtoSerializer {
@@ -56,7 +56,7 @@ class ProtoSerializer {
   using TypeModelMaker = std::unique_ptr<DisplayableTypeModel> (*)();
 
   virtual ~ProtoSerializer() = default;
-  // For all plain classes that travel; made at first use. Throws BadOperation when there is no maker.
+  // For all plain serialised classes; created at first use. Throws BadOperation if `GetTypeModelType` returns null.
   virtual DisplayableTypeModel& GetTypeModel();
   virtual TypeModelMaker GetTypeModelType() const;
 
@@ -89,7 +89,7 @@ class ProtoSerializer {
     return Deserialize<T>(std::string(std::istreambuf_iterator<char>(stream), {}));
   }
 
-  // What travels, to be read by people: on one line, or with a line for each field.
+  // The message as readable text, on one line or with a line for each field.
   template <class T>
   std::string Display(const T& value, bool compact) const {
     return display(wire::messageOf<T>(), &value, compact);

@@ -1,4 +1,4 @@
-// Names from the quests and the small games that no screen and no list needs any more.
+// Old names for quests and minigames, no longer used by the game's screens.
 #pragma once
 
 #include <algorithm>
@@ -14,7 +14,7 @@
 
 namespace game::forms {
 
-// One reward of a daily task in a cell of its own; the task's row writes them in a line.
+// One reward of a daily task as a separate cell; the game's own task row lists them in a line.
 struct DailyTaskRewardCellViewModel {
   const IProtoDatabase& db;
   std::string itemId;
@@ -27,20 +27,20 @@ struct DailyTaskRewardCellViewModel {
   int32_t GetAmount() const { return amount; }
 };
 
-// What the steps of a tutorial work on, by the name that their record gives it.
+// Finds the objects that a tutorial step works on, by the name in its record.
 struct TransformLocator {
   std::string id;
   engine::SceneObject* first() const { return GameHelper::FindObjectByName(id); }
   std::vector<engine::SceneObject*> all() const { return GameHelper::FindObjectsByName(id); }
 };
 struct ProtoActionHelper {
-  static std::vector<std::string_view> GetActionTypes() {  // in the order of their names
+  static std::vector<std::string_view> GetActionTypes() {  // sorted by name
     std::vector<std::string_view> steps(std::begin(kTutorialSteps), std::end(kTutorialSteps));
     std::ranges::sort(steps);
     return steps;
   }
 };
-// Notes on steps for an editor of tutorials.
+// Annotations on steps for a tutorial editor.
 struct GameProtoActionParam {
   int32_t number = 0;
   bool required = false;
@@ -49,13 +49,13 @@ struct GameProtoActionNotes {
   std::string notes;
 };
 
-// The waits for games: the game's own system looks at the clock for all of them.
+// Old timers for minigames. They do nothing, as the game's own system checks the time for all of them.
 struct MinigameReady {
   std::string id;
   bool killed = false;
   static float GetCooldownSeconds(std::string_view id) { return MinigameSystem::Instance().GetCooldownSeconds(id); }
   static MinigameReady Schedule(std::string id) { return {std::move(id)}; }
-  bool Reschedule() const { return GetCooldownSeconds(id) > 0; }  // whether there is still something to wait for
+  bool Reschedule() const { return GetCooldownSeconds(id) > 0; }  // true if the cooldown is still running
   void Kill() { killed = true; }
   std::string DebugString() const { return killed ? "Killed" : "Minigame " + id + " Ready"; }
 };

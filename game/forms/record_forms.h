@@ -1,4 +1,4 @@
-// Names around the definitions that no rule of the game needs any more.
+// Old names for the definitions, no longer used by the game's rules.
 #pragma once
 
 #include <set>
@@ -17,11 +17,11 @@ namespace game::forms {
 namespace ProtoExpressionExtensions = game;  // `EvaluateOrDefault` and `IsNullOrEmpty`
 
 struct DailyTaskHelper : game::DailyTaskHelper {
-  // An absent id is an empty one.
+  // A missing id equals an empty one.
   static bool CompareIds(const base::OptText& a, const base::OptText& b) { return a.value_or("") == b.value_or(""); }
 };
 
-// Which buildings were asked for, each with those that it refers to. Nothing is copied from these.
+// Remembers which buildings were requested, and those that they refer to. Copies nothing.
 class FilledBuildings {
  public:
   const ProtoBuilding& Find(const IProtoDatabase& db, std::string_view id) {
@@ -38,7 +38,7 @@ class FilledBuildings {
   std::set<const ProtoBuilding*> filled_;
 };
 
-// What fills land of a zone, among buildings of the caller's choice.
+// Chooses the building that fills land of a zone, among those that the caller passes.
 struct ProtoBuilding : game::ProtoBuilding {
   using Buildings = Records<game::ProtoBuilding>;
   using Chosen = const game::ProtoBuilding*;

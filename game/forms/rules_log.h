@@ -5,7 +5,7 @@
 
 namespace game::forms {
 
-// Rules that write their own words to the log.
+// Rules that write their messages to the log.
 struct RulesConfig : rules::RulesConfig {
   static constexpr std::string_view FullName = "RulesSystem.RulesConfig";
   static void LogRulesError(const std::string& text) { sdk::Log<RulesConfig>::Error(text); }
@@ -17,7 +17,7 @@ struct RulesProcessor : rules::RulesProcessor {
                                      rules::Values& outputs, bool validate) {
     return validate ? ValidateRules(config, inputs, outputs) : ProcessRules(config, inputs, outputs);
   }
-  static void Error(const std::string&) {}  // each run keeps its own mark
+  static void Error(const std::string&) {}  // does nothing, as each run keeps its own error state
 };
 
 }  // namespace game::forms

@@ -1,4 +1,4 @@
-// Assets and bundles by older names: a way to them that finds nothing by path, and what is known of an open bundle.
+// Old names for assets and bundles: a loader that finds nothing by path, and facts about an open bundle.
 #pragma once
 
 #include "engine/device/facts.h"
@@ -13,7 +13,7 @@ class IProtoDatabase;
 
 namespace forms {
 
-// Where its switches for developers are kept, and the words that it was given.
+// The asset manager's developer switches and locale files.
 struct JXAssetManager {
   static constexpr const char *kDebugTrackAssetsKey = "JXAssetManagerDebug",
                               *kDebugLogSlowAssetsKey = "JXAssetManagerLog",
@@ -39,7 +39,7 @@ struct JXAssetManager {
   }
   static void OnGameDidLoad(const IProtoDatabase&) {}
 };
-struct QLocAssetLoader {  // delivered words go before built-in ones
+struct QLocAssetLoader {  // downloaded texts first, then built-in ones
   static sdk::localization::StreamResult FindResource(const game::JXAssetManager& assets, const std::string& path) {
     return sdk::localization::FindLocaleResource(assets, path);
   }
@@ -58,7 +58,7 @@ struct DeviceLocale {
 
 }  // namespace forms
 
-// Nothing can be loaded by this way; what is loaded already can be found.
+// Loads nothing by path, but can find loaded objects and built-in assets.
 struct Resources {
   template <class T = engine::Asset>
   static engine::Ref<T> Load(std::string_view /*path*/) {
@@ -68,7 +68,7 @@ struct Resources {
   static std::vector<T*> FindObjectsOfTypeAll() {
     return engine::World::current().all<T>(engine::Search::All);
   }
-  static void UnloadUnusedAssets() {}  // they go with their bundles
+  static void UnloadUnusedAssets() {}  // assets are unloaded with their bundles
   template <class T>
   static engine::Ref<T> GetBuiltinResource(std::string_view path) {
     return engine::Assets::current().loadBuiltIn<T>(path);
@@ -83,7 +83,7 @@ class LoadedBundle {
   }
   const std::string Filename;
   std::string PrefixPath;
-  std::shared_ptr<engine::Bundle> Bundle;  // none after `Clean`
+  std::shared_ptr<engine::Bundle> Bundle;  // null after `Clean`
 
   bool Contains(std::string_view name) const { return Bundle && Bundle->contains(name); }
   template <class T>
@@ -91,11 +91,11 @@ class LoadedBundle {
     return Bundle ? Bundle->load<T>(name) : engine::Ref<T>();
   }
   void Clean() { engine::Assets::current().close(std::exchange(Bundle, nullptr), engine::Unload::Destroy); }
-  static void PatchBundledShaderReferences(engine::SceneObject&) {}  // they are found by name
+  static void PatchBundledShaderReferences(engine::SceneObject&) {}  // not needed: shaders are found by name
   static void PatchBundledSceneReferences(std::string_view /*sceneName*/) {}
 };
 
-// The server's name for the definitions of a build; those that are delivered bring their own.
+// The server's name for a build's definitions; delivered definitions bring their own.
 struct ServerVersionInfo final : engine::Asset {
   std::string Label;
 };

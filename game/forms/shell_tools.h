@@ -1,4 +1,4 @@
-// Readers of loose values, addresses and numbers, a chat message in its place, and what runs each frame.
+// Helpers to parse values, addresses and numbers, to insert chat messages, and to run code each frame.
 #pragma once
 
 #include <string>
@@ -20,7 +20,7 @@ namespace game {
 
 struct ModelRoot;
 
-// Numbers as people write them: the way of all, then of this device. 0 and false where none of them fits.
+// Parses numbers in the invariant format, then in the device's. Returns false and sets 0 if neither fits.
 struct QorvaneConvert {
   static bool TryParseFlexible(std::string_view text, float& value);
   static bool TryParseFlexible(std::string_view text, double& value);
@@ -37,12 +37,12 @@ struct QorvaneConvert {
 };
 
 struct UriExtensions {
-  // What stands behind the "?"; throws BadArgument for a name that comes twice.
+  // The parameters after the "?"; throws BadArgument for a repeated name.
   static base::OrderedMap<std::string, std::string> DecodeQueryParameters(const std::string& address);
 };
 
-// For bool, float, double, int32_t, uint32_t, int64_t and texts. The default is for what is missing: null is zero, and
-// what does not convert throws. Of larger whole numbers a uint32_t gets the low 32 bits.
+// For bool, float, double, int32_t, uint32_t, int64_t and texts. The default is used only for a missing key: null is
+// read as zero, and a value that cannot be converted throws. A uint32_t takes the low 32 bits of larger integers.
 struct BlobHelpers {
   template <class T>
   static T GetOrDefault(const base::Value& map, std::string_view key, T defaultValue);
@@ -50,7 +50,7 @@ struct BlobHelpers {
 
 struct MessageExtensions {
   static bool AreMessagesEqual(const ChatMessage& one, const ChatMessage& other);
-  // By its time; not into an empty list, and not twice.
+  // Inserts the message by its time, but not into an empty list, and not twice.
   static void TryInjectMessage(ObservableList<ChatMessagePtr>& messages, const ChatMessagePtr& message);
 };
 
@@ -61,7 +61,7 @@ struct ProtoActionValidator_Game {};
 
 // The definitions of the running game.
 struct JXProtoDatabase {
-  // Never none: what is unknown has an empty text.
+  // Never null: an unknown setting has an empty text.
   static std::shared_ptr<const ProtoSetting> GetSetting(const std::string& id);
   template <class T>
   static const T* GetDataByTypeAndId(const std::string& id) {
@@ -83,19 +83,19 @@ struct TupleExtensions {
   }
 };
 
-// A routine that makes way for the next one.
+// Holds a routine; starting another one stops it.
 class CoroutineHandle {
  public:
   void Start(engine::Routine routine, engine::SceneObject& host);
   void Stop();
-  bool Running() const { return running_; }  // until somebody stops it
+  bool Running() const { return running_; }  // true until `Stop`, even after the routine has ended
 
  private:
   engine::RoutineRef handle_;
   bool running_ = false;
 };
 
-// Calls its handlers each frame, and goes with the last of them.
+// Calls its handlers each frame. Removed with its last handler.
 class UpdateDelegate final : public engine::Component {
  public:
   using Handler = std::shared_ptr<std::function<void()>>;
@@ -114,7 +114,7 @@ struct GameBonusManager {
   engine::Routine CheckBonusState() { co_return; }
 };
 
-// Whoever complains about another player finds the service here; none where it is switched off.
+// The service for reports about other players; null if switched off.
 std::shared_ptr<sdk::CsReportServiceBase> CsReport(const ModelRoot& root);
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// Names of the social side that nothing in the game needs any more.
+// Old social names, no longer used by the game.
 #pragma once
 
 #include "engine/scene/routine.h"
@@ -11,14 +11,15 @@
 
 namespace game {
 
-// Held a field for the player's name; the name dialogs have their own.
+// A field for the player's name; unused, as the name dialogs have their own.
 class LocalPlayerNameEditor final : public engine::Component {
  public:
   engine::Ref<engine::TextField> InputField;
 };
 
-std::string ToUri(const std::string& path);                            // "file:///…"; an address stays as it is
-engine::Routine LoadTexture(JXSocialPictureCache::HandlePtr picture);  // until it is there, or cannot be had
+std::string ToUri(const std::string& path);                            // "file:///…"; a URL is returned unchanged
+engine::Routine LoadTexture(JXSocialPictureCache::HandlePtr picture);  // waits until the picture is loaded or has
+                                                                       // failed
 
 namespace forms {
 
@@ -44,9 +45,9 @@ struct VisitController {
   static bool IsBuilding(const GameboardModel& board, TileCoordinates tile);
 };
 
-// Players of a chat, one by one or all at once.
+// Updates the names of a chat's players, one by one or all at once.
 struct PlayerNameCache {
-  static game::PlayerNameCache* Instance() {  // of the running session
+  static game::PlayerNameCache* Instance() {  // the running session's, or null
     const ModelRoot* root = ModelRoot::Current();
     return root ? root->PlayerNameCache : nullptr;
   }

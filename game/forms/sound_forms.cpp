@@ -67,7 +67,7 @@ AudioSource* SoundGroup::PlaySoundSlot(int32_t voice, const ProtoSound& sound, f
   return started ? started->source.get() : nullptr;
 }
 
-// ---- voices by their places ----------------------------------------------------------------------------------------
+// ---- voices by index -----------------------------------------------------------------------------------------------
 
 template <class Is>
 static int32_t placeOf(std::vector<Voice>& voices, Is is) {
@@ -123,7 +123,7 @@ void SoundGroup::FadeSound(std::string_view soundId, float targetVolume, float t
   if (found != group_.Voices().end()) game::SoundGroup::Fade(*found, targetVolume, time, std::move(callback));
 }
 
-// ---- the interface's own, and wishes from a dictionary -------------------------------------------------------------
+// ---- interface sounds, and requests from a dictionary --------------------------------------------------------------
 
 void GameSounds::HandleGamePause(bool pause) {
   const ModelRoot* root = ModelRoot::Current();

@@ -1,4 +1,4 @@
-// Questions about single voices, and sounds asked for by a dictionary.
+// Access to single voices, and sound requests from a dictionary.
 #pragma once
 
 #include <functional>
@@ -14,16 +14,16 @@ class SoundGroup {
  public:
   explicit SoundGroup(game::SoundGroup& group) : group_(group) {}
 
-  int32_t GetSoundInstanceCount(std::string_view soundId) const;                                // that can be heard
-  std::vector<engine::AudioSource*> GetAudioSourcesForSoundId(std::string_view soundId) const;  // also silent ones
-  std::vector<const ProtoSound*> GetLoopingSounds() const;  // for each voice; null where it does not loop
+  int32_t GetSoundInstanceCount(std::string_view soundId) const;                                // audible ones only
+  std::vector<engine::AudioSource*> GetAudioSourcesForSoundId(std::string_view soundId) const;  // including silent ones
+  std::vector<const ProtoSound*> GetLoopingSounds() const;  // one entry per voice; null if it does not loop
   const ProtoSound* GetFirstAudioItem() const { return group_.Voices().front().sound; }
   engine::AudioSource* GetFreeAudioSource() const;
-  void ReturnAudioSource(const engine::AudioSource*) {}  // nobody keeps a voice that he does not use
+  void ReturnAudioSource(const engine::AudioSource*) {}  // does nothing: an unused voice is always free
   std::set<const engine::AudioClip*> GetPlayingClips() const;
   void StopSounds(const std::vector<int32_t>& voices);
 
-  // Voices by their places, from 0 on; -1 for none.
+  // Voices by index, starting at 0; -1 for none.
   int32_t GetFreeSlot() const;
   bool IsSlotPlaying(int32_t voice) const;
   void StopSoundSlot(int32_t voice) { StopSounds({voice}); }
@@ -31,14 +31,14 @@ class SoundGroup {
   int32_t GetPlayingSoundSlot() const;
 
   bool AllowedToPlaySoundEvent(const ProtoSound& sound) { return group_.MakeRoom(sound); }
-  bool IsSoundEventFinished(std::string_view soundId) const;  // a voice still knows that it played it
-  void FreeFinishedSoundSlot(std::string_view soundId);       // and forgets it
+  bool IsSoundEventFinished(std::string_view soundId) const;  // true if a voice has finished it and not been reused
+  void FreeFinishedSoundSlot(std::string_view soundId);       // makes its voice forget the sound
   bool StopSound(const ProtoSound& sound, float fadeTime) { return group_.Stop(sound, fadeTime); }
   void FadeSound(std::string_view soundId, float targetVolume, float time, std::function<void()> callback);
   void StopAllSounds();
-  void Update3D() {}  // sounds that belong to a place are silent
+  void Update3D() {}  // does nothing: there are no positional sounds
 
-  // A volume below 0 is drawn as the record says. True, or the voice, when it begins.
+  // For a volume below 0 the record decides. Returns true, or the voice, if the sound starts.
   bool PlaySoundFile(const ProtoSound& sound, float customVolume = -1, float fadeIn = 0, float pitch = 1);
   engine::AudioSource* PlaySoundSlot(int32_t voice, const ProtoSound& sound, float customVolume, bool playVariations,
                                      float fadeIn = 0, float pitch = 1);
@@ -54,7 +54,7 @@ class MusicSoundGroup : public SoundGroup {
 };
 struct SoundQueueItemInfo {
   std::string soundId;
-  float delayTimeSeconds = 0;  // after the sound that it waits for
+  float delayTimeSeconds = 0;  // after the sound that it is queued behind
 };
 
 struct SoundSystem {
@@ -66,7 +66,7 @@ struct SoundSystem {
   static bool isFXPlaying(const game::SoundSystem& sounds) { return sounds.IsPlaying(ProtoSoundGroup::fx); }
   static bool isFanfarePlaying(const game::SoundSystem& sounds) { return sounds.IsPlaying(ProtoSoundGroup::fanfare); }
   static bool isVOPlaying(const game::SoundSystem& sounds) { return sounds.IsPlaying(ProtoSoundGroup::vo); }
-  static void UnloadAllSounds() {}  // files go by themselves when nobody plays them
+  static void UnloadAllSounds() {}  // files are unloaded automatically when unused
   static void UnloadUnusedSounds() {}
   static float GetGroupVolume(game::SoundSystem& sounds, ProtoSoundGroup group) {
     return sounds.GetSoundGroup(group).Volume();
@@ -79,11 +79,11 @@ struct SoundSystem {
   }
 };
 
-// The interface's own sounds listen from their beginning to their end: there is nothing to add or to take back.
+// The interface's sounds subscribe for their whole lifetime, so there is nothing to add or remove.
 struct GameSounds {
   static void AddGameSounds() {}
   static void UnRegisterGameSounds() {}
-  static void HandleGamePause(bool pause);  // back again: the player's two switches hold
+  static void HandleGamePause(bool pause);  // resuming restores the player's two sound switches
   static void OnUIButtonPress();
 };
 

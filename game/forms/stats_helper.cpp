@@ -29,7 +29,7 @@ StatsHelper::EventStats StatsHelper::ParseEventStatsForPlayer(const base::Value&
   const std::pair<std::string_view, int32_t EventStats::*> counters[] = {
       {"points", &EventStats::points}, {"wins", &EventStats::wins}, {"games", &EventStats::games}};
   for (const auto& [key, entry] : player->asMap()) {
-    entry.asMap();  // throws for anything else
+    entry.asMap();  // throws if it is not a map
     for (const auto& [name, counter] : counters)
       if (key == name) stats.*counter = SaveValues::ExtractInt(entry, "v").value_or(0);
   }

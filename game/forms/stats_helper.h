@@ -1,4 +1,4 @@
-// Named counters of the player, and what other players' counters say about an event.
+// The player's named counters, and other players' counters for an event.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,8 @@ struct StatsHelper {
   struct EventStats {
     int32_t points = 0, wins = 0, games = 0;
   };
-  // Of one player among {player: {counter: {"v": number}}}. Throws NotFound or WrongType when the player is not there.
+  // Reads one player's counters from {player: {counter: {"v": number}}}. Throws NotFound or WrongType if the player is
+  // missing.
   static EventStats ParseEventStatsForPlayer(const base::Value& playerStats, std::string_view playerId);
 };
 

@@ -1,5 +1,5 @@
-// The small messages as which values without a field table travel, for callers that fill them in by hand. Each is made
-// from its value and turns back into it; a damaged one throws.
+// The small messages that represent values without a field table, for callers that fill them in by hand. Each converts
+// from its value and back; converting damaged data throws.
 #pragma once
 
 #include <algorithm>
@@ -14,7 +14,7 @@
 namespace game {
 
 struct DateTimeOffsetSurrogate {
-  int64_t DateTimeTicks = 0;  // by the clock of its place
+  int64_t DateTimeTicks = 0;  // local time
   int16_t OffsetMinutes = 0;
   DateTimeOffsetSurrogate() = default;
   DateTimeOffsetSurrogate(const base::OffsetDate& date) : DateTimeTicks(date.ticks), OffsetMinutes(date.offset) {}
@@ -50,7 +50,7 @@ struct CasSurrogate {
   operator sdk::Cas() const { return {Long}; }
 };
 
-struct VariantSurrogate : Variant {  // it travels as it is
+struct VariantSurrogate : Variant {  // serialised unchanged
   VariantSurrogate() = default;
   VariantSurrogate(const Variant& token) : Variant(token) {}
 };
@@ -65,7 +65,7 @@ struct ProtoExpressionSurrogate {
 namespace forms {
 struct ProtoReader : game::ProtoReader {
   using game::ProtoReader::ProtoReader;
-  // Nothing is appended: the later bytes of a field take the place of the earlier ones.
+  // Appends nothing: the later bytes of a field replace the earlier ones.
   static std::vector<uint8_t> AppendBytes(const base::OptText&, game::ProtoReader& reader) {
     return reader.ReadBytes();
   }

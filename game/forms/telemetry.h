@@ -1,4 +1,4 @@
-// What the game tells of itself, by the names that other code calls it.
+// Old names for statistics and logs.
 #pragma once
 
 #include <tuple>
@@ -21,7 +21,7 @@ struct StatManager : game::StatManager {
                               const Text& family, const Text& genus, const Text& milestone, int32_t val) {
     game::TrackCount({counter, kingdom, phylum, class_, family, genus, milestone, val});
   }
-  // A counter, one to five levels, after five of them a milestone, and how many:
+  // Takes a counter, one to five levels, after five of them an optional milestone, and the value:
   //
   //   TrackCount("hud_click", "market", "view", 1);
   template <class... Rest>
@@ -58,7 +58,7 @@ struct StatManager : game::StatManager {
   static void TrackLoadingTime(const std::string& kingdom, const Text& phylum, float seconds, const Text& step) {
     TrackPerformance(kingdom, phylum.value_or(""), static_cast<int32_t>(seconds * 1000), step);
   }
-  // What a player got for nothing.
+  // Coins that the player got for free.
   static void TrackEconomyGrant(int32_t grantAmount, int32_t totalAmount, const std::string& phylum,
                                 const std::string& class_, const std::string& family, const std::string& genus) {
     sdk::track::Economy grant{.Amount1 = static_cast<double>(grantAmount), .Currency1 = "Coin"};
@@ -69,17 +69,17 @@ struct StatManager : game::StatManager {
     grant.TotalAmount = totalAmount;
     Track(grant);
   }
-  // Why: five levels, three more currencies and an amount.
+  // Joins the reason for a grant: five levels, three more currencies and an amount.
   static std::string econReasonField(const std::array<Text, 9>& parts) {
     std::string all;
     for (const Text& part : parts) all += part.value_or("") + "/";
     all.pop_back();
     return all;
   }
-  static void Flush() {}  // whatever is told goes its way by itself
+  static void Flush() {}  // does nothing: events are sent automatically
 };
 
-// For lines that only the makers' own builds knew where to send.
+// Overloads that only the makers' own builds used.
 struct JXDebugLog : game::JXDebugLog {
   using game::JXDebugLog::SplunkLog;
   static void SplunkLog(const std::string& message, ErrorType errorType, const std::string& extraPayload,
@@ -95,7 +95,7 @@ struct JXDebugLog : game::JXDebugLog {
   static void DisableJXLogs() {}
 };
 
-// Lines, or anything that has a text; of an optional that is empty nothing is kept.
+// Takes text, or anything that can be converted to it. Ignores an empty optional.
 struct InGameConsoleDebugLog : game::InGameConsoleDebugLog {
   template <class T>
   static void AddDebugLog(const T& message) {

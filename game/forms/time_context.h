@@ -1,4 +1,4 @@
-// Where code that lives on both sides gets the time from, when it must not be the device's own.
+// The time for code that runs on both device and server, where it may differ from the system's clock.
 #pragma once
 
 #include "base/text/date.h"
@@ -8,7 +8,7 @@ namespace game {
 class ITimeContext {
  public:
   virtual ~ITimeContext() = default;
-  virtual base::OffsetDate Now() const = 0;  // by the local clock
+  virtual base::OffsetDate Now() const = 0;  // local time
   virtual base::OffsetDate UtcNow() const = 0;
 };
 
@@ -24,13 +24,13 @@ class AdjustableTimeContext final : public DefaultTimeContext {
   base::OffsetDate UtcNow() const override { return DefaultTimeContext::UtcNow().plus(Offset); }
 };
 
-// A clock that stands.
+// A clock that does not advance.
 class FixedTimeContext final : public ITimeContext {
  public:
   base::OffsetDate Now() const override { return now_; }
   void SetNow(const base::OffsetDate& now) { now_ = now; }
   base::OffsetDate UtcNow() const override { return now_.withOffset(0); }
-  void SetUtcNow(const base::OffsetDate& now);  // at offset zero; the local clock keeps its own
+  void SetUtcNow(const base::OffsetDate& now);  // with offset 0; `Now` then returns the same
 
  private:
   base::OffsetDate now_ = base::OffsetDate::of(base::Date::of(2019, 9, 1).ticks, -7 * 60);

@@ -8,7 +8,7 @@
 
 namespace game::util {
 
-// Two values that belong together.
+// A pair of values.
 template <class T1, class T2>
 class Tuple {
  public:

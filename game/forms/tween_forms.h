@@ -1,11 +1,11 @@
-// Motions as older code asks for them: by functions of a class, with a sequence that the caller keeps.
+// Old functions for animations, with a sequence that the caller keeps.
 #pragma once
 
 #include "game/view/tween/tween.h"
 
 namespace game::forms {
 
-// What each of them makes of a part of the way, for whoever needs only the number.
+// Easing functions that only compute the value.
 struct EaseFunctionsSet {
 #define GAME_EASE(name, ease) \
   static float name(float start, float end, float ratio) { return eased(Ease::ease, start, end, ratio); }
@@ -31,14 +31,14 @@ struct EaseFunctionsSet {
 
 struct QTween {
   static constexpr Ease DEFAULT_EASE = Ease::EaseOutExpo;
-  static constexpr int32_t MAX_TWEENS_SIZE = 2000, DEFAULT_POOL_SIZE = 1000;  // nothing is refused beyond them
+  static constexpr int32_t MAX_TWEENS_SIZE = 2000, DEFAULT_POOL_SIZE = 1000;  // not enforced
   static std::shared_ptr<Sequence> CreateSequence(bool autoStart = true) {
     return std::make_shared<Sequence>(autoStart);
   }
   static std::shared_ptr<Group> CreateGroup(bool autoStart = true) { return std::make_shared<Group>(autoStart); }
 };
 
-// Numbers on their way, and calls that come later. Each sequence stands for one number: what it was doing is dropped.
+// Animates numbers and makes delayed calls. A sequence animates one number: a new animation cancels its previous one.
 class TweenHelper {
  public:
   using Kept = std::shared_ptr<Sequence>;

@@ -1,4 +1,4 @@
-// A grid of objects addressed by whole numbers, with empty places.
+// A grid of objects addressed by integer coordinates, with empty cells.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +24,7 @@ struct Vector2Int32 {
 };
 inline constexpr Vector2Int32 Vector2Int32::Zero{};
 
-// P is a pointer of any kind; an empty one stands for an empty place.
+// P is any kind of pointer; null marks an empty cell.
 template <class P>
 class VectorAddressableArray {
  public:
@@ -46,7 +46,7 @@ class VectorAddressableArray {
   }
   void set(Vector2Int32 at, P element) { places_[place(at)] = std::move(element); }
 
-  // Row by row.
+  // In row order.
   std::vector<Vector2Int32> GetPositions() const {
     std::vector<Vector2Int32> all;
     all.reserve(places_.size());

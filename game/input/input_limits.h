@@ -1,5 +1,5 @@
-// What screens and hints leave the player to touch. Whoever restricts input puts his function here; an empty one, or
-// the answer "none", restricts nothing.
+// Restricts what the player can touch while a screen or hint is open. To restrict input, set a function here; an empty
+// function, or one that returns null, restricts nothing.
 #pragma once
 
 #include <functional>
@@ -13,12 +13,12 @@ namespace game {
 enum class InputRole { Press, Release, Click, AntiClick, Hold, DragStart, DragMove, DragStop, TwistPinch, TiltPeek };
 
 struct InputLimits {
-  using Roots = std::vector<engine::Ref<engine::SceneObject>>;  // they and all below them
+  using Roots = std::vector<engine::Ref<engine::SceneObject>>;  // these objects and everything below them
 
-  std::function<const Roots*()> ScreenUI;  // of the screen on top
-  std::function<const Roots*()> HintUI;    // of the hints of quests
+  std::function<const Roots*()> ScreenUI;  // touchable parts of the top screen
+  std::function<const Roots*()> HintUI;    // touchable parts named by quest hints
   std::function<const TileSet*()> HintTiles;
-  std::function<bool(InputRole role, engine::SceneObject& object)> Filter;  // of the screen on top
+  std::function<bool(InputRole role, engine::SceneObject& object)> Filter;  // set by the top screen
 
   const Roots* screenUI() const { return ScreenUI ? ScreenUI() : nullptr; }
   const Roots* hintUI() const { return HintUI ? HintUI() : nullptr; }

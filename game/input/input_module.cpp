@@ -28,7 +28,7 @@ void InputModule::Process() {
   InputSystem::Instance().UpdateSelected();
 }
 
-// Whatever is pressed is not clicked.
+// Cancels all touches, so that nothing pressed is clicked.
 void InputModule::letGo() {
   InputSystem::Instance().CancelPotentialClicks();
   InputSystem::Instance().CancelInput();
@@ -42,7 +42,7 @@ void InputModule::processTouches() {
   }
   system.PreprocessTouches();
   for (const engine::Touch& touch : touches) {
-    // The device took the finger away, for a call or a gesture of its own: the player has not tapped.
+    // The device has cancelled the touch, for a call or a gesture of its own, so it is not a tap.
     const bool cancelled = touch.phase == TouchPhase::Cancelled;
     if (cancelled) system.CancelPotentialClick(touch.finger);
     system.ProcessTouch(touch.finger, touch.position, cancelled || touch.phase == TouchPhase::Ended);
@@ -54,7 +54,7 @@ void InputModule::processMouse() {
   InputSystem& system = InputSystem::Instance();
   const engine::Input& input = engine::input();
   const engine::Mouse& mouse = input.mouse();
-  const bool writes = engine::wantsKeyboard();  // then the keys mean letters alone
+  const bool writes = engine::wantsKeyboard();  // the keys are needed for typing
   if (!writes && input.wentDown(Key::Plus)) system.ProcessMouseWheel(0.5f);
   if (!writes && input.wentDown(Key::Minus)) system.ProcessMouseWheel(-0.5f);
   system.ProcessMouseWheel(mouse.wheel);

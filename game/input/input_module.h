@@ -1,5 +1,5 @@
-// Brings the fingers of each frame to the input system, or the mouse, the wheel and the zoom keys: whichever the player
-// uses now.
+// Passes each frame's touches, or the mouse, the wheel and the zoom keys, to the input system: whichever the player is
+// using.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -8,10 +8,11 @@ namespace game {
 
 class InputModule {
  public:
-  static void Install();  // for this run
+  static void Install();  // for the current run of the game
   void Process();         // once a frame
 
-  // For developers without a touch screen: while space is down, a click has a second finger where the mouse was then.
+  // For developers without a touch screen: holding space pins a second touch at the mouse position, used with the next
+  // click.
   static inline bool PinsWithSpace = false;
 
  private:

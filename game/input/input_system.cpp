@@ -19,7 +19,7 @@ InputSystem& InputSystem::Instance() { return *systems; }
 InputSystem::InputSystem() = default;
 InputSystem::~InputSystem() = default;
 
-// ---- who may be touched -------------------------------------------------------------------------------------------
+// ---- what can be touched ------------------------------------------------------------------------------------------
 
 static bool anyHolds(const InputLimits::Roots& roots, const SceneObject& object) {
   return std::any_of(roots.begin(), roots.end(), [&](const auto& root) { return root && object.isBelow(*root); });
@@ -55,7 +55,7 @@ constexpr InputRole kRole<engine::ITwistPinchHandler> = InputRole::TwistPinch;
 template <>
 constexpr InputRole kRole<engine::ITiltPeekHandler> = InputRole::TiltPeek;
 
-// `target` by value: the handler may change where it came from.
+// `target` by value, as the handler may change the variable it came from.
 template <class Role>
 static void tell(const InputLimits& limits, const InputSystem::Object target, void (Role::*call)(PointerEvent&),
                  PointerEvent& event, const base::Event<PointerEvent&>* any = nullptr) {
@@ -72,7 +72,7 @@ InputSystem::TouchData* InputSystem::find(int input) const {
   return found == touches_.end() ? nullptr : found->get();
 }
 
-// ---- a finger -----------------------------------------------------------------------------------------------------
+// ---- a single touch -----------------------------------------------------------------------------------------------
 
 void InputSystem::CreateTouch(int input, glm::vec2 position) {
   if (InputDisablerSystem::IsDisabled()) return;
@@ -150,7 +150,7 @@ void InputSystem::ProcessTouch(int input, glm::vec2 position, bool released) {
 }
 
 void InputSystem::letGoOfButton(TouchData& touch, bool click) {
-  // Taken away first: a handler that cancels input must not be told twice.
+  // Cleared first, so that a handler that cancels input is not called twice.
   const Object button = std::exchange(touch.buttonHandler, nullptr);
   if (click) {
     tell(Limits, button, &engine::IClickHandler::OnPointerClicked, touch.eventData, &AnyClick);
@@ -181,7 +181,7 @@ void InputSystem::ReleaseTouch(const PointerEvent* eventData, bool markDone) {
 
 void InputSystem::ReleaseTouches() { ReleaseTouch(nullptr, true); }
 
-// ---- two fingers --------------------------------------------------------------------------------------------------
+// ---- two touches --------------------------------------------------------------------------------------------------
 
 static glm::vec2 angleAndDistance(const glm::vec2& from, const glm::vec2& to) {
   const glm::vec2 between = to - from;
@@ -215,11 +215,11 @@ void InputSystem::updateTwistPinch(TouchData& larger) {
   const TouchData& smaller = *larger.otherFinger;
   const glm::vec2 middle = (larger.eventData.position + smaller.eventData.position) * 0.5f;
   glm::vec2 twist = angleAndDistance(smaller.eventData.position, larger.eventData.position);
-  // The angle goes on growing over several turns.
+  // Keep the angle continuous over several turns.
   twist.x += 2 * kPi * std::round((larger.twistPinch.position.x - twist.x) / (2 * kPi));
   move(larger.twistPinch, twist);
   tell(Limits, larger.dragHandler, &engine::ITwistPinchHandler::OnTwistPinch, larger.twistPinch, &AnyTwistPinch);
-  if (!larger.pairs) return;  // the handler has ended it
+  if (!larger.pairs) return;  // the handler has ended the gesture
   move(larger.middle, middle);
   tell(Limits, larger.dragHandler, &engine::ITiltPeekHandler::OnTiltPeek, larger.middle);
 }

@@ -1,10 +1,10 @@
-// Decides who gets a finger. The event system only tells what lies under it; here one object becomes its button (press,
-// hold, then click or anti-click) and one its drag target. Two fingers on the same drag target twist, pinch and tilt.
-// What nothing else takes goes to the `CatchAllObject`, the board's camera.
+// Decides which object gets a touch. The event system only reports what lies under it; this class selects one object as
+// the button (press, hold, then click or anti-click) and one as the drag target. Two touches on the same drag target
+// twist, pinch and tilt. Touches that nothing else takes go to the `CatchAllObject`, the board's camera.
 //
 //   InputModule::Install();   // once in each run: from now on touches, mouse and keys come here
 //
-// Handlers may call back in here, open screens and destroy objects, their own included.
+// Handlers may call this class, open screens and destroy objects, including their own.
 #pragma once
 
 #include <memory>
@@ -17,7 +17,7 @@ namespace game {
 
 using engine::PointerEvent;
 
-// An object that neither screens nor hints can shut off.
+// Marks an object that screens and hints cannot block.
 class BypassForcedInputFlows : public engine::Component {};
 
 class InputSystem {
@@ -28,29 +28,29 @@ class InputSystem {
 
   InputSystem();
   ~InputSystem();
-  static InputSystem& Instance();  // of this run
+  static InputSystem& Instance();  // the current run's
 
-  // ---- one frame: new fingers, then all that are down between the other two ----
+  // ---- each frame: create new touches, preprocess, process all that are down, release ----
   void CreateTouch(int input, glm::vec2 position);
   void PreprocessTouches();
   void ProcessTouch(int input, glm::vec2 position, bool released);
-  void ReleaseTouches();  // those that were lifted or not named again
+  void ReleaseTouches();  // those that were lifted or not processed in this frame
   void ProcessMouseWheel(float mouseWheel);
   void UpdateSelected();
 
   // ---- for handlers ----
-  // `markDone`: the finger is ignored until it lifts.
+  // `markDone`: ignore the touch until it is lifted.
   void ReleaseTouch(TouchData& touch, bool markDone);
-  void ReleaseTouch(const PointerEvent* eventData, bool markDone);  // none: every touch
-  void CancelInput();                                               // as if all fingers were lifted
+  void ReleaseTouch(const PointerEvent* eventData, bool markDone);  // null releases every touch
+  void CancelInput();                                               // as if all touches were lifted
   void CancelPotentialClicks();
   void CancelPotentialClick(int input);
-  void ContinueDrag(const Object& object);  // takes over the drag of now once that is cancelled
+  void ContinueDrag(const Object& object);  // takes over the current drag once it is cancelled
   bool CheckEnabledUI(const engine::SceneObject* object) const;
 
   Object CatchAllObject;
   InputLimits Limits;
-  base::Event<PointerEvent&> Refused;  // a new finger that nobody may take now
+  base::Event<PointerEvent&> Refused;  // a new touch that nothing may take now
   base::Event<PointerEvent&> AnyTouch, AnyClick, AnyDrag, AnyTiltPeek, AnyTwistPinch;
 
  private:
@@ -61,22 +61,22 @@ class InputSystem {
   void releaseTwistPinch(TouchData& lifted, TouchData& staying);
   TouchData* find(int input) const;
 
-  std::vector<std::unique_ptr<TouchData>> touches_;  // one for each finger ever seen, in their order
+  std::vector<std::unique_ptr<TouchData>> touches_;  // one per touch id ever seen, in order of id
   std::vector<engine::Hit> hits_;
 };
 
-// A finger, for the whole run.
+// State of a touch id, kept for the whole run.
 struct InputSystem::TouchData {
   const int id;
   PointerEvent eventData;
-  bool released = true;  // unless it is seen in this frame
+  bool released = true;  // reset when the touch is seen in this frame
   bool done = false;     // ignored until it lifts
   Object pendingDragHandler, buttonHandler, dragHandler;
   TouchData* otherFinger = nullptr;
 
-  // Of a pair; the finger with the larger id keeps them.
+  // Two-touch gesture; kept by the touch with the larger id.
   bool pairs = false;
-  PointerEvent twistPinch;  // angle and distance
+  PointerEvent twistPinch;  // position holds angle and distance
   PointerEvent middle;
 };
 

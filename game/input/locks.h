@@ -1,5 +1,5 @@
-// Two switches that anybody may hold, in any order: one keeps the player from moving the camera, the other from
-// starting new touches. They are on while at least one hold lives:
+// Two independent locks: one keeps the player from moving the camera, the other from starting new touches. Each is on
+// while at least one hold on it lives:
 //
 //   base::Hold locked = CameraLockSystem::GetHandle();
 #pragma once
@@ -13,7 +13,7 @@ class CameraLockSystem {
  public:
   enum class LockState : int32_t { FREE, LOCKED };
 
-  static CameraLockSystem& Instance();  // of this run
+  static CameraLockSystem& Instance();  // the current run's
   static base::Hold GetHandle() { return Instance().holds_.take(); }
 
   Observable<LockState> State{LockState::FREE};
@@ -24,12 +24,12 @@ class CameraLockSystem {
 
 class InputDisablerSystem {
  public:
-  static InputDisablerSystem& Instance();  // of this run
+  static InputDisablerSystem& Instance();  // the current run's
   static base::Hold GetHandle() { return Instance().holds_.take(); }
   static bool IsDisabled() { return Instance().holds_.held(); }
 
   Observable<bool> InputDisabled{false};
-  bool OnBackButton() const { return InputDisabled.Value(); }  // true: nobody else gets to know of the press
+  bool OnBackButton() const { return InputDisabled.Value(); }  // true: the press is swallowed
 
  private:
   base::HoldCounter holds_{[this](bool held) { InputDisabled.SetValue(held); }};

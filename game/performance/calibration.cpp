@@ -1,6 +1,6 @@
-// Keeps the frame rate: a step to a coarser tier after some late intervals in a row, to a finer one after some good
-// ones. A few steps in a visit, so that the picture does not swing; the next visit begins nearer to where this one
-// ends.
+// Keeps the frame rate: switches to a coarser tier after several slow intervals in a row, and to a finer one after
+// several fast ones. The number of steps per visit is limited, so that the picture does not keep changing; the next
+// visit starts closer to where this one ended.
 #include <limits>
 
 #include "engine/device/preferences.h"
@@ -43,7 +43,7 @@ const Tier* PerformanceSystem::GetPerfTierFromIndex(int32_t index) const {
 
 static float limited(float value, float least, float most) { return value < least ? least : std::min(value, most); }
 
-// The short side of the picture stays within its bounds, and nothing gets finer than the screen.
+// Keeps the picture's short side within its limits, and the resolution at most the screen's.
 float PerformanceSystem::clampDPI(float dpi) const {
   const auto side = static_cast<float>(std::min(screen_.x, screen_.y));
   dpi = limited(dpi, device_.MinDPI, device_.MaxDPI);
@@ -78,7 +78,7 @@ void PerformanceSystem::OnMainMenuState() {
   if (settings_ && settings_->enabled) enterState(state_);
 }
 
-// A level begins as finely as the device may have it, however coarse the last one has become.
+// Resets the quality for a new level to the device's default, however coarse the last level has become.
 void PerformanceSystem::OnRackPreInitialize() {
   state_ = State::Game;
   SetDevicePerformanceLevel(tableLevel_);
@@ -147,7 +147,7 @@ void PerformanceSystem::setResolutionScale(float scale) const {
   if (scale == 1 || db_.SettingAsText("performance_manager_allow_rt") == "1") quality.worldScale = scale;
 }
 
-// Levels without tiers show all of it.
+// Without tiers, levels use the full resolution.
 void PerformanceSystem::scaleWorld() const {
   const float own = device_.RTScaleOverride;
   setResolutionScale(!current_ ? 1 : own != 0 ? own : current_->RTScale);
@@ -186,7 +186,7 @@ float PerformanceSystem::GetFPSPromotionThreshold(DevicePerformanceLevel level) 
   return level == DPL_LowMediumHybrid || level == DPL_Medium ? 54 : 22.5f;
 }
 
-// Only in levels; the picture gets finer again by itself only where that is allowed.
+// Changes the device level, but only in levels. Raises it again only if that is allowed.
 void PerformanceSystem::calibrateLevel(float fps) {
   if (state_ != State::Game || holdsLevel_) return;
   const bool poor = fps < GetDesiredMinimumFPS(CurrentDevicePerfLevel);

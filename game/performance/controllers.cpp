@@ -43,7 +43,7 @@ void ParticlePerformanceController::UpdateSettings(engine::ParticleSystem& parti
 }
 
 void ParticlePerformanceController::onUpdate() {
-  if (off_) object().setActive(false);  // whoever has switched it on again does not know
+  if (off_) object().setActive(false);  // in case other code has activated it again
 }
 
 void ComponentPerformanceController::onStarted() {

@@ -1,5 +1,5 @@
-// Pieces of templates that weak devices can do without, or with less of. What a designer puts here holds when the
-// object is made.
+// Components that remove or reduce parts of templates on weak devices. The authored values are applied when the object
+// is created.
 #pragma once
 
 #include "engine/motion/particles.h"
@@ -9,19 +9,25 @@ namespace game {
 
 class PerformanceControllerBase : public engine::Component {
  public:
-  bool UseDefaultDpl = true;  // the level the device began with; else the present one
+  bool UseDefaultDpl = true;  // use the level at the start, not the current one
 
  protected:
-  std::optional<DevicePerformanceLevel> GetDpl() const;  // none without a session
+  std::optional<DevicePerformanceLevel> GetDpl() const;  // null without a session
 };
 
-enum class ParticlePerfLevel : int32_t { NA, LowDevice, MediumDevice, HighDevice };  // and all below it
+enum class ParticlePerfLevel : int32_t {
+  NA,
+  LowDevice,
+  MediumDevice,
+  HighDevice
+};  // each includes the levels below
+    // it
 
 class ParticlePerformanceController final : public PerformanceControllerBase {
  public:
   bool _doNotOptimize = false;
   ParticlePerfLevel _disableOn = ParticlePerfLevel::NA, _optimizeOn = ParticlePerfLevel::NA;
-  float _emissionRateScalerOverride = 0, _maxParticlesScalerOverride = 0;  // 0: what the device allows
+  float _emissionRateScalerOverride = 0, _maxParticlesScalerOverride = 0;  // 0: the device's default
   void UpdateSettings(engine::ParticleSystem& particles, const engine::ParticleBudget& allowed);
   void onCreated() override;
   void onUpdate() override;
@@ -40,11 +46,11 @@ class ComponentPerformanceController final : public PerformanceControllerBase {
 class SceneObjectPerformanceController final : public PerformanceControllerBase {
  public:
   DevicePerformanceLevel MinDpl = DevicePerformanceLevel::DPL_Lowest, MaxDpl = DevicePerformanceLevel::DPL_High;
-  std::vector<engine::Ref<engine::SceneObject>> Targets;  // none: its own
+  std::vector<engine::Ref<engine::SceneObject>> Targets;  // empty: its own object
   void onStarted() override;
 };
 
-// Switches its object off on phones of a kind.
+// Deactivates its object on certain platforms.
 class SceneObjectPlatformController final : public engine::Component {
  public:
   enum class PlatformType : int32_t { iOS, Android, Web, Mobile, AndroidNotKindle };
@@ -52,7 +58,7 @@ class SceneObjectPlatformController final : public engine::Component {
   void onEnabled() override;
 };
 
-// Animators out of sight rest.
+// Stops animators that are out of sight.
 void AnimationStop();
 
 }  // namespace game

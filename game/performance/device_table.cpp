@@ -1,4 +1,4 @@
-// Devices that the definitions know by name, each with the level it can bear.
+// Devices that the definitions list by name, each with its performance level.
 #include "engine/device/preferences.h"
 #include "engine/draw/quality.h"
 #include "engine/scene/app.h"

@@ -17,7 +17,7 @@
 
 namespace game {
 
-static constexpr int32_t kStabilized = 300;  // frames before single ones are judged
+static constexpr int32_t kStabilized = 300;  // frames before dropped frames are counted
 static constexpr float kAcceptable = 55, kTarget = 60;
 
 FrameRateCounter::FrameRateCounter(float calibrationInterval, int32_t droppedFrameFpsThreshold)

@@ -1,5 +1,5 @@
-// How the game runs. Each mode of play has a counter of its own, which every so often says at what rate the last
-// frames came; the performance system listens and gives way. Players who ask for it see the rate in a corner.
+// Measures the frame rate. Each mode of play has a counter of its own, which regularly reports the average rate of the
+// last frames; the performance system subscribes and adapts. Players can have the rate shown in a corner.
 #pragma once
 
 #include <cstdint>
@@ -15,11 +15,11 @@ namespace game {
 
 class FrameRateCounter {
  public:
-  // An interval of 0 never ends. Frames below `droppedFrameFpsThreshold` count as dropped; 0: those that take a tenth
-  // longer than the mean.
+  // An interval of 0 never ends. Frames slower than `droppedFrameFpsThreshold` count as dropped; with 0, those that
+  // take 10% longer than the average.
   FrameRateCounter(float calibrationInterval, int32_t droppedFrameFpsThreshold);
 
-  std::optional<float> Update(float seconds, bool interactive);  // the mean rate, where an interval has ended
+  std::optional<float> Update(float seconds, bool interactive);  // the average rate if an interval has ended
 
   float GetFPS() const { return rate(frames_, seconds_); }
   float GetInteractiveFPS() const { return rate(interactiveFrames_, interactiveSeconds_); }
@@ -34,9 +34,9 @@ class FrameRateCounter {
   float GetAccumulatedDelta() const { return seconds_; }
   float LowestDeltaTime = std::numeric_limits<float>::max(), HighestDeltaTime = -std::numeric_limits<float>::max();
   int32_t DroppedFrameSetCount = 0;                  // runs of dropped frames
-  int32_t HighestConsecutiveDroppedFrameCount = 0;   // after the first of a run
-  float HighestDeltaInSet = 0, HitchBoggedTime = 0;  // of the last run: its longest frame, and by how much it was late
-  int32_t Bands[5] = {};                             // frames below 15 a second, 30, 45, 53, and above
+  int32_t HighestConsecutiveDroppedFrameCount = 0;   // not counting the first of the run
+  float HighestDeltaInSet = 0, HitchBoggedTime = 0;  // the last run's longest frame, and its delay
+  int32_t Bands[5] = {};                             // frames below 15, 30, 45 and 53 fps, and faster ones
   float share(int32_t frames) const { return static_cast<float>(frames) / static_cast<float>(frames_) * 100; }
 
  private:
@@ -53,23 +53,24 @@ class FrameRateSystem {
   enum class DisplayMode : int32_t { Off, FpsOnly, Full };
 
   explicit FrameRateSystem(const IProtoDatabase& db);
-  base::Event<float> CalibrationRefreshed;  // the mean rate of the interval that ends
+  base::Event<float> CalibrationRefreshed;  // average rate of the finished interval
 
-  void Update(bool tracking, bool interactive);  // each frame
-  // The mode counts anew, unless what it has counted is still wanted.
+  void Update(bool tracking, bool interactive);  // call each frame
+  // Selects the counter for a mode. It starts again at 0, unless `preserveLastData` is set.
   void SetTrackingFPS(const std::string& mode, float recalibrationTime, bool preserveLastData = false);
   const std::map<std::string, FrameRateCounter, std::less<>>& Counters() const { return counters_; }  // by mode
   const FrameRateCounter* FrameCounter(const std::string& mode) const;
   const FrameRateCounter* Current() const { return FrameCounter(current_); }
-  bool EnableCollection = true;               // off while a loading screen comes and goes
-  void IgnoreThisFrame() { ignore_ = true; }  // the game has slept
+  bool EnableCollection = true;               // off during loading screens
+  void IgnoreThisFrame() { ignore_ = true; }  // call after the game was suspended
 
-  // ---- the rate in the corner ----
+  // ---- the display in the corner ----
   engine::Ref<engine::Label> FrameRateLabel;
-  void TestPosition(const glm::vec2& touch);  // pixels; so many taps into the upper right corner switch it
+  void TestPosition(const glm::vec2& touch);  // in pixels; several quick taps in the upper right corner switch the
+                                              // display
   void ToggleDisplayMode();
   void ResetMaxValues();
-  float GetAverageFPSForDisplay() const;  // of the last second or so; both up to 60
+  float GetAverageFPSForDisplay() const;  // average of about the last second; both are capped at 60
   float GetInstantaneousFPSForDisplay() const;
   static engine::Color GetFpsColor(float fps);
 
@@ -89,7 +90,7 @@ class FrameRateSystem {
   int32_t mostBogged_ = 0;
 };
 
-// The label that shows it.
+// Marks the label that shows the rate.
 class FrameRateText final : public engine::Component {
  public:
   void onCreated() override;

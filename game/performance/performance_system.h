@@ -1,10 +1,10 @@
-// Decides how hard the game drives the device, and tells the engine: frame rate, resolution, edges, shadows, particles.
-// It knows two ways. With tiers the device is sorted into a class by rules, and while the game runs it steps to a
-// coarser tier when frames come late and to a finer one when there is room. Without them the table of known devices
-// gives a level that stays.
+// Decides how much the game asks of the device, and sets the engine's frame rate, resolution, antialiasing, shadows and
+// particles. There are two modes. With tiers, rules assign the device to a class, and the game then switches to a
+// coarser tier when frames are late, and to a finer one when there is capacity. Without tiers, the table of known
+// devices gives a fixed level.
 //
 // performance_system.cpp starts it, calibration.cpp keeps the frame rate, device_table.cpp looks the device up,
-// reporting.cpp tells what came of it.
+// reporting.cpp sends the results.
 #pragma once
 
 #include "engine/motion/particles.h"
@@ -26,21 +26,21 @@ class PerformanceSystem {
 
   PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& frames);
 
-  void Initialize();  // the content is there; again whenever the settings have changed
+  void Initialize();  // call when the content is loaded, and when the settings have changed
   void Update(float seconds);
   void LateTick();
   void OnApplicationPause(bool isPausing);
 
-  // ---- what others adapt to ----
+  // ---- results for other systems ----
   DevicePerformanceLevel CurrentDevicePerfLevel = DevicePerformanceLevel::DPL_High;
-  ProtoQualityLevel CurrentQualityLevel = ProtoQualityLevel::QUALITY_HIGH;  // of a device that the definitions know
+  ProtoQualityLevel CurrentQualityLevel = ProtoQualityLevel::QUALITY_HIGH;  // for devices listed in the definitions
   DevicePerformanceLevel GetDefaultDpl() const;
   DevicePerformanceLevel GetDefaultOrCurrentDpl(bool useDefault) const {
     return useDefault ? GetDefaultDpl() : CurrentDevicePerfLevel;
   }
   base::Event<> OnDevicePerformanceLevelChanged;
   engine::ParticleBudget GetParticleOptimizationInfo() const;
-  float GetTargetFrameRate() const { return 1 / static_cast<float>(targetFrameRate_); }  // seconds of a frame
+  float GetTargetFrameRate() const { return 1 / static_cast<float>(targetFrameRate_); }  // seconds per frame
   bool ShouldUseLowResImpactText() const { return device_.LowResImpactText; }
   bool ShouldUseShadow() const { return device_.ShadowsAllowed; }
   bool UseReducedAudio() const { return device_.ReducedAudio; }
@@ -48,16 +48,16 @@ class PerformanceSystem {
   const DeviceClass& Class() const { return device_; }
   const std::string& DetectedDeviceID() const { return detectedId_; }
 
-  // All of them outlive this. What the player does is known by the screen that he has open.
+  // All arguments must outlive this. The open screen tells what the player is doing.
   void Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes);
   void Follow(ToDoList& screens);
-  // ---- a loading screen comes and goes ----
+  // ---- loading screens ----
   void OnLoadingTransitionStartingToShow();
   void OnLoadingTransitionShown();
   void OnLoadingTransitionStartingToFinish();
   void OnLoadingTransitionFinished();
 
-  // ---- modes of play, each measured by itself ----
+  // ---- modes of play, measured separately ----
   void OnMainMenuState();  // a new visit begins
   void OnRackPreInitialize();
   void OnGameRackState();
@@ -66,31 +66,31 @@ class PerformanceSystem {
   void StopFpsTrackingMode(const std::string& mode);
   bool FramesPerSecondTrackingEnabled = false, GameIsInteractive = false;
 
-  // ---- what is told of the device ----
+  // ---- statistics about the device ----
   static void TrackStat(std::string kingdom, base::OptText phylum, float value, base::OptText milestone = {});
-  static std::string GetSupportedTexFormatsAsString();  // each with a blank behind it
+  static std::string GetSupportedTexFormatsAsString();  // each followed by a space
   static bool HasAutoDetectedNotch();
 
   // ---- for developers ----
-  const Tier* GetPerfTierFromIndex(int32_t index) const;  // the nearest there is; none without tiers
+  const Tier* GetPerfTierFromIndex(int32_t index) const;  // the nearest existing tier; null without tiers
   void ApplyPerfTierSettings(const Tier& tier);
-  void AdjustPerfTier(int32_t indexAdjustment);  // by so many: a coarser one
-  // Below the first a level is too fine; above the second a finer one may be tried.
+  void AdjustPerfTier(int32_t indexAdjustment);  // positive: coarser
+  // Below the first rate the level is lowered; above the second it may be raised.
   static float GetDesiredMinimumFPS(DevicePerformanceLevel level);
   static float GetFPSPromotionThreshold(DevicePerformanceLevel level);
   void SetFrameSkippingState(bool forceFrameSkipping);
   void ResetFrameSkippingState();
-  void InitQualitySettings() const;  // edges and shadows, by the present level; they stay while tiers change
+  void InitQualitySettings() const;  // antialiasing and shadows for the current level; tiers do not change them
   void SetDebugDplOverride(DevicePerformanceLevel level);
   DevicePerformanceLevel DebugDplOverride() const { return debugLevel_; }
-  void SetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats = false);  // not where there are tiers
+  void SetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats = false);  // ignored if there are tiers
   void DebugSetDevicePerformanceLevel(DevicePerformanceLevel level,
-                                      bool reportStats = false);         // with tiers: that again
-  bool EnableDPLStatsLogging = false;                                    // then those reports are sent
-  bool allowDPLStepUp = false;                                           // a level that has gone down may rise again
-  std::optional<float> DebugMaxParticleScaler, DebugEmissionRateScaler;  // in place of what the device is given
+                                      bool reportStats = false);         // with tiers, applies the current tier again
+  bool EnableDPLStatsLogging = false;                                    // sends the reports requested by `reportStats`
+  bool allowDPLStepUp = false;                                           // a lowered level may be raised again
+  std::optional<float> DebugMaxParticleScaler, DebugEmissionRateScaler;  // override the device's values
   bool DebugDisableAllParticles = false;
-  void DebugOptimizeParticles() const;  // heeds them
+  void DebugOptimizeParticles() const;  // applies the overrides
 
   game::Graveyard Graveyard;
 
@@ -134,9 +134,9 @@ class PerformanceSystem {
   const IProtoDatabase& db_;
   FrameRateSystem& frames_;
   base::Subscriptions following_;
-  std::optional<Settings> settings_;  // none before the first start
+  std::optional<Settings> settings_;  // null before the first start
 
-  glm::ivec2 screen_{0};  // as the device has it
+  glm::ivec2 screen_{0};  // the device's full resolution
   float initialDpi_, currentDpi_, wantedDpi_ = 320;
   glm::ivec2 desired_{0};
   bool resolutionChanged_ = false;
@@ -148,7 +148,7 @@ class PerformanceSystem {
                          tableLevel_ = DevicePerformanceLevel::DPL_High;
   std::string detectedId_ = "NotFound";
   const ProtoDevicePerformance* matched_ = nullptr;
-  bool holdsLevel_ = false;  // this device keeps its level, however late its frames come
+  bool holdsLevel_ = false;  // the level stays fixed even if frames are late
 
   DeviceClass device_;
   std::vector<Tier> tiers_;
@@ -156,7 +156,7 @@ class PerformanceSystem {
   float defaultDpi_ = 0, historicalDpi_ = 0;
   MainStateEnum state_ = MainStateEnum::MainMenu;
   struct Visit {
-    std::optional<int32_t> started, ended;  // in this tier
+    std::optional<int32_t> started, ended;  // tier index
   };
   Visit visits_[2];
   bool trendingDown_ = false;

@@ -1,4 +1,4 @@
-// What is told of the device, and of how the game ran in each mode once that ends.
+// Reports facts about the device, and how the game ran in each mode when that ends.
 #include <cmath>
 
 #include "base/data/random.h"
@@ -32,7 +32,7 @@ void PerformanceSystem::StopFpsTrackingMode(const std::string& mode) {
   if (mode == mode_) StartFpsTrackingMode("play_panel");
 }
 
-// Outside of a level there is no detail, not even an empty one.
+// The `phylum` stays null outside of a level, and is not replaced by an empty text.
 void PerformanceSystem::TrackStat(std::string kingdom, base::OptText phylum, float value, base::OptText milestone) {
   TrackCount({"performance", std::move(kingdom), std::move(phylum), sdk::DeviceInfo::DeviceModel(),
               sdk::DeviceInfo::OperatingSystem(), engine::deviceFacts().appVersion, std::move(milestone),
@@ -46,7 +46,7 @@ void PerformanceSystem::report() {
   if (!inLevel() && !mode_.empty())
     TrackStat("fps_" + mode_, std::nullopt, counter->GetFPS(), std::to_string(targetFrameRate_));
   if (!mode_.empty()) reportMode(*counter);
-  if (!inLevel() && mode_.find("vignette") != std::string::npos)  // a story's end stands below its figures, too
+  if (!inLevel() && mode_.find("vignette") != std::string::npos)  // also mark the end of a story after its figures
     JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
   TrackStat("dpl", base::nameOf(CurrentDevicePerfLevel), static_cast<float>(CurrentDevicePerfLevel), mode_);
 }
@@ -73,10 +73,10 @@ void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
   if (!inLevel()) add("levelLoadTime", 0);
 }
 
-// What a new level has brought.
+// Reports the settings of a new level.
 void PerformanceSystem::reportLevel() const {
   using enum DevicePerformanceLevel;
-  constexpr int32_t kFineness[] = {0, 1, 2, 2, 3, 4};  // of each level
+  constexpr int32_t kFineness[] = {0, 1, 2, 2, 3, 4};  // quality rank by device level
   const auto text = [](const auto& value) { return base::Any(value).text(); };
   const float longest = 1 / maxDeltaTime_;
   TrackStat("dpl", base::nameOf(CurrentDevicePerfLevel),
@@ -87,7 +87,7 @@ void PerformanceSystem::reportLevel() const {
   TrackStat("maxDeltaTimeInv", text(longest), longest);
 }
 
-// Of those that the makers ask about: plain ones are read by every chip but one.
+// Only the formats in the makers' statistics. Uncompressed ones are supported everywhere.
 std::string PerformanceSystem::GetSupportedTexFormatsAsString() {
   const auto& packed = engine::platform().packedTextures;
   std::string all;
@@ -99,14 +99,14 @@ std::string PerformanceSystem::GetSupportedTexFormatsAsString() {
   return all;
 }
 
-// The safe area leaves out more than a rim.
+// True if the safe area leaves out more than a thin margin.
 bool PerformanceSystem::HasAutoDetectedNotch() {
   const engine::Screen& screen = engine::screen();
   const glm::vec4 safe = screen.safeArea();
   return safe.z + 4 < static_cast<float>(screen.size().x) || safe.w + 4 < static_cast<float>(screen.size().y);
 }
 
-// One device in so many tells what it is.
+// Reports details of the device, for a sample of devices only.
 void PerformanceSystem::logDevice() const {
   if (!JXDebugLog::GetSplunkQRTSample(db_, "SplunkPerfInfoSampleRate", 0)) return;
   try {

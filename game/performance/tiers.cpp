@@ -39,7 +39,7 @@ rules::Values DeviceInputs() {
           {"ShaderLevel", int32_t{device.shaderLevel}},    {"IosGen", int32_t{0}}};
 }
 
-// Rules come from a server: whoever looks after them has to learn that a device cannot read them.
+// The rules come from a server. Report unreadable ones to its operators.
 static std::optional<rules::RulesConfig> readRules(const char* what, const base::OptText& text) {
   auto config = rules::JsonReader::TryParseRulesConfigFromJsonString(what, text);
   if (!config && text && !text->empty() && *text != "{}") {
@@ -49,7 +49,7 @@ static std::optional<rules::RulesConfig> readRules(const char* what, const base:
   return config;
 }
 
-// Rules see the fields by their names and keep their types.
+// Passes the object's fields to the rules by name, and writes them back with their types unchanged.
 template <class T>
 static bool apply(const rules::RulesConfig& config, const rules::Values& inputs, T& object) {
   const base::Record& record = *base::typeOf<T>().record();

@@ -1,5 +1,5 @@
-// What a device is fit for. Rules of the definitions sort it into a class, and may change each of the seven tiers
-// between which the game moves while it runs; the first is the finest.
+// The device's class and tiers. Rules in the definitions assign the device to a class, and may change each of the seven
+// tiers between which the game switches while it runs; the first is the finest.
 #pragma once
 
 #include "game/data/rules/rules_processor.h"
@@ -18,16 +18,17 @@ enum class DevicePerformanceLevel : int32_t {
 enum class PerfLevelEnum : int32_t { Low, Medium, High };
 enum class ShadowResolution : int32_t { Low, Medium, High, VeryHigh };
 
-// When frames come late, game time catches up in large steps, falls behind (bogs), or both.
+// When frames are late, game time either catches up in large steps or falls behind ("bogs"); one mode allows both.
 enum class eFrameSkippingMode : int32_t { NA, FrameSkippingOnly, FrameSkippingAndBog, BogOnly };
 
-// The names are those that rules set.
+// The rules set these fields by name.
 struct DeviceClass {
   PerfLevelEnum PerfLevel = PerfLevelEnum::Medium;
   float MinDPI = 120, MedDPI = 220, MaxDPI = 320, DPIStep = 20;
-  float MinDPIFactor = 0.75f, MedDPIFactor = 0.875f, MaxDPIFactor = 1;  // of the class; 0: its own density counts
+  float MinDPIFactor = 0.75f, MedDPIFactor = 0.875f, MaxDPIFactor = 1;  // resolution factor by class; 0: use the
+                                                                        // device's own density
   int32_t ScreenMinHeight = 720, ScreenMaxHeight = 1280;                // pixels of the short side
-  float GoodFPSScale = 0.94f, PoorFPSScale = 0.88f;                     // of the wanted frame rate
+  float GoodFPSScale = 0.94f, PoorFPSScale = 0.88f;                     // fractions of the target frame rate
   int32_t TierChangeLen = 3, MaxStepUps = 1, MaxStepDowns = 2;
   bool AllowStep = true;
   bool RTEnabled = false;
@@ -35,14 +36,14 @@ struct DeviceClass {
   int32_t RTMinHeight = 600, RTMaxHeight = 1280;
   bool LowResImpactText = false, ReducedAudio = false, ShadowsAllowed = true, HasNotch = false;
 
-  void Forget();  // what a new look at the device decides anew
+  void Forget();  // resets what a new classification sets
 };
 
 struct Tier {
   int32_t tierIndex = 0;
   int32_t RackFPS = 60, FactoryFPS = 60;
-  float RTScale = 1;      // of the world's picture
-  int32_t DPIAdjust = 0;  // its sign: the next visit may be finer, or must be coarser
+  float RTScale = 1;      // resolution scale of the 3D scene
+  int32_t DPIAdjust = 0;  // sign only: the next visit may be finer (+), or must be coarser (-)
   float PFXEmissionScale = 1, PFXCountScale = 1;
   bool AllowShadows = true;
   ShadowResolution ShadowRes = ShadowResolution::High;
@@ -52,8 +53,8 @@ struct Tier {
   std::string ToString() const;
 };
 
-rules::Values DeviceInputs();  // what rules may ask
-// Both take the text of a setting; without one that can be read they keep what they have by themselves.
+rules::Values DeviceInputs();  // values that rules can use
+// Both take rules as text from a setting; if it is missing or unreadable, the defaults stay.
 void Classify(DeviceClass& device, const rules::Values& inputs, const base::OptText& rules);
 std::vector<Tier> MakeTiers(rules::Values inputs, const base::OptText& overrides);
 

@@ -1,5 +1,5 @@
-// How long each step of a start takes. A step is timed once in a run; steps may overlap. Every end is told at once,
-// with its number in the order of ends.
+// Measures how long each step of a start takes. A step is timed once per run; steps may overlap. Each is reported when
+// it ends, with its place in the order of ends.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,7 @@ namespace game {
 
 class LoadingReport {
  public:
-  using GetTimeHandler = std::function<float()>;  // seconds that the player has waited
+  using GetTimeHandler = std::function<float()>;  // the player's waiting time in seconds
   using TrackLoadingTimeHandler = std::function<void(const std::string& kingdom, const base::OptText& phylum,
                                                      float seconds, const base::OptText& step)>;
   LoadingReport(GetTimeHandler getTime, TrackLoadingTimeHandler track);
@@ -40,7 +40,7 @@ class LoadingReport {
   int32_t recordedSteps_ = 0;
 };
 
-// A step that lasts as long as this; without a report nobody times it.
+// Times a step for as long as this object lives. Does nothing without a report.
 class LoadingStep {
  public:
   LoadingStep(LoadingReport* report, const char* name) : report_(report), name_(name) {

@@ -1,5 +1,5 @@
-// Tells the remote log of the game's faults; it keeps what cannot be sent yet. Why a game has died stands in a file of
-// the player's folder, and the next start tells it.
+// Reports the game's faults to the remote log, which keeps what cannot be sent yet. The cause of a crash is written to
+// a file in the player's folder, and the next start reports it.
 #pragma once
 
 #include "base/io/last_words.h"
@@ -11,9 +11,12 @@ namespace game {
 class LocalCrashReporter final : public CrashReporter {
  public:
   static constexpr const char* kFile = "lastCrash.txt";
-  LocalCrashReporter(std::string apiKey, const std::string& folder);  // without a folder nothing outlives the game
-  void TellOfLastEnd();                                               // once somebody listens to the debug log
-  base::OptText TakeCause() { return std::exchange(cause_, std::nullopt); }  // of that end, if it was told
+  LocalCrashReporter(std::string apiKey, const std::string& folder);  // without a folder nothing survives a crash
+  void TellOfLastEnd();                                               // call once the debug log has a subscriber
+  base::OptText TakeCause() {
+    return std::exchange(cause_, std::nullopt);
+  }  // cause of the last crash, if it was
+     // reported
 
   void Notify(const CrashReport& report, const Trail& trail) override;
   void Follow(const Trail& trail) override;
@@ -21,7 +24,7 @@ class LocalCrashReporter final : public CrashReporter {
  private:
   void tell(const std::string& what, const char* kind, const std::string& trail, const std::string& stack,
             const std::string& group = {}) const;
-  const std::string apiKey_;  // names the game to those who read the reports
+  const std::string apiKey_;  // identifies the game in the reports
   std::optional<std::string> lastEnd_, cause_;
   std::optional<base::LastWords> lastWords_;
 };

@@ -22,7 +22,7 @@ namespace {
 
 using Level = base::OptText;
 
-// Every count of a session's start has the city's score as its last level.
+// Each counter of a session start has the city's score as its last level.
 struct Counter {
   std::string score;
   void operator()(Level kingdom, Level phylum, Level class_, Level family, int64_t value) const {

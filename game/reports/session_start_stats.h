@@ -1,4 +1,4 @@
-// What a session begins with: counted once after the start, and again when the player comes back to the game. Money,
+// Statistics at the start of a session, sent once after the start and again when the player returns to the game: money,
 // people and score, projects, and every city's buildings and land.
 #pragma once
 
@@ -15,7 +15,7 @@ class IProtoDatabase;
 
 class SessionStartStats {
  public:
-  // `isConnected`: the player has logged in, now or once.
+  // `isConnected`: the player is logged in, or has been before.
   SessionStartStats(const IProtoDatabase& db, const LocalPlayerInfo& player, ClientTransactionProcessor& processor,
                     std::function<bool()> isOnline, std::function<bool()> isConnected)
       : db_(db),
@@ -25,7 +25,7 @@ class SessionStartStats {
         isConnected_(std::move(isConnected)) {}
 
   base::Task<> LogSessionStartStats();
-  void LogSessionStartStatsSafe();  // whatever goes wrong stands in the log
+  void LogSessionStartStatsSafe();  // logs errors instead of throwing
 
  private:
   const IProtoDatabase& db_;

@@ -1,5 +1,5 @@
-// Assets that belong together, listed in a file of their own: whoever asks for one in the group gets this very one,
-// whatever else has its name.
+// Assets that belong together, listed in a file of their own. A lookup in the group always returns the listed asset,
+// even if others share its name.
 //
 //   {"type": "AssetGroup", "Assets": [{"asset": "sounds/bell"}, {"asset": "ui/gear"}]}
 #pragma once
@@ -14,16 +14,16 @@ namespace game {
 class AssetGroup final : public engine::Asset {
  public:
   std::vector<engine::Ref<engine::Asset>> Assets;
-  engine::Asset* GetAsset(std::string_view assetName);  // of two with one name the first
+  engine::Asset* GetAsset(std::string_view assetName);  // the first if two share the name
 
  private:
   std::optional<base::OrderedMap<std::string, engine::Ref<engine::Asset>>> byName_;
 };
 
-// Pictures that lie in one file, by their names.
+// Pictures from one file, by name.
 class SpriteAtlas final : public engine::Asset {
  public:
-  base::OrderedMap<std::string, std::string> Sprites;  // to the paths of their pictures
+  base::OrderedMap<std::string, std::string> Sprites;  // picture paths by name
   base::OptText GetSprite(std::string_view spriteName) const;
 };
 

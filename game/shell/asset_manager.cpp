@@ -19,7 +19,7 @@ namespace {
 
 engine::AssetCache& cache() { return engine::Assets::current().cache; }
 
-// None where the host has nothing under this address.
+// Null if the host has nothing at this address.
 base::Task<base::OptText> fetched(std::string address) {
   const auto request = std::make_shared<base::HttpRequest>(base::HttpCall{.url = std::move(address)});
   request->send();
@@ -115,7 +115,7 @@ void JXAssetManager::UnloadBundle(std::string_view name) {
   bundles_.remove(name);
 }
 
-// What is known by name may be older than what has come: from now on everybody gets the new.
+// Assets cached by name may be outdated now; later lookups return the new ones.
 void JXAssetManager::FinishUnloading() {
   if (leaving_.empty()) return;
   ClearAssetCache(CachePolicy::EvictManually);

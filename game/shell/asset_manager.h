@@ -1,6 +1,5 @@
-// Through this the game has its delivered files: the bundles that are open, and the words of each language. Whatever it
-// asks for by name is found by `engine::load`; whoever wants to say how long an asset shall stay known, or in which
-// group it is looked for, asks here:
+// Gives the game its delivered files: the open bundles, and the texts of each language. `engine::load` finds any of
+// them by name. Call this class instead to choose how long an asset stays cached, or in which group it is looked up:
 //
 //   JXAssetManager::Load<engine::AudioClip>("bell", CachePolicy::EvictManually, "AssetGroupAudio");
 #pragma once
@@ -18,15 +17,15 @@ enum class CachePolicy : int32_t {
   EvictOnLevelEntryAndExit,
   EvictOnRegionChange,
   EvictManually,
-  EvictAll  // for `ClearAssetCache` alone
+  EvictAll  // only for `ClearAssetCache`
 };
 
 class JXAssetManager final : public sdk::localization::LocaleAssets {
  public:
   explicit JXAssetManager(std::string builtInFolder);
-  ~JXAssetManager() override;  // the bundles go with all that was taken from them
+  ~JXAssetManager() override;  // closes the bundles with everything loaded from them
 
-  // ---- assets by name; none where nobody has it ----
+  // ---- assets by name; null if there is none ----
   template <class T>
   static engine::Ref<T> Load(std::string_view path, CachePolicy policy = CachePolicy::EvictOnLevelEntryAndExit,
                              std::string_view assetGroup = {}) {
@@ -34,7 +33,7 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
     note(path);
     return engine::Assets::current().load<T>(path, static_cast<int>(policy));
   }
-  // Looks into no bundle: what was loaded before, or stands in the group.
+  // Searches only the cache and the group, not the bundles.
   template <class T>
   static engine::Ref<T> GetCachedAsset(std::string_view key, CachePolicy policy = CachePolicy::EvictOnLevelEntryAndExit,
                                        std::string_view assetGroup = {}) {
@@ -51,37 +50,38 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
     if (!variable && !name.empty()) variable = Load<T>(name);
   }
   static bool CacheContains(std::string_view key) { return engine::Assets::current().cache.contains(key); }
-  // The lowest tier is only marked: whoever asks for a name again takes its mark off.
+  // The lowest tier is only marked for removal; loading an asset again clears its mark.
   static void ClearAssetCache(CachePolicy policy = CachePolicy::EvictManually);
   static base::Event<CachePolicy>& onAssetCacheDestroyed();
-  static void UnloadAllSoundAssets();  // they are unpacked again when somebody plays them
+  static void UnloadAllSoundAssets();  // they are unpacked again when next played
 
   static inline bool EnableAssetGroups = true;
-  static inline std::string DefaultAssetGroup;  // where a call names none
+  static inline std::string DefaultAssetGroup;  // used by calls that name no group
 
-  // Now, or as soon as a bundle has come that holds it. Of two that wait for the same one, the last is called.
+  // Called now, or as soon as a bundle with the atlas is loaded. If two wait for the same atlas, only the later one is
+  // called.
   using AtlasCallback = std::function<void(SpriteAtlas&)>;
   void RequestAtlas(const std::string& tag, AtlasCallback callback);
-  void ResolveSpriteAtlases(const engine::Bundle& bundle);  // calls who waits for what it holds
+  void ResolveSpriteAtlases(const engine::Bundle& bundle);  // answers waiting atlas requests
 
   // ---- bundles ----
   bool IsBundleLoaded(std::string_view name) const { return bundles_.contains(name); }
   base::Task<bool> LoadBundle(std::string name, std::string path);  // false: it cannot be opened
-  // What was taken from it stays. Until `FinishUnloading` it also answers for what no other bundle has, so that nothing
-  // is missing between a release and the next.
+  // Assets already loaded from it stay. Until `FinishUnloading` it also serves what no other bundle has, so that
+  // nothing is missing while releases change.
   void UnloadBundle(std::string_view name);
   void FinishUnloading();
 
   // ---- words ----
   void AddLocale(const sdk::content::FileRef& file) { locales_.push_back(file); }
   void RemoveLocale(const sdk::content::FileRef& file);
-  // Reads a file of the device's language before it is asked for, and adds it.
+  // Reads a file of the device's language in advance, and adds it.
   base::Task<> PreloadLocale(sdk::content::FileRef file);
   std::vector<std::string> DeliveredFiles() const override;
   std::optional<std::string> OpenDelivered(const std::string& path) const override;
   std::optional<std::string> LoadBuiltIn(const std::string& path) const override;
 
-  // The bytes of an address; a host that answers with an error has none.
+  // Passes on the content of an address. An error response counts as no content.
   static base::Task<> LoadDataKilnWebRequest(std::string path, std::function<void(std::string bytes)> onSuccess,
                                              std::function<void()> onFail = {});
 

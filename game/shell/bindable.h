@@ -1,9 +1,9 @@
-// What templates may name of a class, listed once behind it and outside of its namespace:
+// Lists the members of a class that templates may name. Write it once, after the class and outside of its namespace:
 //
 //   BINDABLE(OutOfCurrencyViewModel, ScreenModel, GetAmount, CloseDialog);
 //
-// A plain member can be authored and read, a function that is const and takes nothing is read, any other function is
-// called. Where a name needs more than that (a setter, a wire number), write the table by hand: base/data/type.h.
+// Templates can set and read a plain member; a const function without arguments is read, any other function is called.
+// If a name needs more than that (a setter, a wire number), write the table by hand: base/data/type.h.
 #pragma once
 
 #include <array>
@@ -54,7 +54,7 @@ constexpr std::array<base::Entry, sizeof...(E)> entries(const E&... list) {
     static constexpr auto list = ::game::detail::entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
   }
 
-// The same for a record that stands inside of such a class.
+// The same for a record inside such a class.
 #define AUTHORED(Class, ...)                                                                               \
   template <>                                                                                              \
   struct base::Fields<game::Class> {                                                                       \

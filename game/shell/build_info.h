@@ -1,5 +1,5 @@
-// What is fixed when the game is built: who it is to the services, and where its content comes from. The build writes
-// the facts into "entry/build_info".
+// Facts fixed when the game is built: how it identifies itself to the services, and where its content comes from. The
+// build writes them into "entry/build_info".
 #pragma once
 
 #include "engine/scene/asset.h"
@@ -15,8 +15,9 @@ struct QorvaneConstants {
   static constexpr const char* FacebookAppId = "410778632915530";
   static constexpr const char* FacebookNamespace = "tavrinmatch";
   static constexpr const char* PackageId = "com.qorvane.tallmast";
-  static constexpr const char* PushProductId = "1-1";  // the app, and the number under which it sends
-  static constexpr const char* CrashReporterKey = "8d1f0c6be27a4953b4e09a6c35f7d218";  // names the game to its reporter
+  static constexpr const char* PushProductId = "1-1";                                  // app id and sender number
+  static constexpr const char* CrashReporterKey = "8d1f0c6be27a4953b4e09a6c35f7d218";  // identifies the game to the
+                                                                                       // crash reporter
   static constexpr const char *Platform = "android", *Amazon = "Amazon", *GameSkuId = "1235", *DLCBuildNumber = "";
   enum class Environment { Production };
   static constexpr Environment AbexEnvironment = Environment::Production;
@@ -28,10 +29,10 @@ struct QorvaneConstants {
 class BuildInfo final : public engine::Asset {
  public:
   std::string GitCommitSha, BranchName, BuildNumber, BuildConfiguration, BuildTimestamp;
-  std::string DlcS3BaseURL;   // of the content host; the loopback services have their own
-  std::string DlcAppVersion;  // of the releases that this program can play
+  std::string DlcS3BaseURL;   // content host; the loopback services have their own
+  std::string DlcAppVersion;  // version of the releases that this program can play
   std::string DlcBuildTarget;
-  std::vector<int64_t> AttributionSecret;  // an id and four parts: they seal what is told of new players
+  std::vector<int64_t> AttributionSecret;  // an id and four parts that sign what is reported of new players
   bool IsDevelopment() const { return BuildConfiguration == "development"; }
 };
 

@@ -25,7 +25,8 @@ CrashReport reportOf(const std::exception_ptr& error) {
   return {.Exceptions = {{base::nameOf(error), base::messageOf(error)}}, .Stack = base::currentStack(2)};
 }
 
-// Faults that have left a hook, a routine or a task. What the log writes there as well is told already.
+// Reports exceptions that have escaped from a hook, a routine or a task. Skips console lines of the log, as they were
+// reported already.
 void onConsole(const std::string& text, const std::string& trace, engine::ConsoleKind kind) {
   if (kind != engine::ConsoleKind::Exception || trace.starts_with(sdk::KilnConsoleAppender::FullName)) return;
   const size_t colon = text.find(": ");

@@ -1,5 +1,5 @@
-// What the game's makers learn of its faults: those that it has dealt with, those that nobody caught, and, at the next
-// start, why it died. Each report carries the trail that led there.
+// Reports the game's faults to its makers: handled errors, uncaught ones, and, at the next start, why the game died.
+// Each report includes the trail that led there.
 //
 //   JXCrashReportingManager::LeaveBreadcrumb("App Paused, t=12");
 #pragma once
@@ -20,24 +20,24 @@ struct CrashReport {
   std::string Stack;
   game::CrashReport::Severity Severity = Severity::Error;
   bool Unhandled = false;
-  std::string GroupingHash;  // reports with the same one are one problem
+  std::string GroupingHash;  // reports with the same hash are one problem
 };
 
-// Whoever keeps the reports: game/reports/local_crash_reporter.h.
+// Receives the reports: game/reports/local_crash_reporter.h.
 class CrashReporter {
  public:
   struct Trail {
     std::string User;
-    std::deque<std::string> Breadcrumbs;  // the newest last; some thirty are kept
+    std::deque<std::string> Breadcrumbs;  // newest last; about thirty are kept
     std::string ToString() const;
   };
   virtual ~CrashReporter() = default;
   virtual void Notify(const CrashReport& report, const Trail& trail) = 0;
-  virtual void Follow(const Trail&) {}  // after each change: what will be known if the game dies now
+  virtual void Follow(const Trail&) {}  // called after each change: all that will be known if the game dies now
 };
 
 struct JXCrashReportingManager {
-  // For as long as the result is held.
+  // Active as long as the result is held.
   [[nodiscard]] static base::Hold InitCrashReporter(std::shared_ptr<CrashReporter> reporter);
 
   static void SetUser(std::string user);
@@ -50,7 +50,7 @@ struct JXCrashReportingManager {
   static void EndUserflow(const std::string&) {}
   static void FailUserflow(const std::string&) {}
 
-  // Before each report: counts what is an error, and sorts out one that the phone causes.
+  // Applied to each report: counts errors, and sorts out one that the phone causes.
   static void Filter(CrashReport& report);
 };
 

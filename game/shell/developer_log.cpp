@@ -47,7 +47,7 @@ void InGameConsoleAppender::WriteMessage(sdk::LogLevel level, std::string_view n
 void UU::write(const std::string& text) { engine::writeConsole(engine::ConsoleKind::Log, text, "UU"); }
 
 void FileAppender::WriteMessage(sdk::LogLevel, std::string_view, std::string_view message, const std::exception_ptr&) {
-  static std::mutex lock;  // of all of them: two may write to one file
+  static std::mutex lock;  // shared, as two appenders may write to one file
   const std::lock_guard hold(lock);
   base::appendFile(FileName, std::string(message) + "\n");
 }

@@ -1,5 +1,5 @@
-// The log where a developer without a computer finds it: in the game's own console, or in a file. Builds for developers
-// know them as "screen" and "file"; a line in "logging_config" sends something there: "|enable|Info|.*|screen".
+// Log targets for a developer without a computer: the game's own console, or a file. In development builds they are
+// called "screen" and "file"; a line in "logging_config" sends something there: "|enable|Info|.*|screen".
 #pragma once
 
 #include <mutex>
@@ -13,7 +13,7 @@ namespace game {
 
 class InGameConsoleDebugLog {
  public:
-  static std::vector<std::string> Lines();  // of every kind
+  static std::vector<std::string> Lines();  // all levels
   static std::vector<std::string> Lines(sdk::LogLevel level);
   static void AddLog(std::string message);
   static void AddLog(sdk::LogLevel level, const std::string& message);

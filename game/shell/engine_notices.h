@@ -1,4 +1,4 @@
-// What whole parts of the game tell each other without knowing who listens, and what they ask about the program itself.
+// Events between parts of the game that do not know each other, and facts about the program itself.
 #pragma once
 
 #include <string>
@@ -13,18 +13,18 @@
 namespace game {
 
 struct JXEngineNotifications {
-  // Frames a second over the last stretch that was measured, and whether to report them.
+  // Average frames per second of the last measured stretch, and whether to report it.
   static base::Event<float, bool>& CalibrationRefreshed();
   static void RaiseCalibrationRefreshed(float calibrationIntervalFPS, bool reportStats) {
     CalibrationRefreshed().raise(calibrationIntervalFPS, reportStats);
   }
-  // Sounds that animations ask for. Nobody plays them yet: whoever wants to listens here.
+  // Sounds that animations request. Nothing plays them yet; subscribe here to do so.
   static base::Event<const AudioRequest&>& AudioAsked();
   static void RaiseAudio(const AudioRequest& request) { AudioAsked().raise(request); }
 };
 
 struct UIGameNotifications {
-  static base::Event<>& OrientationChanged();  // somebody has turned the picture, not the device
+  static base::Event<>& OrientationChanged();  // the picture was rotated, not the device
 };
 
 struct JXPlugin {
@@ -35,10 +35,10 @@ struct JXPlugin {
 
 struct JXGameManager {
   static constexpr bool CloudSyncIsBusy = false;
-  static constexpr int32_t ReloadCount = 0;  // of all that was looked up in templates
+  static constexpr int32_t ReloadCount = 0;  // reloads of what was looked up in templates
 };
 
-// Objects that live long, and the managers that stand on them.
+// Long-lived objects, and the managers that are components of them.
 class JXGlobals {
  public:
   static void Register(engine::SceneObject& object);
@@ -60,7 +60,7 @@ class JXGlobals {
     }
     return nullptr;
   }
-  // The one whose class has this name, where it is a T.
+  // The manager whose class has this name, if it is a T.
   template <class T>
   static T* GetManager(std::string_view managerName) {
     auto& known = found()[typeid(T)];

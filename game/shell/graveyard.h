@@ -1,5 +1,5 @@
-// Where objects go that play has no time to destroy: they are switched off and lie here until there are a hundred, or
-// until a loading screen hides the work.
+// Holds objects that there is no time to destroy during play: they are switched off and kept until there are a hundred,
+// or until a loading screen hides the work.
 //
 //   Graveyard::Bury(object());   // a coin that has landed
 #pragma once
@@ -13,12 +13,13 @@ class Graveyard {
   Graveyard();
   ~Graveyard();
   Graveyard(const Graveyard&) = delete;
-  static void Bury(engine::SceneObject& object);  // in that of the running game; without one it is destroyed
+  static void Bury(engine::SceneObject& object);  // uses the running game's graveyard; without one, destroys the object
+                                                  // at once
 
   void Kill(const engine::Ref<engine::SceneObject>& object, float delay = 0, bool counts = true);
   void Update(float seconds);
-  void Create();  // a fresh one; what lay in the old one goes
-  void Dump();    // from now on objects are destroyed at once
+  void Create();  // starts empty; destroys what an old one held
+  void Dump();    // empties it; from now on objects are destroyed at once
 
  private:
   static constexpr int kLimit = 100;

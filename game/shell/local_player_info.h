@@ -1,4 +1,4 @@
-// The player on this device: his save, and who he is to the services.
+// The player on this device: their save, and their ids at the services.
 #pragma once
 
 #include "game/data/observable/observable.h"
@@ -22,7 +22,7 @@ class LocalPlayerInfo {
   base::Subscription deviceChanged_, loggedIn_, loaded_;
 };
 
-// As screens call him: as he wishes, else by the name of everybody who has none.
+// The name to show: the player's own, or the default name.
 std::string GetValidPlayerName(const PlayerBlob* blob);
 
 }  // namespace game

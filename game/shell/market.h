@@ -1,4 +1,4 @@
-// Where the game's page stands in the store of a platform.
+// The address of the game's page in a platform's store.
 #pragma once
 
 #include <string>
@@ -13,7 +13,7 @@ struct MarketURLHelper {
   static constexpr const char *IOS_Market_URL_Setting = "ios_market_url",
                               *Android_Market_URL_Setting = "android_market_url",
                               *Amazon_Market_URL_Setting = "amazon_market_url";
-  static std::string GetPlatformMarketURL(sdk::Platform platform, const IProtoDatabase& db);  // empty: none
+  static std::string GetPlatformMarketURL(sdk::Platform platform, const IProtoDatabase& db);  // empty if there is none
 };
 
 }  // namespace game

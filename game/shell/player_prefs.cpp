@@ -5,7 +5,7 @@
 
 namespace game {
 
-static sdk::KilnPreferences store() { return {}; }  // a view of the one store of the game
+static sdk::KilnPreferences store() { return {}; }  // all of these share the game's one store
 
 template <class T>
 T PrefKey<T>::Value() const {

@@ -11,7 +11,7 @@
 
 namespace game {
 
-// For bool, texts and whole numbers. A switch can also be undecided; absent texts are empty, absent numbers 0.
+// For bool, texts and whole numbers. A switch can also be unset; missing texts read as empty, missing numbers as 0.
 template <class T>
 class PrefKey {
  public:
@@ -33,7 +33,7 @@ struct PlayerPrefsManager {
 };
 
 struct PlayerPrefsUtils {
-  static void Save(const std::string& caller);  // a failure leaves a trail, and the game goes on
+  static void Save(const std::string& caller);  // a failure is only recorded as a breadcrumb
 };
 
 }  // namespace game

@@ -28,7 +28,7 @@ std::string ShortNumber(int64_t number) {
   return T("Dialogs", form.key, {{"num", base::Any(base::toText(shown, form.form, playersCulture()))}});
 }
 
-// Never more than there is: whoever reads "1.2M" can pay that.
+// Rounds down: a player who reads "1.2M" can pay that much.
 std::string BriefNumber(int64_t number, int64_t from) {
   struct Unit {
     int64_t size;

@@ -8,8 +8,7 @@ namespace game {
 
 std::string ShortNumber(int64_t number);
 
-// Where there is still less room, and for round sums: 45,000 becomes "45K", 3,500,000 "3.5M". Smaller ones than "from"
-// keep all their digits.
+// For less space, and for round amounts: 45,000 becomes "45K", 3,500,000 "3.5M". Numbers below `from` keep all digits.
 std::string BriefNumber(int64_t number, int64_t from = 10'000);
 
 }  // namespace game

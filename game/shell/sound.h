@@ -1,5 +1,4 @@
-// Every sound of the game is asked for here, by the id of its record. The sound system listens; without one it is
-// quiet.
+// Plays any sound of the game by the id of its record. The sound system subscribes; without it there is no sound.
 #pragma once
 
 #include <cstdint>
@@ -15,15 +14,15 @@ namespace game {
 
 struct AudioRequest {
   std::string_view id;
-  bool stop = false;  // ends it instead
+  bool stop = false;  // stop the sound instead
   float delay = 0, fadeTime = 0, freqMult = 1;
-  engine::SceneObject* position = nullptr;  // none: everywhere
+  engine::SceneObject* position = nullptr;  // null: not bound to a place
 };
 
 base::Event<const AudioRequest&>& AudioRaised();
 void RaiseAudio(const AudioRequest& request);
 inline void RaiseAudio(std::string_view id) { RaiseAudio(AudioRequest{id}); }
-// For sounds that climb with each tap: the steps of a major scale, up to the octave.
+// Pitch for sounds that climb with each tap: the steps of a major scale, up to the octave.
 float ShiftAudioPitch(int32_t step);
 
 }  // namespace game

@@ -44,7 +44,7 @@ void TrackPerformance(std::string kingdom, std::string phylum, int32_t value, ba
 void TrackMessage(const MessageStat& stat) {
   std::vector<sdk::Qid> players;
   for (const int64_t player : stat.players) {
-    if (player > 0) players.emplace_back(player);  // before the first login nobody knows who he is
+    if (player > 0) players.emplace_back(player);  // the id is unknown before the first login
   }
   Track(sdk::track::Message{.ToQidList = std::move(players),
                             .Channel = stat.channel,

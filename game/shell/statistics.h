@@ -1,7 +1,7 @@
-// What happens in the game is counted here and told to the tracking service; without one nobody is told.
+// Counts what happens in the game and sends it to the tracking service, if there is one.
 //
 //   TrackCount({"dialog", "force_upgrade_dialog", "force_upgrade_view"});
-//   Track(sdk::track::Level{.Reached = 7});              // sdk/services/track/calls.h lists what else can be told
+//   Track(sdk::track::Level{.Reached = 7});              // sdk/services/track/calls.h lists the other events
 #pragma once
 
 #include "base/data/event.h"
@@ -16,11 +16,11 @@ struct CountStat {
 };
 
 base::Event<const CountStat&>& CountTracked();
-void TrackCount(const CountStat& stat);  // in small letters, whatever the names are written like
-// One of the counter "performance", with model, system and version of this device.
+void TrackCount(const CountStat& stat);  // names are converted to lower case
+// Adds to the counter "performance", with this device's model, system and app version.
 void TrackPerformance(std::string kingdom, std::string phylum, int32_t value, base::OptText milestone = {});
 
-// What became of a message to players, a reminder of the phone included.
+// The fate of a message to players, or of a reminder on the phone.
 struct MessageStat {
   std::vector<int64_t> players;
   std::string channel, status, category, subcategory, creative = {}, genus = {};
@@ -28,7 +28,7 @@ struct MessageStat {
 void TrackMessage(const MessageStat& stat);
 void TrackMessageClick(int64_t player, const MessageStat& stat);
 
-// The service of the player who plays now.
+// The current player's service, or null.
 std::shared_ptr<sdk::track::Tracker> CurrentTracker();
 void SetCurrentTracker(std::weak_ptr<sdk::track::Tracker> tracker);
 template <sdk::track::Trackable T>

@@ -1,4 +1,4 @@
-// The game's words in the player's language: the few that are built in, and the packages that come with the content.
+// The game's texts in the player's language: a few built-in ones, and the packages that come with the content.
 #pragma once
 
 #include "base/data/hold.h"
@@ -9,11 +9,11 @@ namespace game {
 class GameTexts {
  public:
   using Assets = sdk::localization::LocaleAssets;
-  explicit GameTexts(const Assets& assets);  // outlives this
-  // The words of two folders, where no content is loaded: for tools and tests.
+  explicit GameTexts(const Assets& assets);  // must outlive this
+  // Reads the texts of two folders, without loaded content: for tools and tests.
   GameTexts(const std::string& builtIn, const std::string& delivered);
 
-  void Reload();  // after packages have come or gone
+  void Reload();  // call when packages were added or removed
   std::string LocaleCode() const;
 
   std::string operator()(const std::string& key, const sdk::localization::NamedReplacements& words = {}) const {
@@ -24,7 +24,7 @@ class GameTexts {
   explicit GameTexts(std::shared_ptr<const Assets> assets);
   const std::shared_ptr<const Assets> assets_;
   mutable sdk::localization::LocalizationPackage package_;
-  base::Hold inUse_;  // by every label
+  base::Hold inUse_;  // makes these the texts of all labels
 };
 
 }  // namespace game

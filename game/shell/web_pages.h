@@ -1,5 +1,4 @@
-// Pages that the player reads in his browser. An address without a host is a page of the services that the game talks
-// to.
+// Pages that open in the player's browser. An address without a host is a page of the services that the game uses.
 #pragma once
 
 #include <string>
@@ -7,9 +6,9 @@
 namespace game {
 
 struct WebPages {
-  static void StandAt(std::string services);  // "http://127.0.0.1:4000/"
+  static void StandAt(std::string services);  // sets the services' address: "http://127.0.0.1:4000/"
   static std::string Whole(const std::string& address);
-  static void Open(const std::string& address);  // the player is told when no browser can be opened
+  static void Open(const std::string& address);  // tells the player if no browser can be opened
 };
 
 }  // namespace game

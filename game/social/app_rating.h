@@ -1,5 +1,5 @@
-// Whether the player likes the game, in stars. Five of them lead to the store, fewer to what could be better. His save
-// remembers for each platform which version he has rated, and when: he is asked once for each, and not again for a
+// Asks how many stars the player gives the game. Five lead to the store, fewer to what could be better. The save
+// remembers for each platform which version was rated, and when: each version is asked about once, and not again for a
 // while.
 #pragma once
 
@@ -10,7 +10,7 @@ namespace game {
 struct ModelRoot;
 
 struct AppRatingHelper {
-  static bool TryPromptUserForAppRating(const ModelRoot& root, bool forceSpawn = false);  // whether he is asked
+  static bool TryPromptUserForAppRating(const ModelRoot& root, bool forceSpawn = false);  // whether the player is asked
   static void ShowRatingDialog(const ModelRoot& root, const std::string& buildVersion, const std::string& platform);
   static bool IsRatingPromptEnabled(const ModelRoot& root);
   static bool IsPlayerEligibleToRateOnDevice(const ModelRoot& root, const std::string& buildVersion,

@@ -50,7 +50,7 @@ void ChatMessageViewModel::Initialize(ViewModelBase& owner, ChatMessagePtr messa
   countDown();
 }
 
-// Rows are also made behind another page; the countdown begins when they are seen.
+// Rows are also made on hidden pages; the countdown starts once they are visible.
 void ChatMessageViewModel::onEnabled() {
   ViewModelBase::onEnabled();
   countDown();
@@ -81,7 +81,7 @@ sdk::localization::TokenPtr ChatMessageViewModel::NameToken() const {
   return words ? words->Translator().TN(engine::literal(Name())) : nullptr;
 }
 
-// The clocks of phones differ: what the neighbour has said cannot lie ahead.
+// The clocks of phones differ: a neighbour's message can't be from the future.
 int32_t ChatMessageViewModel::GetAge() const {
   if (!message_) return 0;
   const int64_t seconds = (base::utcNow() - message_->CreationTime).ticks / base::TimeSpan::kSecond;
@@ -108,7 +108,7 @@ ChatMessageViewModel::Side ChatMessageViewModel::GetSide() const {
 
 std::string ChatMessageViewModel::GetFigure() const { return FigureOf(sender()); }
 
-// ---- the game of the day in his city -------------------------------------------------------------------------------
+// ---- the neighbour's game of the day -------------------------------------------------------------------------------
 
 static int32_t seedOf(int64_t player) { return MinigameDay::Seed(MinigameDay::Today(), player); }
 
@@ -147,7 +147,7 @@ void ChatMessageViewModel::OnEditPressed() {
   if (auto* chat = object().above<ChatPanelViewModel>()) chat->OpenNameChangeDialog();
 }
 
-// ---- his place in the contest --------------------------------------------------------------------------------------
+// ---- the neighbour's place in the contest --------------------------------------------------------------------------
 
 ChatMessageViewModel::RankState ChatMessageViewModel::OrdinalOf(int32_t rank) {
   const int32_t last = rank % 10, teens = rank % 100;

@@ -1,4 +1,4 @@
-// One neighbour in a list of the social panel: what he has said, the game in his city, or his place in the contest.
+// One neighbour in a list of the social panel: a message, the game in their city, or their place in the contest.
 #pragma once
 
 #include "game/neighbours/chat/chat_model.h"
@@ -13,26 +13,26 @@ class ChatMessageViewModel final : public ViewModelBase {
  public:
   enum class Side : int32_t { THEIRS, OWN, TROUBLE };
   enum class RankState : int32_t { FIRST, SECOND, THIRD, OTHER };
-  static RankState OrdinalOf(int32_t rank);  // as one says it: 21 goes with 1, 11 does not
+  static RankState OrdinalOf(int32_t rank);  // by its ending in English: 21 like 1, but not 11
 
   void onEnabled() override;
   using ViewModelBase::Initialize;
   void Initialize(ViewModelBase& owner, ChatMessagePtr message, const Contest* contest = nullptr);
   void MinigameDataChanged();
-  void BeginNews() { SetProperty(beginsNews_, true, "BeginsNews"); }  // the player has not read this and what follows
+  void BeginNews() { SetProperty(beginsNews_, true, "BeginsNews"); }  // this is the first unread message
   bool BeginsNews() const { return beginsNews_; }
 
   std::string Name() const { return playerName_ ? playerName_->Value() : std::string(); }
   sdk::localization::TokenPtr NameToken() const;
-  std::string Time() const;  // as older rows show it
+  std::string Time() const;  // for older rows
   int32_t GetAge() const;    // seconds
   std::string GetAgeKey() const { return GetAge() > 0 ? "TimeLeft" : "Chat_Now"; }
   std::string Message() const { return message_ ? message_->Text : std::string(); }
   bool IsSelf() const;
-  Side GetSide() const;  // trouble: nobody speaks, the chat could not be reached
+  Side GetSide() const;  // trouble: not a message, the chat could not be reached
   bool HasMinigame() const { return minigame_ && minigame_->Value() && !IsSelf(); }
   bool CanVisit() const { return minigame_ && !minigame_->Value() && !IsSelf(); }
-  std::string GetFigure() const;  // how he looks in the street
+  std::string GetFigure() const;  // the neighbour's look in the street
 
   std::string GetMinigameId() const;
   std::string GetMinigameBuilding() const;
@@ -42,7 +42,7 @@ class ChatMessageViewModel final : public ViewModelBase {
   bool IsTeamGameCooldown() const { return GetTeamGameCooldown() > 0; }
 
   int32_t GetRank() const;
-  int32_t GetContestRank() const { return GetRank(); }                                 // as older rows ask
+  int32_t GetContestRank() const { return GetRank(); }                                 // for older rows
   int32_t GetMedal() const { return GetRep() > 0 && GetRank() <= 3 ? GetRank() : 0; }  // 0: none
   RankState GetRankOrdinal() const { return OrdinalOf(GetRank()); }
   std::string GetRankLocKey() const;

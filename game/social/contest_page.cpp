@@ -1,4 +1,4 @@
-// Who leads the contest, and who has won the last one.
+// Who leads the contest, and who won the last one.
 #include <cmath>
 
 #include "engine/scene/frame_time.h"
@@ -73,7 +73,7 @@ void ContestPanelViewModel::SetLastSeenRank() {
     CommitDetached(root.TransactionProcessor, std::make_shared<game::SetLastSeenRank>(contest_->contestNum, rank));
 }
 
-// A list that shows whole rows only: those that have room move apart until they fill it.
+// Shows whole rows only: those that fit are spread until they fill the list.
 static void fillWithWholeRows(const engine::ScrollView& list, float row) {
   auto* lines = list.content ? list.content->object().get<engine::LineLayout>() : nullptr;
   if (!lines || row <= 0) return;
@@ -83,7 +83,7 @@ static void fillWithWholeRows(const engine::ScrollView& list, float row) {
 }
 
 engine::Routine ContestPanelViewModel::showRow(engine::Ref<ChatMessageViewModel> row) {
-  co_yield engine::AfterDraw{};  // the rows have their places by then
+  co_yield engine::AfterDraw{};  // the rows are in place by then
   if (!ScrollView || !row) co_return;
   fillWithWholeRows(*ScrollView, row->object().need<engine::Rect>().size().y);
   co_yield engine::AfterDraw{};

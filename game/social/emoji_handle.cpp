@@ -25,8 +25,8 @@ namespace {
 constexpr double kCooldown = 3600, kShortCooldown = 60;
 constexpr float kShadowGrows = 1.2f;            // while it is pulled out
 constexpr float kHeavy = 75, kPulledOut = 150;  // pixels of a screen 1920 high: it sticks to the panel at first
-constexpr float kHover = 92;                    // units from the roof to its middle: it covers nothing of the house
-constexpr float kStays = 0.42f, kLands = 1.2f;  // of its size, and of that one
+constexpr float kHover = 92;                    // units from the roof to its middle, so that it doesn't cover the house
+constexpr float kStays = 0.42f, kLands = 1.2f;  // size once placed; overshoot on landing
 
 Footprint footprintAt(TileCoordinates tile) {
   const ModelRoot& root = ModelRoot::Instance();
@@ -45,7 +45,7 @@ void EmojiHandleViewModel::Initialize(VisitController& visit) {
   under_.reset();
   placed_.reset();
   ViewModelBase::Initialize();
-  if (state_ != State::COOLDOWN) setState(State::IDLE);  // back from the last visit
+  if (state_ != State::COOLDOWN) setState(State::IDLE);  // ready again after the last visit
   startCooling();
 }
 
@@ -72,7 +72,7 @@ void EmojiHandleViewModel::setState(State state) {
   for (const char* name : {"GetState", "GetTint"}) NotifyPropertyChanged(name);
 }
 
-// Since the last likes that the host was sent, or since the smile was let go.
+// Counts from the last likes sent to the host, or from when the smile was dropped.
 engine::Routine EmojiHandleViewModel::coolDown() {
   if (!placed_) setState(State::COOLDOWN);
   while (true) {
@@ -89,7 +89,7 @@ engine::Routine EmojiHandleViewModel::coolDown() {
   setState(State::IDLE);
 }
 
-// ---- the finger ----------------------------------------------------------------------------------------------------
+// ---- dragging ------------------------------------------------------------------------------------------------------
 
 static glm::vec3 onInterface(const glm::vec2& screen) {
   return UIContext::Instance().UICamera->screenToWorld(glm::vec3(screen, 0));
@@ -120,7 +120,7 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (camera->EdgeDrag) camera->EdgeDrag(event);
 }
 
-// The higher it is, the larger and paler its shadow, which stays on the panel.
+// The further it is pulled, the larger and paler its shadow, which stays on the panel.
 void EmojiHandleViewModel::castShadow(float pulled) {
   if (!dropShadow || !home_) return;
   if (!shadowRests_) shadowRests_ = dropShadow->transform().localPosition();
@@ -194,7 +194,7 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
   setState(State::PLACED);
   letGoAt_ = glm::vec2(transform().position());
   way_ = 0;
-  // First it makes way; then one sees how glad the house is.
+  // First the smile shrinks; then the house shows its joy.
   settles_.Number(
       object(), 0, 1, 0.15f, Ease::EaseOutCubic,
       [this](float way) {

@@ -1,5 +1,5 @@
-// The smile that a guest leaves on a building he likes: it is pulled out of the panel, dragged over the city, and
-// stays, smaller, above the building where it was let go. One for each host and hour.
+// The smile that a visitor leaves on a building they like. It is pulled out of the panel and dragged over the city;
+// where it is dropped, it stays above the building, smaller. One for each host and hour.
 #pragma once
 
 #include "engine/motion/color.h"
@@ -23,8 +23,8 @@ class EmojiHandleViewModel final : public ViewModelBase,
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
 
   engine::Ref<engine::SceneObject> footprint;          // the template of what marks the building below
-  engine::Ref<engine::SceneObject> MergeEffectPrefab;  // plays where it is let go
-  engine::Ref<engine::SceneObject> dropShadow;         // lies in the panel, beside it
+  engine::Ref<engine::SceneObject> MergeEffectPrefab;  // plays where it is dropped
+  engine::Ref<engine::SceneObject> dropShadow;         // on the panel, beside it
   std::string emojiSoundId = "BuildingUpgrade";
 
   using ViewModelBase::Initialize;
@@ -33,14 +33,14 @@ class EmojiHandleViewModel final : public ViewModelBase,
 
   State GetState() const { return state_; }
   int32_t GetCooldownSeconds() const { return cooldown_; }
-  // Its outline lies in its place while the next one is not ready.
+  // During the cooldown only its outline is visible.
   engine::Color32 GetTint() const { return {255, 255, 255, static_cast<uint8_t>(state_ == State::COOLDOWN ? 0 : 255)}; }
 
   void OnPointerPressed(engine::PointerEvent&) override {}
   void OnDragStarted(engine::PointerEvent& event) override;
   void OnDragMoved(engine::PointerEvent& event) override;
   void OnDragStopped(engine::PointerEvent& event) override;
-  void onEnabled() override;  // the panel was away for a while
+  void onEnabled() override;  // restarts the countdown after the panel was hidden
   void onLateUpdate() override;
   void onDestroyed() override;
 
@@ -51,24 +51,24 @@ class EmojiHandleViewModel final : public ViewModelBase,
   void mark(const engine::PointerEvent& event);
   std::optional<TileCoordinates> hovered(const glm::vec2& point) const;
   void place(TileCoordinates tile);
-  void please(TileCoordinates tile, const glm::vec3& middle) const;  // the building
-  void rise();                                                       // above it
+  void please(TileCoordinates tile, const glm::vec3& middle) const;  // animates the building
+  void rise();                                                       // keeps it above the building
   void castShadow(float pulled);
 
   int64_t host_ = 0;
   State state_ = State::IDLE;
   int32_t cooldown_ = 0;
-  std::optional<TileCoordinates> coord_, under_;  // where it is left; what the finger holds it over
-  std::optional<double> placed_;                  // when
-  std::optional<glm::vec3> home_;                 // in the panel
+  std::optional<TileCoordinates> coord_, under_;  // where it was dropped; what it is held over
+  std::optional<double> placed_;                  // when it was dropped, in unix seconds
+  std::optional<glm::vec3> home_;                 // its place on the panel
   std::optional<glm::vec3> shadowRests_;
   glm::vec3 grip_{0}, target_{0};
   glm::vec2 letGoAt_{0};
-  float way_ = 1;  // from there to its place
+  float way_ = 1;  // share of the way from there to its place
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooling_;
-  Sequence settles_;        // it shrinks, and lands
-  PlaceOverCity overCity_;  // beside what hangs there already
+  Sequence settles_;        // shrinks and lands
+  PlaceOverCity overCity_;  // avoids what is there already
 };
 
 }  // namespace game

@@ -1,5 +1,4 @@
-// The rows of the three pages. They are made here and not by a binder, which would look through all of them for each
-// line that comes into the chat.
+// Creates the rows of the three pages. A binder would check all of them for each new chat message.
 #include "base/tasks/clock.h"
 #include "engine/scene/world.h"
 #include "game/social/chat_row.h"

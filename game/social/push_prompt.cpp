@@ -1,5 +1,5 @@
-// Before the phone's own question, which it asks only once: does the player want its messages? A chest may thank him.
-// He is asked after a joy, in other words each time, and not again for a week.
+// Asks whether the player wants messages before the phone does, as the phone asks only once. There may be a chest as a
+// reward. It is asked after a success, each time in other words, and not again for a week.
 #include "base/tasks/clock.h"
 #include "game/account/incentive_chest.h"
 #include "game/shell/model_root.h"
@@ -30,7 +30,7 @@ class PushNotifEnablePromptViewModel final : public ScreenModel {
            : ImageOption == PNSoftPromptType::LevelPrompt3 ? PushNotifSoftPromptLevelPrompt3MessageText()
                                                            : PushNotifSoftPromptDefaultMessageText();
   }
-  // Each of the words by itself, for layouts that show several.
+  // One property for each text, for layouts that show several.
 #define PROMPT_TEXT(Property, word) \
   std::string Property() const { return "Push_Notif_Soft_Prompt_" word; }
   PROMPT_TEXT(PushNotifSoftPromptTitleText, "Title")

@@ -36,7 +36,7 @@
 
 namespace game {
 
-static constexpr int kPatience = 90;  // seconds; after the next joy there is another chance
+static constexpr int kPatience = 90;  // seconds to wait for a calm moment; the next success is another chance
 
 static ChatModel::Service serviceOf(const sdk::ZarediVireve& sdk) {
   return sdk.Conversation() ? sdk.Conversation()->Service() : nullptr;
@@ -45,7 +45,7 @@ static std::shared_ptr<sdk::ConversationNotifierBase> notifierOf(const sdk::Zare
   return sdk.Conversation() ? sdk.Conversation()->Notifier() : nullptr;
 }
 
-// The network of this machine; on a phone its library speaks for itself.
+// The network of the local services; on a phone its own library is used.
 static std::shared_ptr<SocialGraph> graphOf(ClientPackages& packages) {
   const auto graph =
       std::make_shared<SocialGraphStandIn>(packages.Web(), packages.Client()->Settings()->QorvaneServiceUrl,
@@ -112,7 +112,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
       }));
 }
 
-// One question after a joy, none to somebody who has just begun, and the next not before two days have passed.
+// One question after a success, none for new players, and the next one after two days at the earliest.
 void SocialSystems::askSomething() const {
   constexpr int64_t kRest = 2 * 86400;
   const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
@@ -121,7 +121,7 @@ void SocialSystems::askSomething() const {
     PlayerPrefsManager::LastQuestion.Set(now);
 }
 
-// He may be busy with what the joy has brought: nobody takes the word from others, nor a tool from his hand.
+// Waits for a calm moment: the question must interrupt neither a dialog nor a tool in use.
 void SocialSystems::askOnceQuiet(int calm, int patience) const {
   constexpr int kCalm = 5;  // seconds
   constexpr double kAway = 30;
@@ -130,10 +130,10 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
     if (!alive) return;
     const QuestStory* story = QuestStory::Instance();
     const bool comesBack =
-        (base::utcNow() - asked).totalSeconds() > kAway;  // and is told first what has come meanwhile
+        (base::utcNow() - asked).totalSeconds() > kAway;  // the player was away, and first sees what happened meanwhile
     const bool quiet = !comesBack && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
                        !Flyoff::HasToBeRead() && !(story && story->IsTelling()) &&
-                       SecondsUntilBuilt(root_, INFINITY) <= 0;  // he waits for a house
+                       SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
     if (quiet && calm >= kCalm) return askSomething();
     askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);
   });
@@ -148,7 +148,7 @@ SocialSystems::~SocialSystems() {
   root_.ChatManager = nullptr;
 }
 
-// The others read the new score from the server, so it has to be there first.
+// Other players read the new score from the server, so it has to be there first.
 base::Task<> SocialSystems::tellScore() {
   const auto syncing = root_.TransactionProcessor->SynchronizeAsync();
   co_await base::within(life_, syncing);

@@ -1,4 +1,4 @@
-// What a session knows of the player's neighbours: the chat, who they are, and the ways to their cities.
+// What a session knows about the player's neighbours: the chat, who they are, and visits to their cities.
 #pragma once
 
 #include "game/neighbours/players/player_name_cache.h"
@@ -11,7 +11,7 @@ struct ModelRoot;
 
 class SocialSystems {
  public:
-  // Enters itself into the list of the session, which has its city and its screens by now. All of them outlive this.
+  // Enters itself into `root`, which already has its city and its screens. All arguments must outlive this.
   SocialSystems(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host);
   ~SocialSystems();
 
@@ -23,7 +23,7 @@ class SocialSystems {
   ModelRoot& root_;
   ChatManager chats_;
   PlayerNameCache players_;
-  GameFacebookWrapper network_;  // asked for friends where the setting "fb_friends_onoff" is on
+  GameFacebookWrapper network_;  // loads friends if the setting "fb_friends_onoff" is on
   JXSocialPictureCache pictures_;
   SocialManager friends_;
   base::Subscriptions following_;

@@ -1,5 +1,4 @@
-// Help from people: a page with answers, where the player can also write to us. Whoever reads his letter sees who he
-// is.
+// Help from people: a page with answers, where players can also write to us. Their letter says who they are.
 #pragma once
 
 #include <string>
@@ -11,7 +10,7 @@ namespace game {
 
 void ShowSupport();
 
-// What the page is told. With tags it shows only answers that carry any or all of them, as `tagOperator` says.
+// What the page receives. With tags it only shows answers that have any or all of them, depending on `tagOperator`.
 base::Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags = {},
                                  const std::string& tagOperator = "", bool isFeedback = false);
 

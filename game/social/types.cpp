@@ -4,7 +4,7 @@
 
 namespace game {
 
-// These files keep their classes to themselves.
+// The classes are local to these .cpp files.
 void registerAppRating();
 void registerChatRow();
 void registerContestResults();

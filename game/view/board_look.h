@@ -1,4 +1,4 @@
-// What all layers of the board share: the models that they follow, and the pieces that they build with.
+// Shared by all layers of the board: the models that they follow, and the pieces that they are built of.
 #pragma once
 
 #include "base/data/field_table.h"
@@ -16,60 +16,62 @@ struct BoardModels {
   GameboardModel& board;
   BuildModeModel& plan;
   LandSubdivisionSystem& land;
-  ClientTransactionProcessor* processor = nullptr;  // finishes buildings; without one their sites stay
+  ClientTransactionProcessor* processor = nullptr;  // finishes buildings; if null, their sites stay
 };
 
-// What a project brings to a street once it is finished; or to all homes, then one of its things to each kind.
+// Decorations that a finished project adds to a street, or to all homes, with one of its `Things` for each kind of
+// home.
 struct StreetSight {
   std::string Project;
-  std::vector<engine::Ref<engine::SceneObject>> Things;  // in turns
-  std::vector<std::string> Homes;                        // the buildings that get them
-  int32_t Length = 1;                                    // tiles of one street
-  bool BothSides = false;                                // of it, or only one
-  float Away = 9;                                        // tiles, at most about so far from the middle of the town
+  std::vector<engine::Ref<engine::SceneObject>> Things;  // used in turn
+  std::vector<std::string> Homes;                        // ids of buildings that get them
+  int32_t Length = 1;                                    // street length in tiles
+  bool BothSides = false;                                // on both pavements, or only one
+  float Away = 9;                                        // maximum distance from the city's centre, in tiles
+                                                         // (approximate)
 };
 
-// Written as data: board/look.
+// Authored as an asset: board/look.
 class BoardLook final : public engine::Asset {
  public:
   engine::Ref<engine::SceneObject> RoadE, RoadC, RoadI, RoadL, RoadT, RoadX;
-  std::string EmptyLand, EmptyLocked;  // building assets; open land takes turns like a chess board
+  std::string EmptyLand, EmptyLocked;  // building assets; open land alternates like a chess board
   engine::Ref<engine::SceneObject> EmptyLockedSign, EmptyLockedPremiumSign;
   std::vector<engine::Ref<engine::SceneObject>> Roadside;  // lamps and trees on the pavement, in turns
-  std::vector<StreetSight> Sights;                         // the first has the first choice of a place
-  std::vector<engine::Ref<engine::SceneObject>> Digits;    // for the price on a sign
+  std::vector<StreetSight> Sights;                         // earlier entries choose their places first
+  std::vector<engine::Ref<engine::SceneObject>> Digits;    // for prices on signs
   engine::Ref<engine::SceneObject> MergeEffect, FinishEffect, DemolishEffect;
-  engine::Ref<engine::SceneObject> GlowArm, GlowKnot, GlowEnd, GlowSource;  // of the light on the streets
-  engine::Ref<engine::SceneObject> DraftRoad, Rim;  // on locked land: a street in pencil, the cut edge of the city
-  std::vector<std::string> DraftHouses;             // building assets that stand there in card
+  engine::Ref<engine::SceneObject> GlowArm, GlowKnot, GlowEnd, GlowSource;  // light effect along the streets
+  engine::Ref<engine::SceneObject> DraftRoad, Rim;  // on locked land: a pencilled street, and the city's cut edge
+  std::vector<std::string> DraftHouses;             // building assets shown on locked land as cardboard models
   engine::Ref<engine::SceneObject> Offer;           // the plot under a house that is offered
-  engine::Ref<engine::MaterialAsset> PlanMaterial;  // of buildings that are only planned
-  // Shared by all walls that are drawn with its shader; each keeps its own pattern. None: walls stay as they are.
+  engine::Ref<engine::MaterialAsset> PlanMaterial;  // for planned buildings
+  // Shared by all walls with the same shader; each keeps its own pattern. Null: walls keep their materials.
   engine::Ref<engine::MaterialAsset> TilingMaterial;
-  std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // trees where nobody lives near
+  std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // trees away from buildings
   std::vector<engine::Ref<engine::SceneObject>> Meadow,
-      Spots;                                            // on free land: low plants, and where people spend an evening
-  engine::Ref<ColorProfile> GroundCheckerColorProfile;  // of free land; none: as its models are
-  engine::Ref<SingleColorPalette> SubdivisionColor;     // its first is that of the borders of land
+      Spots;                                            // on free land: low plants, and places where people meet
+  engine::Ref<ColorProfile> GroundCheckerColorProfile;  // for free land; null: keep the models' colours
+  engine::Ref<SingleColorPalette> SubdivisionColor;     // first colour: borders of land areas
 
-  // ---- how new land turns over, tile by tile ----
+  // ---- flipping tiles of unlocked land ----
   float TileUnlockTileFlipInitialDelay = 1, TileUnlockTileFlipDuration = 1, TileUnlockTileSwapDelay = 0.5f,
         TileUnlockDelayBetweenTiles = 0.3f;                            // seconds
-  engine::Curve TileUnlockYOffsetCurve, TileUnlockXRotationCurve;      // by the share of its time; degrees
-  engine::Ref<engine::SceneObject> HolePlugPrefab, TileUnlockLandVfx;  // under it meanwhile; where it lands
+  engine::Curve TileUnlockYOffsetCurve, TileUnlockXRotationCurve;      // by fraction of the duration; the rotation is
+                                                                       // in degrees
+  engine::Ref<engine::SceneObject> HolePlugPrefab, TileUnlockLandVfx;  // shown under the flipping tile; where it lands
 };
 
 struct RoadPiece {
   engine::Ref<engine::SceneObject> BoardLook::*piece;
   float turn;
 };
-// For the road mask of a tile.
+// The road model for a tile's road mask.
 const RoadPiece& roadPiece(int32_t mask);
 
-// ---- places: a tile's corner lies at whole numbers of the board, buildings stand on the middle of their footprint
-// ----
+// ---- positions: tile corners have integer board coordinates; buildings are placed at their footprint's centre ----
 TileCoordinates tileAt(const engine::Transform& board, const glm::vec3& world);
-glm::vec3 middleOf(const engine::Transform& board, TileCoordinates tile);  // in the world
+glm::vec3 middleOf(const engine::Transform& board, TileCoordinates tile);  // in world coordinates
 glm::vec3 footprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation);
 float yawOf(int32_t rotation);
 

@@ -9,7 +9,7 @@
 
 namespace game {
 
-// The box in its own space: a turned house is as narrow there as anywhere.
+// Tests in the box's local space, so that a rotated house does not get a larger box.
 static std::optional<float> meetsBox(const engine::Ray& ray, const engine::Transform& place,
                                      const engine::Bounds& box) {
   const glm::vec3 from = place.toLocal(ray.from), way = place.toLocal(ray.from + ray.direction) - from;
@@ -111,9 +111,9 @@ std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownB
 }
 
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
-  // What one sees there comes first; a finger beside it still finds the nearest box.
+  // A direct hit wins; otherwise use the box nearest to the finger.
   std::optional<TileCoordinates> found;
-  std::pair nearest{true, std::numeric_limits<float>::max()};  // missed, how far
+  std::pair nearest{true, std::numeric_limits<float>::max()};  // missed, distance
   const auto lookAt = [&](TileCoordinates tile, const engine::SceneObject& object) {
     const auto box = meets(ray, object);
     if (!box) return;

@@ -1,4 +1,4 @@
-// What a finger touches on the board: the thing that one sees there, not the ground behind it.
+// Finds what the player touches on the board: the visible object, not the ground behind it.
 #pragma once
 
 #include <optional>
@@ -8,22 +8,22 @@
 
 namespace game {
 
-// Pixels that a finger moves here for a length meant for a screen 1920 pixels high.
+// Converts a length designed for a screen 1920 pixels high into pixels of this screen.
 inline float onThisScreen(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
 
-// How far along the ray it meets the object's meshes, by their boxes.
+// Distance along the ray to the object's meshes, tested by their boxes.
 std::optional<float> meets(const engine::Ray& ray, const engine::SceneObject& object);
 
-// How far along the ray it meets the hills, the shore or the water around the city, face by face.
+// Distance along the ray to the hills, shore or water around the city, tested by triangle.
 std::optional<float> meetsLandscape(const engine::Ray& ray);
 
-// The tile of the house that is offered there. None: one sees something else.
+// The tile of the touched house offer, or null.
 std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownBoard& board);
 
-// The tile of the house of which one sees a wall or the roof there. None: one sees ground or a street.
+// The tile of the house whose wall or roof was touched. Null for ground and streets.
 std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
 
-// The tile of the nearest building, site or sign. None: the ray meets nothing but ground.
+// The tile of the nearest building, site or sign. Null if the ray only meets ground.
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
 
 }  // namespace game

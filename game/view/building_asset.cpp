@@ -10,7 +10,7 @@ namespace game {
 
 namespace {
 
-// Looked up once for each path. The empty stand-ins are kept here, since a Ref holds nothing alive.
+// Loads each path once. Empty assets for missing files are stored here, since a Ref does not own its object.
 template <class T>
 const T& cached(const std::string& path) {
   struct Entry {

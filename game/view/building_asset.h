@@ -1,5 +1,5 @@
-// The looks of a building: some variations, each with the sites that stand there while it is built. A record names them
-// by path; a tile picks the same one each time.
+// The looks of a building: several variations, each with the construction sites shown before it is finished. A record
+// refers to them by path; a tile always uses the same one.
 #pragma once
 
 #include <string>
@@ -21,9 +21,9 @@ class BuildingAsset final : public engine::Asset {
  public:
   std::vector<BuildingVariation> Variations;
 
-  // A missing one is told once; from then on its path yields an asset without variations.
+  // A missing asset is reported once; its path then gives one without variations.
   static const BuildingAsset& GetBuildingAsset(const std::string& path);
-  // Takes one number, or none where there is nothing to choose from.
+  // Draws a random number only if there is a choice.
   BuildingVariation Find(GameboardRandom& random) const;
 };
 

@@ -1,5 +1,4 @@
-// A scene without a board builds by itself: one of its sites after the other, in any order. A finger on a site unwraps
-// it.
+// For scenes without a board: builds their sites one after the other, in random order. Tapping a site unwraps it.
 #pragma once
 
 #include "game/view/construction_state.h"
@@ -9,7 +8,7 @@ namespace game {
 class BuildingManager final : public engine::Component {
  public:
   static BuildingManager* Instance();                    // the first that started
-  engine::Ref<ConstructionState> CurrentlyConstructing;  // the site itself says when it is done
+  engine::Ref<ConstructionState> CurrentlyConstructing;  // the site itself knows when it is done
 
   void onStarted() override;
   void onUpdate() override;

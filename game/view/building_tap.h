@@ -1,5 +1,5 @@
-// What a building does about a tap on itself, before the city's ordinary answer. A component of its template: games to
-// play, signs to open.
+// A building's own reaction to a tap, tried before the city's default one. A component of the building's template, for
+// minigames to play and signs to open.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"
@@ -9,8 +9,8 @@ namespace game {
 class IBuildingAction {
  public:
   virtual ~IBuildingAction() = default;
-  virtual void StartForGameboard() = 0;               // it stands on the player's own board now
-  virtual bool HandleTap(TileCoordinates coord) = 0;  // true: nobody else gets the tap
+  virtual void StartForGameboard() = 0;               // called when it is placed on the player's own board
+  virtual bool HandleTap(TileCoordinates coord) = 0;  // true: the tap is handled
 };
 
 }  // namespace game

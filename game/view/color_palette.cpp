@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Where the palette ends, the second four repeat the first.
+// A palette with only four colours uses them for the second set, too.
 void BuildingColorPalette::paint(engine::MeshRenderer& mesh) const {
   static const engine::PropertyId kSets[] = {engine::propertyId("_ColorSetA"), engine::propertyId("_ColorSetB")};
   engine::ValueBlock values;

@@ -35,30 +35,29 @@ enum class ColorId : int32_t {
   Brick = 31,
   Stone = 32,
   Paver = 34,
-  NewRenderingTemp = 9999  // no colour: the mesh takes the whole palette
+  NewRenderingTemp = 9999  // not a colour: the mesh uses the whole palette
 };
 
 struct BuildingColor {
-  engine::Color32 Color;  // a clear one leaves the model's own
+  engine::Color32 Color;  // transparent: keep the model's own
   ColorId Type = ColorId::Main;
 };
 
-// Models take the colours by their order: walls, trim, roof, accents, and up to four more. mesh_painter.h paints whole
-// models.
+// Models use the colours by index: walls, trim, roof, accents, and up to four more. mesh_painter.h paints whole models.
 class BuildingColorPalette final : public engine::Asset {
  public:
   std::vector<BuildingColor> Colors;
-  std::string ProtoDataId;  // of the record for which it was loaded
+  std::string ProtoDataId;  // id of its record
 
   void paint(engine::MeshRenderer& mesh) const;
-  bool GetColor(ColorId id, engine::Color& color) const;  // magenta and false where it has none
+  bool GetColor(ColorId id, engine::Color& color) const;  // false, with magenta, if there is none
 };
 
-// None for an unknown id or one whose file is missing.
+// Null for an unknown id or a missing file.
 engine::Ref<BuildingColorPalette> GetPaletteByProtoId(const IProtoDatabase& db, std::string_view id);
-// The ids of those for buildings of that kind, in the order of the records.
+// Palette ids for buildings of this kind, in the order of their records.
 std::vector<std::string> GetPalettesForBuilding(const IProtoDatabase& db, ZoneType zone, int32_t subType);
-// The id of any palette for buildings of that kind; none where there is no choice.
+// A random palette id for buildings of this kind; null if there is none.
 base::OptText GetRandomPaletteByType(const IProtoDatabase& db, ZoneType zone, int32_t subType);
 
 }  // namespace game

@@ -1,5 +1,5 @@
-// Colours from which simple things choose one: the checks of the lawn, coats and cars. A thing takes the same one
-// again as long as it stands at the same place, or belongs to the same house.
+// Sets of colours for simple objects: lawn tiles, coats and cars. An object keeps its colour as long as it stays in the
+// same place, or belongs to the same house.
 //
 //   Palettes/coats.json      {"type": "SingleColorPalette", "Colors": ["#F2694F", "#2A9D97"]}
 //   Profiles/coats.json      {"type": "ColorProfile", "Palette": {"asset": "Palettes/coats"}}
@@ -16,8 +16,8 @@ namespace game {
 
 class ColorPalette : public engine::Asset {
  public:
-  using Variation = std::optional<uint32_t>;  // none: any
-  // Magenta when it holds none.
+  using Variation = std::optional<uint32_t>;  // null: random
+  // Magenta if the palette is empty.
   virtual engine::Color GetColorFromPalette(Variation variation, bool useSecondary) const = 0;
 };
 
@@ -48,13 +48,13 @@ class MeshColorProfile final : public engine::Component {
   engine::Ref<game::ColorProfile> ColorProfile;
   bool UseSecondaryColor = false;
   TileCoordinates::RandomType randomType = TileCoordinates::RandomType::RANDOM;
-  int32_t randomOffset = 0;           // tells things at one place apart
-  ColorPalette::Variation Variation;  // whoever owns it may choose before it starts; else its place does
+  int32_t randomOffset = 0;           // to vary objects at the same place
+  ColorPalette::Variation Variation;  // set it before the start to choose; otherwise the place decides
 
   void onStarted() override;
 };
 
-// The piece of land on which nothing stands: its colours alternate like those of a chess board.
+// A piece of empty land, coloured alternately like a chess board.
 class Ground final : public engine::Component {
  public:
   engine::Ref<engine::MeshRenderer> GroundRenderer;

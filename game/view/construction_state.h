@@ -1,4 +1,4 @@
-// A building site: it shows when the building is ready, and what flies up when it is unwrapped.
+// A construction site: shows when the building is ready, and the effects when it is unwrapped.
 #pragma once
 
 #include "base/data/field_table.h"
@@ -11,12 +11,12 @@ class ConstructionState final : public engine::Component {
  public:
   float ConstructionTime = 4;  // seconds that are left
   engine::Ref<engine::SceneObject> ReadyVFX, CompleteVFX, CornerVFX;
-  engine::Ref<engine::SceneObject> UpgradesTo;  // takes the place of the site once it is unwrapped, turned anyhow
+  engine::Ref<engine::SceneObject> UpgradesTo;  // replaces the unwrapped site, with a random rotation
 
   void onCreated() override;
-  void Construct();  // its parts come one after the other
-  // The footprint as it lies on the board, in tiles along x and z. Without UpgradesTo the site itself
-  // stays, its owner replaces it.
+  void Construct();  // its parts appear one after the other
+  // `x` and `z`: the footprint as placed on the board, in tiles. Without `UpgradesTo` the site stays, and its owner
+  // must replace it.
   void Tap(int32_t x, int32_t z);
   bool isConstructed() const { return constructed_; }
 

@@ -1,4 +1,4 @@
-// Turns about the vertical towards the board's camera, for signs that want to be read.
+// Rotates an object around the vertical axis towards the board's camera, so that signs are readable.
 #pragma once
 
 #include "engine/draw/camera.h"
@@ -8,10 +8,10 @@ namespace game {
 
 class FacesEye final : public engine::Component {
  public:
-  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // runs after the camera has moved
   void onStarted() override { onLateUpdate(); }
   void onLateUpdate() override;
-  float lean = 0;  // degrees, to its side
+  float lean = 0;  // sideways tilt in degrees
 };
 
 }  // namespace game

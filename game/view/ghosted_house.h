@@ -1,7 +1,7 @@
-// Buildings that are only planned, offered or moved show what they will be: their marked parts in a look of its own.
-// Smoke and whatever else moves there is left out.
+// Shows planned, offered or moved buildings as ghosts: their marked parts get another material. Smoke and other moving
+// parts are left out.
 //
-//   {"name": "Sign", "GhostedHouse": {"preserveMaterial": true}}  // is there too, and keeps its colours
+//   {"name": "Sign", "GhostedHouse": {"preserveMaterial": true}}  // also shown, with its own material
 #pragma once
 
 #include <functional>
@@ -16,7 +16,7 @@ class GhostedHouse final : public engine::Component {
   bool preserveMaterial = false;
 };
 
-// `others`: unmarked parts stay, too. Buildings without marks are shown whole.
+// `others`: keep unmarked parts, too. Buildings without marks are shown completely.
 void MakeGhost(engine::SceneObject& building, bool others, const std::function<void(engine::MeshRenderer&)>& paint);
 
 }  // namespace game

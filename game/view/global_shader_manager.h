@@ -1,5 +1,5 @@
-// The light of the scene, authored on its sun, and how the whole board answers what the player does: it pales around
-// what he looks at or holds, and sinks a little under the building in his hand.
+// The scene's light, authored on its sun, and effects on the whole board: it pales around what the player looks at or
+// holds, and bends slightly under the building they hold.
 //
 //   {"name": "Sun", "rotation": [35, 121, 0], "Light": {"color": "#FFDCA1"}, "GlobalShaderManager":
 //   {"DiffuseIntensity": 1.5}}
@@ -19,29 +19,31 @@ namespace game {
 class GlobalShaderManager final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Globals;
-  // Of the scene on show. One without its own gets the evening light of the board.
+  // The current scene's. A scene without one gets the board's default evening light.
   static GlobalShaderManager& Instance();
-  static GlobalShaderManager* Find();  // none: nobody has asked yet
+  static GlobalShaderManager* Find();  // null if there is none yet
 
   // ---- authored ----
   engine::Ref<engine::SharedAsset<engine::Texture>> SpecularCube;
   engine::Color rimLight{0.10f, 0.065f, 0.04f}, ambientLight{0.46f, 0.44f, 0.70f}, shadowLight{0.44f, 0.31f, 0.29f};
   engine::Color CannotAffordMergeTint{1, 0.35f, 0.35f, 0.7f};
-  float mergeDarkening = 0;  // what is left of the colours while a building is in the hand
+  float mergeDarkening = 0;  // remaining colour while a building is held
   float MasterIntensity = 1, AmbientIntensity = 1.5f, DiffuseIntensity = 1.5f, SpecularIntensity = 0.5f,
         CameraExposure = 1;
 
-  // The ground that keeps its colour: its middle, its sides, and how much the rest has paled.
+  // A rectangle of ground that keeps its colours: centre, side lengths, and how much everything else pales.
   void SetSpotLight(glm::vec2 middle, glm::vec2 sides, float power);
   void SetBend(glm::vec2 place);
-  void SetFootprintOffset(const glm::vec3& offset);      // from where a building is held to where it would stand
-  void ShowGrid(engine::SceneObject& city, bool shown);  // the tiles, while something is planned on them
-  Observable<float> MergeFade{1};                        // 0: a building is in the hand
+  void SetFootprintOffset(const glm::vec3& offset);      // offset from a held building to the place where it would be
+                                                         // put down
+  void ShowGrid(engine::SceneObject& city, bool shown);  // tile lines, shown while planning
+  Observable<float> MergeFade{1};                        // 0: a building is held
   void FadeTo(engine::SceneObject& city, float merge, float seconds, std::function<void()> then = {});
   void Reset();
 
-  static glm::vec4 StandardizeColorTint(const engine::Color& color, float intensity);  // as light counts it
-  void UpdateConstants() const;                                                        // to all shaders
+  static glm::vec4 StandardizeColorTint(const engine::Color& color, float intensity);  // in linear colour space
+  void UpdateConstants() const;                                                        // passes the values to all
+                                                                                       // shaders
 
   void onCreated() override;
   void onLateUpdate() override { UpdateConstants(); }

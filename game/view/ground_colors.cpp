@@ -13,7 +13,7 @@ using engine::Color32;
 
 namespace {
 
-// Of several colours, as much of each as it is strong.
+// Average of the tiles' colours, weighted by alpha.
 Color32 blend(const GroundColors::Colors& colors, std::initializer_list<TileCoordinates> tiles) {
   glm::vec4 sum(0);
   for (const TileCoordinates tile : tiles) {
@@ -27,7 +27,7 @@ Color32 blend(const GroundColors::Colors& colors, std::initializer_list<TileCoor
   return {part(sum.x), part(sum.y), part(sum.z), static_cast<uint8_t>(sum.w / static_cast<float>(tiles.size()))};
 }
 
-// Four triangles around the middle of each tile, so that no diagonal is seen.
+// Uses four triangles around each tile's centre, so that no diagonal is visible.
 std::shared_ptr<engine::Mesh> paint(const GroundColors::Colors& colors) {
   std::set<int32_t> touched;
   for (const auto& [tile, color] : colors) {

@@ -13,7 +13,7 @@ namespace game {
 
 class GroundColors {
  public:
-  using Colors = std::map<int32_t, engine::Color32>;  // by tile; how strong they are in alpha
+  using Colors = std::map<int32_t, engine::Color32>;  // by tile; alpha is the strength
   ~GroundColors() { Hide(); }
   void Show(engine::SceneObject& board, const Colors& colors);
   void Hide();

@@ -1,4 +1,4 @@
-// Tiles of a layer that stay as they are shown, whatever comes there meanwhile; another city ends that.
+// Keeps tiles of a layer as they are shown, even if the board changes. Ends when another city is loaded.
 //
 //   base::Hold asBefore = KeptTiles::Keep(board.city.object(), group);
 #pragma once

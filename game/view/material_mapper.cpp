@@ -12,7 +12,7 @@ MaterialMapper& MaterialMapper::Instance() {
   return *one;
 }
 
-// Both in the order of the looks' keywords.
+// In the same order as `engine::kLookKeywords`.
 constexpr const char* kSuffixes[] = {"-UI",    "-FADE", "-BRIGHT", "-TINTED",
                                      "-SHEEN", "-BEND", "-MERGE",  "-SUBDIVISION-BORDER"};
 static std::string_view keywordOf(MaterialMapType type) {

@@ -1,5 +1,5 @@
-// Other looks of the same models: a copy of each material with one keyword more, made once and shared by all that show
-// it.
+// Gives models an alternative look: each material is copied once with an additional shader keyword, and the copy is
+// shared by all that need it.
 //
 //   MaterialMapper::Instance().RemapMaterials(building, MaterialMapType::SHEEN);
 #pragma once
@@ -23,19 +23,19 @@ enum class MaterialMapType : int32_t { UI = 1, FADE, BRIGHT, TINTED, SHEEN, BEND
 class MaterialMapper {
  public:
   using MaterialPtr = std::shared_ptr<engine::Material>;
-  static MaterialMapper& Instance();  // one for each run of the game
+  static MaterialMapper& Instance();  // the current run's
 
-  // None gives none, a material that shows the look already itself.
+  // Returns null for null, and a material that has the look already unchanged.
   MaterialPtr RemapMaterial(const MaterialPtr& material, MaterialMapType type);
-  // Leaves alone what does not show the look.
+  // Leaves materials without the look unchanged.
   MaterialPtr RestoreMaterial(const MaterialPtr& material, MaterialMapType type) const;
   void Remap(engine::MeshRenderer& model, MaterialMapType type);
-  // All models below, hidden ones too.
+  // Includes all models below, even hidden ones.
   void RemapMaterials(engine::SceneObject& root, MaterialMapType type);
   void RestoreMaterials(engine::SceneObject& root, MaterialMapType type);
   void ClearCache(MaterialMapType type) { kind(type) = {}; }
 
-  // A look that was made by hand takes the place of the one that would be made. Incomplete ones are ignored.
+  // An authored material that replaces the generated one. Incomplete presets are ignored.
   struct MaterialMapPreset {
     engine::Ref<engine::MaterialAsset> _original, _mapped;
     MaterialMapType _type = MaterialMapType::UI;
@@ -43,7 +43,7 @@ class MaterialMapper {
   void SetupPresetMap(const MaterialMapPreset& preset);
 
  private:
-  // By number: a material that is gone never comes back under the same one.
+  // Keyed by material id, as ids are never reused.
   struct Kind {
     std::unordered_map<uint64_t, MaterialPtr> variants, sources;
   };
@@ -51,7 +51,7 @@ class MaterialMapper {
   std::array<Kind, std::size(engine::kLookKeywords)> kinds_;
 };
 
-// Looks made by hand that belong to a scene. It tells them at its start, and is gone.
+// A scene's authored materials. Registers them at the start, then removes itself.
 class MaterialMapPresetList final : public engine::Component {
  public:
   std::vector<MaterialMapper::MaterialMapPreset> _presets;

@@ -1,5 +1,5 @@
-// Paints a model with one palette: the painter stands on the model and knows the palette, and each of its meshes says
-// which of the colours it takes. All are painted anew when the palette changes.
+// Paints a model with one palette. The painter is a component of the model and holds the palette; each mesh names the
+// colour it uses. All meshes are repainted when the palette changes.
 //
 //   {"name": "Shop", "MeshPainter": {"_defaultPalette": {"asset": "Palettes/own"}}, "children": [
 //     {"name": "Awning", "use": "models/awning", "MeshColorId": {"_colorId": "Accent"}}]}
@@ -17,15 +17,15 @@ using PaletteRef = engine::Ref<BuildingColorPalette>;
 
 class MeshPainter final : public engine::Component {
  public:
-  engine::Ref<MeshPainter> _parent;  // asked for colours that the own palette lacks; none: the next one above
+  engine::Ref<MeshPainter> _parent;  // supplies colours that the own palette lacks; null: the nearest one above
   bool _useParentPalette = false;
   PaletteRef _defaultPalette;
   Observable<PaletteRef> Palette;
 
   const PaletteRef& DefaultPalette() const { return _defaultPalette; }
-  void SetPalette(const PaletteRef& palette);  // none: the default one, if there is one
+  void SetPalette(const PaletteRef& palette);  // null: the default palette, if there is one
   bool GetColorFromPalette(ColorId id, engine::Color& color) const;
-  void AssignColorsToMesh(engine::MeshRenderer& mesh) const;              // the whole palette, by its order
+  void AssignColorsToMesh(engine::MeshRenderer& mesh) const;              // the whole palette, by index
   void AssignColorsToMesh(engine::MeshRenderer& mesh, ColorId id) const;  // one of its colours
 
   void onCreated() override;
@@ -33,7 +33,7 @@ class MeshPainter final : public engine::Component {
 
 class MeshColorId final : public engine::Component {
  public:
-  engine::Ref<MeshPainter> _painter;  // none: the next one above
+  engine::Ref<MeshPainter> _painter;  // null: the nearest one above
   ColorId _colorId = ColorId::NewRenderingTemp;
 
   void onCreated() override;
@@ -42,9 +42,9 @@ class MeshColorId final : public engine::Component {
   void paint() const;
 };
 
-void PaintModel(engine::SceneObject& model, const PaletteRef& palette);  // none: it stays as it is
+void PaintModel(engine::SceneObject& model, const PaletteRef& palette);  // null leaves the model unchanged
 
-// Sets values of all slots that take any for single objects; what else is set there stays.
+// Sets the colour on all material slots that accept per-object values; keeps their other values.
 void writeColor(engine::MeshRenderer& mesh, const engine::Color& color);
 
 }  // namespace game

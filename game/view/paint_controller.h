@@ -1,5 +1,5 @@
-// A plane of sixteen by sixteen tiles around its object, each of which can have a colour of its own: marks on the
-// ground. Nothing is seen of a tile without one.
+// Coloured marks on the ground: a plane of 16 × 16 tiles around its object, each with a colour of its own. Tiles
+// without a colour are invisible.
 //
 //   marks.ClearPaintVerts(0);
 //   marks.PaintVerts(2, -1, {98, 165, 72, 90});
@@ -13,24 +13,24 @@ namespace game {
 
 class PaintController final : public engine::Component {
  public:
-  static constexpr int32_t kHalf = 8, kSide = 2 * kHalf;  // tiles; each is one unit wide
+  static constexpr int32_t kHalf = 8, kSide = 2 * kHalf;  // in tiles of one unit
 
-  engine::Ref<engine::MeshRenderer> MyRenderer;  // none: its own
+  engine::Ref<engine::MeshRenderer> MyRenderer;  // null: its own
   uint8_t clearAlpha = 0;
-  bool useUVCoords = false;  // each corner's x and y are its texture coordinates too
+  bool useUVCoords = false;  // use each corner's x and y as texture coordinates
 
   static PaintController* Instance();  // the last one that started
 
-  void PaintVerts(float x, float z, engine::Color32 color);  // outside of the plane nothing happens
+  void PaintVerts(float x, float z, engine::Color32 color);  // ignores positions outside of the plane
   void ClearPaintVerts(uint8_t alpha);
-  void RealizePaintVerts();  // what was painted is seen from now on
+  void RealizePaintVerts();  // makes the painted colours visible
 
   void onCreated() override;
   void onDestroyed() override;
 
  private:
   std::shared_ptr<engine::Mesh> mesh_;
-  std::vector<engine::Color32> pending_;  // a colour for each tile; none: nothing has changed
+  std::vector<engine::Color32> pending_;  // colours by tile; empty: no changes
 };
 
 }  // namespace game

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Of the highest triangle over that place; 0 where there is none.
+// Height of the highest triangle at this position; 0 if there is none.
 static float heightAt(const engine::Mesh& mesh, const glm::vec2& place) {
   const auto& corners = mesh.vertices();
   const auto& indices = mesh.indices();
@@ -16,7 +16,7 @@ static float heightAt(const engine::Mesh& mesh, const glm::vec2& place) {
     const glm::vec3 &a = corners[indices[i]].position, &b = corners[indices[i + 1]].position,
                     &c = corners[indices[i + 2]].position;
     const float area = (b.x - a.x) * (c.z - a.z) - (c.x - a.x) * (b.z - a.z);
-    if (std::abs(area) < 1e-6f) continue;  // a wall
+    if (std::abs(area) < 1e-6f) continue;  // vertical triangle
     const float ofB = ((place.x - a.x) * (c.z - a.z) - (c.x - a.x) * (place.y - a.z)) / area,
                 ofC = ((b.x - a.x) * (place.y - a.z) - (place.x - a.x) * (b.z - a.z)) / area;
     if (ofB >= 0 && ofC >= 0 && ofB + ofC <= 1)
@@ -26,7 +26,7 @@ static float heightAt(const engine::Mesh& mesh, const glm::vec2& place) {
 }
 
 float HeightOfRoof(const engine::SceneObject& building) {
-  constexpr float kAside = 0.12f;  // a ridge or a gap may lie right in the middle
+  constexpr float kAside = 0.12f;  // sample around the centre, where there may be a ridge or a gap
   float highest = 0;
   const engine::SceneObject* model = building.find("Model");
   if (!model) return highest;

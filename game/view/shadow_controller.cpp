@@ -31,7 +31,7 @@ void ShadowController::onLateUpdate() {
   };
   transform().setLocalRotation(glm::angleAxis(yaw(now.rotation) - yaw(first_.rotation), glm::vec3(0, 1, 0)) *
                                own_.rotation);
-  // It lies flat: its height is the depth of what hangs above.
+  // The shadow lies flat, so its y scale is the target's z scale.
   if (MirrorScale) transform().setLocalScale({own_.scale.x * now.scale.x, own_.scale.y * now.scale.z, own_.scale.z});
 }
 

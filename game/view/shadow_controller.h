@@ -1,4 +1,4 @@
-// A flat shade on the ground below something that hangs in the air: it goes along and turns with it, but never rises.
+// A flat shadow on the ground below an object in the air: it moves and rotates with the object, but never rises.
 //
 //   {"name": "Shade", "use": "models/shade", "ShadowController": {"Target": {"node": "Balloon"}, "MirrorScale": true}}
 #pragma once
@@ -12,11 +12,11 @@ namespace game {
 
 class ShadowController final : public engine::Component {
  public:
-  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // it has moved by then
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // runs after the target has moved
   engine::Ref<engine::SceneObject> Target;
-  bool MirrorScale = false;  // as large as it, too
+  bool MirrorScale = false;  // also copy the target's scale
 
-  void Follow(engine::SceneObject& target);  // from where both are now
+  void Follow(engine::SceneObject& target);  // starts from their current positions
   void onCreated() override;
   void onLateUpdate() override;
 
@@ -28,7 +28,7 @@ class ShadowController final : public engine::Component {
     friend bool operator==(const Pose&, const Pose&) = default;
   };
   static Pose poseOf(const engine::Transform& transform);
-  Pose own_, first_, last_;  // its own and the target's at the beginning; the target's as it was seen last
+  Pose own_, first_, last_;  // initial pose, the target's initial pose, and its last one
 };
 
 }  // namespace game

@@ -1,5 +1,5 @@
-// A building may be touched, held, folded out of sight and still growing, all at once. Each of these says how large it
-// makes the building; together they multiply, and whoever is done leaves nothing behind.
+// Combines the scales that several effects give a building, which may be touched, held, folded away and growing at the
+// same time. Each effect sets its own scale; they are multiplied, and an effect that ends leaves nothing behind.
 //
 //   SharedSize::Set(house, SharedSize::By::Hold, {1, 1.08f, 1});
 //   SharedSize::Set(house, SharedSize::By::Hold);  // as it was

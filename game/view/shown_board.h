@@ -1,4 +1,5 @@
-// The whole city of a bound board in the scene; it follows every change of tiles by itself, from the next frame on:
+// Shows the whole city of a bound board in the scene. It follows all changes of tiles by itself, from the next frame
+// on:
 //   registerViewTypes();  // once, at the start
 //   ShownBoard board = showBoard({db, gameboard, plan, land});  // tileAt(board.root.transform(), point) finds a tile
 #pragma once
@@ -14,7 +15,7 @@
 namespace game {
 
 struct ShownBoard {
-  engine::SceneObject& root;  // `destroy` ends the view; the models must outlive it
+  engine::SceneObject& root;  // destroy it to end the view; the models must outlive it
   GameboardViewEmpty& land;
   GameboardViewCity& city;
   GameboardViewBuild& plan;

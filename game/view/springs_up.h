@@ -1,5 +1,5 @@
-// A new building: it springs up in white card, paint rises on it, and it settles. One that leaps in from elsewhere
-// starts where it comes from.
+// The animation of a new building: it springs up in white cardboard, gets its colours from the ground up, and settles.
+// A building that comes from elsewhere starts at its old place.
 //
 //   SpringsUp::Begin(house);
 //   SpringsUp::Begin(house, {.from = place, .leap = 0.75f, .delay = 0.28f});
@@ -14,17 +14,17 @@ namespace game {
 
 class SpringsUp final : public engine::Component {
  public:
-  static constexpr float kFall = 0.18f;  // seconds from where it was let go
+  static constexpr float kFall = 0.18f;  // seconds to fall after it is released
   struct How {
-    std::optional<glm::vec3> from = {};  // in the space of its parent
-    float leap = 0;                      // how high it flies on the way
+    std::optional<glm::vec3> from = {};  // start position, in the parent's space
+    float leap = 0;                      // height of the jump
     float delay = 0;
-    bool paints = true;  // false: it has only been put down, and is there all the time
+    bool paints = true;  // false: not a new building, so it stays painted and visible
   };
   static void Begin(engine::SceneObject& building, const How& how);
   static void Begin(engine::SceneObject& building) { Begin(building, How()); }
 
-  bool IsNew() const;  // it comes, or has been there for some seconds only
+  bool IsNew() const;  // true while it appears, and for some seconds after that
 
   void onUpdate() override;
 
@@ -33,7 +33,7 @@ class SpringsUp final : public engine::Component {
   How how_;
   glm::vec3 rest_{0};
   float time_ = -1;
-  double settled_ = 0;  // when it stood there
+  double settled_ = 0;  // time when it had settled
 };
 
 }  // namespace game

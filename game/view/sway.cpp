@@ -18,8 +18,8 @@ void Sway::onUpdate() {
   constexpr float kSeconds = 0.4f, kRadians = 8 * 0.01745329f;
   time_ += static_cast<float>(engine::frameTime().delta);
   const float share = std::min(1.0f, time_ / kSeconds);
-  const float lean =
-      kRadians * (1 - share) * std::sin(share * 6.2832f) * 1.3f;  // the first turn reaches the full angle
+  const float lean = kRadians * (1 - share) * std::sin(share * 6.2832f) * 1.3f;  // scaled so that the first swing
+                                                                                 // reaches the full angle
   transform().setRotation(glm::angleAxis(lean, ahead_) * rest_);
   if (share < 1) return;
   transform().setRotation(rest_);

@@ -1,4 +1,4 @@
-// A lamp or a tree sways once when a finger meets it.
+// Makes a lamp or a tree sway once when it is touched.
 #pragma once
 
 #include <glm/gtc/quaternion.hpp>
@@ -11,7 +11,7 @@ class Sway final : public engine::Component {
  public:
   void onCreated() override { tick(false, false); }
   void onUpdate() override;
-  void Touch(const glm::vec3& ahead);  // the eye looks that way: it leans to the side
+  void Touch(const glm::vec3& ahead);  // `ahead`: the camera's direction; it sways sideways
 
  private:
   float time_ = -1;

@@ -1,5 +1,5 @@
-// Analytics, install attribution and purchases as the SDK drives them. They live off each other's events, and none of
-// them knows the others.
+// Analytics, install attribution and purchases within the SDK. They react to each other's events, but do not know each
+// other.
 #include "sdk/bootstrap/packages.h"
 #include "sdk/device/plugin_callback_bridge.h"
 #include "sdk/services/ads/runner.h"
@@ -8,7 +8,7 @@ namespace sdk {
 
 using SdkLog = Log<ZarediVireve>;
 
-// For an event: nothing while the feature is off.
+// Wraps an event handler, which then does nothing while the feature is off.
 template <class F>
 static auto whileOn(bool FeaturesEnabledSwitch::*feature, F call) {
   return [feature, call](const auto&... what) {
@@ -25,7 +25,7 @@ void ZarediVireve::buildAnalytics() {
     settings.AppVersion = settings_->AppVersion;
   }
   const analytics::SettingsPtr checked = settings.Build();
-  if (!checked) return;  // the log says why
+  if (!checked) return;  // the reason was logged
   const auto tracker = track_->Service();
   analytics_ = std::make_shared<analytics::Service>(
       analytics::Service::Needs{.Tracker = tracker,
@@ -46,7 +46,7 @@ void ZarediVireve::buildAnalytics() {
   analyticsEvents_ += net_->NetStatus()->StatusChanged.on(whileOn(feature, [this, running] {
     if (running()) analytics_->SetOfflineStatus(!net_->NetStatus()->IsOnline());
   }));
-  // Another player on this device has a session of his own.
+  // Another player on this device gets a new analytics session.
   const auto client = servicesCommon_->Client();
   analyticsEvents_ += client->Events().SessionIsSet.on(whileOn(feature, [this, running, client = client.get()] {
     const ServiceSessionPtr session = client->HasUserAuth() ? client->Session() : nullptr;
@@ -85,7 +85,7 @@ void ZarediVireve::buildAttribution() {
   if (analytics_) {
     analytics::Hooks& hooks = analytics_->Hooks;
     attributionEvents_ += hooks.FtueCompleted.on([this] { attribution_->OnFTUECompleted(); });
-    // These two need no token, and are told only where there is one.
+    // These two events are optional: they are only sent if a token is defined for them.
     const auto known = [this](attribution::TrackerEvent event) {
       return attribution_->HasEventDefinition(base::nameOf(event));
     };
@@ -135,7 +135,7 @@ void ZarediVireve::WhenAgreed(ForSession work) {
   });
 }
 
-// The ads library learns at its start who plays.
+// The ads library needs the player's ids when it starts.
 void ZarediVireve::buildAds() {
   WhenAgreed([this](const ServiceSession& session) {
     ads::TargetingContext player;
@@ -180,7 +180,7 @@ void ZarediVireve::buildPayments() {
     if (!paused) payments_->InAppPurchaser()->OnResume();
   });
   paymentsEvents_ += net_->NetStatus()->WentOnline.on([this] { payments_->InAppPurchaser()->OnServicesBack(); });
-  // Completed purchases are told of until they are finished; the money came once.
+  // Completed purchases are reported repeatedly until they are finished, but must be tracked as paid only once.
   paymentsEvents_ += payments_->InAppPurchaser()->PurchaseFinished.on(
       [this](const payments::PurchaseEventArgs& bought) { tellOfPurchase(bought); });
 }

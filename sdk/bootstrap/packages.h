@@ -1,4 +1,4 @@
-// Every service with all that it can do: for who builds them. Who calls one includes that one.
+// All services with their full interfaces, for code that builds them. To call a single service, include only that one.
 #pragma once
 
 #include "sdk/bootstrap/feature_switches.h"

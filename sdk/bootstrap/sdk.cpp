@@ -17,7 +17,7 @@ namespace sdk {
 using SdkLog = Log<ZarediVireve>;
 using FlowLog = Log<AuthenticationFlow>;
 
-// What escapes everywhere ends the program; its makers shall read why.
+// Logs exceptions that end the program, so that developers can see the cause.
 class ZarediVireve::EscapeLog {
  public:
   EscapeLog() : before_(std::set_terminate(tell)) { next() = before_; }
@@ -71,7 +71,7 @@ void ZarediVireveSettings::check(MultiPreconditions& checks) const {
   }
 }
 
-// ---- the packages, each after those it needs ----
+// ---- the packages, in order of their dependencies ----
 struct ZarediVireve::Step {
   bool FeaturesEnabledSwitch::*enabled;
   const char* disabled;  // for the log
@@ -93,12 +93,12 @@ struct ZarediVireve::Step {
             },
             drop<Package>};
   }
-  // And what the realtime channel tells of its service.
+  // The same, with notifications from the realtime channel.
   template <auto Package, class T, class Notifier>
   static constexpr Step notified(bool FeaturesEnabledSwitch::*enabled, const char* disabled) {
     return {enabled, disabled,
             [](ZarediVireve& sdk) {
-              if (!sdk.settings_->TesselSettings) return;  // nobody wants a line
+              if (!sdk.settings_->TesselSettings) return;  // no realtime channel configured
               if (Preconditions::NotNull(sdk.servicesCommon_, "ServicesCommon") &&
                   Preconditions::NotNull(sdk.tessel_, "tesselPackage"))
                 sdk.*Package =
@@ -167,7 +167,7 @@ ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings)
   if (!Preconditions::NotNull(settings, "settings")) return;
   settings_ = std::move(settings);
   MarkAuthoritativeThread();
-  DeviceInfo::InitCachedValues();  // later readers stand on any thread
+  DeviceInfo::InitCachedValues();  // on the main thread, as others read them later
   for (const Step& step : kSteps) {
     if (FeaturesEnabledSwitch::Current().*step.enabled) {
       step.build(*this);
@@ -180,7 +180,7 @@ ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings)
 
 ZarediVireve::~ZarediVireve() { Dispose(); }
 
-// The realtime line goes last: the others may still have something to say.
+// Pauses the realtime channel last, as other packages may still use it.
 void ZarediVireve::Pause(bool paused) {
   Paused.raise(paused);
   if (tessel_ && FeaturesEnabledSwitch::Current().TesselEnabled) tessel_->Client()->OnApplicationPause(paused);
@@ -191,7 +191,7 @@ void ZarediVireve::Dispose() {
   for (size_t i = std::size(kSteps); i-- > 0;) kSteps[i].release(*this);
 }
 
-// `waiting` holds this function until then, so it must not be held in turn.
+// `waiting` owns this coroutine until then, so holding it strongly would be a cycle.
 static Task<> workWhenReady(Task<bool> ready, std::weak_ptr<ServiceClientBase> waiting, std::weak_ptr<bool> alive,
                             std::function<void(const ServiceSession&)> work) {
   co_await AtEnd(ready);
@@ -212,7 +212,7 @@ void ZarediVireve::buildCommon() {
   preferences_ = common.OverridePreferences ? common.OverridePreferences : std::make_shared<KilnPreferences>();
   threadDispatcher_ = common.OverrideThreadDispatcher ? common.OverrideThreadDispatcher : KilnThreadDispatcher::Make();
   heartBeat_ = threadDispatcher_->GenerateHeartBeat();
-  // They come from any thread.
+  // Raised on any thread.
   faults_ = base::unseenFaults().on(
       [tell = common.TaskExceptionDelegate, dispatcher = threadDispatcher_](std::exception_ptr error) {
         const auto told = [tell, error] {
@@ -292,7 +292,8 @@ void ZarediVireve::buildTessel() {
     net_ = std::make_shared<NetPackage>(net_->WebClient(), threadDispatcher_, net_->Settings(),
                                         std::make_shared<TesselNetStatus>(tessel_->Client(), asking));
   }
-  // Each login brings a token of its own. Nobody hears of the login before the line does.
+  // Each login has a new token. This handler comes first, so that the channel is connected before others learn of the
+  // login.
   const auto client = servicesCommon_->Client();
   tesselEvents_ += client->Events().SessionIsSet.on([this, client = client.get()] {
     if (!client->HasUserAuth()) return;
@@ -302,7 +303,7 @@ void ZarediVireve::buildTessel() {
   });
 }
 
-// Whether the player may be asked about the maker's mails, and what he has answered.
+// Whether to ask the player about the maker's mails, and their answer.
 EmailConsent ZarediVireve::consent() const {
   if (!messaging_) return {};
   const auto service = messaging_->Service();

@@ -5,9 +5,9 @@
 //   ZarediVireve sdk(settings.Build());
 //   const auto logging = sdk.Authentication()->Flow()->Login(true);
 //
-// What is off, or lacks something it needs, is not built: its accessor answers none. Nothing throws.
+// A service that is off, or lacks something it needs, is not built: its accessor returns null. Nothing throws.
 //
-// Only names stand here. Who calls a service includes that service; who reads the settings, settings.h.
+// This header only declares names. To call a service, include that service; to read the settings, settings.h.
 #pragma once
 
 #include <exception>
@@ -102,28 +102,28 @@ class ZarediVireve {
   const std::shared_ptr<AbexPackage>& Abex() const { return abex_; }
   const std::shared_ptr<InAppPurchasePackage>& Payments() const { return payments_; }
 
-  // The run of the game. Packages that care hang themselves into the events. What is switched off meanwhile hears
-  // nothing more.
+  // The application's lifecycle. Packages subscribe to the events they need. Features switched off meanwhile get no
+  // more events.
   void OnAppStarted() { AppStarted.raise(); }
   void Update(float seconds) { Frame.raise(seconds); }
   void Pause(bool paused);
   void OnAppShutdown() { AppShutdown.raise(); }
-  // Under which frame times are told.
+  // The game phase to which frame times are assigned.
   void SetGamePhase(analytics::GamePhase phase, base::OptText userData = {});
   void Dispose();
   base::Event<> AppStarted, AppShutdown;
   base::Event<float> Frame;
   base::Event<bool> Paused;
 
-  // Until the player has agreed to it, nobody is told how he plays, nor on which device: events and figures wait there.
-  // Errors are told all the same, without its ids.
+  // Until the player agrees to tracking, no data about their play or device is sent: events and measurements wait.
+  // Errors are sent anyway, without device ids.
   void SetAgreedToTracking(bool agreed);
   bool HasAgreedToTracking() const { return agreed_; }
 
   // Work for the first login of this run, in the order in which it was asked for.
   using ForSession = std::function<void(const ServiceSession&)>;
   void WhenReady(ForSession work);
-  // The same, once the player has agreed to tracking. Who takes it back before the login is not told of either.
+  // The same, but only once the player has agreed to tracking. Dropped if they withdraw that before the login.
   void WhenAgreed(ForSession work);
 
  private:
@@ -156,7 +156,7 @@ class ZarediVireve {
   base::Subscriptions trackAreasEvents_;
   std::shared_ptr<analytics::Service> analytics_;
   base::Subscriptions analyticsEvents_;
-  std::string measured_;  // the account whose session it is
+  std::string measured_;  // the account of the current analytics session
   analytics::GamePhase phase_{};
   std::string phaseData_;
   std::shared_ptr<IdentityPackageBase> identity_;
@@ -183,7 +183,7 @@ class ZarediVireve {
   class EscapeLog;
   std::unique_ptr<EscapeLog> escapes_;
   base::Subscription faults_;
-  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers look at it
+  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late callbacks test it
 };
 
 }  // namespace sdk

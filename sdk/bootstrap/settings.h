@@ -1,4 +1,4 @@
-// Everything the SDK is told at its start. Fill the structs in, `Build` them, and hand the result to `ZarediVireve`.
+// All settings of the SDK. Fill in the structs, call `Build`, and pass the result to `ZarediVireve`.
 #pragma once
 
 #include "sdk/core/device_info.h"
@@ -23,22 +23,22 @@ struct CommonSettings {
   static constexpr std::string_view FullName = "Qorvane.ZarediVireve.CommonSettings";
 
   std::function<void(std::exception_ptr)>
-      TaskExceptionDelegate;                        // faults of tasks that nobody read, on the main thread
-  base::OptText ConsoleLoggingMatchPattern = ".*";  // none: the rules of the log stay as they are
-  sdk::RuntimeEnvironment RuntimeEnvironment = sdk::RuntimeEnvironment::Production;  // in a unit test they stay, too
+      TaskExceptionDelegate;                        // gets exceptions that no code has read, on the main thread
+  base::OptText ConsoleLoggingMatchPattern = ".*";  // empty: keeps the log's rules as they are
+  sdk::RuntimeEnvironment RuntimeEnvironment = sdk::RuntimeEnvironment::Production;  // unit tests keep them too
   LogLevel ConsoleLoggingLevel = LogLevel::Trace;
   bool ForwardKilnLogs = false;  // the engine's own messages go into the log, too
   base::OptText QorvaneServiceUrl;
-  std::shared_ptr<const sdk::NetSettings> NetSettings;   // none: the defaults
-  ServicesSettingsPtr ServicesSettings;                  // goes before the address above
-  std::shared_ptr<PreferencesBase> OverridePreferences;  // none: the engine's
+  std::shared_ptr<const sdk::NetSettings> NetSettings;   // null: the defaults
+  ServicesSettingsPtr ServicesSettings;                  // takes precedence over QorvaneServiceUrl
+  std::shared_ptr<PreferencesBase> OverridePreferences;  // null: the engine's
   std::shared_ptr<ThreadDispatcherBase> OverrideThreadDispatcher;
-  bool UseReachabilityNetStatus = false;           // the device says whether there is a network, not how requests fare
+  bool UseReachabilityNetStatus = false;           // online: whether the device has a network, not how requests fare
   std::function<ReachabilityKind()> Reachability;  // in place of the device's own word
 };
 
 struct LogSettings {
-  base::OptText SplunkLoggingMatchPattern = ".*";  // none: no rule of its own
+  base::OptText SplunkLoggingMatchPattern = ".*";  // empty: no separate rule
   LogLevel SplunkLoggingLevel = LogLevel::Error;
   int32_t SplunkLoggingSampleRate = 1;
   std::string StoragePath = DeviceInfo::PersistentDataPath();  // for what waits; empty: it is lost when the app ends
@@ -55,24 +55,24 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   std::string AppId, AppVersion;
   sdk::CommonSettings CommonSettings;
   sdk::LogSettings LogSettings;
-  track::Settings TrackSettings;          // without a version: that of the app
+  track::Settings TrackSettings;          // without a version, the app's is used
   analytics::Settings AnalyticsSettings;  // without app and version: the SDK's
   attribution::Settings AdjustSettings;
   sdk::TrackerEnvironment TrackerEnvironment = sdk::TrackerEnvironment::Sandbox;
   attribution::LogLevel TrackerLogLevel = attribution::LogLevel::Verbose;
-  std::shared_ptr<attribution::AttributionSdk> AttributionSdk;         // none: a stand-in
-  payments::InAppPurchaseSettingsPtr InAppPurchaseSettings;            // none: nothing is sold
-  std::function<base::OptText(const std::string& path)> FindResource;  // a shop's packed catalogue; none: built in
+  std::shared_ptr<attribution::AttributionSdk> AttributionSdk;         // null: a simulated one
+  payments::InAppPurchaseSettingsPtr InAppPurchaseSettings;            // null: nothing is sold
+  std::function<base::OptText(const std::string& path)> FindResource;  // finds a shop's catalogue; null: built in
   AuthenticationFlowSettings AuthenticationFlow{.AuthFlowCallbacks =
                                                     std::make_shared<AuthenticationFlowCallbacksNoOp>()};
-  AuthenticationAcquiredSession AcquiredSessionDelegate;  // once, when somebody is first logged in
+  AuthenticationAcquiredSession AcquiredSessionDelegate;  // called once, at the first login
   std::vector<std::shared_ptr<LoginChannelBase>> InitialLoginChannels;
   LoginChannelFacebookSettings FacebookSettings;
-  // Shows a captcha's page where the platform has no view for it, and answers as that would; false: it cannot.
+  // Shows a captcha page if the platform has no view for it, and returns the result the same way; false: not possible.
   std::function<bool(const std::string& callbackId, const std::string& url)> CaptchaView;
   TesselSettingsPtr TesselSettings =
-      sdk::TesselSettings().Build();  // none: there is no realtime channel, and nothing that needs it
-  bool UseTesselNetStatus = false;    // from its first session on, online is who has a realtime line
+      sdk::TesselSettings().Build();  // null: no realtime channel, and nothing that needs it
+  bool UseTesselNetStatus = false;    // from the first session on, online means connected to the realtime channel
   std::string AccountsCopy;           // a file for the second copy of this device's accounts
 
   void check(MultiPreconditions& checks) const;

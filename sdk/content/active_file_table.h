@@ -1,5 +1,5 @@
-// Which version of each file is loaded, and by how many. One version at a time: a newer one can be taken when everybody
-// has let go of the older. Any thread.
+// Which version of each file is loaded, and how many users it has. Only one version at a time: a newer one can be
+// acquired once all users have released the older one. Any thread.
 #pragma once
 
 #include <mutex>

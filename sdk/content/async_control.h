@@ -1,4 +1,4 @@
-// How a copy that runs on another thread is told to stop: it asks between its pieces.
+// Stops a copy that runs on another thread: it checks the state between pieces.
 #pragma once
 
 #include <atomic>
@@ -14,7 +14,7 @@ struct AsyncControlHandle {
   std::atomic<AsyncControlState> State{AsyncControlState::Run};
 };
 
-// Ends a copy whose handle left `Run`. What was written stays, so that a later copy goes on from there.
+// Thrown by a copy whose state is no longer `Run`. The written part stays, so that a later copy can continue.
 class AsyncControlException : public base::Error {
  public:
   explicit AsyncControlException(AsyncControlState state) : Error("Operation cancelled."), State(state) {}

@@ -20,7 +20,7 @@ namespace sdk::content {
 enum class BatchState { NotStarted, Pending, Complete };
 enum class BatchEntryState { Unknown, Pending, Present, FailedToFetch, Obsolete };
 
-// One file of a batch: where it can be taken from, and how far it has come.
+// One file of a batch: its sources and its progress.
 class BatchEntry {
  public:
   BatchEntry(DlcFrameworkConfigPtr config, const ManifestGroup& group, const ManifestFile& file, bool enableCdn);
@@ -36,7 +36,7 @@ class BatchEntry {
 
   BatchEntryState State() const { return state_.load(std::memory_order_acquire); }
   TransferProgress GetProgress() const { return {received_.load(), expected_.load()}; }
-  // Of the last try; none while it has not failed. Read it when the batch is complete.
+  // The error of the last try; null if it has not failed. Read it when the batch is complete.
   const std::exception_ptr& FetchException() const { return error_; }
   // What the loaders open, once the file is present.
   const std::optional<FileRef>& LoadableFileRef() const { return loadable_; }
@@ -66,8 +66,9 @@ class Batch {
   const DlcFrameworkConfigPtr Config;
   bool EnableCDN = true;  // for entries that are added from now on
 
-  using Results = std::vector<BatchEntry*>;  // collects the entries that are new
-  // Each throws BadOperation when the batch is under way, and BadFormat for a file that cannot be fetched safely.
+  using Results = std::vector<BatchEntry*>;  // receives the new entries
+  // All of these throw BadOperation if the batch has been started, and BadFormat for a file that cannot be fetched
+  // safely.
   BatchEntry& AddFile(const ManifestGroup& group, const ManifestFile& file, Results* results = nullptr);
   void AddGroup(const ManifestGroup& group, Results* results = nullptr);
   void AddGroupAndDependencies(const ManifestGroup& group, Results* results = nullptr, Results* dependencies = nullptr);
@@ -80,7 +81,7 @@ class Batch {
   bool Complete() const { return State() == BatchState::Complete; }
   bool EncounteredErrors() const { return errors_.load(std::memory_order_acquire); }
 
-  int32_t Priority() const { return priority_; }  // the higher goes first
+  int32_t Priority() const { return priority_; }  // higher ones go first
   void SetPriorityAndReschedule(int32_t priority);
   base::Event<const Batch&> PriorityChanged;
 
@@ -89,7 +90,7 @@ class Batch {
   void MarkComplete();
 
  private:
-  const ManifestPtr manifest_;  // the files belong to it
+  const ManifestPtr manifest_;  // keeps the files alive
   std::vector<std::unique_ptr<BatchEntry>> entries_;
   std::unordered_map<const ManifestFile*, BatchEntry*> byFile_;
   std::atomic<int32_t> priority_{0};
@@ -105,10 +106,10 @@ struct BatchEntryPathComparer {
   static bool Equals(const BatchEntry& a, const BatchEntry& b) { return Compare(a, b) == 0; }
 };
 
-// What changes from one batch to the next; either may be missing.
+// The difference between two batches; either may be null.
 struct BatchDiff {
   BatchDiff(const Batch* left, const Batch* right);
-  std::vector<BatchEntry*> LeftOnly, Intersection, RightOnly;  // the intersection as the left one has it
+  std::vector<BatchEntry*> LeftOnly, Intersection, RightOnly;  // Intersection: the left batch's entries
   bool Changes() const { return !LeftOnly.empty() || !RightOnly.empty(); }
 };
 

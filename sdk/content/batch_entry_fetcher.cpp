@@ -44,7 +44,7 @@ void BatchEntryFetcher::runPipeline(StreamCopyArgs args) {
         pipeline.reset();  // closes the file
         pipeline = readBack(args);
       }
-      if (!pipeline->HasValidHash()) pipeline->Reset();  // never take it for whole
+      if (!pipeline->HasValidHash()) pipeline->Reset();  // must not be taken for complete
     }
     valid = pipeline->HasValidHash();
     publish(*pipeline);
@@ -101,11 +101,11 @@ void BatchEntryFetcher::transfer(Pipeline& pipeline, int64_t resumePosition, con
   Trace(config_.Logger, "Transferring data...");
   RateLimiter.Stream = &pipeline;
   StreamUtil::Copy(*from, RateLimiter, args);
-  pipeline.flush();  // a file of the right size is trusted at the next start, also after a power loss
+  pipeline.flush();  // the next start trusts any file of the right size, even after a power cut
   Trace(config_.Logger, "Done.");
 }
 
-// What was written counts only as it is read from the device.
+// Verifies the written file by reading it from the device.
 PipelinePtr BatchEntryFetcher::readBack(const StreamCopyArgs& args) {
   PipelinePtr written = config_.PipelineFactory->CreatePipeline(entry_);
   Trace(config_.Logger, "Reverifying written data for: {0}", entry_.File.Path);
@@ -130,7 +130,7 @@ void BatchEntryFetcher::publish(const Pipeline& pipeline) {
 }
 
 void BatchEntryFetcher::fail(const std::exception_ptr& error) {
-  bool full = false;  // a player's quota may be used up while the disk has room
+  bool full = false;  // for a quota that is used up while the disk has free space
   try {
     std::rethrow_exception(error);
   } catch (const AsyncControlException&) {
@@ -150,7 +150,7 @@ void BatchEntryFetcher::fail(const std::exception_ptr& error) {
       error);
 }
 
-// A part of a file is worth keeping, an empty one is not.
+// Deletes empty files; partial ones are kept for the next try.
 void BatchEntryFetcher::tidyUp() {
   const auto deleteEmpty = [this](const FileRef& file, const char* reason) {
     if (file.Exists() && file.Length() == 0) deleteFile(file, reason);

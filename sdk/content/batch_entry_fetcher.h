@@ -1,11 +1,11 @@
-// One try to get one file: look at what is there, transfer what is missing, read it again, tidy up.
+// One attempt to fetch one file: check what exists, transfer the rest, verify it, clean up.
 #pragma once
 
 #include "sdk/content/pipeline_factory.h"
 
 namespace sdk::content {
 
-// The file can be had from nowhere.
+// No source has the file.
 class NoDataSourceException : public base::Error {
  public:
   using Error::Error;
@@ -22,8 +22,8 @@ class OutOfDiskSpaceException : public base::Error {
 class BatchEntryFetcher {
  public:
   BatchEntryFetcher(const DlcFrameworkConfig& config, BatchEntry& entry) : config_(config), entry_(entry) {}
-  // The entry ends Present, Obsolete or FailedToFetch; an error is kept there and thrown on. What arrived of a file
-  // stays for the next try.
+  // The entry ends as Present, Obsolete or FailedToFetch; errors are stored there and rethrown. A partial file is kept
+  // for the next try.
   void Fetch(const StreamCopyArgs& args);
 
   RateLimiterStream RateLimiter;  // everything passes through it

@@ -15,7 +15,7 @@ class BatchPrioritizationSystem {
   BatchPrioritizationSystem(const BatchPrioritizationSystem&) = delete;
 
   int32_t DisposeWaitTimeInMilliseconds = 1000;
-  bool AddBatch(const BatchPtr& batch);  // did a less urgent batch have to stop?
+  bool AddBatch(const BatchPtr& batch);  // true if a less urgent batch was interrupted
   void Start();
   bool Stop(int32_t waitTimeForThreadExitInMilliseconds);  // for good; false: a thread still runs
 

@@ -26,7 +26,7 @@ int32_t CrashCounter::Increment() const {
     file->write({reinterpret_cast<const char*>(bytes), 4});
     file->flush();
   } catch (const base::IoError&) {
-    // The count still says how careful this start has to be.
+    // Not stored, but the count is still valid for this start.
   }
   return static_cast<int32_t>(count);
 }

@@ -1,5 +1,5 @@
-// Fetches the files of a work queue, one after another, each up to three times. The loop has a thread while
-// there is work. It owns what it uses, so it may outlast whoever started it.
+// Fetches the files of a work queue, one after another, each up to three times. The loop has a thread only while there
+// is work. It owns what it uses, so it may outlive the code that started it.
 #pragma once
 
 #include <condition_variable>
@@ -16,8 +16,8 @@ class FetchThread : public std::enable_shared_from_this<FetchThread> {
   const std::string Name;
   int32_t NumRetriesPerFile = 3;  // tries, the first included
 
-  void DoWork(std::shared_ptr<IWorkQueue> workQueue);  // unless a loop runs or was stopped
-  void Stop();                                         // what is being fetched goes back to its queue
+  void DoWork(std::shared_ptr<IWorkQueue> workQueue);  // does nothing if a loop is running or was stopped
+  void Stop();                                         // returns the current file to its queue
   bool WaitForExit(double seconds);                    // false: it still runs
 
  protected:
@@ -33,7 +33,7 @@ class FetchThread : public std::enable_shared_from_this<FetchThread> {
 
   const LoggerPtr logger_;
   std::string buffer_;
-  std::mutex lock_;  // taken before those of the queues
+  std::mutex lock_;  // lock it before the queues' locks
   std::condition_variable exited_;
   State state_ = State::Stopped;
   bool running_ = false;

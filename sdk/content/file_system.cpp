@@ -128,7 +128,7 @@ std::vector<FileRef> StandardFileSystem::ListAllFiles() {
 }
 
 int64_t StandardFileSystem::GetFreeDiskSpace() {
-  std::string folder = root_;  // the volume is the same where the folder is still to be made
+  std::string folder = root_;  // if the folder does not exist yet, its parent is on the same volume
   while (!base::folderExists(folder) && !base::folderOf(folder).empty()) folder = std::string(base::folderOf(folder));
   return base::freeSpace(base::folderExists(folder) ? folder : ".");
 }

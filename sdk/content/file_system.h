@@ -1,5 +1,5 @@
-// Every place where content files can live answers the same calls: a folder, the files that came with the game, the
-// content host, an archive, memory. Paths are relative to the place. Whatever a place cannot do throws BadOperation.
+// A common interface for all places that contain content files: a folder, the files shipped with the game, the content
+// host, an archive, memory. Paths are relative to the place. Unsupported calls throw BadOperation.
 //
 //   const auto cache = std::make_shared<StandardFileSystem>(folder, true);
 //   FileRef(host, "data/game.protodb").CopyTo(FileRef(cache, "data/game.protodb"));
@@ -33,9 +33,9 @@ class FileSystem : public std::enable_shared_from_this<FileSystem> {
   virtual bool CanDeleteFiles() const { return false; }
   virtual bool CanListAllFiles() const { return false; }
   virtual bool CanGetFreeDiskSpace() const { return false; }
-  virtual bool CanSeek() const { return false; }  // in what `Open` returns
+  virtual bool CanSeek() const { return false; }  // whether streams from `Open` can seek
 
-  virtual std::string GetFullPath(const std::string& path) const = 0;  // names the file among all places
+  virtual std::string GetFullPath(const std::string& path) const = 0;  // unique among all places
   virtual bool FileExists(const std::string& path) = 0;
   virtual int64_t GetFileLength(const std::string& path) = 0;
   virtual StreamPtr Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) = 0;
@@ -48,9 +48,9 @@ class FileSystem : public std::enable_shared_from_this<FileSystem> {
 using FileSystemPtr = std::shared_ptr<FileSystem>;
 
 struct StreamCopyArgs {
-  std::span<char> Buffer = {};                         // without one a copy makes its own, of 1024 bytes
+  std::span<char> Buffer = {};                         // if empty, a copy uses its own buffer of 1024 bytes
   const AsyncControlHandle* Control = nullptr;         // may stop it between two pieces
-  const std::function<void()>* PieceCopied = nullptr;  // told after each
+  const std::function<void()>* PieceCopied = nullptr;  // called after each piece
 };
 
 class FileRef {
@@ -79,16 +79,16 @@ class FileRef {
 };
 
 struct StreamUtil {
-  // All that is left in the source.
+  // Copies everything from the source's current position.
   static void Copy(base::Stream& source, base::Stream& destination, const StreamCopyArgs& args = {});
-  // The stream keeps only these bytes of itself.
+  // Cuts the stream down to these bytes.
   static void ShiftAndTruncate(base::Stream& stream, int64_t offset, int64_t count, std::span<char> buffer = {});
 };
 
 struct PathUtil {
   static std::string Combine(std::span<const std::string> paths) { return CombineWithExplicitSeparator('/', paths); }
   static std::string CombineWithExplicitSeparator(char separator, std::span<const std::string> paths);
-  // Neither rooted nor able to climb out: names in a manifest come from outside.
+  // Whether a path is relative and does not leave its folder: names in a manifest come from outside.
   static bool StaysInside(std::string_view path);
 };
 
@@ -137,7 +137,7 @@ class StreamingAssetsFileSystem final : public FileSystem {
   FileSystemPtr inner_;
 };
 
-// Stands where no place has been chosen.
+// Used when no place was configured.
 class NonFunctionalFileSystem final : public FileSystem {
  public:
   explicit NonFunctionalFileSystem(std::string rootPath) : root_(std::move(rootPath)) {}

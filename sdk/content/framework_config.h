@@ -1,5 +1,5 @@
-// What every part of the content framework is given. Copies share everything but the manifest: so a new release is
-// judged and fetched beside the one that is in use.
+// The settings that every part of the content framework gets. Copies share everything but the manifest, so that a new
+// release can be checked and fetched beside the one in use.
 #pragma once
 
 #include <set>
@@ -15,8 +15,8 @@ class PipelineFactory;
 struct DlcFrameworkConfig {
   FileSystemPtr PersistentDataFileSystem;          // the files of this device
   FileSystemPtr StreamingAssetsFileSystem;         // what came with the game
-  FileSystemPtr CdnFileSystem;                     // the content host, or a folder that stands for it
-  std::set<std::string> TrustedCertificateHashes;  // of content hosts that no authority vouches for
+  FileSystemPtr CdnFileSystem;                     // the content host, or a folder in its place
+  std::set<std::string> TrustedCertificateHashes;  // of content hosts without a certificate authority
   ManifestPtr Manifest;                            // the release in force
   std::shared_ptr<content::ActiveFileTable> ActiveFileTable;
   LoggerPtr Logger;

@@ -10,9 +10,9 @@ namespace sdk::content {
 
 struct HashUtil {
   static std::string ComputeSHA1HashString(std::string_view bytes);
-  static std::string ComputeSHA1HashString(base::Stream& stream);  // to its end
+  static std::string ComputeSHA1HashString(base::Stream& stream);  // reads to its end
   static std::string BytesToString(std::string_view digest);
-  static bool HashesAreEquivalent(std::string_view text, std::string_view digest);  // digits of either case
+  static bool HashesAreEquivalent(std::string_view text, std::string_view digest);  // ignores case
 };
 
 }  // namespace sdk::content

@@ -16,7 +16,7 @@ class HttpFileStream final : public base::HttpStream {
         logger_(std::move(logger)) {}
 
  private:
-  static constexpr int64_t kLastResume = 2147483646;  // hosts refuse ranges behind it
+  static constexpr int64_t kLastResume = 2147483646;  // hosts refuse ranges beyond this
   std::unique_ptr<base::HttpAnswer> get(const std::string& url, int64_t from, const base::HttpWaits& waits) override {
     const std::string operation = base::format("MakeWebRequest(GET {0} at offset {1})", url, from);
     return ask(logger_, operation, "GET", url, from > kLastResume ? 0 : from, waits);

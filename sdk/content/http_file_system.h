@@ -1,5 +1,5 @@
-// The content host as a place with files. Whoever seeks in one asks the host to go on from there; a host that does not
-// gets the reader a base::SeekFailed, and then the file from its beginning.
+// The content host as a file system. A seek asks the host to continue from that byte; if the host cannot, the reader
+// gets a base::SeekFailed, and then the file from its beginning.
 #pragma once
 
 #include <atomic>
@@ -11,17 +11,17 @@
 
 namespace sdk::content {
 
-// The answer to a request, with a line in the log for how it went.
+// The answer to a request; logs how it went.
 using HttpAnswerPtr = std::unique_ptr<base::HttpAnswer>;
 HttpAnswerPtr toldAnswer(const std::function<HttpAnswerPtr()>& request, const LoggerPtr& logger,
                          const std::string& operation);
 
-// Lets the hosts of a list in, though no authority vouches for them. The game has none.
+// Accepts the listed hosts although no certificate authority vouches for them. The game has none.
 class SslCertificateValidator {
  public:
   SslCertificateValidator(LoggerPtr logger, std::set<std::string> trustedCertificateHashes)
       : logger_(std::move(logger)), trusted_(std::move(trustedCertificateHashes)) {}
-  bool ValidateCertificate(const std::string& hash) const;  // SHA-1 of the host's own, in capital digits
+  bool ValidateCertificate(const std::string& hash) const;  // SHA-1 of the host's certificate, in upper case
 
  private:
   const LoggerPtr logger_;
@@ -32,13 +32,13 @@ class HttpFileSystem final : public FileSystem {
  public:
   HttpFileSystem(LoggerPtr logger, std::string remoteUriRoot, int32_t timeoutForRequestsInMilliseconds,
                  int32_t timeoutForReadWriteInMilliseconds);
-  // For requests that begin from now on.
+  // Apply to requests that start after the change.
   std::atomic<int32_t> TimeoutForRequestsInMilliseconds, TimeoutForReadWriteInMilliseconds;
-  std::shared_ptr<const SslCertificateValidator> CertificateValidator;  // none: as everywhere
+  std::shared_ptr<const SslCertificateValidator> CertificateValidator;  // null: only the usual checks
 
   bool CanSeek() const override { return true; }
   std::string GetFullPath(const std::string& path) const override { return root_ + "/" + path; }
-  bool FileExists(const std::string& path) override;  // throws where the host cannot say
+  bool FileExists(const std::string& path) override;  // throws if the host gives no clear answer
   int64_t GetFileLength(const std::string& path) override;
   StreamPtr Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) override;
 

@@ -1,4 +1,4 @@
-// Where the content framework writes its lines. A line that nobody wants is never put together:
+// The loggers of the content framework. A line is only formatted if its level is logged:
 //
 //   Trace(config.Logger, "{0} deleted (reason: {1})", file, reason);
 #pragma once
@@ -48,7 +48,7 @@ void Error(const LoggerPtr& logger, std::string_view pattern, const A&... args) 
   LogLine(logger, LogLevel::Error, pattern, args...);
 }
 
-// Into the log of the game, by its rules.
+// Writes to the game's log, by its rules.
 class QLoggerAdapter : public ILogger {
  public:
   explicit QLoggerAdapter(Logger& logger) : logger_(logger) {}
@@ -73,7 +73,7 @@ class RamLogger final : public ILogger {
   std::vector<std::string> lines_;
 };
 
-// A logger for each key; whoever owns a thread gives it one for the time of its work.
+// One logger for each key. A thread sets `CurrentLoggingKey` while it works.
 class ThreadedLogger : public ILogger {
  public:
   explicit ThreadedLogger(const void* defaultLoggingKey) : defaultKey_(defaultLoggingKey) {}

@@ -16,19 +16,19 @@ namespace sdk::content {
 
 enum class PublishLocation {
   Client,    // comes with the game
-  Download,  // lies on the content host
-  Obsolete   // is published no more; nobody fetches it
+  Download,  // is on the content host
+  Obsolete   // no longer published, and never fetched
 };
 
 struct ManifestFile {
   std::string Path;  // with "/" between folders
-  base::Value Meta;  // free facts, kept as they are
+  base::Value Meta;  // custom data, kept as it is
   bool Compress = false;
   content::PublishLocation PublishLocation = PublishLocation::Client;
   bool LoadableFromStreamingAssets = false;  // may be used in place where it came with the game
   base::OptText Hash;
   int64_t Size = 0;
-  base::OptText CompressedHash;  // only of files that travel packed
+  base::OptText CompressedHash;  // only for files that travel compressed
   int64_t CompressedSize = 0;
 
   bool IsEqualTo(const ManifestFile& other) const {
@@ -44,7 +44,7 @@ struct ManifestFile {
   std::string HashedPath() const { return MakeHashedPath(Path, Compress ? CompressedHash : Hash); }
   std::optional<FileRef> MakeUncompressedFileRef(const FileSystemPtr& fileSystem) const;
   std::optional<FileRef> MakeCompressedFileRef(const FileSystemPtr& fileSystem) const;
-  // As the content host and the packaged content have it: one copy, packed where the file travels packed.
+  // The one copy that the content host and the packaged content have: compressed if the file travels compressed.
   std::optional<FileRef> MakeCompressedOrUncompressedFileRef(const FileSystemPtr& fileSystem) const;
 };
 
@@ -52,11 +52,11 @@ struct ManifestGroup {
   std::string Name;
   base::Value Meta;
   std::vector<ManifestFile> Files;
-  std::vector<ManifestGroup*> Groups;            // that this one needs; of the same manifest, and they may form circles
-  bool ListsFiles = false, ListsGroups = false;  // also written where they are empty
+  std::vector<ManifestGroup*> Groups;            // dependencies, in the same manifest; cycles are allowed
+  bool ListsFiles = false, ListsGroups = false;  // write the list even if it is empty
 
-  const ManifestFile* GetFileByPath(std::string_view path) const;  // either case
-  // Adds every group that can be reached, each once, the nearest first.
+  const ManifestFile* GetFileByPath(std::string_view path) const;  // ignores case
+  // Adds all direct and indirect dependencies, each once, the nearest first.
   void GetRecursiveDependencies(base::OrderedSet<const ManifestGroup*>& dependencies) const;
   bool IsDebugOnly() const;
 };
@@ -72,11 +72,11 @@ class Manifest {
   base::OptText Hash;  // of the text that this was read from
   base::Value Meta;
   std::vector<ManifestGroup*> Groups;
-  bool ListsGroups = false;  // also written where there are none
+  bool ListsGroups = false;  // write the list even if it is empty
 
-  // The group of this exact name, made when there is none; it belongs to `Groups` only when it is put there.
+  // The group with this exact name, created if missing. A new group is not added to `Groups`.
   ManifestGroup& GetOrCreateGroup(const std::string& name);
-  const ManifestGroup* GetGroupByName(std::string_view groupName) const;  // either case
+  const ManifestGroup* GetGroupByName(std::string_view groupName) const;  // ignores case
 
   using FileFilter = bool (*)(const ManifestFile&);
   struct FileFilters {
@@ -92,7 +92,7 @@ class Manifest {
   base::OptText FindFault() const;
 
  private:
-  std::vector<std::unique_ptr<ManifestGroup>> owned_;  // also those that are only named
+  std::vector<std::unique_ptr<ManifestGroup>> owned_;  // includes groups that are only named as dependencies
 };
 using ManifestPtr = std::shared_ptr<const Manifest>;
 

@@ -16,14 +16,14 @@ using Keys = ManifestSerializationKeys;
 
 namespace {
 
-// A member and its key. Reader and writer follow the same rows; what has its usual value is not written.
+// A member and its key. Reader and writer use the same rows; default values are not written.
 template <class T, class M>
 struct Row {
   std::string_view key;
   M T::*member;
 };
 template <class T, class M>
-Row(std::string_view, M T::*) -> Row<T, M>;  // not every compiler finds that out by itself
+Row(std::string_view, M T::*) -> Row<T, M>;  // some compilers cannot deduce this
 
 constexpr std::tuple kManifest{Row{Keys::BuildTime, &Manifest::BuildTime}, Row{Keys::AppVersion, &Manifest::AppVersion},
                                Row{Keys::Hash, &Manifest::Hash}, Row{Keys::Meta, &Manifest::Meta}};
@@ -90,7 +90,7 @@ ManifestFile readFile(const Value& value) {
   return file;
 }
 
-// A group may be needed before its turn comes: it is made then, and filled when its own entry is read.
+// A group may be named as a dependency before its own entry is read: it is created then, and filled later.
 ManifestGroup& readGroup(const Value& value, Manifest& manifest) {
   ManifestGroup& group =
       manifest.GetOrCreateGroup(std::string(value[Keys::Name].isText() ? value[Keys::Name].asText() : ""));
@@ -127,7 +127,7 @@ Value written(const ManifestGroup& group) {
   return Value(std::move(map));
 }
 
-// Says what was being done when an error came.
+// Adds to an error what was being done.
 template <class F>
 auto wrapped(const char* what, F&& work) {
   try {
@@ -140,7 +140,7 @@ auto wrapped(const char* what, F&& work) {
 }  // namespace
 
 std::shared_ptr<Manifest> ManifestDeserializer::Deserialize(std::string_view json, bool validate) {
-  if (json.starts_with("\xEF\xBB\xBF")) json.remove_prefix(3);  // some editors begin a text so
+  if (json.starts_with("\xEF\xBB\xBF")) json.remove_prefix(3);  // a byte order mark, which some editors add
   const Value value = Json::Deserialize(json);
   if (!value.isMap()) throw base::BadFormat("Failed to deserialize manifest from JSON.");
   if (validate) validateHash(value, json);

@@ -14,12 +14,12 @@ struct ManifestSerializationKeys {
 };
 
 struct ManifestDeserializer {
-  // Throws BadFormat for anything but a whole manifest; with `validateHash` also when its text was changed.
+  // Throws BadFormat unless the text is a complete manifest; with `validateHash` also if the text was changed.
   static std::shared_ptr<Manifest> Deserialize(std::string_view json, bool validateHash);
 };
 
 struct ManifestSerializer {
-  // With `hash` the text carries its own hash, which is handed out there; otherwise the place for it stays.
+  // With `hash`, the text includes its own hash, which is also returned there; otherwise its place stays empty.
   static std::string Serialize(const Manifest& manifest, bool humanReadable = false, std::string* hash = nullptr);
 };
 
@@ -27,7 +27,7 @@ struct ManifestUtil {
   static std::shared_ptr<Manifest> LoadFromZip(StreamPtr archive, bool validateHash = true);
   static void SaveToZip(const Manifest& manifest, base::Stream& target);
 
-  // For tools: files by their path. Those that are written must be new.
+  // For tools, with file paths. Files to be written must not exist yet.
   static std::shared_ptr<Manifest> LoadFromDiskZipped(const std::string& path, bool validateHash = true);
   static std::shared_ptr<Manifest> LoadFromDiskRaw(const std::string& path, bool validateHash = true);
   static void SaveToDiskZipped(const Manifest& manifest, const std::string& path);

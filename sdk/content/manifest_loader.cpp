@@ -4,7 +4,7 @@
 
 namespace sdk::content {
 
-constexpr size_t kLargestManifest = 64u << 20;  // it comes from outside and is read into memory
+constexpr size_t kLargestManifest = 64u << 20;  // the manifest is untrusted and is read into memory
 
 ManifestLoader::ManifestLoader(DlcFrameworkConfigPtr config, FileRef persistentFileRef)
     : PrimaryFileRefs{persistentFileRef}, config_(std::move(config)), persistent_(std::move(persistentFileRef)) {}
@@ -29,7 +29,7 @@ ManifestPtr ManifestLoader::Load(bool copyToPersistentDataPath, std::optional<Fi
   return chosen.manifest;
 }
 
-// Most starts find there what they have chosen, and write nothing.
+// True if the persistent copy is already the chosen one, as at most starts: then nothing is written.
 bool ManifestLoader::keeps(const Candidate& chosen) const {
   return *chosen.file == persistent_ || (persistent_.Exists() && persistent_.ReadAll() == chosen.bytes);
 }

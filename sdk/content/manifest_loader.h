@@ -1,5 +1,5 @@
-// Finds the release to go by among its copies: the newest that is whole and fits this program, and of equals the last.
-// Where none of those will do, the first good one of the fallbacks. The chosen copy is kept on the device.
+// Chooses the release to use among the copies of the manifest: the newest that is intact and fits this program; the
+// last of several equally new ones. If there is none, the first good fallback. The chosen copy is kept on the device.
 //
 //   ManifestLoader_Zip loader(config, FileRef(cache, "manifest.zip"));
 //   loader.PrimaryFileRefs.push_back(FileRef(packaged, "manifest.zip"));
@@ -20,9 +20,9 @@ class ManifestLoader {
 
   std::vector<FileRef> PrimaryFileRefs, FallbackFileRefs;
   base::OptText RequireManifestAppVersion;
-  std::vector<std::exception_ptr> Exceptions;  // why candidates of the last `Load` were passed over
+  std::vector<std::exception_ptr> Exceptions;  // why the last `Load` rejected candidates
 
-  // None when no candidate is any good. Throws only where the chosen one cannot be kept. `from` gets its place.
+  // Null if no candidate is usable. Throws only if the chosen one cannot be saved. `from` gets its location.
   ManifestPtr Load(bool copyToPersistentDataPath, std::optional<FileRef>* from = nullptr);
 
  protected:

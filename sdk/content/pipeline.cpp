@@ -23,7 +23,7 @@ bool VerifyingPipeline::CheckLocalFiles(const StreamCopyArgs& args, bool forceVe
   }
   plain_->seek(0);
   verifier_.Reset();
-  std::string piece(64 << 10, '\0');  // the device's own files come in larger pieces than the network's
+  std::string piece(64 << 10, '\0');  // local files are read in larger pieces than downloads
   StreamCopyArgs local = args;
   local.Buffer = piece;
   StreamUtil::Copy(*plain_, verifier_, local);
@@ -78,7 +78,7 @@ void VerifyDecompressCopyPipeline::write(std::string_view bytes) {
   try {
     inflater_->write(bytes);
   } catch (const base::BadFormat&) {
-    Reset();  // kept, these bytes would spoil every later try as well
+    Reset();  // if kept, these bytes would spoil every later try
     throw;
   }
 }
@@ -101,11 +101,11 @@ bool VerifyDecompressCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& re
   }
   if (whole || !replay(args)) Reset();
   resumePosition = packed_->position();
-  return HasValidHash();  // the kept bytes may have held everything
+  return HasValidHash();  // the kept bytes may have been complete
 }
 
-// Rebuilds file and digest from the packed bytes that an earlier transfer left. False when they lead nowhere: damaged,
-// or all there and yet not the file that is wanted.
+// Rebuilds file and digest from the compressed bytes of an earlier transfer. False if they are useless: damaged, or
+// complete and yet not the expected file.
 bool VerifyDecompressCopyPipeline::replay(const StreamCopyArgs& args) {
   beginAnew();
   packed_->seek(0);

@@ -1,5 +1,5 @@
-// One file on its way onto the device. What is written into a pipeline is stored in the content folder and judged by
-// the manifest's sizes and hashes. Before that, the pipeline looks at what is there already:
+// Brings one file onto the device. What is written into a pipeline is stored in the content folder and checked against
+// the manifest's sizes and hashes. First, the pipeline looks at what is already there:
 //
 //   int64_t from = 0;
 //   if (!pipeline->CheckLocalFilesAndPrepareToResume(from, args)) {
@@ -20,12 +20,12 @@ namespace sdk::content {
 
 class Pipeline : public WriteOnlyStream {
  public:
-  virtual TransferProgress GetProgress() const = 0;  // in bytes of the plain file
-  virtual bool HasValidHash() const = 0;             // the file is there and whole
+  virtual TransferProgress GetProgress() const = 0;  // in uncompressed bytes
+  virtual bool HasValidHash() const = 0;             // the file is there and intact
   virtual bool CanCheckLocalFiles() const { return false; }
-  // Is the stored file whole? With `forceVerify` a right size alone convinces nobody.
+  // Whether the stored file is intact. With `forceVerify` the right size alone is not enough.
   virtual bool CheckLocalFiles(const StreamCopyArgs&, bool /*forceVerify*/) { return false; }
-  // True: nothing is to be done. False: the source is needed from this byte on.
+  // True: nothing left to do. False: the source is needed from `resumePosition` on.
   virtual bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) = 0;
   virtual void Reset() = 0;  // forgets and deletes what was stored
 };
@@ -38,7 +38,7 @@ struct ExpectedFile {
   int64_t Size = 0;
 };
 
-// Judges the plain file, whatever form it comes in: by its hash, or by its size alone where that is enough.
+// Checks the uncompressed file, in whatever form it arrives: by its hash, or by its size alone where that is enough.
 class VerifyingPipeline : public Pipeline {
  public:
   TransferProgress GetProgress() const override;
@@ -68,7 +68,7 @@ class VerifyCopyPipeline final : public VerifyingPipeline {
   void Reset() override;
 };
 
-// Gets a packed file: keeps its bytes, so that a later start can go on, and stores what they hold.
+// Gets a compressed file: keeps the compressed bytes, so that a later start can resume, and stores the unpacked file.
 class VerifyDecompressCopyPipeline final : public VerifyingPipeline {
  public:
   VerifyDecompressCopyPipeline(LoggerPtr logger, ExpectedFile uncompressed, ExpectedFile compressed,
@@ -105,7 +105,7 @@ class DoNotCopyPipeline final : public Pipeline {
   const int64_t length_;
 };
 
-// Judges and stores nothing.
+// Checks the bytes without storing them.
 class VerifyOnlyPipeline final : public Pipeline {
  public:
   VerifyOnlyPipeline(std::string expectedHash, int64_t expectedSize)

@@ -4,7 +4,7 @@ namespace sdk::content {
 
 namespace {
 
-// A file of the device that is opened, and made, by the first who needs its bytes: most starts only ask for sizes.
+// A local file that is opened, or created, only when its bytes are needed: most starts only ask for sizes.
 class StoredFile final : public base::Stream {
  public:
   explicit StoredFile(FileRef file) : file_(std::move(file)) {}

@@ -1,4 +1,4 @@
-// Chooses how each file of a batch comes onto the device, and what the loaders will open.
+// Chooses how each file of a batch comes onto the device, and which copy the loaders open.
 #pragma once
 
 #include "sdk/content/batch.h"
@@ -19,7 +19,7 @@ class PipelineFactory {
   const LoggerPtr logger_;
 };
 
-// Where a page delivers the files, each is used in place.
+// In a browser, where the page delivers the files and each is used in place.
 class PipelineFactoryWebGL final : public PipelineFactory {
  public:
   using PipelineFactory::PipelineFactory;

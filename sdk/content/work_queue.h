@@ -1,4 +1,4 @@
-// What the fetch threads work through: the files of each batch in order, the batches by priority. Any thread.
+// The files that the fetch threads work through: each batch in order, the batches by priority. Any thread.
 #pragma once
 
 #include <deque>
@@ -10,7 +10,7 @@ namespace sdk::content {
 
 class SingleBatchWorkQueue;
 
-// One file in somebody's hands. It goes back to its queue, done or not.
+// A file that a thread is working on. It must be handed back to its queue, done or not.
 struct WorkQueueItem {
   BatchPtr Batch;
   content::BatchEntry* BatchEntry = nullptr;
@@ -24,8 +24,8 @@ class IWorkQueue {
   virtual ~IWorkQueue() = default;
   virtual bool AreWorkItemsBusy() const = 0;
   virtual bool HasWorkItemsAvailable() const = 0;
-  virtual WorkQueueItem DequeueWorkItem() = 0;  // an empty one when nothing waits
-  // Stop what has been handed out; suspended files wait again, cancelled ones have failed.
+  virtual WorkQueueItem DequeueWorkItem() = 0;  // empty if no file is waiting
+  // Both stop the work in progress. Interrupted files are queued again, cancelled ones have failed.
   virtual void InterruptAllWorkItems() = 0;
   virtual void CancelAllWorkItems() = 0;
 };
@@ -40,7 +40,7 @@ class SingleBatchWorkQueue final : public IWorkQueue, public std::enable_shared_
   WorkQueueItem DequeueWorkItem() override;
   void InterruptAllWorkItems() override { stopAll(AsyncControlState::Suspend); }
   void CancelAllWorkItems() override { stopAll(AsyncControlState::Cancel); }
-  void InterruptWorkItem(const WorkQueueItem& item);     // takes it back; it waits behind the others
+  void InterruptWorkItem(const WorkQueueItem& item);     // queues it again, behind the others
   void MarkWorkItemComplete(const WorkQueueItem& item);  // the last one completes the batch
 
  private:
@@ -55,7 +55,7 @@ class SingleBatchWorkQueue final : public IWorkQueue, public std::enable_shared_
 class MultiBatchWorkQueue final : public IWorkQueue {
  public:
   explicit MultiBatchWorkQueue(LoggerPtr logger) : logger_(std::move(logger)) {}
-  bool AddBatch(const BatchPtr& batch);  // did a less urgent batch have to stop?
+  bool AddBatch(const BatchPtr& batch);  // true if a less urgent batch had to stop
 
   bool AreWorkItemsBusy() const override;
   bool HasWorkItemsAvailable() const override;
@@ -70,7 +70,7 @@ class MultiBatchWorkQueue final : public IWorkQueue {
   };
   bool reprioritize(int32_t priority);
   const LoggerPtr logger_;
-  mutable std::recursive_mutex lock_;  // taken before that of a single queue
+  mutable std::recursive_mutex lock_;  // locked before the lock of a single queue
   std::vector<Entry> entries_;         // the most urgent first
 };
 

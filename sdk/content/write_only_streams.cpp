@@ -23,7 +23,7 @@ void Sha1VerifierStream::write(std::string_view bytes) {
 }
 
 void Sha1VerifierStream::Reset() {
-  sha1_.finish();  // and so begins anew
+  sha1_.finish();  // also resets it
   position_ = 0;
   valid_ = false;
 }

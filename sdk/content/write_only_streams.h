@@ -22,7 +22,7 @@ class WriteOnlyStream : public base::Stream {
   bool canSeek() const override { return false; }
 };
 
-// Judges what is written by its size and SHA-1: valid from the moment when the last byte has come, until a further one.
+// Checks the written bytes by size and SHA-1: valid from the last expected byte until a further one is written.
 class Sha1VerifierStream final : public WriteOnlyStream {
  public:
   Sha1VerifierStream(std::string expectedHash, int64_t expectedSize)
@@ -32,7 +32,7 @@ class Sha1VerifierStream final : public WriteOnlyStream {
   void Reset();
 
   bool HasValidHash() const { return valid_; }
-  base::OptText Hash() const;  // of what was written, once it has the expected size
+  base::OptText Hash() const;  // of the written bytes, once they have the expected size
   const std::string ExpectedHash;
   const int64_t ExpectedSize;
 
@@ -43,7 +43,7 @@ class Sha1VerifierStream final : public WriteOnlyStream {
   std::string digest_;
 };
 
-// The same bytes to several streams, in order. They stay open.
+// Writes the same bytes to several streams, in order. Does not close them.
 class ForkStream final : public WriteOnlyStream {
  public:
   explicit ForkStream(std::vector<base::Stream*> streams);
@@ -55,11 +55,11 @@ class ForkStream final : public WriteOnlyStream {
   const std::vector<base::Stream*> streams_;
 };
 
-// Passes on what it gets, measures how fast, and holds the writer back above a limit.
+// Passes on what it gets, measures the speed, and slows the writer down above a limit.
 class RateLimiterStream final : public WriteOnlyStream {
  public:
-  base::Stream* Stream = nullptr;     // the target; stays open
-  int64_t LimitToBytesPerSecond = 0;  // on average since the first write; 0: none
+  base::Stream* Stream = nullptr;     // the target; not closed
+  int64_t LimitToBytesPerSecond = 0;  // on average since the first write; 0: no limit
   void write(std::string_view bytes) override;
   void flush() override;
   int64_t AmountWritten() const { return written_; }

@@ -34,7 +34,7 @@ StreamPtr ZipFileSystem::Open(const std::string& path, FileMode mode, FileAccess
     throw base::BadOperation("ZipFileSystem only supports FileMode.Open, FileAccess.Read.");
   }
   if (!FileExists(path)) throw base::IoError(base::IoKind::NotFound, "File not found in ZIP file: " + path);
-  return base::ZipReader(AcquireZipStream()).open(path);  // holds the archive for as long as it lives
+  return base::ZipReader(AcquireZipStream()).open(path);  // the entry keeps the archive open
 }
 
 ZipFileSystem_Stream::ZipFileSystem_Stream(StreamPtr stream) : stream_(std::move(stream)) {

@@ -1,4 +1,4 @@
-// The entries of a zip archive as files that can be read. Names are exact; the list of entries is read once.
+// The entries of a zip archive as readable files. Names are case-sensitive; the list of entries is read once.
 #pragma once
 
 #include <mutex>
@@ -17,7 +17,7 @@ class ZipFileSystem : public FileSystem {
   StreamPtr Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) override;
 
  protected:
-  // The whole archive; it is given back when nobody holds it any more.
+  // The whole archive; released with the last reference to it.
   virtual StreamPtr AcquireZipStream() = 0;
 
  private:
@@ -44,7 +44,7 @@ class ZipFileSystem_FileRef final : public ZipFileSystem {
   const FileRef file_;
 };
 
-// One at a time has the stream: an open entry keeps the others waiting.
+// Only one reader at a time can use the stream: an open entry blocks the others.
 class ZipFileSystem_Stream final : public ZipFileSystem {
  public:
   explicit ZipFileSystem_Stream(StreamPtr stream);

@@ -2,8 +2,9 @@
 
 namespace sdk {
 
-// The thread that asks the platform about the device. What others want to know should be at hand by then.
+// Marks the calling thread as the one that asks the platform about the device. Other threads should find the answers
+// cached.
 void MarkAuthoritativeThread();
-bool IsAuthoritativeThread();  // whether the calling one is such
+bool IsAuthoritativeThread();  // whether the calling thread is marked
 
 }  // namespace sdk

@@ -45,9 +45,9 @@ class CollectionsUtil {
   static std::optional<int64_t> GetNullableLong(Dict dict, Key key) { return get<int64_t>(dict, key); }
   static std::optional<int32_t> GetNullableInt(Dict dict, Key key) { return get<int32_t>(dict, key); }
   static std::optional<bool> GetNullableBool(Dict dict, Key key) { return get<bool>(dict, key); }
-  // The nested map itself, not a copy; null when there is none.
+  // The nested map itself, not a copy; null if there is none.
   static base::Value GetDictionary(Dict dict, Key key);
-  static base::Value GetDictionaryOrDefault(Dict dict, Key key);  // an empty one instead
+  static base::Value GetDictionaryOrDefault(Dict dict, Key key);  // an empty map instead of null
   // Elements that do not convert are left out.
   template <class T>
   static std::optional<std::vector<T>> GetList(Dict dict, Key key) {
@@ -59,7 +59,7 @@ class CollectionsUtil {
     return GetList<T>(dict, key).value_or(std::vector<T>());
   }
 
-  // Strict reads: they say what is wrong with which key.
+  // Strict reads: the error names the key and what is wrong with it.
   static base::Value GetObjectOrThrow(Dict dict, Key key);
   static int64_t GetLongOrThrow(Dict dict, Key key) { return Convert<int64_t>(GetObjectOrThrow(dict, key)); }
   static int32_t GetIntOrThrow(Dict dict, Key key) { return Convert<int32_t>(GetObjectOrThrow(dict, key)); }
@@ -76,7 +76,7 @@ class CollectionsUtil {
     return ListObjectToListT<T>(ofKind(dict, key, base::Kind::List), true);
   }
 
-  // None when the value does not convert; throws instead when asked to, but for maps and lists, which are or are not.
+  // Empty if the value does not convert; with `throwOnError` it throws instead, except for maps and lists.
   template <class T>
   static std::optional<T> ConvertValue(const base::Value& value, bool throwOnError = false) {
     if constexpr (std::is_same_v<T, base::Value>) {
@@ -103,8 +103,8 @@ class CollectionsUtil {
     }
     return list;
   }
-  // Calls back with every element of a list, or with key and value of every entry of a map, that is not null and
-  // converts.
+  // Calls back with every element of a list, or with key and value of every map entry. Skips nulls and values that do
+  // not convert.
   template <class T, class F>
   static void SafeForEach(const base::Value& items, F predicate) {
     if constexpr (std::is_invocable_v<F&, T>) {

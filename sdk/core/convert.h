@@ -1,5 +1,5 @@
-// Plain values as the types that callers want, by one table: whole numbers, doubles, texts and switches turn into each
-// other, null into zero, false or the empty text. Doubles round to whole numbers with halves to even.
+// Converts plain values to the types that callers want, by one table: whole numbers, doubles, texts and booleans turn
+// into each other, null into zero, false or the empty text. Doubles round half to even.
 #pragma once
 
 #include <cstdint>

@@ -33,11 +33,11 @@ State& state() {
   return *one;
 }
 
-// What happens to an answer.
-// `WithZero`: also a 0. `Always`: also the stand-in for an answer that was no use. `Private`: not even in the log.
+// Whether an answer is cached. `WithZero`: also a 0. `Always`: also the default value after a bad answer. `Private`:
+// not cached, and not logged either.
 enum Keep { Private, Never, Accepted, WithZero, Always };
 
-// Why an answer is refused; empty: it is good.
+// These say why an answer is refused; empty if it is good.
 std::string_view refuseNull(const OptText& value) { return value ? "" : " returned null."; }
 std::string_view refuseEmpty(const OptText& value) {
   return value && !value->empty() ? "" : " returned null or empty value.";
@@ -72,7 +72,7 @@ void trace(const DeviceInfoBase& instance, std::string_view name, std::string_vi
   InfoLog::Trace("{0}.{1}" + std::string(ending), instance.TypeName(), name, value);
 }
 
-// The one road of all facts: from the cache, else from the platform, else the stand-in.
+// How every fact is read: from the cache, else from the platform, else the default value.
 template <class Answer, class V>
 V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::string_view (*refuse)(const Answer&),
        V standIn) {
@@ -94,7 +94,7 @@ V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::s
       } else {
         value = static_cast<V>(answer);
       }
-      // A screen of size 0 may still become known.
+      // A screen of size 0 may get its real size later.
       bool worthKeeping = keep >= Accepted;
       if constexpr (std::is_arithmetic_v<V>) worthKeeping = worthKeeping && (value > 0 || keep == WithZero);
       if (worthKeeping) store(name, value);

@@ -1,5 +1,5 @@
-// The one place that knows the device. Most facts are asked for once and kept for the run; whatever the platform fails
-// to tell is logged and answered with a fixed value, so no reader needs to handle errors.
+// All facts about the device. Most are asked for once and cached for the run; what the platform fails to answer is
+// logged and replaced by a fixed value, so callers need no error handling.
 #pragma once
 
 #include <cstdint>
@@ -27,8 +27,7 @@ enum class ClientId {
   NoValue = 464
 };
 
-// Answers for one platform. It may throw, and answer nothing (`NoValue`, no text, a negative number) where it does not
-// know.
+// The answers of one platform. They may throw, or be `NoValue`, empty or negative if unknown.
 class DeviceInfoBase {
  public:
   virtual ~DeviceInfoBase() = default;
@@ -64,12 +63,12 @@ class DeviceInfo {
  public:
   static constexpr std::string_view UnknownValue = "Unknown";
 
-  // Until one is given, the platform's is found by its name, else the default one serves.
+  // Until one is set, the platform's own is looked up by its name, else the default is used.
   static void InitializeWithCustomImplementation(std::shared_ptr<DeviceInfoBase> newValue);
   static std::shared_ptr<DeviceInfoBase> BaseInstance();
-  static void InitCachedValues();  // what the start of the SDK wants ready
+  static void InitCachedValues();  // caches what the start of the SDK needs
   static void ClearCache();
-  static void Reset();  // the next read finds an implementation anew
+  static void Reset();  // the next read looks for an implementation again
   static std::optional<bool> OverrideIsTablet();
   static void SetOverrideIsTablet(std::optional<bool> value);
 
@@ -102,7 +101,7 @@ class DeviceInfo {
   static double RemainingMemoryMB();
 };
 
-// What can be said about a platform that nobody has described.
+// The answers for a platform without an implementation of its own.
 class DeviceInfoDefault : public DeviceInfoBase {
  public:
   std::string TypeName() const override { return "Qorvane.Core.Platform.DeviceInfoDefault"; }

@@ -14,12 +14,12 @@ namespace sdk {
 template <class... TError>
 struct ErrorInfo;
 
-// The view that does not know the code's type.
+// The base that does not know the type of the error code.
 template <>
 struct ErrorInfo<> {
   using Inner = std::shared_ptr<const ErrorInfo<>>;
 
-  // Without a message of its own it takes the text of the code, of the inner error or of the exception.
+  // Without a message, the text comes from the code, the inner error or the exception.
   explicit ErrorInfo(base::Any error = {}, base::OptText message = {}, Inner innerError = nullptr,
                      std::exception_ptr exception = nullptr);
 

@@ -1,8 +1,8 @@
 // The JSON of saves, service replies, native messages and settings, as plain values.
 //
-// Reading forgives: commas may be missing or doubled, what follows the value is ignored, and broken structure gives
-// null. Only bad numbers and \u escapes throw (BadFormat, Overflow, OutOfRange), so whoever reads outside text handles
-// both. Numbers without ".", "e" or "E" are 64-bit integers. Nesting beyond 512 levels counts as broken.
+// Reading is tolerant: commas may be missing or doubled, anything after the value is ignored, and broken structure
+// gives null. Only bad numbers and \u escapes throw (BadFormat, Overflow, OutOfRange), so handle both for outside text.
+// Numbers without ".", "e" or "E" are 64-bit integers. Nesting beyond 512 levels counts as broken.
 #pragma once
 
 #include <string>
@@ -29,7 +29,7 @@ class JsonOut {
   template <class T>
   void write(const T& value);
   void write(const base::Value& value);
-  void write(std::string_view text);  // with quotes; all but plain ASCII as escapes
+  void write(std::string_view text);  // in quotes; non-ASCII characters are escaped
 
  private:
   friend class sdk::JsonObject;
@@ -69,12 +69,12 @@ class Json {
   }
 };
 
-// One object, member by member. A class that has `void Serialize(sdk::JsonObject& out) const` is written that way
-// wherever it stands:
+// One object, member by member. A class with `void Serialize(sdk::JsonObject& out) const` is written that way
+// everywhere:
 //
 //   void Serialize(sdk::JsonObject& out) const { out.member("x", Number), out.member("id", Id); }
 //
-// One that remembers its text gives it out as `const std::string& JsonText() const`.
+// A class that keeps its JSON text returns it from `const std::string& JsonText() const`.
 class JsonObject {
  public:
   explicit JsonObject(detail::JsonOut& out) : out_(out) { out_.open(); }

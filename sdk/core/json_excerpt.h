@@ -5,8 +5,8 @@
 
 namespace sdk::detail {
 
-// The surroundings of a place in a text, for error messages: replies hold tokens and codes that must not reach the log.
-// Texts of at most 64 signs stay whole.
+// The text around a position, for error messages: replies hold tokens and codes that must not reach the log. Texts of
+// up to 64 characters are returned whole.
 std::string excerpt(std::string_view text, size_t byte);
 
 }  // namespace sdk::detail

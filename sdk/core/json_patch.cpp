@@ -43,7 +43,7 @@ std::optional<JsonPatchOperation> JsonPatchOperation::Parse(JsonReader& reader) 
     } else if (*key == "path") {
       path = text();
     } else if (*key == "value") {
-      // Ids and times are whole numbers beyond what a double holds.
+      // Ids and times may be too large for an exact double.
       const base::Value read = reader.ReadObject(true);
       if (!read.isNull()) value = Json::Serialize(read);
     } else {

@@ -40,16 +40,16 @@ struct JsonPatchOperation {
 
   void ToJson(JsonWriter& json) const;
   JsonFragment ToJson() const;
-  static std::optional<JsonPatchOperation> Parse(JsonReader& reader);  // none for null
+  static std::optional<JsonPatchOperation> Parse(JsonReader& reader);  // empty for null
 };
 
 struct JsonPatchOperationUtil {
   static constexpr std::string_view MediaType = "application/json-patch+json";
   using List = std::vector<std::optional<JsonPatchOperation>>;
 
-  static std::optional<List> Parse(std::string_view jsonStr);  // none for null
+  static std::optional<List> Parse(std::string_view jsonStr);  // empty for null
   static JsonFragment ToJson(const std::vector<JsonPatchOperation>& operations);
-  static void ToJson(const std::vector<JsonPatchOperation>* operations, JsonWriter& json);  // no list: null
+  static void ToJson(const std::vector<JsonPatchOperation>* operations, JsonWriter& json);  // null if there is no list
 };
 
 }  // namespace sdk

@@ -79,7 +79,7 @@ class Parser {
         return Token::Number;
       default: {
         const std::string_view text = word();
-        // The writer's words for numbers that JSON cannot hold read as null, wherever a value may stand.
+        // The writer uses these words for numbers that JSON cannot hold; they read as null.
         if (text == "null" || text == "NaN" || text == "Infinity") return Token::Null;
         return text == "true" ? Token::True : text == "false" ? Token::False : Token::None;
       }
@@ -94,7 +94,7 @@ class Parser {
 
   bool enter(int depth) {
     if (depth < kDepth) return true;
-    at_ = end_;  // everything around it ends as a text that was cut off
+    at_ = end_;  // ends everything around it like a truncated text
     return false;
   }
 
@@ -147,7 +147,7 @@ class Parser {
     }
   }
 
-  // Drops the quote, or whatever stands in its place. False when the text ends first.
+  // Skips the opening quote, or whatever is in its place. False if the text ends first.
   bool string(CompactText& result) {
     if (at_ < end_) ++at_;
     const char* from = at_;

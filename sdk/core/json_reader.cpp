@@ -25,7 +25,7 @@ constexpr auto kTokens = [] {
   return tokens;
 }();
 
-// The two blanks beyond ASCII: "next line" and the one that does not break.
+// The two non-ASCII blanks: "next line" and the non-breaking space.
 bool isWideBlank(unsigned char first, unsigned char second) {
   return first == 0xC2 && (second == 0x85 || second == 0xA0);
 }

@@ -8,8 +8,8 @@
 //     }
 //   }
 //
-// Broken structure throws ParseException, the end of the text inside a value OutOfRange, bad escapes BadArgument when
-// the text is taken out of its view. Stricter than Json in json.h: one comma between items, none at the end.
+// Broken structure throws ParseException, a text that ends inside a value OutOfRange. A bad escape throws BadArgument
+// when its text is converted. Stricter than Json in json.h: exactly one comma between items, none at the end.
 #pragma once
 
 #include <cstdint>
@@ -45,19 +45,19 @@ constexpr JsonToken operator|(JsonToken a, JsonToken b) {
 }
 constexpr bool operator&(JsonToken a, JsonToken b) { return (static_cast<int>(a) & static_cast<int>(b)) != 0; }
 
-// A text inside a document, as it is written there.
+// A text inside a document, with its escapes.
 class JsonString {
  public:
   explicit JsonString(std::string_view raw) : raw_(raw) {}
 
   std::string_view Raw() const { return raw_; }
   bool IsEmpty() const { return raw_.empty(); }
-  size_t Length() const;         // UTF-16 units without escapes
-  std::string ToString() const;  // without escapes
-  int32_t GetHashCode() const;   // of the units without escapes: h * 33 + unit
+  size_t Length() const;         // in UTF-16 units, escapes decoded
+  std::string ToString() const;  // escapes decoded
+  int32_t GetHashCode() const;   // over the decoded units: h * 33 + unit
 
   friend bool operator==(const JsonString& a, std::string_view b);
-  friend bool operator==(const JsonString& a, const JsonString& b) { return a.raw_ == b.raw_; }  // as written
+  friend bool operator==(const JsonString& a, const JsonString& b) { return a.raw_ == b.raw_; }  // compares raw text
 
  private:
   std::string_view raw_;
@@ -67,7 +67,7 @@ class JsonString {
 struct TextLocation {
   size_t Position = 0;
   int Column = 0, Line = 0;
-  std::string Context;  // the surroundings with "^" at the place
+  std::string Context;  // the text around the place, marked with "^"
 
   static TextLocation Create(std::string_view text, size_t byte, size_t contextSize);
   std::string ToString() const;
@@ -85,7 +85,7 @@ class ParseException : public base::Error {
 
 class JsonReader {
  public:
-  // The text must outlive the reader and its views. A copy is a cursor of its own.
+  // The text must outlive the reader and its views. A copy reads on independently.
   explicit JsonReader(std::string_view jsonString, size_t offset = 0)
       : text_(jsonString), position_(offset), token_(offset) {}
 
@@ -95,24 +95,24 @@ class JsonReader {
   // False for null, which is consumed; else the object or list is open.
   bool ReadObjectStart();
   bool ReadArrayStart();
-  // The next name, or none at the end of the object.
+  // The next name; empty at the end of the object.
   std::optional<JsonString> ReadKey();
-  // Before the first element, and before each further one; false at the end of the list.
+  // Call `Initial` before the first element and `Next` before each further one; false at the end of the list.
   bool ReadArrayInitial();
   bool ReadArrayNext();
 
-  // None for null.
+  // The following return nothing for null.
   void ReadNull();
-  std::optional<int32_t> ReadInt();   // cut toward zero, stops at the limits
+  std::optional<int32_t> ReadInt();   // truncated toward zero and clamped
   std::optional<int64_t> ReadLong();  // exact for whole numbers
   std::optional<float> ReadFloat();
   std::optional<double> ReadDouble();
   std::optional<bool> ReadBool();
   std::optional<JsonString> ReadString();
 
-  // Any value as plain data; numbers are doubles, or whole numbers exactly as written.
+  // Any value as plain data. Numbers are doubles; with `keepWholeNumbers`, whole numbers stay exact.
   base::Value ReadObject(bool keepWholeNumbers = false);
-  std::optional<base::ValueMap> ReadDictionary();  // none for null
+  std::optional<base::ValueMap> ReadDictionary();  // empty for null
   std::optional<base::ValueList> ReadList();
   void IgnoreObject();
 
@@ -131,7 +131,7 @@ class JsonReader {
   template <class F>
   void eachElement(F&& read);
   base::Value read(bool keepWholeNumbers, int depth);
-  base::ValueMap items(bool keepWholeNumbers, int depth);  // of an object that is open
+  base::ValueMap items(bool keepWholeNumbers, int depth);  // of an open object
   base::ValueList elements(bool keepWholeNumbers, int depth);
   void ignore(int depth);
 
@@ -139,7 +139,7 @@ class JsonReader {
   size_t position_, token_;
 };
 
-// Reads a list or an object of values that `parser` reads; none for null.
+// Reads a list or an object whose values `parser` reads; empty for null.
 struct JsonReaderUtils {
   template <class F, class T = std::invoke_result_t<F&, JsonReader&>>
   static std::optional<std::vector<T>> ParseList(JsonReader& reader, F parser) {

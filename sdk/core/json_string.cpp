@@ -18,7 +18,7 @@ std::string excerpt(std::string_view text, size_t byte) {
 
 namespace {
 
-// Calls `take` with every UTF-16 unit of the text behind its escapes, until it says false.
+// Calls `take` with every UTF-16 unit of the decoded text until it returns false.
 template <class F>
 void eachUnit(std::string_view raw, F&& take) {
   for (size_t at = 0; at < raw.size();) {

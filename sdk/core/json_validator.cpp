@@ -119,7 +119,7 @@ class JsonValidator {
 
   void string() {
     const size_t from = at_++;
-    const auto keep = [&] { out_.append(s_, from, at_ - from); };  // what was accepted stays written
+    const auto keep = [&] { out_.append(s_, from, at_ - from); };  // valid text stays in the output
     for (;; ++at_) {
       if (at_ >= s_.size()) {
         keep();

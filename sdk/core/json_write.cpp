@@ -6,7 +6,7 @@
 namespace sdk::detail {
 namespace {
 
-// The letter behind the backslash; 0: stands for itself, 'u': needs a number.
+// The letter after the backslash; 0: no escape needed, 'u': needs a number.
 constexpr auto kEscapes = [] {
   std::array<char, 256> escapes{};
   for (int c = 0; c < 256; ++c) escapes[c] = c < 32 || c > 126 ? 'u' : 0;

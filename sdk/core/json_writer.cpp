@@ -57,7 +57,7 @@ void JsonWriter::text(std::string_view value) {
   size_t from = 0;
   for (size_t i = 0; i < value.size(); ++i) {
     const auto c = static_cast<unsigned char>(value[i]);
-    // Controls are 0 to 31 and 127 to 159; the latter begin with C2 in UTF-8.
+    // Control characters are 0 to 31 and 127 to 159; the latter begin with C2 in UTF-8.
     const bool wide = c == 0xC2 && i + 1 < value.size() && static_cast<unsigned char>(value[i + 1]) < 0xA0;
     if (c >= 32 && c != '"' && c != '\\' && c != 127 && !wide) continue;
     out_->append(value, from, i - from);

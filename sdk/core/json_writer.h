@@ -1,5 +1,5 @@
-// Writes JSON call by call: commas come by themselves, calls that break the nesting throw BadOperation, and JSON that
-// exists as text already is checked and laid out anew while it is copied.
+// Writes JSON call by call: commas are added automatically, calls that break the nesting throw BadOperation, and
+// existing JSON text is checked and reformatted while it is copied.
 //
 //   JsonFragment body;
 //   body.ObjectBegin();
@@ -39,10 +39,10 @@ class JsonWriter {
   void Write(const char* value) { Write(std::string_view(value)); }
   void Write(const std::string& value) { Write(std::string_view(value)); }
   void Write(const base::OptText& value) { value ? Write(std::string_view(*value)) : WriteNull(); }
-  void Write(const JsonFragment& json);  // its text as it is
+  void Write(const JsonFragment& json);  // copies its text unchanged
 
-  // Throws BadArgument where the text is no JSON; what stands before that place is written then. It may also be a run
-  // of members, or leave a list open for the calls that follow.
+  // Throws BadArgument if the text is not JSON; what comes before that place is already written then. It may also be a
+  // series of members, or leave a list open for the following calls.
   void WriteSerialized(std::string_view json);
 
   template <class T>
@@ -62,7 +62,7 @@ class JsonWriter {
  protected:
   JsonWriter(const JsonWriter& other, std::string& writer) : JsonWriter(other) { out_ = &writer; }
   JsonWriter(const JsonWriter&) = default;
-  void goOnAs(const JsonWriter& other);  // into the same text as before
+  void goOnAs(const JsonWriter& other);  // takes over its state, but not its output
   void copyIn(std::string_view json);    // unchecked
 
  private:
@@ -103,7 +103,7 @@ class JsonFragment : public JsonWriter {
   std::string text_;
 };
 
-// Turned into indented JSON only when a log line shows it.
+// Converted to indented JSON only when a log line is written.
 class JsonToStringWrapper {
  public:
   explicit JsonToStringWrapper(base::Value json) : json_(std::move(json)) {}

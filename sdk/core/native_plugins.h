@@ -1,5 +1,5 @@
-// Objects of the platform's plugins, called by the names of their classes and methods. Where the platform has no such
-// plugin there are none: calls answer nothing.
+// Objects of the platform's plugins, created by class name and called by method name. On platforms without such plugins
+// the objects are null, and calls do nothing.
 //
 //   const auto billing = NativePlugins::Current().Create("com.example.Billing", {"key"});
 //   call(billing, "purchase", {productId});
@@ -28,13 +28,13 @@ class NativePlugins {
   virtual ~NativePlugins() = default;
   virtual NativeObjectPtr Create(const std::string& className, const NativeArguments& arguments);
   virtual NativeObjectPtr Class(const std::string& className);  // for its static methods
-  virtual NativeObjectPtr CurrentActivity();                    // what is on the screen
+  virtual NativeObjectPtr CurrentActivity();                    // the current screen
 
   static NativePlugins& Current();
-  static void SetCurrent(std::shared_ptr<NativePlugins> plugins);  // none: there are none
+  static void SetCurrent(std::shared_ptr<NativePlugins> plugins);  // null: no plugins
 };
 
-// The result where it is of this type, else its default. Nothing is called on no object.
+// The result if it has this type, else a default value. A null object is not called.
 template <class T = std::monostate>
 T call(const NativeObjectPtr& object, const std::string& method, const NativeArguments& arguments = {}) {
   const NativeValue result = object ? object->Call(method, arguments) : NativeValue();

@@ -10,7 +10,7 @@ namespace sdk {
 
 using Bridge = Log<PluginCallbacks>;
 
-// A bare text may be a token.
+// Hides plain texts, which may be tokens.
 static std::string shown(const base::Value& value) {
   if (value.isNull()) return {};
   return value.isText() ? "***" : logText(value);
@@ -71,7 +71,7 @@ void PluginCallbacks::InvokeCallback(std::string_view rawResponse) {
   try {
     response = Json::Deserialize(rawResponse);
   } catch (const base::Error&) {
-    // A broken number or escape is no better than broken structure.
+    // Treated like broken structure, below.
   }
   if (!response.isMap()) return Bridge::Error("Could not deserialize to JSON.");
   const auto id = CollectionsUtil::GetNullableString(response, "callbackId");

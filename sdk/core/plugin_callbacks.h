@@ -1,5 +1,5 @@
-// Answers of native plugins: a caller registers a callback, hands its id to the native side with the request, and the
-// answer comes back as JSON with that id. The engine's object that receives those messages lies in sdk/device.
+// Answers of native plugins: a caller registers a callback and hands its id to the native side with the request; the
+// answer comes back as JSON with that id. The scene object that receives the messages is in sdk/device.
 #pragma once
 
 #include <functional>
@@ -17,7 +17,7 @@ class PluginCallbackResult {
   PluginCallbackResult(std::string callbackId, base::Value data, base::Value error);
 
   const std::string& CallbackId() const { return callbackId_; }
-  // Each view is none when the value is of another kind.
+  // Each is empty if the value has another type.
   base::OptText Data() const { return text(data_); }
   base::Value DataAsDictionary() const { return data_.isMap() ? data_ : base::Value(); }
   base::Value DataAsList() const { return data_.isList() ? data_ : base::Value(); }
@@ -25,7 +25,7 @@ class PluginCallbackResult {
   base::Value ErrorAsDictionary() const { return error_.isMap() ? error_ : base::Value(); }
   base::Value ErrorAsList() const { return error_.isList() ? error_ : base::Value(); }
   bool HasError() const { return !error_.isNull(); }
-  base::OptText AsJsonString() const;  // of the text views; none without data
+  base::OptText AsJsonString() const;  // of the texts; empty without data
 
  private:
   static base::OptText text(const base::Value& value);
@@ -39,10 +39,11 @@ class PluginCallbacks {
   static constexpr size_t maxCallbacks = 1024;
   using Callback = std::function<void(const PluginCallbackResult&)>;
 
-  // The id for the native side; empty without a callback. A full table still gives one, whose answer is then dropped.
+  // The id for the native side; empty without a callback. If the table is full there is still an id, but its answer is
+  // dropped.
   std::string RegisterPluginCallback(Callback callback, bool keepRegisteredOnCallback);
   bool UnregisterCallback(const std::string& callbackId);
-  // {"callbackId": "1", "data": ..., "error": ...}, on the thread of the callback.
+  // Takes {"callbackId": "1", "data": ..., "error": ...} and calls the callback on this thread.
   void InvokeCallback(std::string_view rawResponse);
 
  private:

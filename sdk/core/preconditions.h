@@ -1,11 +1,11 @@
-// Checks that never throw: a failed one writes an Error line and hands back its text, and the caller returns an error.
+// Checks that never throw: a failed one logs an Error and returns its text, and the caller returns an error.
 //
 //   MultiPreconditions checks;
 //   checks.NotNull(player, "player");
 //   checks.True(amount > 0, "amount {0}", amount);
 //   if (!checks.IsSuccessful()) return Result<Unit, BankError>::Error(BankError::Precondition, checks.ErrorMessage());
 //
-// A check that holds costs one test. The custom message is a pattern for the arguments behind it.
+// A check that passes costs one comparison. The custom message is a pattern for the arguments after it.
 #pragma once
 
 #include <functional>
@@ -18,7 +18,7 @@
 namespace sdk {
 
 struct PreconditionsResult {
-  std::optional<std::string> ErrorMessage;  // none when the check held
+  std::optional<std::string> ErrorMessage;  // empty if the check passed
   operator bool() const { return !ErrorMessage; }
 };
 
@@ -74,14 +74,14 @@ class Preconditions {
   static PreconditionsResult HasUserAuth(const IServiceAuth* serviceClient);
   static PreconditionsResult HasInternalAuth(const IServiceAuth* serviceClient);
   static PreconditionsResult HasUserOrInternalAuth(const IServiceAuth* serviceClient);
-  // A client that acts for its own player must not name one, a client that acts for the service must.
+  // A client that acts for its own player must not name a player; one that acts for the service must.
   template <class Id>
   static PreconditionsResult HasUserOrInternalAuth(const IServiceAuth* serviceClient,
                                                    const std::optional<Id>& playerId) {
     return authFor(serviceClient, playerId.has_value());
   }
 
-  // Also gets the text of every failed check, on its thread.
+  // The callback also gets the text of every failed check, on the thread of the check.
   static void EnablePreconditionFailCallback(std::function<void(const std::string&)> callback);
   static void DisablePreconditionFailCallback();
 

@@ -1,5 +1,4 @@
-// Small settings that survive restarts. A value is read back with the kind it was written with; another kind gives the
-// default.
+// Small settings that survive restarts. Read a value with the type it was written with; another type gives the default.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +25,7 @@ class PreferencesBase {
   virtual void SetFloat(std::string_view key, float val) = 0;
   virtual void SetString(std::string_view key, std::string_view val) = 0;
 
-  // Stores that do not bring their own keep a double as a float and a switch as a number, with a warning.
+  // Stores without their own versions keep a double as a float and a boolean as a number, with a warning.
   virtual double GetDouble(std::string_view key, double defaultVal = 0);
   virtual void SetDouble(std::string_view key, double val);
   virtual bool GetBool(std::string_view key, bool defaultVal = false);

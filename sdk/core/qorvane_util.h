@@ -1,5 +1,4 @@
-// The game's own reads from plain values, in the culture of the device and without mercy for wrong kinds, and its
-// clock.
+// The game's own reads from plain values, with the device's number formats and strict about types, and its clock.
 #pragma once
 
 #include <string>
@@ -17,7 +16,7 @@ class QorvaneUtil {
   using Dict = const base::Value&;
   using Key = std::string_view;
 
-  // The value under a present key, converted; a conversion that fails throws.
+  // The value of the key, converted; throws if it does not convert.
   template <class T>
   static T GetOrDefault(Dict dict, Key key, T defaultValue = {}) {
     const base::Value* value = dict.find(key);
@@ -26,10 +25,10 @@ class QorvaneUtil {
   static std::string GetOrDefaultString(Dict dict, Key key, std::string defaultValue = {}) {
     return GetOrDefault<std::string>(dict, key, std::move(defaultValue));
   }
-  // The value as it is: missing, or of another kind, throws. Null passes.
+  // The value unchanged; throws if it is missing or has another type. Null is accepted.
   static base::Value GetOrThrow(Dict obj, Key key, base::Kind kind);
 
-  // Servers write an empty map as an empty list and the reverse: each reads as the empty value of the kind asked for.
+  // Some servers write an empty map as an empty list, or the reverse: both read as an empty value of the expected type.
   static base::Value GetDictionary(Dict dict, Key key);  // null when missing
   static base::Value GetList(Dict dict, Key key);        // null when missing
   template <class T>
@@ -50,12 +49,12 @@ class QorvaneUtil {
   static base::Date CurrentTime();  // local
   static base::Date CurrentUTCTime();
   static int64_t CurrentUnix() { return ToUnixTime(CurrentTime()); }
-  static int64_t ToUnixTime(base::Date date);  // halves to even
+  static int64_t ToUnixTime(base::Date date);  // rounds half to even
   static int32_t CurrentTimeOffset();          // seconds
   static void SetCurrentTimeOffset(int32_t seconds);
 
   static std::string GetMd5Hash(std::string_view input);
-  // Can be guessed: never for tokens or passwords.
+  // Predictable: never use it for tokens or passwords.
   static std::string GeneratePsuedoGuid();
   static std::string GenerateDeviceAndTimeHashGuid();
 };

@@ -10,14 +10,14 @@
 //   };
 //
 //   sdk::toJson(state)                     the JSON object, members in the order of the table
-//   sdk::fromJson<EmailState>(answer)      none for null; throws where a value is of another kind
+//   sdk::fromJson<EmailState>(answer)      empty for null; throws if a value has the wrong type
 //   sdk::logText(state)                    for the log: without secrets
 //
 // An optional member without a value is left out. A null leaves its member as it is; with `static constexpr bool
-// refusesNull = true` in the table it fails the read, but for members with the mark `kMayBeNull`. Names that the table
-// does not know are skipped and logged; put the name for these lines beside the table as `jsonName` when it is not the
-// class's, and `static constexpr bool confidential = true` where the values must not be logged. Enumerations travel by
-// their names, ids as texts; where a member differs, name its form: json<&Token::Issued, SecondsText>("issued_at").
+// refusesNull = true` in the table it fails the read, except for members marked `kMayBeNull`. Names that the table does
+// not know are skipped and logged. The log uses the class's name, or `jsonName` beside the table; with `static
+// constexpr bool confidential = true` the values are not logged. Enumerations are written by name, ids as texts; for a
+// member with another format, name its form: json<&Token::Issued, SecondsText>("issued_at").
 #pragma once
 
 #include "base/data/type.h"
@@ -30,9 +30,9 @@ constexpr uint32_t kOnlyRead = 1;    // never written
 constexpr uint32_t kAlways = 2;      // written as null where there is no value
 constexpr uint32_t kNotLogged = 4;   // a name that is known and skipped: see `skipped`
 constexpr uint32_t kMayBeNull = 8;   // also where the table refuses nulls
-constexpr uint32_t kReadsNull = 16;  // its form makes something of it
+constexpr uint32_t kReadsNull = 16;  // its form can read a null
 
-// How a value of a type stands in JSON: `write(value)` gives the JSON, `read(json, value)` sets it from what is not
+// How a type is written as JSON: `write(value)` returns the JSON, `read(json, value)` sets the value from any JSON but
 // null.
 template <class T>
 struct JsonForm;
@@ -48,7 +48,7 @@ std::optional<T> fromJson(const base::Value& json) {
   JsonForm<T>::read(json, *value);
   return value;
 }
-// None for an empty text too; throws ParseException for what is no JSON.
+// Null for an empty text; throws ParseException if the text is not JSON.
 base::Value readJson(std::string_view text);
 template <class T>
 std::optional<T> fromJsonText(std::string_view text) {
@@ -82,8 +82,8 @@ struct JsonRecord {
 base::Value writeRecord(const base::Record& record, const void* object);
 void readRecord(const JsonRecord& record, const base::Value& json, void* object);
 
-int64_t wholeNumber(const base::Value& json, int64_t least, int64_t most);  // cut toward zero, kept inside the limits
-bool textNumber(const base::Value& json, int64_t& number);                  // false when the text is no number
+int64_t wholeNumber(const base::Value& json, int64_t least, int64_t most);  // truncated toward zero and clamped
+bool textNumber(const base::Value& json, int64_t& number);                  // false if the text is not a number
 
 template <class Table>
 concept NamedForJson = requires {
@@ -135,7 +135,7 @@ constexpr base::Entry skipped(std::string_view name) {
 
 template <class T>
 struct JsonForm {
-  static constexpr bool byName = base::Named<T>;  // a form of its own has none
+  static constexpr bool byName = base::Named<T>;  // custom forms have no `byName`
   static base::Value write(const T& value) {
     if constexpr (base::HasFields<T>) {
       return detail::writeRecord(base::recordOf<T>(), &value);
@@ -172,7 +172,7 @@ struct JsonForm {
       value = json;
     } else if constexpr (base::detail::isOptional<T>) {
       if constexpr (detail::ReadByName<typename T::value_type>)
-        value = base::parseName<typename T::value_type>(json.asText());  // an unknown name is none
+        value = base::parseName<typename T::value_type>(json.asText());  // an unknown name gives an empty value
       else
         JsonForm<typename T::value_type>::read(json, value.emplace());
     } else if constexpr (base::detail::isOrderedMap<T>) {
@@ -204,8 +204,8 @@ struct JsonForm {
   }
 };
 
-// A whole number as a text: JSON of other makers keeps no more than 53 bits. What is no number leaves the value as it
-// is.
+// A whole number as a text, as some JSON libraries keep only 53 bits. Anything that is not a number leaves the value as
+// it is.
 struct NumberText {
   template <class T>
   static base::Value write(const T& value) {

@@ -39,7 +39,7 @@ base::Event<const Result<>&>& Result<>::AnyError() {
 }
 
 void Result<>::announce() const {
-  // A handler may keep or read it like any other result.
+  // Handlers get a copy, which they may keep.
   if (!AnyError().empty()) AnyError().raise(Result<>(*this));
 }
 

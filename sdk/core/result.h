@@ -1,10 +1,10 @@
-// The outcome of what may fail, as a value instead of an exception:
+// The outcome of an operation that may fail, as a value instead of an exception:
 //
 //   Result<>                 success or an error of any kind
 //   Result<Code>             success or an error with a code of this type
 //   Result<Value, Code>      the same, and a success carries a value
 //
-// Copies are the same result: whether somebody has looked at its outcome is known to all of them.
+// Copies share their state: once the outcome of one is checked, all count as checked.
 #pragma once
 
 #include <atomic>
@@ -33,9 +33,9 @@ class Result<> {
   static Result Error(sdk::ErrorInfo<>::Inner errorInfo) { return Result(std::move(errorInfo)); }
 
   bool IsSuccessful() const { return look(), PeekSuccessful(); }
-  bool PeekSuccessful() const { return !state_->failed; }  // without counting as a look
+  bool PeekSuccessful() const { return !state_->failed; }  // does not count as a check
   const sdk::ErrorInfo<>::Inner& ErrorInfo() const { return look(), state_->error; }
-  base::Any ErrorValue() const;  // of a success: a failed check, and nothing
+  base::Any ErrorValue() const;  // on a success: a failed precondition, and empty
 
   bool IsErrorChecked() const { return state_->checked; }
   void ResetErrorCheck() const { state_->checked = false; }
@@ -46,14 +46,14 @@ class Result<> {
     return PeekSuccessful() ? "Success" : "Error: " + (state_->error ? state_->error->ToString() : "");
   }
 
-  // Every result that is made as an error, on the thread that makes it.
+  // Raised for every error result, on the thread that creates it.
   static base::Event<const Result<>&>& AnyError();
 
  protected:
   struct State {
     State() = default;
     explicit State(sdk::ErrorInfo<>::Inner error) : error(std::move(error)), failed(true) {}
-    const sdk::ErrorInfo<>::Inner error;  // none for a success, nor for a failure that nobody described
+    const sdk::ErrorInfo<>::Inner error;  // null for a success, or if there are no details
     const bool failed = false;
     std::atomic<bool> checked{false};
   };
@@ -111,12 +111,12 @@ class Result<TSuccess, TError> : public Result<TError> {
   }
   static Result Error(Info errorInfo) { return Result(std::make_shared<ValueState>(std::move(errorInfo))); }
 
-  // Of an error: a failed check, and the default value.
+  // On an error: a failed precondition, and the default value.
   const TSuccess& SuccessValue() const {
     Preconditions::True(this->PeekSuccessful());
     return value();
   }
-  // The same without the check.
+  // The same, but an error fails no precondition.
   const TSuccess& GetValueOrDefaultOnError() const { return this->look(), value(); }
 
   template <class S, class E>
@@ -136,7 +136,7 @@ class Result<TSuccess, TError> : public Result<TError> {
     using Mapped = Result<std::decay_t<std::invoke_result_t<F&, const TSuccess&>>, TError>;
     return this->IsSuccessful() ? Mapped::Success(mapper(value())) : Mapped::Error(this->ErrorInfo());
   }
-  // Only the code goes through the mapper; the new error has no message, inner error or exception of the old one.
+  // Only the code is mapped; the new error has no message, inner error or exception.
   template <class F>
   auto MapError(F&& mapper) const {
     using Mapped = Result<TSuccess, std::decay_t<std::invoke_result_t<F&, const TError&>>>;
@@ -158,7 +158,7 @@ class Result<TSuccess, TError> : public Result<TError> {
 };
 
 struct ResultHelper {
-  // For callers that start something and do not care how it ends.
+  // For operations whose result does not matter.
   template <class R>
   static const R& DropErrors(const R& result) {
     result.PreventUncheckedError();

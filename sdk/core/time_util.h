@@ -11,19 +11,19 @@ class TimeUtil {
  public:
   static constexpr base::Date Epoch{621'355'968'000'000'000, base::DateKind::Utc};
 
-  static base::Date CurrentDateTime();  // UTC, or what overrides it
-  static float CurrentTime();           // seconds since this was first asked for
+  static base::Date CurrentDateTime();  // UTC, unless overridden
+  static float CurrentTime();           // seconds since the first call
   static std::optional<base::Date> OverrideDateTimeUtc();
   static void SetOverrideDateTimeUtc(std::optional<base::Date> value);
 
-  // Dates that are not UTC count as local time. Beyond the range: a failed check and the nearest value.
+  // Dates that are not UTC count as local time. Out of range: a failed precondition and the nearest value.
   static double DateTimeToTimestampDouble(base::Date date);
-  static int64_t DateTimeToTimestamp(base::Date date);  // cut toward zero
+  static int64_t DateTimeToTimestamp(base::Date date);  // truncated toward zero
   static double DateTimeToMillisecondsTimestamp(base::Date date);
   static base::Date TimestampToDateTime(double timestampInSeconds) {
     return MillisecondsTimestampToDateTime(timestampInSeconds * 1000);
   }
-  // To whole milliseconds, halves away from zero. What lies just before the year 1 throws OutOfRange.
+  // Rounds to milliseconds, half away from zero. Times just before the year 1 throw OutOfRange.
   static base::Date MillisecondsTimestampToDateTime(double timestamp);
 
   static int64_t CurrentTimestamp() { return DateTimeToTimestamp(CurrentDateTime()); }

@@ -1,4 +1,4 @@
-// Services may tell more than we know. What a record leaves aside stands in the log, without its secrets.
+// Logs the members of a service's answer that a record does not know, without their secrets.
 //
 //   tellUnknownKeys<GuildsService>(answer, "GuildCreateSuccess", {"objects"});
 #pragma once
@@ -10,7 +10,7 @@
 
 namespace sdk {
 
-// The value as the log may show it where its name no longer stands beside it.
+// The value as the log may show it; the key decides whether it is secret.
 std::string logText(std::string_view key, const base::Value& value);
 
 // T names the log.

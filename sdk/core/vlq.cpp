@@ -48,7 +48,7 @@ int64_t ReadVLQInt64(std::string_view& bytes) {
   return first & 0x40 ? ~size : size;
 }
 
-// A number below the range keeps its low bits, as files that were written so expect.
+// A number below the range keeps its low bits, as existing files rely on it.
 template <class Int>
 static Int narrow(int64_t value) {
   if (value > std::numeric_limits<Int>::max())

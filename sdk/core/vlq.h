@@ -1,5 +1,5 @@
-// Whole numbers in as few bytes as they need: seven bits in each, the lowest first, the top bit on all but the last.
-// A signed number gives the second bit of its first byte to the sign.
+// Whole numbers in as few bytes as possible: seven bits in each, the lowest first, the top bit set on all but the last.
+// In a signed number the second bit of the first byte is the sign.
 #pragma once
 
 #include <concepts>
@@ -19,7 +19,8 @@ void WriteVLQ(std::string& out, T value) {
 }
 void WriteNullableString(std::string& out, const base::OptText& value);
 
-// Each takes what it reads from the front; OutOfRange when the bytes end first, Overflow when the number does not fit.
+// Each removes what it reads from the front; throws OutOfRange if the bytes end first, Overflow if the number does not
+// fit.
 int64_t ReadVLQInt64(std::string_view& bytes);
 int32_t ReadVLQInt32(std::string_view& bytes);
 int16_t ReadVLQInt16(std::string_view& bytes);

@@ -1,4 +1,4 @@
-// The object of the scene that the native ads library speaks to: it calls functions by these names.
+// The scene object that receives messages from the native ads library, which calls its functions by name.
 #include "sdk/device/ads_receiver.h"
 
 #include "sdk/device/host.h"

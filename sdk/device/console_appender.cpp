@@ -48,7 +48,7 @@ class QLoggerDispatcherScript : public engine::Component {
   void onDestroyed() override {
     {
       const std::lock_guard guard(lines->lock);
-      lines->gone = true;  // first, or a line that comes meanwhile would wait for ever
+      lines->gone = true;  // must come first, or a line added meanwhile would never be written
     }
     lines->writeAll();
   }

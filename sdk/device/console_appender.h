@@ -1,4 +1,4 @@
-// The log and the engine's console: lines go there, and what others write there comes back into the log.
+// Connects the log with the engine's console: log lines go there, and other console output comes into the log.
 #pragma once
 
 #include <memory>
@@ -9,12 +9,12 @@
 
 namespace sdk {
 
-// Writes at once on the main thread; lines of other threads wait for the next frame. When its object of the scene is
-// gone, lines go to the standard output: those about the end of the game matter most.
+// Writes immediately on the main thread; lines from other threads wait for the next frame. Once its scene object is
+// gone, lines go to stdout, as those about the shutdown matter most.
 class KilnConsoleAppender : public AppenderBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.QLogger.KilnConsoleAppender";
-  KilnConsoleAppender();  // main thread; throws where no game runs
+  KilnConsoleAppender();  // main thread; throws if no game is running
 
   using AppenderBase::WriteMessage;
   void WriteMessage(const LogMessage& line) override;
@@ -26,7 +26,8 @@ class KilnConsoleAppender : public AppenderBase {
   const std::shared_ptr<Lines> lines_;
 };
 
-// Passes what the engine and others write to its console on to a logger, while it lives. Our own lines stay out.
+// While it exists, passes the console output of the engine and other code on to a logger. The log's own lines are left
+// out.
 class LogCallbackForwarder {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.KilnUtil.LogCallbackForwarder";

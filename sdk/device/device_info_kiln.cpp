@@ -153,7 +153,7 @@ sdk::ClientId DeviceInfoKilnAndroid::ClientId() {
   return isAmazon() ? sdk::ClientId::Kindle : DeviceInfoDefault::ClientId();
 }
 
-// Only with usable Play services, which the makers of some devices leave out.
+// False without usable store services, which some devices lack.
 bool DeviceInfoKilnAndroid::mayAskForAds(std::string_view caller) {
   const auto services = engine::NativeBridge::current()
                             .type("com.google.android.gms.common.GoogleApiAvailability")

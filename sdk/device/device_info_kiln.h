@@ -5,7 +5,7 @@
 
 namespace sdk {
 
-// Path and identity, the same on every platform with the engine.
+// Storage path and device id, the same on every platform with the engine.
 class DeviceInfoKilnCommon : public DeviceInfoDefault {
  public:
   static constexpr std::string_view deviceIdKey = "Qorvane_Core_KilnUtil_DeviceInfo_DeviceUniqueIdentifierKey";
@@ -13,7 +13,7 @@ class DeviceInfoKilnCommon : public DeviceInfoDefault {
   base::OptText DeviceUniqueIdentifier() override;  // made at the first start and kept in the preferences
 };
 
-// While the game is worked on: as far as the engine knows.
+// For development: only what the engine knows.
 class DeviceInfoKilnEditor : public DeviceInfoKilnCommon {
  public:
   std::string TypeName() const override { return "Qorvane.Core.Platform.DeviceInfoKilnEditor"; }
@@ -61,10 +61,10 @@ class DeviceInfoKilnAndroid : public DeviceInfoKilnCommon {
   bool mayAskForAds(std::string_view caller);
 };
 
-// Where there is no native side, this answers in its place from what the engine knows.
+// Answers from what the engine knows, on platforms without a native side.
 void addDeviceInfoStandIn();
 
-// The engine's screen, read anew; 0 when it fails.
+// The engine's screen, read each time; 0 on failure.
 struct ScreenInfo {
   static int Width();
   static int Height();

@@ -10,7 +10,7 @@ namespace {
 
 using base::Any;
 
-// One answer: the value stands in the field for its type.
+// One answer, with the value in the field for its type.
 class Answer : public engine::NativeTarget {
  public:
   explicit Answer(Any value) : value_(std::move(value)) {}

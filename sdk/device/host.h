@@ -1,4 +1,4 @@
-// Objects of the scene that carry the SDK's own components: made by code, they survive scene loads.
+// Scene objects for the SDK's own components: created by code, they survive scene loads.
 #pragma once
 
 #include "engine/scene/world.h"

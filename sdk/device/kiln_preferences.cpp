@@ -65,7 +65,7 @@ void KilnPreferences::DeleteAll() {
   isChanged_ = true;
 }
 
-// What the disk refuses stays in memory and is tried again; nobody's login fails on it.
+// A failed write keeps the values in memory for the next try; a login must not fail because of it.
 void KilnPreferences::Save() {
   try {
     store_.save();

@@ -8,8 +8,8 @@ class Preferences;
 
 namespace sdk {
 
-// The game's own store on the device. It knows whole numbers of 32 bits, floats and texts; the rest is written as one
-// of them, in the same form whatever language the device speaks. A missing key is a failed check.
+// The game's own store on the device. It holds 32-bit integers, floats and texts; other types are converted to one of
+// them, independently of the device's language. Reading a missing key is a failed precondition.
 class KilnPreferences : public PreferencesBase {
  public:
   KilnPreferences();
@@ -17,7 +17,7 @@ class KilnPreferences : public PreferencesBase {
 
   bool IsChanged() const override { return isChanged_; }
   int32_t GetInt(std::string_view key, int32_t defaultVal = 0) override;
-  int64_t GetLong(std::string_view key, int64_t defaultVal = 0) override;  // throws BadFormat for another text
+  int64_t GetLong(std::string_view key, int64_t defaultVal = 0) override;  // throws BadFormat if it is not a number
   float GetFloat(std::string_view key, float defaultVal = 0) override;
   double GetDouble(std::string_view key, double defaultVal = 0) override;
   bool GetBool(std::string_view key, bool defaultVal = false) override;

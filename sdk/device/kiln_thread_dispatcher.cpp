@@ -31,7 +31,7 @@ engine::Routine wait(double seconds, std::shared_ptr<const std::function<void()>
   (*action)();
 }
 
-// Every step happens on the main thread, so a timer may be started anew from its own action.
+// Every step runs on the main thread, so a timer may be restarted from its own action.
 class KilnTimer : public ITimer {
  public:
   KilnTimer(std::weak_ptr<ThreadDispatcherBase> dispatcher, std::shared_ptr<KilnThreadDispatcher::Host> host,
@@ -78,14 +78,14 @@ KilnThreadDispatcher::KilnThreadDispatcher(std::function<bool()> forceQueueing)
   host_->script = script;
   script.host = host_;
   script.update = [this] {
-    if (const auto held = weak_from_this().lock()) Update();  // else it is about to end
+    if (const auto held = weak_from_this().lock()) Update();  // null while it is being destroyed
   };
-  script.ended = [this] { ended_ = true; };  // whoever waits for this thread must not wait for ever
+  script.ended = [this] { ended_ = true; };  // so that no thread waits for this one for ever
 }
 
 KilnThreadDispatcher::~KilnThreadDispatcher() {
   Dispose();
-  // Where a whole world ends, the script may hear of its own end later than this.
+  // When the whole world is destroyed, the script's `onDestroyed` may come after this.
   if (auto* script = static_cast<KilnThreadDispatcherScript*>(host_->script.untilBuried()))
     script->update = script->ended = nullptr;
 }

@@ -9,12 +9,12 @@ class Component;
 
 namespace sdk {
 
-// The main thread's dispatcher: it runs in the frames of the game, and its timers count game time. It ends with its
-// object of the scene; what is queued then is dropped.
+// The main thread's dispatcher: it runs once per frame, and its timers count game time. It ends with its scene object;
+// anything still queued is dropped.
 class KilnThreadDispatcher : public FrameThreadDispatcher {
  public:
-  // Main thread; throws where no game runs. `forceQueueing` lets actions of the main thread wait for the frame, too.
-  // Whoever lets go of it last may do so on any thread: its end waits for the main one.
+  // Main thread; throws if no game is running. `forceQueueing` makes actions from the main thread wait for the frame,
+  // too. The last reference may be released on any thread: destruction happens on the main one.
   static std::shared_ptr<KilnThreadDispatcher> Make(std::function<bool()> forceQueueing = nullptr);
   ~KilnThreadDispatcher() override;
 

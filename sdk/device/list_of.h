@@ -6,13 +6,13 @@
 
 namespace sdk {
 
-// Scene objects that an author has put together.
+// A list of scene objects, filled in a template.
 class ListOf : public engine::Component {
  public:
   std::vector<engine::Ref<engine::SceneObject>> items;
 
   size_t Count() const { return items.size(); }
-  // The object, or its component of this type; none when it is gone or has none.
+  // The object, or its component of this type; null if missing.
   template <class T>
   T* GetItem(size_t index) const {
     engine::SceneObject* object = index < items.size() ? items[index].get() : nullptr;

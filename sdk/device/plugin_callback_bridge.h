@@ -5,7 +5,7 @@
 
 namespace sdk {
 
-// The object of the scene that native plugins send their answers to.
+// The scene object that native plugins send their answers to.
 class PluginCallbackBridge : public engine::Component {
  public:
   static constexpr std::string_view ObjectName = "PluginCallbackBridge";

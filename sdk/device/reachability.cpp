@@ -6,14 +6,14 @@
 
 namespace sdk {
 
-// As phones call the ways into their carrier's net; some count as tunnels.
+// Names of mobile data interfaces on phones; some look like tunnels.
 static bool isCarriers(const std::string& name) {
   constexpr std::string_view kNames[] = {"wwan", "rmnet", "ccmni", "pdp_ip", "ppp"};
   return std::ranges::any_of(kNames, [&](std::string_view begin) { return name.starts_with(begin); });
 }
 
 ReachabilityKind reachabilityBy(const std::vector<base::NetworkInterface>& interfaces) {
-  if (interfaces.empty()) return ReachabilityKind::LocalArea;  // the device does not tell; requests will
+  if (interfaces.empty()) return ReachabilityKind::LocalArea;  // unknown: let the requests find out
   ReachabilityKind found = ReachabilityKind::NotReachable;
   for (const base::NetworkInterface& one : interfaces) {
     const bool leadsOut =

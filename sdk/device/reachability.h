@@ -11,7 +11,7 @@ struct NetworkInterface;
 
 namespace sdk {
 
-// What the device says of its network: whether it is in one at all, not whether anybody answers there. Asked anew each
+// What the device says about its network: whether it is connected at all, not whether any server answers. Asked each
 // time.
 ReachabilityKind deviceReachability();
 std::string deviceConnection();  // the same for reports: "None", "Carrier", "Local"

@@ -17,7 +17,7 @@ void registerDeviceTypes() {
   TypeRegistry::Add<DeviceInfoBase, DeviceInfoKilnAndroid>();
   TypeRegistry::Add<ThreadDispatcherBase, KilnThreadDispatcher>("Qorvane.Core.KilnUtil.KilnThreadDispatcher");
   TypeRegistry::Add<IAppender, KilnConsoleAppender>();
-  // In place of the standard output, and of the console of a game that ran before in this process.
+  // Replaces stdout, or the console of an earlier game in this process.
   Config::RegisterAppender("console", std::make_shared<KilnConsoleAppender>());
 }
 

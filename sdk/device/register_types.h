@@ -2,8 +2,8 @@
 
 namespace sdk {
 
-// Makes the parts that need the engine known by their names, and sends the log to the engine's console. To be called
-// once a game runs, before anything else of the SDK.
+// Registers the types that need the engine, and sends the log to the engine's console. Call it once a game is running,
+// before using anything else of the SDK.
 void registerDeviceTypes();
 
 }  // namespace sdk

@@ -1,4 +1,4 @@
-// The ads library by the names of its first versions.
+// The ads library under the names of its first versions.
 #pragma once
 
 #include "sdk/services/ads/placements.h"
@@ -44,7 +44,7 @@ struct TargetingContext : ads::TargetingContext {
 using HandlerAdFailedMemoryThreshold = std::function<void(const std::string& stage)>;
 using HandlerAdDismissedWithResult = std::function<void(bool didReceiveCredit)>;
 
-// Keeps what was wished of it, also before the library is there to hear it.
+// Remembers its settings, even before the library is loaded.
 struct AdsRunner : ads::AdsRunner {
   static constexpr const char *KilnSDKVersion = Version, *KilnSDKVersionKey = "client.kilnVersion";
   enum class QAPEnvironment { staging, production };

@@ -1,4 +1,4 @@
-// Analytics, experiments and reports by the names of their first versions.
+// Analytics, experiments and reports under the names of their first versions.
 #pragma once
 
 #include "sdk/services/analytics/service.h"
@@ -7,7 +7,7 @@
 
 namespace sdk::forms {
 
-// ---- one class today ----
+// ---- older names for current classes ----
 using AnalyticsServiceBase = analytics::Service;
 using AnalyticsHooksBase = analytics::Hooks;
 using AnalyticsSamplerBase = analytics::Sampler;
@@ -23,7 +23,7 @@ using ReportId = std::string;
 struct ReportService {
   static constexpr const char* Image = PlayerReport::Image;
 };
-// ---- what is told: one record for all that carry the same ----
+// ---- event arguments: one record for all with the same members ----
 using CountEventArgs = analytics::Counted;
 using GameActionEventArgs = analytics::Counted;
 using SuccessfulPurchaseEventArgs = analytics::SuccessfulPurchase;
@@ -36,7 +36,7 @@ using DiscardedRecordedEventArgs = analytics::RecordedEvent;
 using CodeFlowEventArgs = analytics::CodeFlow;
 using MissingCodeFlowEventArgs = analytics::CodeFlow;
 
-// What is one word or less at its event: a handler may take it as its record.
+// Events with one value or none pass it directly; a handler may still take it as a record.
 struct HooksBaseEventArgs {};
 using AppStartedEventArgs = HooksBaseEventArgs;
 using AppShutdownEventArgs = HooksBaseEventArgs;
@@ -66,7 +66,7 @@ struct TrackFrameTimeEventArgs : HooksBaseEventArgs {
   double FrameTimeInMs;
 };
 
-// One question for all that may be left untold.
+// One type of question for all facts that may be left out.
 using SamplerBaseEventArgs = analytics::Question;
 using GameLanguageSamplerEventArgs = analytics::Question;
 using LevelUpSamplerEventArgs = analytics::Question;
@@ -80,7 +80,7 @@ using GameEconomyActionSamplerEventArgs = analytics::Question;
 using TrackFrameTimeSamplerEventArgs = analytics::Question;
 using RecordedEventSamplerEventArgs = analytics::Question;
 
-struct TrackSoxServiceBase {  // for whoever tells figures of money to the books; nobody does
+struct TrackSoxServiceBase {  // for revenue reporting; not used
   virtual ~TrackSoxServiceBase() = default;
 };
 
@@ -141,7 +141,7 @@ class AnalyticsSampler : public analytics::Sampler {
   bool disposed_ = false;
 };
 
-// What analytics sees, told by hand: `hooks.RaiseLevelUp("7")`.
+// Reports facts to analytics by hand: `hooks.RaiseLevelUp("7")`.
 class AnalyticsHooks : public analytics::Hooks {
  public:
   using Text = std::string;

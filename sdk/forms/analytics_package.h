@@ -1,5 +1,4 @@
-// Analytics as older programs hold it: a package with a service, what its parts have in common, and an argument for
-// each thing that is told.
+// Analytics under its older API: a package with a service, the state its parts share, and a record for each event.
 #pragma once
 
 #include "sdk/core/time_util.h"
@@ -8,7 +7,7 @@
 
 namespace sdk::forms {
 
-// The number of open work; of two the older one is the lesser, also where the counter has started anew in between.
+// The number of a running measurement. The older of two compares as less, even if the counter has wrapped.
 struct WorkId {
   static constexpr uint32_t InvalidId = 0, FirstValidId = 1;
   uint32_t Id = InvalidId;
@@ -22,7 +21,7 @@ class AnalyticsTelemetry {
  public:
   using Text = std::string;
   explicit AnalyticsTelemetry(analytics::Telemetry& telemetry) : telemetry_(telemetry) {}
-  // Each is true when it did its work. What was refused has an invalid id.
+  // Each returns whether it succeeded. A refused measurement gets an invalid id.
   bool BeginRecordedEvent(const Text& name, const Text& userData, RecordedEventId& id) {
     return begun(id, alive(__func__) ? telemetry_.BeginRecordedEvent(name, userData) : 0);
   }
@@ -101,7 +100,7 @@ class AnalyticsService : public analytics::Service {
   }
 };
 
-// Nothing is there when something was missing, nor after the end.
+// All getters return null if a dependency was missing, and after `Dispose`.
 class AnalyticsPackage {
  public:
   AnalyticsPackage(const analytics::SettingsPtr& settings, const std::shared_ptr<track::Package>& trackPackage,
@@ -112,7 +111,7 @@ class AnalyticsPackage {
   analytics::Hooks* AnalyticsHooks() const { return held(__func__) ? &service_->Hooks : nullptr; }
   analytics::Sampler* AnalyticsSampler() const { return held(__func__) ? &service_->Sampler : nullptr; }
   analytics::Telemetry* AnalyticsTelemetry() const { return held(__func__) ? &service_->Telemetry() : nullptr; }
-  void Dispose() {  // the session goes on: whoever ends it calls `OnAppShutdown` first
+  void Dispose() {  // does not end the session: call `OnAppShutdown` first
     disposed_ = true;
     service_.reset();
   }
@@ -128,7 +127,7 @@ class AnalyticsPackage {
 
 using AnalyticsPackageBase = AnalyticsPackage;
 
-// What the parts of analytics had in common.
+// The state that the parts of analytics share.
 class SharedState {
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.Analytics.SharedState";
@@ -159,7 +158,7 @@ class SharedState {
   static std::string GetCurrentGamePhase(analytics::GamePhase phase, const std::string& userData) {
     return analytics::phaseText(phase, userData);
   }
-  // All but the category, which stays.
+  // Sets everything but the category.
   void FillBuilder(analytics::LogBuilderBase& builder, analytics::GamePhase phase, const std::string& userData) const;
   void FillBuilder(analytics::LogBuilderBase& builder) const {
     FillBuilder(builder, CurrentGamePhase, CurrentUserData);
@@ -167,11 +166,11 @@ class SharedState {
 };
 
 struct AnalyticsSettings {
-  // Filled in by the longer names; `Build` gives none when a value makes no sense.
+  // Settings under their longer names; `Build` returns null if a value is invalid.
   struct Builder : analytics::Settings {
     Builder(const base::OptText& appId, const base::OptText& appVersion);  // both, or neither
     explicit Builder(const analytics::SettingsPtr& settings);
-    Builder(const Builder&) = delete;  // the names lead into this one
+    Builder(const Builder&) = delete;  // its members refer to this object
     base::TimeSpan &NewSessionAfterInactivityTimeSpan = NewSessionAfterInactivity,
                    &AutoSaveEndSessionAfterTimeSpan = AutoSaveEndSessionAfter,
                    &BetweenLanguageLogTimeSpan = BetweenLanguageLog,

@@ -6,7 +6,7 @@ namespace sdk {
 namespace {
 
 struct Callback {
-  std::recursive_mutex lock;  // held while it is called
+  std::recursive_mutex lock;  // held during the callback
   std::function<void(const AssertionException&)> call;
 };
 

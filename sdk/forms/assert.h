@@ -17,7 +17,7 @@ class AssertionException : public base::Error {
   std::string_view name() const noexcept override { return "AssertionException"; }
 };
 
-// The message behind the operands replaces the default one; it is a pattern for the arguments that follow it.
+// A message after the operands replaces the default one; it is a pattern for the arguments that follow it.
 class Assert {
  public:
   template <class... M>
@@ -50,7 +50,7 @@ class Assert {
     check(
         !(notExpected == actual), [&] { return text(actual) + " is equal to expected."; }, msg...);
   }
-  // One object, or both none.
+  // The same object, or both null.
   template <class A, class B, class... M>
   static void Same(const A& expected, const B& actual, const M&... msg) {
     check(
@@ -63,7 +63,7 @@ class Assert {
         at(expected) != at(actual),
         [&] { return shown(expected) + " expected, but is same as " + shown(actual) + " actual."; }, msg...);
   }
-  // These two have never checked anything; the routine ends at its first step.
+  // These two check nothing and never have; the routine ends at once.
   template <class A, class B, class... M>
   static void Equals(const A&, const B&, const M&...) {}
   template <class A, class T, class... M>

@@ -140,7 +140,7 @@ bool Tracker::HasEventDefinition(const std::string& name) {
   return with("HasEventDefinition", [&](UATracker& it) { return it.HasEventDefinition(name); });
 }
 
-// ---- the tracking service as partners see it ----
+// ---- the tracking service for partners ----
 
 void TrackServiceBase::LogAssociate(const std::string& key, const std::string& value1, const std::string& kingdom,
                                     const std::string& phylum, const std::string& clazz, const std::string& family,

@@ -1,5 +1,5 @@
-// Attribution as programs of their own start it: with one tracker for the whole program, with older settings, or with a
-// tracker that does nothing.
+// Attribution for programs that start it themselves: with one tracker for the whole program, with older settings, or
+// with a tracker that does nothing.
 #pragma once
 
 #include "sdk/services/attribution/tracker.h"
@@ -7,7 +7,7 @@
 
 namespace sdk::attribution {
 
-// The networks by which somebody may register, numbered as in `Snid`.
+// The networks for registration, numbered as in `Snid`.
 enum class RegistrationMethod {
   Facebook = 1,
   Twitter = 13,
@@ -24,7 +24,7 @@ enum class RegistrationMethod {
   QorvaneVyr = 104
 };
 
-// For whoever must hold a tracker and has nobody to tell.
+// For code that needs a tracker but has nowhere to send to.
 class StubUATracker final : public UATracker {
  public:
   StubUATracker() : UATracker(nullptr, {}, false) {}
@@ -43,17 +43,17 @@ struct InitializationOptions : Session {
   InitializationOptions(std::string qid, std::string gameId, bool sandbox, std::string bundleVersion = {},
                         std::shared_ptr<PreferencesBase> preferences = nullptr);
   InitializationOptions DeepClone() const { return *this; }
-  std::string AndroidID;  // of this device; left out where preferences are given
+  std::string AndroidID;  // of this device; empty if preferences are given
   std::shared_ptr<PreferencesBase> Preferences;
 };
 
-// The program's one tracker. Before `Initialize` there is none, and what is asked of it is refused.
+// The program's one tracker. Before `Initialize`, all calls are refused.
 class Tracker {
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.TrackerLog";
   static constexpr const char* CurrentVersion = UATracker::Version;
   static bool Initialize(const InitializationOptions& options, std::vector<std::shared_ptr<Strategy>> strategies);
-  static bool Initialize(const InitializationOptions& options);  // tells nobody
+  static bool Initialize(const InitializationOptions& options);  // without strategies: sends nothing
   static bool TearDown();
   static bool IsInitialized() { return held() != nullptr; }
 
@@ -66,7 +66,7 @@ class Tracker {
   static bool OnTutorialCompleted(const std::string& id);
   static bool OnRegistration(Snid network);
   static bool OnRegistration(RegistrationMethod method);
-  static bool OnRegistration(const std::string& network);  // by its name
+  static bool OnRegistration(const std::string& network);  // the network's name
   static bool TrackPurchase(const std::string& currency, double revenue);
   static bool TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction);
   static bool TrackPurchase(const std::string& currency, const base::Decimal& revenue,
@@ -94,7 +94,7 @@ class TrackServiceBase {
   virtual void LogAssociate(const std::string& key, const std::string& value1, const std::string& kingdom,
                             const std::string& phylum, const std::string& clazz, const std::string& family,
                             const std::string& genus, const std::string& value4);
-  // Of the first versions: whoever has only this one loses the last value, whoever has neither hears of it.
+  // The first version. If a subclass overrides only this one, the last value is lost; if neither, it throws.
   virtual void LogAssociate(const std::string& key, const std::string& value1, const std::string& kingdom,
                             const std::string& phylum, const std::string& clazz, const std::string& family,
                             const std::string& genus);
@@ -123,7 +123,7 @@ struct UAEventParams {
   Parameters parameters;
 };
 
-// Each usual event's token by a name of its own: `AppOpenToken()` reads, `AppOpenToken("8h2dqe")` sets.
+// The token of each standard event under its own name: `AppOpenToken()` reads, `AppOpenToken("8h2dqe")` sets.
 template <class T>
 class UsualTokens {
  public:
@@ -169,7 +169,7 @@ class AdjustSettings::Builder : public AdjustSettings, public UsualTokens<Adjust
   }
 };
 
-// Settings whose tokens can be set once; the first one stays.
+// Settings whose tokens can be set only once.
 class AdjustOptions : public UsualTokens<AdjustOptions> {
  public:
   base::OptText PurchaseNotVerified() const { return PurchaseNotVerifiedToken(); }
@@ -188,13 +188,13 @@ class AdjustOptions : public UsualTokens<AdjustOptions> {
   base::OptText GetEventToken(const std::string& name) const;
   bool HasEventDefinition(const std::string& name) const { return settings_.EventTokens.contains(name); }
   AdjustOptions DeepClone() const { return *this; }
-  Settings ToSettings() const;  // with the usual events: neither custom ones nor those of purchase verification
+  Settings ToSettings() const;  // with the standard events only, without custom and purchase verification ones
 
  private:
   Settings settings_;
 };
 
-// ---- one class today ----
+// ---- older names for current classes ----
 using TrackerStrategyBase = Strategy;
 using TrackerLogLevel = LogLevel;
 using UATrackEventInfo = TrackedEvent;
@@ -211,14 +211,14 @@ struct TrackerParameterKeys {
                               *TransactionId = "transaction_id";
 };
 
-// The tracker as a package of the SDK holds it.
+// The tracker as a package of the SDK.
 class UserAcquisitionPackage {
  public:
   UserAcquisitionPackage(std::shared_ptr<PreferencesBase> preferences,
                          std::vector<std::shared_ptr<Strategy>> strategies)
       : tracker_(std::make_shared<UATracker>(std::move(preferences), std::move(strategies))) {}
   explicit UserAcquisitionPackage(std::shared_ptr<UATracker> tracker) : tracker_(std::move(tracker)) {}
-  const std::shared_ptr<UATracker>& Tracker() const { return tracker_; }  // none after the end
+  const std::shared_ptr<UATracker>& Tracker() const { return tracker_; }  // null after the end
   void Dispose() { tracker_.reset(); }
 
  private:
@@ -226,7 +226,7 @@ class UserAcquisitionPackage {
 };
 using UserAcquisitionPackageBase = UserAcquisitionPackage;
 
-// A library that remembers what it was told, and answers when the test says so.
+// A fake library for tests: records the calls and answers on demand.
 struct MockAdjustWrapper : AttributionSdk {
   bool TestAdjustStarted = false, TestAddedSessionCallbackParameter = false;
   Config TestAdjustConfig;

@@ -1,4 +1,4 @@
-// The queue of the tracking service as older programs call it: every call is answered, and a refusal says why.
+// The queue of the tracking service under its older API: every call returns a result, and a refusal gives the reason.
 // "Success" means queued.
 #pragma once
 
@@ -19,7 +19,7 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService>, public 
   void PauseBatchers() { service_->Pause(); }
   void ResumeBatchers() { service_->Resume(); }
   void Dispose() { service_->Dispose(); }
-  const JsonTrackCallFactory* GetTrackCallFactory() const {  // none after the end
+  const JsonTrackCallFactory* GetTrackCallFactory() const {  // null after the end
     static const JsonTrackCallFactory factory{};
     return Preconditions::False(service_->IsDisposed(), "disposed") ? &factory : nullptr;
   }
@@ -42,9 +42,9 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService>, public 
       AddTrackEvent(call, newCall, writePlayerId);
   }
 
-  track::DirectCalls& TrackService() { return direct_; }  // for what goes out at once
+  track::DirectCalls& TrackService() { return direct_; }  // for calls that are sent immediately
 
-  // ---- what is told. Messages are answered once somebody is logged in.
+  // ---- events. Messages get their result once a player is logged in.
   template <track::Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
     if (service_->IsDisposed()) return base::finished(disposed());
@@ -80,7 +80,7 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService>, public 
     return base::finished(R::Success());
   }
 
-  // Only the server knows these: they go out at once.
+  // Only the server knows these keys, so the calls are sent immediately.
   using SendKeyResult = track::DirectCalls::SendKey;
   using AnalyticsFlowResult = Result<track::AnalyticsFlow, track::SendError>;
   Task<SendKeyResult> BuildSendKey(const track::SendKeyOrder& order) {

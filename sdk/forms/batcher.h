@@ -5,13 +5,13 @@
 
 namespace sdk::forms {
 
-// Says at its end how the batch went.
+// Its callback gets the result of the batch.
 template <class TJob>
 using RunJobRetryTypeDelegate = typename sdk::Batcher<TJob>::RunJob;
-// Says at its end whether the batch must come again.
+// Its callback gets whether the batch must be retried.
 template <class TJob>
 using RunJobRetryDelegate = std::function<void(const std::vector<TJob>& jobs, std::function<void(bool)> callback)>;
-// Only says that it has ended.
+// Its callback only signals the end.
 template <class TJob>
 using RunJobDelegate = std::function<void(const std::vector<TJob>& jobs, std::function<void()> callback)>;
 
@@ -36,7 +36,7 @@ class Batcher : public sdk::Batcher<TJob> {
   int MaxRetries() const { return limit(&BatcherSettings::MaxRetries); }
   base::TimeSpan IntervalTimeSpan() const { return limit(&BatcherSettings::IntervalTimeSpan); }
 
-  // Empties the queue batch by batch, each when the walk comes to it. The caller answers for the jobs.
+  // A range that takes one batch after the other from the queue. The caller is then responsible for the jobs.
   auto DrainBatches() {
     struct Walk {
       struct End {};

@@ -1,5 +1,5 @@
-// Walks over sequences and dictionaries as older programs write them. Where a sequence may be missing, hand over a
-// pointer: null is none.
+// Helpers for sequences and dictionaries under their older API. For a sequence that may be missing, pass a pointer;
+// null counts as missing.
 #pragma once
 
 #include <algorithm>
@@ -49,19 +49,20 @@ struct CollectionsUtil : sdk::CollectionsUtil {
     return values;
   }
 
-  // The value if it is a T as it stands; nothing is converted.
+  // The value if it has exactly this type; nothing is converted.
   template <class T>
   static T GetOrDefault(Dict dict, Key key, T defaultValue = {}) {
     const base::Value value = GetObject(dict, key);
     return value.kind() == base::Value(T()).kind() ? ConvertValue<T>(value).value_or(T()) : std::move(defaultValue);
   }
-  // The same, but anything else throws and says what is there.
+  // The same, but throws for another type and names it.
   using sdk::CollectionsUtil::GetObjectOrThrow;
   template <class T>
   static T GetObjectOrThrow(Dict dict, Key key) {
     return *ConvertValue<T>(ofKind(dict, key, base::Value(T()).kind()), true);
   }
-  // By a function of the caller's, which gets the culture, too. Whether it went well; if not, `result` is the default.
+  // Converts with the caller's function, which also gets the culture. False if that fails; `result` is the default
+  // then.
   using sdk::CollectionsUtil::ConvertValue;
   template <class T, class F>
   static bool ConvertValue(const base::Value& obj, bool throwOnError, F convertFunc, T& result) {
@@ -74,7 +75,7 @@ struct CollectionsUtil : sdk::CollectionsUtil {
       return false;
     }
   }
-  // From a dictionary whose values are all of one type.
+  // From a dictionary whose values all have one type.
   using sdk::CollectionsUtil::GetString;
   template <class T>
   static std::string GetString(const base::OrderedMap<std::string, T>& dict, Key key, std::string defaultValue = {}) {
@@ -112,7 +113,7 @@ struct CollectionsUtil : sdk::CollectionsUtil {
     for (const auto& item : detail::needed(source, "source")) all.push_back(item);
     return all;
   }
-  // `comparison` is below 0 when its first argument comes first. Of equal ones the earliest.
+  // `comparison` is negative if its first argument comes first. The earliest of equal ones.
   template <class S>
   static auto MinNoLinq(const S& source,
                         const std::function<int32_t(const detail::Item<S>&, const detail::Item<S>&)>& comparison) {
@@ -123,7 +124,7 @@ struct CollectionsUtil : sdk::CollectionsUtil {
       if (!least || comparison(item, *least) < 0) least = &item;
     return least ? Option<detail::Item<S>>::Some(*least) : Option<detail::Item<S>>();
   }
-  // Of a list its very range, which must lie inside; of anything else what lies there.
+  // In a list the range must be inside it; in other sequences it may reach past the end.
   template <class S>
   static auto GetRange(const S& enumerable, int32_t index, int32_t count) {
     std::vector<detail::Item<S>> range;
@@ -146,7 +147,7 @@ struct CollectionsUtil : sdk::CollectionsUtil {
       if (!(*one == *two)) return false;
     return one == seq1.end() && two == seq2.end();
   }
-  // Both missing are the same, too.
+  // Two missing ones are equal, too.
   template <class M>
   static bool SameContents(const M& dict1, const M& dict2) {
     const auto *one = detail::sequence(dict1), *two = detail::sequence(dict2);
@@ -158,7 +159,7 @@ struct CollectionsUtil : sdk::CollectionsUtil {
     }
     return true;
   }
-  // Shows later changes.
+  // A view: later changes show.
   template <class M>
   static std::shared_ptr<const M> AsReadOnly(std::shared_ptr<M> dictionary) {
     return dictionary;
@@ -175,7 +176,7 @@ struct CollectionsUtil : sdk::CollectionsUtil {
 };
 
 struct DictionaryExtensions {
-  // How many went.
+  // The number of removed entries.
   template <class M, class P>
   static int32_t RemoveAll(M& dictionary, P predicate) {
     std::vector<typename M::key_type> gone;

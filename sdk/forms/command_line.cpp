@@ -31,7 +31,7 @@ struct Pipe {
   }
 };
 
-// Both at once: a program that fills one pipe while the other is read would wait for ever.
+// Reads both pipes at once: the program would hang if one filled up while only the other was read.
 void drain(const Pipe& out, const Pipe& err, CommandLineResults& results) {
   pollfd pipes[] = {{out.read, POLLIN, 0}, {err.read, POLLIN, 0}};
   std::string* texts[] = {&results.StdOut, &results.StdErr};

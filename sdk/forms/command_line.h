@@ -9,22 +9,22 @@ namespace sdk {
 struct CommandLineResults {
   int ExitCode = 0;
   std::string StdOut, StdErr;
-  std::string CombinedOutput;    // both, each with one line break at its end
+  std::string CombinedOutput;    // stdout and stderr, each with one line break at its end
   std::exception_ptr Exception;  // why nothing was run
 };
 
-// Runs a program without a shell and waits for it. For tools; the game itself runs none.
+// Runs a program without a shell and waits for it. For tools; the game itself does not use it.
 struct CommandLine {
   static constexpr size_t kMaxCommandLine = 1536;
 
   // Too long arguments are refused with an exception in the results. Throws IoError when the program cannot be started.
   static CommandLineResults Run(const std::string& command, const std::vector<std::string>& arguments);
-  // There is no window that could be shown.
+  // There is no window to show.
   static CommandLineResults RunSpecific(const std::string& command, const std::vector<std::string>& arguments,
                                         bool /*showCmdWindow*/) {
     return Run(command, arguments);
   }
-  // Throws what was refused, and the output of a program that fails.
+  // Also throws if the arguments were refused, or with the program's output if it fails.
   static CommandLineResults RunAndThrowOnError(const std::string& command, const std::vector<std::string>& arguments);
 };
 

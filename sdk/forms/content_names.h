@@ -1,4 +1,4 @@
-// Loose reads from the JSON of a manifest, and names of the content framework that stand for something general.
+// Tolerant reads from the JSON of a manifest, and old names of the content framework for general classes.
 #pragma once
 
 #include "sdk/content/batch.h"
@@ -45,7 +45,7 @@ struct ILoggerExtensions {
   }
 };
 
-// None where the key is missing; `GetType` also where something else stands there, the others throw then.
+// Empty if the key is missing. For a value of another type `GetType` returns nothing, too; the others throw.
 struct DictionaryUtil {
   template <class T>
   static std::optional<T> GetType(const base::Value& dict, std::string_view key) {
@@ -85,7 +85,7 @@ struct DictionaryUtil {
 namespace sdk::forms {
 
 struct HashUtil : content::HashUtil {
-  static int32_t HexCharToInt(char c) {  // -1: no hexadecimal digit
+  static int32_t HexCharToInt(char c) {  // -1: not a hexadecimal digit
     const size_t at = std::string_view("0123456789abcdef0123456789ABCDEF").find(c);
     return at == std::string_view::npos ? -1 : static_cast<int32_t>(at % 16);
   }

@@ -1,10 +1,10 @@
-// Callbacks behind a task, for programs that have no function that could wait. Whoever has one says `co_await`.
+// Callbacks for the end of a task, for code that cannot use coroutines. In coroutines, use `co_await`.
 //
 //   CallbackOrLogErrors(fetch(id), log, "fetch the profile", [](const Task<Profile>& task) { show(task.value()); });
 //
-// A callback gets the ended task, inside its completion and on that thread; at once when the task has ended already. It
-// may return nothing, a value or a further task, whose end the chain then takes over. A fault is passed on by its first
-// error only.
+// A callback gets the finished task, on the thread that completes it, or immediately if the task has already ended. It
+// may return nothing, a value or another task, whose result the chain then takes over. Of several errors only the first
+// is passed on.
 #pragma once
 
 #include "sdk/core/result.h"
@@ -37,7 +37,7 @@ ChainOf<F, T> chain(Task<T> task, F callback) {
   }
 }
 
-// Ends `target` as `source` has ended. Another type of value, or none, gives the default.
+// Completes `target` with the result of `source`. If the value types differ, the value is the default.
 template <class T, class S>
 void copyEnd(const TaskSource<T>& target, const Task<S>& source) {
   target.complete([&]() -> T {
@@ -59,7 +59,7 @@ auto Callback(const Task<T>& task, F callback) {
   return detail::chain(task, std::move(callback));
 }
 
-// Runs the callback only when the task ran to completion; a fault or cancellation is passed on.
+// Runs the callback only if the task succeeded; a fault or cancellation is passed on.
 template <class T, class F>
 auto CallbackOrForwardErrors(const Task<T>& task, F callback) {
   return Callback(task, [callback = std::move(callback)](const Task<T>& ended) mutable {
@@ -72,7 +72,7 @@ auto CallbackAndForwardErrors(const Task<T>& task, F callback) {
   return CallbackOrForwardErrors(task, std::move(callback));
 }
 
-// As `CallbackOrForwardErrors`, and every fault, cancellation and failure of the callback is logged under a name for
+// Like `CallbackOrForwardErrors`, but also logs every fault, cancellation and failure of the callback, with a name for
 // the task.
 template <class T, class F>
 auto CallbackOrLogErrors(const Task<T>& task, Logger& logger, std::string loggedIfErrors, F callback) {
@@ -80,7 +80,7 @@ auto CallbackOrLogErrors(const Task<T>& task, Logger& logger, std::string logged
   const auto chain = Callback(task, [&logger, name = std::move(loggedIfErrors), logged,
                                      callback = std::move(callback)](const Task<T>& ended) mutable {
     try {
-      *logged = !WentWell(ended, logger, name);  // before those who wait go on
+      *logged = !WentWell(ended, logger, name);  // set before waiting code continues
       ended.value();
       return callback(ended);
     } catch (...) {
@@ -90,12 +90,12 @@ auto CallbackOrLogErrors(const Task<T>& task, Logger& logger, std::string logged
     }
   });
   chain.onEnd([chain, logged] {
-    if (*logged) (void)chain.errors();  // so nobody needs to report it again
+    if (*logged) (void)chain.errors();  // marks the error as handled
   });
   return chain;
 }
 
-// For tasks of a Result: one that reports failure is logged, skips the callback and ends as a `false`.
+// For tasks with a Result: a failure is logged, skips the callback and gives `false`.
 template <class R, class F>
 Task<bool> CallbackOrLogIfUnsuccessful(const Task<R>& task, Logger& logger, std::string loggedIfErrors, F successful) {
   static_assert(std::is_base_of_v<Result<>, R>);
@@ -119,7 +119,7 @@ Task<bool> CallbackOrLogIfUnsuccessful(const Task<R>& task, Logger& logger, std:
   return chain;
 }
 
-// Logs a fault or cancellation and passes the task's end on. A Result counts as looked at.
+// Logs a fault or cancellation and passes the result on. A Result counts as checked.
 template <class T>
 Task<T> LogIfAnyErrors(const Task<T>& task, Logger& logger, std::string loggedIfErrors) {
   return CallbackOrLogErrors(task, logger, std::move(loggedIfErrors), [](const Task<T>& ended) {
@@ -133,7 +133,7 @@ Task<T> SynchronousUnwrap(const Task<Task<T>>& task) {
   return CallbackOrForwardErrors(task, [](const Task<Task<T>>& outer) { return outer.value(); });
 }
 
-// Copies the end of a finished task into a source that nobody has ended; throws BadOperation otherwise.
+// Copies the result of a finished task into an open source; throws BadOperation if either has the wrong state.
 template <class T, class S>
 void MarshalResults(const TaskSource<T>& targetCompletionSource, const Task<S>& srcTask) {
   if (!srcTask.ended()) throw base::BadOperation("The source task was not completed");
@@ -141,8 +141,8 @@ void MarshalResults(const TaskSource<T>& targetCompletionSource, const Task<S>& 
   detail::copyEnd(targetCompletionSource, srcTask);
 }
 
-// Lets the end of a chain also end a source of the caller's, unless that has ended; answers the source's task. A plain
-// task that went well is a `true`.
+// Completes the caller's source with the result of the chain, unless it is already complete; returns the source's task.
+// A successful task without a value gives `true`.
 template <class T, class S>
 Task<T> EndInto(const TaskSource<T>& targetCompletionSource, const Task<S>& chain) {
   chain.onEnd([targetCompletionSource, chain] {
@@ -154,7 +154,7 @@ Task<T> EndInto(const TaskSource<T>& targetCompletionSource, const Task<S>& chai
   return targetCompletionSource.task();
 }
 
-// The chains from above that also end such a source.
+// The functions above, which also complete the caller's source.
 template <class T, class V, class F>
 Task<V> CallbackOrForwardErrors(const Task<T>& task, const TaskSource<V>& targetCompletionSource, F callback) {
   return EndInto(targetCompletionSource, CallbackOrForwardErrors(task, std::move(callback)));

@@ -1,4 +1,4 @@
-// Names of the ground under the services: what one class of today answers to, and small helpers.
+// Older names for the basic classes under the services, and small helpers.
 #pragma once
 
 #include <istream>
@@ -57,13 +57,13 @@ struct LogMessage : sdk::LogMessage {
   const std::string& LogStackTraceAsString() const { return StackTrace; }
 };
 
-// The package of a logger; our own appender puts it into every entry already.
+// The package of a logger; the SDK's own appender already adds it to every entry.
 struct LogNameToPackageInfoCache {
   static void GetInfo(std::string_view loggerName, std::string& packageName, std::string& packageVersion) {
     const PackageInfo info = PackageInfo::For(loggerName);
     packageName = info.PackageName, packageVersion = info.PackageVersion;
   }
-  static void Flush() {}  // nothing is kept that could be out of date
+  static void Flush() {}  // nothing is cached
 };
 struct EntryModifierPackageInfo final : LogServiceAppender::IEntryModifier {
   static constexpr const char *PackageNameKey = "PackageName", *PackageVersionKey = "PackageVersion";
@@ -75,7 +75,7 @@ struct EntryModifierPackageInfo final : LogServiceAppender::IEntryModifier {
   }
 };
 
-// For a batch that nobody waits for: its entries count as looked at, too.
+// For a batch whose result does not matter: its entries count as checked, too.
 inline void IgnoreErrors(const Task<LogBatchResult>& batch) {
   if (!batch) return;
   batch.onEnd([batch] {
@@ -84,7 +84,7 @@ inline void IgnoreErrors(const Task<LogBatchResult>& batch) {
   });
 }
 
-// What every result can do itself.
+// Free functions for the methods of Result.
 struct ResultExtensions {
 #define RESULT_OPERATION(Name)                     \
   template <class R, class... A>                   \
@@ -118,7 +118,7 @@ struct CultureUtil {
   static base::Culture GetCultureInfo(std::string_view languageCode) { return base::Culture::named(languageCode); }
 };
 
-// The state as a stream has it.
+// Reads and writes the state as a stream.
 class RandomNumberGenerator : public Xorshift1024Star {
  public:
   using Xorshift1024Star::Xorshift1024Star;
@@ -158,7 +158,7 @@ struct JsonPatchOperationRemove : JsonPatchOperation {
   explicit JsonPatchOperationRemove(std::string path) : JsonPatchOperation(Remove(std::move(path))) {}
 };
 
-using PerformanceMetricWithDeviceInfo = PerformanceMetric;  // each has every field
+using PerformanceMetricWithDeviceInfo = PerformanceMetric;  // all metrics have every field
 using PerformanceMetricWithLoadTime = PerformanceMetric;
 using PerformanceMetricWithLoginFunnel = PerformanceMetric;
 

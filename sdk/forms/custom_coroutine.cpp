@@ -6,7 +6,7 @@
 namespace sdk {
 
 namespace {
-// The routine of each body that has one.
+// Guards the map from each body to its routine.
 std::mutex createdLock;
 std::map<const RoutineBody*, std::weak_ptr<CustomCoroutine>>& createdEnumerators() {
   static auto* created = new std::map<const RoutineBody*, std::weak_ptr<CustomCoroutine>>;
@@ -27,11 +27,11 @@ CustomCoroutine::Ptr CustomCoroutine::Wrap(const std::shared_ptr<RoutineBody>& t
 }
 
 void CustomCoroutine::forget() const {
-  Ptr held;  // goes after the lock: it may be the last to hold that routine
+  Ptr held;  // released after the lock: may be the last reference to that routine
   const std::lock_guard guard(createdLock);
   const auto known = createdEnumerators().find(body_.get());
   if (known == createdEnumerators().end()) return;
-  // Another may have taken its place already.
+  // The body may already have a new routine.
   held = known->second.lock();
   if (!held || held.get() == this) createdEnumerators().erase(known);
 }
@@ -82,7 +82,7 @@ void CustomCoroutine::run() {
   }
 }
 
-// One step of the body; true when the next may follow at once.
+// Runs one step of the body; true if the next may follow immediately.
 bool CustomCoroutine::step() {
   try {
     bool more;
@@ -247,7 +247,7 @@ void WaitForNotify::NotifyWhenDone(std::function<void()> callback, ThreadDispatc
 
 // ---- the service ----------------------------------------------------------------------------------------------------
 
-// Its one step decides by the routine that yielded it.
+// Waits, or takes the name, on behalf of the routine that yielded it.
 class Coroutines::ExclusiveBody : public RoutineBody {
  public:
   ExclusiveBody(std::shared_ptr<CoroutineSettings> settings,
@@ -264,7 +264,7 @@ class Coroutines::ExclusiveBody : public RoutineBody {
       const auto notify = std::make_shared<WaitForNotify>();
       holder->Finally([notify] { notify->Notify(); });
       current_ = std::shared_ptr<ICoroutineWait>(notify);
-      return true;  // it then goes on without holding the kind itself
+      return true;  // that routine then continues without holding the name
     }
     (*holders_)[kind] = owner;
     return false;

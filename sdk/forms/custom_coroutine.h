@@ -1,5 +1,5 @@
-// A routine under way: it steps its body through a dispatcher, waits, nests, times out and tells how it ended. An error
-// that nobody catches ends the routine that yielded this one, too.
+// A running routine: it steps its body through a dispatcher, waits, nests, times out and reports how it ended. An
+// unhandled error also ends the routine that yielded this one.
 #pragma once
 
 #include <map>
@@ -17,7 +17,7 @@ class CustomCoroutine;
 // The routines from the deepest to the root, at the moment one of them ended.
 struct CoroutineStack {
   std::vector<std::string> Frames;
-  size_t Own = 0;  // the one that ended
+  size_t Own = 0;  // index of the one that ended
   std::string ToString() const;
 };
 
@@ -25,7 +25,7 @@ class CoroutineTimeoutException : public base::Error {
  public:
   explicit CoroutineTimeoutException(const std::shared_ptr<CustomCoroutine>& routine);
   std::string_view name() const noexcept override { return "CoroutineTimeoutException"; }
-  std::shared_ptr<CustomCoroutine> TimedOutCoroutine() const { return routine_.lock(); }  // while anybody holds it
+  std::shared_ptr<CustomCoroutine> TimedOutCoroutine() const { return routine_.lock(); }  // null once it is released
 
  private:
   std::weak_ptr<CustomCoroutine> routine_;
@@ -36,7 +36,7 @@ struct UnhandledCoroutineExceptionEventArgs {
   CoroutineStack Stack;
 };
 
-// Gives a wait for yielded values of a kind of its own; none for all others.
+// Turns yielded values of custom types into waits; returns null for other types.
 class ICoroutineAdapter {
  public:
   virtual ~ICoroutineAdapter() = default;
@@ -47,8 +47,8 @@ class ICoroutineAdapter {
 struct CoroutineSettings {
   std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;
   std::vector<std::shared_ptr<ICoroutineAdapter>> Adapters;
-  std::function<void(const UnhandledCoroutineExceptionEventArgs&)> Unhandled;  // without it the log gets them
-  std::weak_ptr<CustomCoroutine> Running;                                      // whose body is being stepped
+  std::function<void(const UnhandledCoroutineExceptionEventArgs&)> Unhandled;  // if empty, errors are logged
+  std::weak_ptr<CustomCoroutine> Running;                                      // the one whose body is running
   std::set<std::shared_ptr<CustomCoroutine>> Live;                             // started and not ended
 };
 
@@ -58,13 +58,13 @@ class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
   using Finish = std::function<void(const std::exception_ptr&)>;
   using Ptr = std::shared_ptr<CustomCoroutine>;
 
-  // The one routine of a body, until it has ended. It takes the settings of what starts it; by itself it runs inside
-  // the calls that start and resume it.
+  // The routine of a body; there is only one until it has ended. It takes the settings of the routine that starts it;
+  // otherwise it runs inside the calls that start and resume it.
   static Ptr Wrap(const std::shared_ptr<RoutineBody>& thisEnum);
   ~CustomCoroutine() { forget(); }
 
-  void Start();     // once
-  bool MoveNext();  // false once it has ended; else it waits
+  void Start();     // later calls do nothing
+  bool MoveNext();  // false if it has ended, true if it is waiting
   void Stop(std::exception_ptr error = nullptr);
 
   base::Event<> OnRunStart, OnRunEnd;  // around each step of the body
@@ -75,8 +75,8 @@ class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
   CustomCoroutine& Finally(std::function<void()> callback) {
     return OnFinished([callback = std::move(callback)](const std::exception_ptr&) { callback(); });
   }
-  // Takes errors of this type, with the stack if the callback wants it; the routine that waits for this one then goes
-  // on.
+  // Handles errors of this type; the callback may also take the stack. The routine that waits for this one then
+  // continues.
   template <class E, class F>
   CustomCoroutine& TryCatch(F callback) {
     return OnFinished([this, callback = std::move(callback)](const std::exception_ptr& error) {
@@ -93,15 +93,15 @@ class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
       }
     });
   }
-  CustomCoroutine& SetTimeout(base::TimeSpan time);  // zero: none
+  CustomCoroutine& SetTimeout(base::TimeSpan time);  // zero: no timeout
   base::TimeSpan Timeout() const { return timeout_; }
-  bool IsTimeout() const;  // since it was made
+  bool IsTimeout() const;  // counted from its creation
 
   bool Started() const { return started_; }
   bool Executed() const { return executed_; }
   const std::exception_ptr& ExceptionThrown() const { return error_; }
-  bool Handled() const { return handled_; }            // somebody has taken it
-  const Yielded& Current() const { return current_; }  // the last that was yielded, as the adapters have it
+  bool Handled() const { return handled_; }            // a handler has taken the error
+  const Yielded& Current() const { return current_; }  // the last yielded value, after the adapters
   const std::vector<std::shared_ptr<ICoroutineAdapter>>& CoroutineAdapters() const { return settings().Adapters; }
   const std::shared_ptr<ThreadDispatcherBase>& ThreadDispatcher() const { return settings().ThreadDispatcher; }
   const CoroutineStack& Stack() const { return stack_; }  // once it has ended
@@ -128,7 +128,7 @@ class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
 
   const std::shared_ptr<RoutineBody> body_;
   const float startTime_;
-  mutable Settings settings_;  // none until something starts it
+  mutable Settings settings_;  // null until it is started
   std::weak_ptr<CustomCoroutine> parent_;
   Ptr child_;
   Yielded current_;
@@ -172,7 +172,7 @@ struct CoroutineExtensions {
   static base::Task<bool> IgnoreExceptions(const base::Task<T>& task) {
     const base::TaskSource<bool> ended;
     task.onEnd([ended, task] {
-      (void)task.errors();  // nobody needs to hear of them
+      (void)task.errors();  // marks the errors as handled
       ended.tryDone(true);
     });
     return ended.task();
@@ -195,14 +195,14 @@ class Coroutines {
                       std::vector<std::shared_ptr<ICoroutineAdapter>> adapters = {});
   ~Coroutines() { Dispose(); }
 
-  // A routine that has not started yet, for handlers and a timeout; none when disposed.
+  // A routine that has not started yet, to add handlers or a timeout; null after `Dispose`.
   std::shared_ptr<CustomCoroutine> Make(std::shared_ptr<RoutineBody> coroutine);
   std::shared_ptr<CustomCoroutine> Begin(std::shared_ptr<RoutineBody> coroutine);
-  std::shared_ptr<CustomCoroutine> Begin(std::shared_ptr<CustomCoroutine> coroutine);  // unless it has started
-  // To be yielded: waits while another routine of the same name holds this, else the one that yields it does until it
-  // ends.
+  std::shared_ptr<CustomCoroutine> Begin(std::shared_ptr<CustomCoroutine> coroutine);  // does nothing if it has started
+  // Yield this to run alone: it waits while another routine of the same name holds it; else the yielding routine holds
+  // it until it ends.
   std::shared_ptr<RoutineBody> Exclusive();
-  void Dispose();  // with the dispatcher and the adapters
+  void Dispose();  // also disposes the dispatcher and the adapters
 
   base::Event<const UnhandledCoroutineExceptionEventArgs&> UnhandledException;
 
@@ -231,7 +231,7 @@ class CoroutinesPackage : public ICoroutinesPackage {
   sdk::Coroutines coroutines_;
 };
 
-// Seconds, counted by the dispatcher's timers.
+// A wait in seconds, counted by the dispatcher's timers.
 class Wait : public ICoroutineWait, public std::enable_shared_from_this<Wait> {
  public:
   static std::shared_ptr<Wait> For(double seconds) { return std::make_shared<Wait>(seconds); }
@@ -246,7 +246,7 @@ class Wait : public ICoroutineWait, public std::enable_shared_from_this<Wait> {
   bool done_ = false;
 };
 
-// Until somebody says so.
+// A wait that ends with `Notify`.
 class WaitForNotify : public ICoroutineWait {
  public:
   void Notify();

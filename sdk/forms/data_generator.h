@@ -1,4 +1,4 @@
-// Base of tools that make a data file in steps and say how long that took.
+// Base class for tools that create a data file in steps and report the time.
 #pragma once
 
 #include "base/tasks/clock.h"
@@ -8,7 +8,7 @@ namespace sdk::content {
 class AbstractDataGenerator {
  public:
   virtual ~AbstractDataGenerator() = default;
-  int64_t ElapsedMilliseconds = 0;  // of the last `Generate`
+  int64_t ElapsedMilliseconds = 0;  // duration of the last `Generate`
 
   bool Generate(bool clean, bool dryRun) {
     const base::TimeSpan start = base::steadyNow();

@@ -8,7 +8,7 @@
 
 namespace sdk {
 
-// Helps records to compare and hash themselves by what they hold.
+// Helpers for records that compare and hash by value.
 class DataObject {
  protected:
   static constexpr uint32_t RotateBits(uint32_t val, int count) { return std::rotl(val, count); }
@@ -18,7 +18,7 @@ class DataObject {
     return std::equal(std::begin(a), std::end(a), std::begin(b), std::end(b), compare);
   }
 
-  // Two maps, each of which may be missing, whatever the order of their keys.
+  // Compares two maps, either of which may be null; the order of keys does not matter.
   template <class M>
   static bool DictionaryEqual(const M* a, const M* b) {
     if (a == b) return true;

@@ -8,12 +8,12 @@ namespace {
 using base::Shape;
 using base::Type;
 
-// By the object that was copied: the pointer that holds the copy, and the pointer's type.
+// For each original object: the pointer that holds its copy, and the type of that pointer.
 using Known = std::map<const void*, std::pair<const Type*, const void*>>;
 
 void separate(const Type& type, void* value, Known& known);
 
-// The copy of the pointer still leads to the original's object.
+// `pointer` is a copy that still points to the original's object.
 void separatePointer(const Type& type, void* pointer, Known& known) {
   void* shared = type.holder->get(pointer);
   if (!shared) return;

@@ -1,4 +1,4 @@
-// Copies of whole objects, and walks over arrays of any rank.
+// Deep copies of objects, and loops over arrays of any dimension.
 #pragma once
 
 #include <type_traits>
@@ -8,7 +8,7 @@
 
 namespace sdk {
 
-// Objects are the same only if they are one.
+// Compares objects by identity.
 struct ReferenceEqualityComparer {
   static bool Equals(const void* x, const void* y) { return x == y; }
   template <class T>
@@ -30,7 +30,7 @@ struct ObjectExtensions {
   static void separate(const base::Type& type, void* copy);
 };
 
-// The places of an array one after the other; the first dimension runs fastest.
+// Steps through the positions of an array; the first dimension changes fastest.
 class ArrayTraverse {
  public:
   explicit ArrayTraverse(std::vector<int32_t> lengths) : Position(lengths.size()), lengths_(std::move(lengths)) {}
@@ -42,7 +42,7 @@ class ArrayTraverse {
 };
 
 struct ArrayExtensions {
-  // Calls `action(array, position)` once for each element; not at all for an array without any.
+  // Calls `action(array, position)` once for each element.
   template <class A, class F>
   static void ForEach(A& array, F action) {
     std::vector<int32_t> lengths;

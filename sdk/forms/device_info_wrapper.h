@@ -6,7 +6,7 @@
 
 namespace sdk {
 
-// Another's answers, of which heirs replace single ones.
+// Delegates to another implementation; subclasses override parts.
 class DeviceInfoWrapper : public DeviceInfoBase {
  public:
   explicit DeviceInfoWrapper(std::shared_ptr<DeviceInfoBase> wrappedInstance) : wrapped_(std::move(wrappedInstance)) {}

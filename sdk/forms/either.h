@@ -18,7 +18,7 @@ class Either {
   static Either Left(TLeft left) { return Either(std::in_place_index<0>, std::move(left)); }
   static Either Right(TRight right) { return Either(std::in_place_index<1>, std::move(right)); }
 
-  // Calls one of them with the value that is held.
+  // Calls the function that fits the value.
   template <class L, class R>
   auto Match(L&& funcLeft, R&& funcRight) const {
     return held_.index() == 0 ? funcLeft(std::get<0>(held_)) : funcRight(std::get<1>(held_));

@@ -10,8 +10,8 @@
 namespace sdk {
 
 struct EnumUtils {
-  // The members that are contained in the value, ascending: those of a single bit and, when asked for, the one of value
-  // 0 and those of several bits.
+  // The members whose bits are all set in the value, in ascending order: by default only those with a single bit,
+  // optionally also the member 0 and those with several bits.
   template <base::Named E>
   static std::vector<E> GetFlags(E value, bool includeZero = false, bool includeUnions = false) {
     std::vector<uint64_t> members;

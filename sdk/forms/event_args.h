@@ -1,4 +1,5 @@
-// What events tell, as records. Our events hand over the thing itself; a handler may take it as its record:
+// Records for event arguments. The SDK's events pass the values themselves; a handler may take them as the record
+// instead:
 //
 //   storage.OnJobLoaded.on([](const forms::JobEventArgs<LogEntry>& args) { queue.push_back(args.Job); });
 #pragma once

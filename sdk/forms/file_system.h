@@ -1,4 +1,4 @@
-// Files and folders behind interfaces: on the device or, for tests, in memory. Failures are base::IoErrors.
+// Files and folders behind interfaces: on the device or, for tests, in memory. Failures are thrown as base::IoError.
 #pragma once
 
 #include <functional>
@@ -19,10 +19,10 @@ namespace sdk {
 class IFileSystemDirectory {
  public:
   virtual ~IFileSystemDirectory() = default;
-  // What lies directly in the folder, each as the path given and the name.
+  // The direct entries of the folder, each as the given path plus the name.
   virtual std::vector<std::string> GetDirectories(const std::string& path) = 0;
   virtual std::vector<std::string> GetFiles(const std::string& path) = 0;
-  virtual void CreateDirectory(const std::string& path) = 0;  // with its parents
+  virtual void CreateDirectory(const std::string& path) = 0;  // also creates missing parents
   virtual bool Exists(const std::string& path) = 0;
   virtual void Delete(const std::string& path, bool recursive = false) = 0;
   virtual void Move(const std::string& sourceDirName, const std::string& destDirName) = 0;
@@ -37,7 +37,7 @@ class IFileSystemFile {
   virtual std::string ReadAllBytes(const std::string& path) = 0;
   virtual bool Exists(const std::string& path) = 0;
   virtual void Move(const std::string& sourceFileName, const std::string& destFileName) = 0;
-  virtual void Delete(const std::string& path) = 0;  // no error when there is none
+  virtual void Delete(const std::string& path) = 0;  // no error if it does not exist
   virtual std::unique_ptr<std::iostream> FileStream(const std::string& path, FileMode mode) = 0;
 };
 
@@ -50,8 +50,8 @@ class IFileSystem {
 
 std::unique_ptr<IFileSystem> deviceFileSystem();
 
-// A tree in memory: "." and ".." are ordinary names, repeated separators count once, names keep their case. The tree
-// may be filled beforehand and looked at afterwards.
+// A tree in memory: "." and ".." are ordinary names, repeated separators count as one, names are case-sensitive. Tests
+// may fill the tree beforehand and inspect it afterwards.
 class FileSystemInMemory : public IFileSystem {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Util.FileSystemInMemory";
@@ -78,7 +78,7 @@ class FileSystemInMemory : public IFileSystem {
 
 namespace forms {
 
-// The device's.
+// The device's file system.
 class FileSystem : public IFileSystem {
  public:
   IFileSystemDirectory& Directory() override { return files_->Directory(); }
@@ -91,7 +91,7 @@ class FileSystem : public IFileSystem {
 }  // namespace forms
 
 struct FileUtil {
-  // Calls `action` for every file below the folder whose path the pattern is found in; no pattern takes all.
+  // Calls `action` for every file below the folder whose path contains the pattern; without a pattern, for all.
   static Result<std::string> RecurseFiles(const std::string& folderPath, const base::OptText& pattern,
                                           const std::function<void(const std::string&)>& action);
   static std::string ReadAllBytes(const std::string& path) { return base::readFile(path); }

@@ -23,7 +23,7 @@ struct FileSystemInMemory::Tree {
     return cwd.ends_with(kSeparator) ? cwd + path : cwd + kSeparator + path;
   }
 
-  // Null when there is none. A file on the way is an error.
+  // Null if it does not exist. Throws if a file is in the way.
   std::shared_ptr<Folder> folder(const std::string& path, bool creating = false) const {
     auto at = root;
     for (const std::string& name : base::split(absolute(path), "/", true)) {
@@ -40,7 +40,7 @@ struct FileSystemInMemory::Tree {
     return at;
   }
 
-  // The folder around a path and the last name of it; no folder when that is missing.
+  // The parent folder of a path and its last name; the folder is null if missing.
   struct Place {
     std::shared_ptr<Folder> folder;
     std::string name;
@@ -86,7 +86,7 @@ class FileSystemInMemory::Directories : public IFileSystemDirectory {
       throw IoError(IoKind::Exists, "destDirName already exists. See the Note in the Remarks section.");
     const auto source = tree_->place(sourceDirName), dest = tree_->place(destDirName);
     if (!dest.folder) throw IoError(IoKind::NotFound, invalid);
-    // Within itself it would be cut off from the tree.
+    // Moved into itself, the folder would be cut off from the tree.
     const std::string from = trimmed(sourceDirName) + kSeparator, to = trimmed(destDirName) + kSeparator;
     if (!source.folder || to.starts_with(from))
       throw IoError(IoKind::Other, "A directory cannot be moved into itself.");
@@ -95,7 +95,7 @@ class FileSystemInMemory::Directories : public IFileSystemDirectory {
   }
 
  private:
-  // One separator between the names, none at the end.
+  // With one separator between the names and none at the end.
   std::string trimmed(const std::string& path) const {
     std::string result;
     for (const std::string& name : base::split(tree_->absolute(path), "/", true)) result += kSeparator + name;
@@ -167,7 +167,7 @@ class FileSystemInMemory::Files : public IFileSystemFile {
   }
 
  private:
-  // Stores what was written when it goes.
+  // Stores the written text when it is destroyed.
   class Created : public std::stringstream {
    public:
     Created(std::shared_ptr<Tree> tree, std::string path) : tree_(std::move(tree)), path_(std::move(path)) {}

@@ -1,4 +1,4 @@
-// The reads of the game's dictionaries by the names that older callers know, one for each type.
+// The reads of the game's dictionaries under their older names, one for each type.
 #pragma once
 
 #include <optional>
@@ -16,12 +16,12 @@ class QorvaneUtil : public sdk::QorvaneUtil {
   static double GetOrDefaultDouble(Dict dict, Key key, double other = {}) { return GetOrDefault(dict, key, other); }
   static int32_t GetOrDefaultInt32(Dict dict, Key key, int32_t other = {}) { return GetOrDefault(dict, key, other); }
   static int64_t GetOrDefaultInt64(Dict dict, Key key, int64_t other = {}) { return GetOrDefault(dict, key, other); }
-  // A whole number keeps its low 32 bits; everything else must fit.
+  // A whole number is cut to its low 32 bits; other types must fit.
   static uint32_t GetOrDefaultUInt32(Dict dict, Key key, uint32_t other = {}) {
     return GetNullableUInt32(dict, key).value_or(other);
   }
 
-  // None only for a missing key: null gives 0 or false.
+  // Empty only for a missing key: null gives 0 or false.
   static std::optional<bool> GetNullableBoolean(Dict dict, Key key) { return nullable<bool>(dict, key); }
   static std::optional<float> GetNullableSingle(Dict dict, Key key) { return nullable<float>(dict, key); }
   static std::optional<double> GetNullableDouble(Dict dict, Key key) { return nullable<double>(dict, key); }

@@ -1,4 +1,4 @@
-// Short ways to make and arrange scene objects.
+// Shortcuts to create and arrange scene objects.
 #pragma once
 
 #include <glm/gtc/quaternion.hpp>
@@ -13,7 +13,7 @@
 
 namespace sdk {
 
-// A local pose that can be put back.
+// A saved local pose that can be restored.
 struct Xform {
   glm::vec3 Position{0}, Scale{1};
   glm::quat Rotation{1, 0, 0, 0};
@@ -23,16 +23,16 @@ struct Xform {
   explicit Xform(engine::SceneObject& object) { Set(object.transform()); }
   void Set(const engine::Transform& transform);
   void ApplyTo(engine::SceneObject& object) const;
-  static void SetParent(engine::SceneObject& object, engine::SceneObject& parent);  // the local pose stays
+  static void SetParent(engine::SceneObject& object, engine::SceneObject& parent);  // keeps the local pose
   static void Reset(engine::SceneObject& object) { Xform().ApplyTo(object); }
 };
 
 struct GameObjectUtil {
-  // A copy of the template with that path; none when there is none. Without a name it is called "Tree_0", "Tree_1" and
-  // so on.
+  // A copy of the template at this path; null if there is none. Without a name, the copies are called "Tree_0",
+  // "Tree_1" and so on.
   static engine::SceneObject* CreateFromPrefab(std::string_view prefabName, engine::SceneObject* parent = nullptr,
                                                const std::optional<std::string>& name = std::nullopt);
-  // The same, which without a name keeps its template's.
+  // The same, but without a name it keeps the template's.
   static engine::SceneObject* CreatePrefabObject(std::string_view prefab,
                                                  const std::optional<std::string>& name = std::nullopt);
   template <class T>
@@ -47,12 +47,12 @@ struct GameObjectUtil {
     if (parent) object.transform().reset();
     return object.add<T>();
   }
-  static void DestroyChildren(engine::SceneObject& parent);  // at once, from the last to the first
+  static void DestroyChildren(engine::SceneObject& parent);  // immediately, from the last to the first
 
-  // A second sprite like this one, beside it.
+  // Gives `newObject` the same sprite, parent and pose.
   static SpriteRenderer* CloneSprite(engine::SceneObject& sourceObject, engine::SceneObject& newObject);
 
-  // Hides every effect that shows, and shows again what the last such call has hidden.
+  // Hides all visible effects; `Enable` shows those again that the last call has hidden.
   static void DisableParticleSystems();
   static void EnableParticleSystems();
 
@@ -68,19 +68,19 @@ struct GameObjectUtil {
   }
 };
 
-// Flat pictures lie the deeper the higher they stand: |y / 25| - 2.4, plus their layer.
+// Places flat pictures in depth by their height: |y / 25| - 2.4, plus their layer.
 struct SpriteUtil {
   static constexpr float RESOLUTION_SCALE = 25, STARTING_ZDEPTH_OFFSET = -2.4f;
 
   static float GetZSortingOrder(float yPos, float offset = 0);
   static glm::vec3 GetSlopeLocalPosition(const glm::vec3& localPosition, int sortingOrder, float offset = 0);
   static void SetSortingOrder(const engine::Ref<engine::SceneObject>& sprite, int sortingOrder, float offset = 0);
-  static void SetPositionWithSortingOrder(engine::Transform& transform, int sortingOrder);  // the layer counts whole
+  static void SetPositionWithSortingOrder(engine::Transform& transform, int sortingOrder);  // adds the layer unscaled
   static int GetSortingOrder(const engine::Ref<engine::SceneObject>& sprite);
 
   static SpriteRenderer& CreateSpriteRendererObject(const engine::Sprite& sprite);
   static void SetColor(const engine::Ref<engine::SceneObject>& sprite, const engine::Color& color);
-  // Into the rectangle, by its upper corner; nothing happens without a picture.
+  // Fits the sprite into the rectangle, from its pivot to its upper corner; does nothing without a sprite.
   static void FitSpriteToRect(engine::SceneObject& sprite, const Rect& rect, float z);
 };
 

@@ -11,7 +11,7 @@ bool contains(const Graph::Chain& chain, const std::string& name) {
   return std::find(chain.begin(), chain.end(), name) != chain.end();
 }
 
-// The names of `a`, then those that only `b` has, read backwards.
+// The names of `a`, then those that only `b` has, in reverse order.
 Graph::Chain joined(Graph::Chain a, const Graph::Chain& b) {
   for (const std::string& name : b) {
     if (!contains(a, name)) a.push_back(name);
@@ -55,7 +55,7 @@ void Graph::Build(IGraphable& graphable) {
 }
 
 Graph::Names Graph::FindRoots() const {
-  std::map<std::string_view, int> parents;  // as of now: a later `Build` may have taken children away
+  std::map<std::string_view, int> parents;  // counted again, as a later `Build` may have removed children
   for (const auto& [node, children] : children_) {
     for (const std::string& child : children) ++parents[child];
   }

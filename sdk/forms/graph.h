@@ -1,4 +1,4 @@
-// Names and what they depend on: parents, children, roots and lines of descent.
+// A graph of names and their dependencies: parents, children, roots and lineages.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,7 @@ namespace sdk {
 class IGraphable {
  public:
   virtual ~IGraphable() = default;
-  virtual std::vector<std::string> GetContainers() = 0;  // where to start
+  virtual std::vector<std::string> GetContainers() = 0;  // the nodes to start from
   virtual std::vector<std::string> GetDependencies(const std::string& node) = 0;
 };
 
@@ -26,7 +26,7 @@ class Graph {
   Graph() = default;
   explicit Graph(IGraphable& graphable) { Build(graphable); }
   explicit Graph(Edges nodesAndTheirDependencies);
-  void Build(IGraphable& graphable);  // adds to what is there
+  void Build(IGraphable& graphable);  // adds to the existing graph
 
   bool ContainsNode(const std::string& node) const { return children_.contains(node); }
   std::vector<std::string> Nodes() const { return children_.keys(); }
@@ -35,27 +35,28 @@ class Graph {
   const Names* ParentsOf(const std::string& child) const { return parents_.find(child); }  // null without parents
   Names FindRoots() const;
 
-  // Every way up from a node, each from the far end to the node; none without parents. The same downwards.
+  // Every path up from a node, each listed from the far end to the node; empty without parents. The second goes
+  // downwards.
   std::optional<Chains> FindRootsOf(const std::string& child) const { return chains(parents_, child); }
   std::optional<Chains> FindChildrenOf(const std::string& parent) const { return chains(children_, parent); }
-  // Both joined, each from the deepest descendant to the root; `baseLineage` continues the ways up.
+  // Both combined, each from the deepest descendant to the root; `baseLineage` extends the paths upwards.
   std::optional<Chains> FindLineageFor(const std::string& candidate,
                                        const std::optional<Chains>& baseLineage = std::nullopt) const;
 
-  // The same ways one by one; always true.
+  // The same paths, separately; always true.
   bool FindLineageFor(const std::string& candidate, std::optional<Chains>& roots,
                       std::optional<Chains>& children) const {
     roots = FindRootsOf(candidate), children = FindChildrenOf(candidate);
     return true;
   }
 
-  // The children that `reference` gives a node but that cannot be reached from it here.
+  // The node's children in `reference` that cannot be reached from it here.
   Names MissingFor(const std::string& node, const Graph& reference) const;
   bool CheckNodeForConsistency(const std::string& node, const Graph& reference, Names& missingNodes) const {
     missingNodes = MissingFor(node, reference);
     return missingNodes.empty();
   }
-  // Whether none is missing anywhere; tells them by node.
+  // True if no node lacks any; lists the missing ones by node.
   bool IsIsomorphicTo(const Graph& reference, Edges& nodesWithMissingDependencies) const;
 
  private:

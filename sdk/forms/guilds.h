@@ -1,11 +1,11 @@
-// What older callers ask the helpers of the teams' client.
+// Helpers of the teams client under their older API.
 #pragma once
 
 #include "sdk/services/guilds/guild_operations.h"
 
 namespace sdk::forms {
 
-// How the service answers when something was made; only the first counts.
+// The service's answer after creating something; only the first object is used.
 template <class T>
 struct GuildCreateSuccess {
   int64_t Id = 0;
@@ -24,7 +24,7 @@ struct GuildCreateSuccess {
   static std::optional<GuildCreateSuccess> Parse(const std::string& text, F reader) {
     return Parse(readJson(text), reader);
   }
-  base::Value ToJson() const {  // for the log, where the object would be too much
+  base::Value ToJson() const {  // for the log, so without the object
     return base::Value::map({{"id", std::to_string(Id)}, {"location", Location}, {"object", "..."}});
   }
   std::string ToString() const { return jsonText(ToJson()); }
@@ -33,7 +33,7 @@ struct GuildCreateSuccess {
 struct GuildsUtil {
   using GuildResponse = guilds::GuildResponse;
 
-  // ---- what the service calls things ----
+  // ---- names used by the service ----
   template <class E>
   using Known = base::OrderedMap<std::string, E>;
   static const ServiceErrorTable<GuildError>& GuildErrors() { return errorTable<GuildError>(); }
@@ -49,7 +49,7 @@ struct GuildsUtil {
   static base::OptText ToGuildService(GuildResultFormat format) { return guilds::textOf(format); }
   static base::Value ToJson(const guilds::Transactions& transactions) { return toJson(transactions); }
 
-  // ---- what it answers ----
+  // ---- answers of the service ----
   template <class E, class F>
   static auto ParseDataResponse(Task<StringResult> request, ServiceErrorTable<E> errors, E unknown, E internal,
                                 F reader) {

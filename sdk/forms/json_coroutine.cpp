@@ -12,7 +12,7 @@ JsonCoroutine::JsonCoroutine(Value obj, base::TimeSpan slice) : slice_(slice), r
 
 void JsonCoroutine::newLine() { text_.append("\n").append(static_cast<size_t>(depth_), '\t'); }
 
-// Opens what holds other values; the rest is written whole.
+// Starts a map or list; writes any other value completely.
 void JsonCoroutine::write(const Value& value) {
   if (value.isMap()) {
     text_ += '{';
@@ -51,7 +51,7 @@ bool JsonCoroutine::MoveNext() {
   error_ = nullptr;
   if (!std::exchange(begun_, true)) write(root_);
   const base::TimeSpan deadline = base::steadyNow() + slice_;
-  // The clock is asked now and then only: most steps take far less than it does.
+  // The clock is only read now and then, as it costs more than most steps.
   for (int steps = 0; !open_.empty(); ++steps) {
     if (steps % 64 == 63 && base::steadyNow() >= deadline) return true;
     try {
@@ -68,7 +68,7 @@ bool JsonCoroutine::MoveNext() {
 
 namespace {
 
-// Goes over the first value of a text and throws what the reader itself forgives.
+// Checks the first value of a text and throws where the tolerant reader would not.
 void refuse(std::string_view json) {
   constexpr std::string_view blanks = " \t\n\r", ends = " \t\n\r{}[],:\"";
   int depth = 0;
@@ -76,7 +76,7 @@ void refuse(std::string_view json) {
     const char c = json[at];
     if (c == '"') {
       for (++at; at < json.size() && json[at] != '"'; ++at) at += json[at] == '\\';
-      if (at >= json.size()) return;  // an open text is broken structure
+      if (at >= json.size()) return;  // left to the reader, as broken structure
       ++at;
     } else if (ends.find(c) != std::string_view::npos) {
       depth += (c == '{' || c == '[') - (c == '}' || c == ']');

@@ -9,33 +9,33 @@
 
 namespace sdk {
 
-// Writes a large value over several frames: the text is that of Json::Serialize, a slice at a time.
+// Writes a large value over several frames. The text is the same as from Json::Serialize.
 //
 //   JsonCoroutine writer(save);
 //   while (writer.MoveNext()) co_yield NextFrame();
 //   store(writer.Text());
 //
-// The value should not change meanwhile. A map that does is left as it stands, without its closing bracket, and
-// `Current` says why until the next step.
+// The value should not change meanwhile. A map that does is left unfinished, without its closing bracket, and `Current`
+// gives the reason until the next step.
 class JsonCoroutine {
  public:
   explicit JsonCoroutine(base::Value obj, base::TimeSpan slice = {5 * base::TimeSpan::kMillisecond});
-  bool makeHumanReadable = false;  // as Json::SerializeHumanReadable has it; to be set before the first step
+  bool makeHumanReadable = false;  // formats like Json::SerializeHumanReadable; set it before the first step
   bool MoveNext();                 // false when the text is complete
   const std::exception_ptr& Current() const { return error_; }
   const std::string& Text() const { return text_; }
 
-  // Reads like Json::Deserialize, but less kindly: a text that ends inside an object or list throws OutOfRange, and a
-  // number without a point BadFormat when it has an exponent.
+  // Like Json::Deserialize, but stricter: a text that ends inside an object or list throws OutOfRange, and a number
+  // with an exponent but no decimal point throws BadFormat.
   static base::Value Deserialize(std::string_view json);
 
-  // All at once, behind what the text holds already; nothing for null.
+  // Appends everything at once; nothing for null.
   static void Serialize(const base::Value& obj, std::string& sbuilder);
   using Serializer = JsonCoroutine;
 
  private:
   struct Level {
-    base::Value container;  // shares what it walks over
+    base::Value container;  // keeps the data alive during the loop
     base::ValueMap::const_iterator member;
     size_t item = 0;
   };
@@ -48,7 +48,7 @@ class JsonCoroutine {
   bool begun_ = false;
   std::string text_;
   std::vector<Level> open_;
-  int depth_ = 0;  // of objects
+  int depth_ = 0;  // only counts objects
   std::exception_ptr error_;
 };
 

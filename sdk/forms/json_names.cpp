@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kEnd = std::char_traits<char>::eof();
 
-// A text, an object or a list to its last sign; numbers and words up to what ends them.
+// Reads a text, object or list to its last character, and a number or word up to the next delimiter.
 std::string nextValue(std::istream& from) {
   std::string text;
   while (from.peek() != kEnd && base::isJsonBlank(static_cast<char>(from.peek()))) from.get();

@@ -15,18 +15,18 @@ struct Json : sdk::Json {
   static base::Value Deserialize(std::istream* jsonReader);
 };
 
-// Places count bytes from the opening quote.
+// Positions count bytes from the opening quote.
 struct JsonString : sdk::JsonString {
   explicit JsonString(std::string_view s) : JsonString(s, 0, s.size()) {}
   JsonString(std::string_view s, size_t offset, size_t length)
       : sdk::JsonString(s.substr(offset, length)), BaseString(s), Offset(offset) {}
   JsonString(const sdk::JsonString& other) : JsonString(other.Raw()) {}
 
-  std::string_view BaseString;  // what it is a part of
+  std::string_view BaseString;  // the whole text that contains it
   size_t Offset;
   size_t EscapedLength() const { return Raw().size(); }
   int32_t ComputeHash() const { return GetHashCode(); }
-  char32_t ReadCharAt(size_t& position) const;  // without its escape; moves behind it
+  char32_t ReadCharAt(size_t& position) const;  // decodes an escape; moves past the character
   static int32_t ParseHexDigit(char digit);     // -1 for anything else
 };
 
@@ -36,9 +36,9 @@ class JsonReader : public sdk::JsonReader {
       : sdk::JsonReader(jsonString, offset), text_(jsonString) {}
   char32_t ReadChar();
   void Expect(JsonToken actual, JsonToken expected) const;
-  static JsonToken CharToToken(char32_t c);  // what begins with it
+  static JsonToken CharToToken(char32_t c);  // the token that starts with this character
 
-  // Behind `Next`, which has taken the first sign.
+  // Call these after `Next`, which has already consumed the first character.
   void ParseNull() { from(Position() - 1).ReadNull(); }
   bool ParseBool() { return from(Position() - 1).ReadBool().value(); }
   double ParseNumber() { return from(Position() - 1).ReadDouble().value(); }

@@ -14,7 +14,7 @@ engine::Routine waitFor(engine::Wait wait, std::function<void()> done) {
   done();
 }
 
-// Nothing, or one of the engine's waits.
+// Converts the value if it is one of the engine's waits.
 template <class... W>
 std::optional<engine::Wait> engineWait(const base::Any& value) {
   std::optional<engine::Wait> wait;
@@ -43,7 +43,7 @@ class KilnCoroutineAdapter : public ICoroutineAdapter {
   engine::Ref<engine::SceneObject> runner_;
 };
 
-// Ends with the dispatcher, too, which would bring the routine no further.
+// Also ends with the dispatcher, as the routine could not continue without it.
 engine::Routine follow(std::shared_ptr<CustomCoroutine> routine) {
   if (!routine) co_return;
   routine->Start();

@@ -1,4 +1,4 @@
-// Lets routines of the SDK wait for what the engine's routines wait for, and run as one of them.
+// Lets the SDK's routines use the engine's waits, and run as engine routines.
 #pragma once
 
 #include "engine/scene/routine.h"
@@ -6,7 +6,7 @@
 
 namespace sdk {
 
-// One of the engine's waits, as a routine of the SDK sees it.
+// Wraps one of the engine's waits for routines of the SDK.
 class YieldInstructionWrapper : public ICoroutineWait {
  public:
   YieldInstructionWrapper(engine::Wait wait, engine::Component& runner);
@@ -17,7 +17,7 @@ class YieldInstructionWrapper : public ICoroutineWait {
   }
   void FinishNow();
 
-  // For all of them, around the time that the engine waits. The number tells them apart.
+  // Raised for every wait when it starts and ends, with its number.
   static base::Event<int64_t>& CoroutineStarted();
   static base::Event<int64_t>& CoroutineEnded();
 
@@ -31,11 +31,11 @@ class YieldInstructionWrapper : public ICoroutineWait {
 };
 
 struct KilnCoroutines {
-  // `co_yield nullptr` then waits for the next frame, and engine::Wait, Seconds, RealSeconds, NextFrame, AfterDraw and
-  // operations (loads, requests) do what they do in the engine. Main thread only.
+  // With it, `co_yield nullptr` waits for the next frame, and engine::Wait, Seconds, RealSeconds, NextFrame, AfterDraw
+  // and operations (loads, requests) work as in the engine. Main thread only.
   static std::shared_ptr<ICoroutineAdapter> CreateAdapter();
 
-  // An engine routine that lasts as long as this one, which it starts with its own first step.
+  // An engine routine that starts the given one with its first step and lasts as long.
   static engine::Routine ToKiln(Coroutines& coroutines, std::shared_ptr<RoutineBody> rawCoroutine);
 };
 

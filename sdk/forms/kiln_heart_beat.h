@@ -6,7 +6,7 @@
 
 namespace sdk {
 
-// Ticks once a frame for as long as its component lives, or until it goes itself. Main thread only.
+// Ticks once per frame until its component or the object itself is destroyed. Main thread only.
 class KilnHeartBeat : public IHeartBeat {
  public:
   explicit KilnHeartBeat(engine::Component& script);

@@ -13,7 +13,7 @@ engine::Ref<KilnTaskRunner>& runner() {
   return runner;
 }
 
-// A routine that the engine steps, and others may, too.
+// A routine that is stepped by the engine and by `PumpKilnCoroutines`.
 struct Wrapper {
   explicit Wrapper(engine::Routine routine) : routine(std::move(routine)) {}
   bool step() {
@@ -31,7 +31,7 @@ std::vector<std::weak_ptr<Wrapper>>& wrappers() {
   return all;
 }
 
-// Counts for as long as somebody steps it; none at the limit.
+// Counts towards the limit until it ends or is released; null at the limit.
 std::shared_ptr<Wrapper> wrapped(engine::Routine routine) {
   std::erase_if(wrappers(), [](const auto& one) {
     const auto held = one.lock();

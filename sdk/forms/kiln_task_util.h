@@ -1,6 +1,7 @@
-// Routines of the engine as tasks, and the reverse. Main thread only.
+// Converts engine routines to tasks and back. Main thread only.
 //
-// TaskUtil's callers reach the same by name, so that they need no engine: without it nothing happens.
+// TaskUtil reaches these functions by name, so that its callers do not depend on the engine; without it, nothing
+// happens.
 //
 //   forms::TaskUtil::RunKilnCoroutine(std::make_shared<engine::Routine>(fade(icon)));
 #pragma once
@@ -18,7 +19,7 @@
 
 namespace sdk {
 
-// What runs the routines: a component that survives scene loads.
+// Runs the routines; survives scene loads.
 class KilnTaskRunner : public engine::Component {
  public:
   engine::RoutineRef RunCoroutine(engine::Routine routine) { return start(std::move(routine)); }
@@ -33,12 +34,12 @@ class KilnTaskUtil {
  public:
   static constexpr int MaxKilnCoroutines = 256;  // of both kinds together
 
-  // Runs the routine on an object that survives scene loads. The task ends with it, faults with what a step throws, and
-  // is cancelled at once with its token.
+  // Runs the routine on an object that survives scene loads. The task ends with the routine, faults if a step throws,
+  // and is cancelled immediately with its token.
   static base::Task<> RunKilnCoroutine(engine::Routine routine, base::CancelToken token = {});
 
-  // A routine that lasts until the task ends or the time is over; the task itself goes on. Started, or to be started by
-  // the caller. Beyond the limit the first throws and the second ends at once.
+  // A routine that lasts until the task ends or the timeout is over; the task itself continues. The first function
+  // starts it, the second leaves that to the caller. At the limit the first throws and the second ends immediately.
   template <class T>
   static engine::RoutineRef ToKilnCoroutine(base::Task<T> task, std::optional<base::TimeSpan> timeout = std::nullopt) {
     return start([task] { return task.ended(); }, timeout);
@@ -49,7 +50,7 @@ class KilnTaskUtil {
     return until([task] { return task.ended(); }, timeout);
   }
 
-  static void PumpKilnCoroutines();  // a step of each, whatever it waits for
+  static void PumpKilnCoroutines();  // runs one step of each, whatever it waits for
   static void Cleanup();             // ends all routines; their tasks never end
   static KilnTaskRunner& Runner() { return KilnTaskRunnerProvider::GetOrCreateInstance(); }
 
@@ -73,7 +74,7 @@ struct TaskUtil : sdk::TaskUtil {
     return HandOffToKilnTaskUtil<base::Task<>>("RunKilnCoroutine", {routine, base::CancelToken()});
   }
 
-  // One after another with the same id; without an id those of the same place in the code.
+  // Runs tasks with the same id one after another; without an id, those created at the same place in the code.
   static constexpr size_t MaxExclusiveTasks = ExclusiveTasks::kMost;
   template <class F>
   static auto RunExclusively(F taskCreator, const std::string& id = std::string(base::typeName<F>())) {
@@ -88,7 +89,7 @@ struct TaskUtil : sdk::TaskUtil {
   }
 };
 
-// The engine's side of it: what TaskUtil finds from now on.
+// Makes these functions available to TaskUtil.
 void registerKilnTaskUtil();
 
 }  // namespace forms

@@ -4,7 +4,7 @@
 
 namespace sdk::forms {
 
-// Hears nothing by itself: whoever makes it subscribes `Handler` to the console, and takes it away again.
+// Does not subscribe by itself: the caller must connect `Handler` to the console, and disconnect it later.
 class LogCallbackForwarder {
  public:
   LogCallbackForwarder(std::shared_ptr<sdk::Logger> logger, bool preventRecursion)

@@ -1,4 +1,4 @@
-// Names of the network: answers, settings and addresses as older callers ask for them.
+// Older names of the network classes: results, settings and addresses.
 #pragma once
 
 #include "base/data/compress.h"
@@ -17,7 +17,7 @@ struct BasicWebResponse : sdk::BasicWebResponse {
   const base::OptText& Bytes() const { return Text; }
 };
 
-// A failure may also be made from an error record that is there.
+// Can also be made from an existing error record.
 template <class T>
 struct ServiceClientResult : sdk::ServiceClientResult<T> {
   using sdk::ServiceClientResult<T>::ServiceClientResult;
@@ -41,9 +41,9 @@ struct NetSettings : sdk::NetSettings {
   };
 };
 
-// Refuses what it cannot use, and is then empty.
+// Left empty if an argument is invalid.
 struct ServicesSettings : sdk::ServicesSettings {
-  struct Builder : sdk::ServicesSettings {  // takes everything
+  struct Builder : sdk::ServicesSettings {  // accepts any values
     Builder() = default;
     explicit Builder(const sdk::ServicesSettings& settings) : sdk::ServicesSettings(settings) {}
   };
@@ -63,14 +63,14 @@ struct ServicesSettings : sdk::ServicesSettings {
   }
 };
 
-// `RequestJson` takes texts as well.
+// An older name: `RequestJson` accepts texts, too.
 inline Task<JsonResult> RequestJsonWithString(ServiceClientBase& client, std::string uri, WebMethod method,
                                               std::string request, ServicesSettingsPtr overrideSettings = nullptr) {
   return client.RequestJson(std::move(uri), method, std::move(request), {nullptr, std::move(overrideSettings)});
 }
 
 struct ServiceUtils : sdk::ServiceUtils {
-  // What is written to it reaches the target, packed, when it ends.
+  // The compressed data reaches the target when the stream is destroyed.
   static std::unique_ptr<base::Stream> CreateGzipCompressionStream(base::MemoryStream& target) {
     struct Packer final : base::MemoryStream {
       explicit Packer(base::MemoryStream& target) : target(target) {}
@@ -81,12 +81,12 @@ struct ServiceUtils : sdk::ServiceUtils {
   }
 };
 
-// A transport that learns of its call piece by piece. `KilnWebClient::CreateKilnWebRequestProxy = Proxies(makeOne);`
+// A transport that gets its request in parts. `KilnWebClient::CreateKilnWebRequestProxy = Proxies(makeOne);`
 struct IKilnWebRequestProxy : sdk::IKilnWebRequestProxy {
   virtual void InitializeKilnWebRequestProxy(std::string url, std::string method) = 0;
   virtual void SetRequestHeader(std::string name, std::string value) = 0;
-  base::OptText uploadHandler;  // what is sent along
-  int32_t timeout = 0;          // in whole seconds; 0: none
+  base::OptText uploadHandler;  // the request body
+  int32_t timeout = 0;          // in whole seconds; 0: no timeout
 };
 inline KilnWebRequestProxyFactory Proxies(std::function<std::unique_ptr<IKilnWebRequestProxy>()> create) {
   return [create = std::move(create)](base::HttpCall call) {
@@ -110,7 +110,7 @@ struct DnsResolver final : IDnsResolver {
   }
 };
 
-// The codes of the other make of phones; sdk/net/web_errors.cpp says what they mean here.
+// The error codes of the other phone platform; sdk/net/web_errors.cpp translates them.
 enum NSURLError : int32_t {
   NSURLErrorUnknown = -1,
   NSURLErrorCancelled = -999,

@@ -1,4 +1,4 @@
-// Which family of addresses a connection should use.
+// Chooses the address family for a connection.
 #pragma once
 
 #include <string>
@@ -16,11 +16,11 @@ struct NetUtils {
 
   static bool IsIPv4Address(const std::string& text) {
     return base::parseAddress(text).has_value();
-  }  // of either family
+  }  // true for IPv6, too
   static AddressFamily GetAddressFamilyFromHost(const std::string& host,
                                                 const Interfaces& interfaces = base::networkInterfaces());
-  // An interface with nothing but IPv6 outweighs one with IPv4; for the second question, only if it has a wire. Without
-  // any, not even the device's own, they could not be read: the first answer then counts on IPv4.
+  // False if any interface has only IPv6; the second function ignores wireless ones there. If the list is empty, it
+  // could not be read: the first then assumes IPv4.
   static bool IsIPv4AvailableForAndroid(const Interfaces& interfaces = base::networkInterfaces());
   static bool IsIPv4Available(const Interfaces& interfaces = base::networkInterfaces());
 };

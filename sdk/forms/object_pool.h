@@ -1,4 +1,4 @@
-// Keeps what was given back for whoever asks next. Nothing is reset, unless one of the two listeners does it.
+// Keeps released objects for reuse. They are not reset, unless a listener does it.
 #pragma once
 
 #include <functional>
@@ -14,7 +14,7 @@ class ObjectPool {
   explicit ObjectPool(Listener onGet = {}, Listener onRelease = {})
       : onGet_(std::move(onGet)), onRelease_(std::move(onRelease)) {}
 
-  std::unique_ptr<T> Get() {  // what came back last, or a new one
+  std::unique_ptr<T> Get() {  // the last released object, or a new one
     std::unique_ptr<T> element;
     if (stack_.empty()) {
       element = std::make_unique<T>();

@@ -48,7 +48,7 @@ class Option {
   O FlatMap(F mapper) const {
     return set_ ? mapper(value_) : O();
   }
-  // What a map holds under the value.
+  // Looks the value up in a map.
   template <class M, class U = std::decay_t<decltype(std::declval<const M&>().at(std::declval<const T&>()))>>
   Option<U> FlatLookup(const M& map) const {
     return set_ && map.contains(value_) ? Option<U>::Some(map.at(value_)) : Option<U>();
@@ -60,7 +60,7 @@ class Option {
 
   std::string ToString() const { return set_ ? "Some(" + PrintUtil::ConvertToPlainString(value_) + ")" : "None"; }
 
-  // Walks over no value or one.
+  // A range of zero or one value.
   const T* begin() const { return &value_; }
   const T* end() const { return &value_ + set_; }
 
@@ -73,7 +73,7 @@ class Option {
 };
 
 struct OptionExtensions {
-  // The values that are there, in order; each is read when the walk comes to it.
+  // The values that are set, in order; evaluated lazily.
   template <class C>
   static auto Flatten(C&& options) {
     return std::forward<C>(options) | std::views::join;

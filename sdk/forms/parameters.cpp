@@ -13,7 +13,7 @@ void SetMetadata(AccountDetails& account, const base::Value& metadata) {
 
 namespace conversation {
 
-static bool same(const Metadata& a, const Metadata& b) { return jsonText(a) == jsonText(b); }  // also their order
+static bool same(const Metadata& a, const Metadata& b) { return jsonText(a) == jsonText(b); }  // the order matters, too
 bool operator==(const MessageParameters& a, const MessageParameters& b) {
   return a.ConversationId == b.ConversationId && same(a.MetaData, b.MetaData);
 }

@@ -1,4 +1,4 @@
-// Small operations on records of the SDK that callers of old expect.
+// Small operations on the SDK's records, for older callers.
 #pragma once
 
 #include "sdk/services/authentication/account_details.h"
@@ -7,19 +7,19 @@
 
 namespace sdk {
 
-void UpdateToken(AccountDetails& account, const std::optional<QisToken>& token);  // none changes nothing
-void SetMetadata(AccountDetails& account, const base::Value& metadata);           // the same, for what is no map
+void UpdateToken(AccountDetails& account, const std::optional<QisToken>& token);  // an empty token changes nothing
+void SetMetadata(AccountDetails& account, const base::Value& metadata);           // ignores anything but a map
 
 namespace conversation {
 
-// By conversation and metadata alone, whose pairs must stand in the same order.
+// Compares only the conversation and the metadata, whose pairs must be in the same order.
 bool operator==(const MessageParameters& a, const MessageParameters& b);
 bool operator==(const EditMetaParameters& a, const EditMetaParameters& b);
 
 }  // namespace conversation
 }  // namespace sdk
 
-// As keys: rooms and what is asked of them by the room, messages by their number.
+// Hashes for use as keys: conversations and their parameters by conversation id, messages by message id.
 #define SDK_KEY(Type, key)                                                                             \
   template <>                                                                                          \
   struct std::hash<Type> {                                                                             \

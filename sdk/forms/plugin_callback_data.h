@@ -6,7 +6,7 @@ namespace sdk {
 
 namespace forms {
 
-// A callback may take the answer as this one.
+// A callback may take the result as this type.
 class PluginCallbackResult : public sdk::PluginCallbackResult {
  public:
   using sdk::PluginCallbackResult::PluginCallbackResult;
@@ -18,7 +18,7 @@ class PluginCallbackResult : public sdk::PluginCallbackResult {
 
 }  // namespace forms
 
-// An answer whose data and error are texts; of other kinds nothing arrives.
+// A result whose data and error are texts; values of other types are dropped.
 class PluginCallbackData : public forms::PluginCallbackResult {
  public:
   explicit PluginCallbackData(const sdk::PluginCallbackResult& result)

@@ -11,7 +11,7 @@ inline std::string toText(const Event& event) { return event.FullName(); }  // f
 
 namespace sdk::forms {
 
-// Events that were not sent yet, among the device's preferences instead of in files: few of them, and small.
+// Stores unsent events in the device's preferences instead of files; only for few and small ones.
 class PreferencesTrackStorage : public PreferencesJobStorage<track::EventPtr> {
  public:
   PreferencesTrackStorage(std::shared_ptr<PreferencesBase> prefs, const std::string& storagePrefix,

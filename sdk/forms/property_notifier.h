@@ -4,7 +4,7 @@
 
 namespace sdk {
 
-// For objects that tell which of their properties changed.
+// Base class for objects that report changes of their properties.
 template <class TProp>
 class PropertyUpdatedNotifier {
  public:
@@ -12,7 +12,7 @@ class PropertyUpdatedNotifier {
 
   void NotifyPropertyUpdated(const TProp& property) { PropertyUpdated.raise(property); }
 
-  // Stores the value and tells it, unless it is the same.
+  // Stores the value and raises the event, unless it is unchanged.
   template <class T>
   bool TryNotifyPropertyUpdated(T& current, const T& value, const TProp& property) {
     if (current == value) return false;

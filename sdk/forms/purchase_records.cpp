@@ -37,7 +37,7 @@ std::string StoreProduct::ToString() const {
          ", PriceAmount=" + PriceAmount.text();
 }
 
-// ---- wishes ----
+// ---- requests ----
 
 PurchaseRequestInfo::PurchaseRequestInfo(std::string requestId, Value metadata, payments::PurchasableItemPtr item)
     : RequestId(std::move(requestId)), Metadata(std::move(metadata)), PurchasableItem(std::move(item)) {
@@ -49,7 +49,7 @@ std::string PurchaseRequestInfo::ToString() const {
          ", PurchasableItem: " + (PurchasableItem ? PurchasableItem->ProductId : "");
 }
 
-// ---- what a shop tells ----
+// ---- events of a shop ----
 
 std::optional<PurchaseRequestInfo> PurchaseEventArgs::RequestInfo() const {
   if (!Request) return std::nullopt;

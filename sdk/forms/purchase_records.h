@@ -1,12 +1,12 @@
-// What is sold and what became of it, by the names of the first versions: transactions as a shop sees them, made by a
-// factory for each store.
+// Products and purchases under the names of the first versions: transactions as a shop sees them, created by a factory
+// for each store.
 #pragma once
 
 #include "sdk/services/payments/purchaser/purchaser.h"
 
 namespace sdk::forms {
 
-// By which names a store knows the parts of a product.
+// A store's keys for the parts of a product.
 struct StoreProductKeySchema {
   const char *ProductIdKey, *NameKey, *DescriptionKey, *DisplayPriceKey, *CurrencyKey, *PriceAmountKey;
 };
@@ -34,7 +34,7 @@ struct PurchaseRequest : payments::PurchaseRequest {
   using payments::PurchaseRequest::PurchaseRequest;
 };
 
-// What a shop attached to its wish.
+// The data that a shop attached to its purchase request.
 struct PurchaseRequestInfo {
   PurchaseRequestInfo(std::string requestId, base::Value metadata, payments::PurchasableItemPtr item);
   std::string ToString() const;
@@ -43,11 +43,11 @@ struct PurchaseRequestInfo {
   const payments::PurchasableItemPtr PurchasableItem;
 };
 
-// What a shop tells of a purchase.
+// A shop's event about a purchase.
 struct PurchaseEventArgs : payments::PurchaseEventArgs {
   PurchaseEventArgs(payments::PurchaseEventArgs told) : payments::PurchaseEventArgs(std::move(told)) {}
   const std::string& ProductId() const { return Transaction.ProductId; }
-  std::optional<PurchaseRequestInfo> RequestInfo() const;  // none when nobody knows any more who asked
+  std::optional<PurchaseRequestInfo> RequestInfo() const;  // empty if the request is no longer known
   std::string ToString() const;
 };
 struct PurchaseCompleteEventArgs : PurchaseEventArgs {
@@ -58,8 +58,8 @@ struct PurchaseCompleteEventArgs : PurchaseEventArgs {
   std::string TransactionId() const { return Transaction.TransactionId(); }
   std::string ReceiptData() const { return Transaction.Purchase ? Transaction.Purchase->ReceiptData : ""; }
   std::string Date() const { return Transaction.Purchase ? Transaction.Purchase->Date : ""; }
-  std::optional<GooglePlayData> GooglePlay() const;  // none without a signature
-  std::string ToString() const;                      // of receipt and signature only the beginnings
+  std::optional<GooglePlayData> GooglePlay() const;  // empty without a signature
+  std::string ToString() const;                      // shortens receipt and signature
 };
 struct PurchasePendingEventArgs : PurchaseCompleteEventArgs {
   PurchasePendingEventArgs(const payments::PurchasePendingEventArgs& told)
@@ -67,7 +67,7 @@ struct PurchasePendingEventArgs : PurchaseCompleteEventArgs {
   bool WillComplete;
 };
 
-// Pages that took cards had errors of their own; two of them are called otherwise today.
+// Includes the errors of card payments in a browser; two of them have other names today.
 struct PurchaseFailedEventArgs : PurchaseEventArgs {
   enum class ErrorType : int32_t {
     NotInitialized = -1000,
@@ -98,7 +98,7 @@ struct FailedData : payments::TransactionData::Failure {
   PurchaseFailedEventArgs::ErrorType EventArgErrorType() const { return PurchaseFailedEventArgs::ErrorType(Error); }
 };
 
-// One transaction together with the wish that led to it.
+// A transaction together with the request that led to it.
 class Transaction {
  public:
   explicit Transaction(payments::TransactionData data, payments::Passthrough passthrough = {})
@@ -121,7 +121,7 @@ class Transaction {
   std::optional<payments::TransactionError> Error() const { return Data.Error(); }
   std::string ErrorMessage() const { return Data.Failed ? Data.Failed->ErrorMessage : ""; }
   std::string RecoveryMessage() const { return {}; }
-  static constexpr int32_t RetryCount = 0;                                  // who saves it counts
+  static constexpr int32_t RetryCount = 0;                                  // retries are counted by the saver
   void SetPurchaseRequest(const payments::PurchaseRequest& request) const;  // changes nothing any more
   std::string ToString() const;
   friend bool operator==(const Transaction& a, const Transaction& b) { return a.TransactionId() == b.TransactionId(); }
@@ -140,7 +140,7 @@ struct SimulationTransaction : Transaction {
   using Transaction::Transaction;
 };
 
-// Makes the records of a store. Who saves them is `payments::TransactionSaver`.
+// Creates the records of a store. They are saved by `payments::TransactionSaver`.
 struct TransactionFactoryBase {
   using Data = payments::TransactionData;
   using State = payments::TransactionState;

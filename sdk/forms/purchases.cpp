@@ -35,7 +35,7 @@ InAppPurchaseSettings::Builder::Builder(const payments::InAppPurchaseSettings& i
   Consume = usual.Consume;
 }
 
-// ---- what is listed ----
+// ---- lists ----
 
 static ItemsByText itemsBy(std::string payments::PurchasableItem::*name, const payments::InAppPurchaser& purchaser) {
   ItemsByText items;
@@ -83,7 +83,7 @@ std::string CachedCatalog::ToString() const {
   return base::format("[Items={0}, CatalogTimestamp={1}]", all, CatalogTimestamp);
 }
 
-// ---- what is kept ----
+// ---- storage ----
 
 static std::string placeOf(const std::string& path) {
   return path.starts_with('/') ? path : base::joinPath(DeviceInfo::PersistentDataPath(), path);

@@ -1,4 +1,4 @@
-// Shops, their services and what they keep, by the names of their first versions. What is sold stands in
+// Shops, their services and storage under the names of their first versions. For products and purchases see
 // purchase_records.h.
 #pragma once
 
@@ -12,7 +12,7 @@
 
 namespace sdk::forms {
 
-// ---- one class today ----
+// ---- older names for current classes ----
 using InAppPurchaserBase = payments::InAppPurchaser;
 using InAppPurchaseServiceResult = payments::PaymentsAnswer;
 using IPassthroughDataRepository = payments::RequestRepository;
@@ -41,7 +41,7 @@ using PaymentsValidationPackageBase = ServicePackageBase<PaymentsValidationServi
 template <class T>
 using RetryHelper = payments::Retry<T>;
 
-// Which store a phone has, and what kind of device it is.
+// The store and the type of the device.
 enum class AndroidStore { GooglePlay, Amazon };
 enum class OS { IOS, Android, Web, Windows, Unknown };
 enum class FormFactor { Phone, Tablet, Universal, Unknown };
@@ -50,7 +50,7 @@ struct InAppPurchaseSettings : payments::InAppPurchaseSettings {
   static std::string GetCachedCatalogDefaultPath() { return payments::InAppPurchaseSettings().CatalogCachePath(); }
   void AndroidStoreOverride(AndroidStore store);
 
-  // Older programs change these also when a shop has begun. They are told how it is done today.
+  // Older programs also change these after a shop has started; the log then shows the current way.
 #define SDK_OPEN_SETTING(Name, place)                   \
   void Set##Name(std::decay_t<decltype(place)> value) { \
     warnOf(#Name);                                      \
@@ -77,11 +77,11 @@ struct InAppPurchaseSettings : payments::InAppPurchaseSettings {
   SDK_OPEN_SETTING(RefreshCatalogDelay, RefreshCatalogDelay)
 #undef SDK_OPEN_SETTING
 
-  // Every setting by its own name. What tells how often a store is tried begins anew in each builder.
+  // Every setting under its own name. A copy resets some of them to their defaults, such as the retries of `StoreInit`.
   struct Builder : payments::InAppPurchaseSettings {
     Builder() = default;
     explicit Builder(const payments::InAppPurchaseSettings& initial);
-    Builder(const Builder&) = delete;  // the names lead into this one
+    Builder(const Builder&) = delete;  // its members refer to this object
     int32_t &CatalogMaxRetries = Catalog.MaxRetries, &StoreCatalogMaxRetries = StoreCatalog.MaxRetries,
             &StoreInitMaxRetries = StoreInit.MaxRetries, &MakeWebPurchaseMaxRetries = MakeWebPurchase.MaxRetries,
             &SubscriptionIntroPricingEligibilityMaxRetry = IntroPricing.MaxRetries,
@@ -112,14 +112,14 @@ struct InAppPurchaseSettings : payments::InAppPurchaseSettings {
                    &FetchUnconsumedRetryInitialDelay = FetchUnconsumed.InitialDelay,
                    &FetchUnconsumedMaxRetryDelay = FetchUnconsumed.MaxDelay,
                    &ConsumeRetryInitialDelay = Consume.InitialDelay, &ConsumeMaxRetryDelay = Consume.MaxDelay;
-    base::TimeSpan TransactionRetryInterval;  // nobody reads it
+    base::TimeSpan TransactionRetryInterval;  // unused
   };
 
  private:
   static void warnOf(const char* setting);
 };
 
-// ---- what is told: one record for all that carry the same ----
+// ---- event arguments: one record for all with the same members ----
 using TransactionEventArgs = payments::PurchaseEventArgs;
 using PurchaseWarningEventArgs = PurchaseEventArgs;
 using PurchaseCanceledEventArgs = PurchaseEventArgs;
@@ -130,13 +130,13 @@ struct PurchaseRestoredEventArgs {
 };
 struct TransactionHistory : payments::TransactionHistory {
   const base::OffsetDate& TransactionDateTimeOffset() const { return Date; }
-  base::Date TransactionDate() const { return {Date.ticks}; }  // as the clock showed it there
+  base::Date TransactionDate() const { return {Date.ticks}; }  // the local time of that place
 };
 struct CatalogEventArgs {
   payments::Items OldPurchasableItems, NewPurchasableItems;
 };
 
-// ---- as the log shows them ----
+// ---- records with a text for the log ----
 struct TransactionHistoryRequest : payments::TransactionHistoryRequest {
   std::string ToString() const { return base::format("[Page={0}, PerPage={1}]", Page, PerPage); }
 };
@@ -155,7 +155,7 @@ struct InAppPurchaserUtil {
   static base::OptText ComputeUserHash(const ServiceClientPtr& client) { return payments::userHash(client); }
 };
 
-// What is on offer, by the game's code and by the store's id of each.
+// The products on offer, by the game's product code or by the store's product id.
 using ItemsByText = base::OrderedMap<std::string, payments::PurchasableItemPtr>;
 ItemsByText PurchasableItemsByProductCode(const payments::InAppPurchaser& purchaser);
 ItemsByText PurchasableItemsByProductId(const payments::InAppPurchaser& purchaser);
@@ -163,7 +163,7 @@ inline ItemsByText PurchasableItemsById(const payments::InAppPurchaser& purchase
   return PurchasableItemsByProductCode(purchaser);
 }
 
-// Of a shop that knows nothing more of the player.
+// A purchase without additional data about the player.
 inline Task<Result<>> Purchase(payments::StoreBase& store, const payments::PurchaseRequest& request) {
   return store.Purchase(request, {});
 }
@@ -176,7 +176,7 @@ class SimulatorStoreControllerDefault final : public payments::ISimulatorStoreCo
   }
 };
 
-// Google's answer to a purchase, and the numbers in it.
+// The answer of the phone's store to a purchase, and its result codes.
 struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
   static constexpr int32_t ResultOk = -1, ResultCancelled = 0;
   static constexpr int32_t BillingResponseResultFeatureNotSupported = -2, BillingResponseResultUnknown = -1,
@@ -188,7 +188,7 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
   using payments::GooglePlayAnswer::GooglePlayAnswer;
   std::optional<payments::PurchaseRequest> PurchaseRequest;
   payments::PurchasableItemPtr PurchasableItem;
-  void SetPurchaseRequestData(const payments::PurchaseRequest& request) {  // what the answer does not tell itself
+  void SetPurchaseRequestData(const payments::PurchaseRequest& request) {  // adds what the answer lacks
     PurchaseRequest = request;
     if (ProductId.empty()) ProductId = request.ProductId;
     if (!PurchasableItem) PurchasableItem = request.PurchasableItem;
@@ -202,7 +202,7 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
   bool IsPurchaseFailed() const { return kind() == Kind::Failed; }
 };
 
-// The key of a shop in a browser, as the service tells it.
+// The key of a browser shop, as the service sends it.
 struct WebConfigResult {
   base::OptText PublishableKey;
   static WebConfigResult FromDictionary(const base::Value& map);
@@ -210,7 +210,7 @@ struct WebConfigResult {
 
 using StripeData = WebConfigResult;
 
-// How a purchase in a browser has gone.
+// The result of a purchase in a browser.
 struct MakeWebPurchaseResult {
   static constexpr int32_t ReviewState = payments::kWebPurchaseInReview,
                            RequiresAuthAction = payments::kWebPurchaseNeedsProof;
@@ -234,7 +234,7 @@ struct InAppPurchaseServiceBase : payments::InAppPurchaseService {
   static std::string FormatDateTime(const base::Date& date) { return payments::serviceDate(date); }
 };
 
-// What is in the maker's catalogue.
+// A product in the maker's catalogue.
 struct CatalogProduct : payments::CatalogProduct {
   static CatalogProduct FromDictionary(const base::Value& map) { return {payments::readCatalogProduct(map)}; }
   base::Value AsDictionary() const { return toJson<payments::CatalogProduct>(*this); }
@@ -254,7 +254,7 @@ class CatalogService : public payments::CatalogService {
 };
 using CatalogServiceBase = CatalogService;
 
-// Texts by a name and an ending: "requests", "json".
+// Stores texts by name and extension: "requests", "json".
 template <class Storage>
 class IOServiceOf : public Storage {
  public:
@@ -277,7 +277,7 @@ class IOServiceOf : public Storage {
     return text ? Loaded::Success(std::move(*text)) : Loaded::Error("Failed to load " + key);
   }
 };
-// In a folder of those that the device keeps for the game; empty: in that folder itself.
+// Writes to this folder inside the game's own folder on the device; if empty, directly there.
 class FileIOService final : public IOServiceOf<payments::FileStorage> {
  public:
   explicit FileIOService(const std::string& filePath);
@@ -288,7 +288,7 @@ class PreferencesIOService final : public IOServiceOf<payments::PreferencesStora
       : IOServiceOf(std::move(prefs)), prefix_(std::move(prefsPrefix)) {}
   std::string GenerateStorageId(const std::string& id, const std::string& extension) const override {
     return prefix_.empty() || id.empty() ? id
-                                         : prefix_ + "-" + id + "-" + extension;  // without one, endings don't count
+                                         : prefix_ + "-" + id + "-" + extension;  // no prefix: the extension is ignored
   }
 
  private:
@@ -324,7 +324,7 @@ class PassthroughDataRepository : public payments::RequestRepository {
   using RequestRepository::RequestRepository;
   using Matcher = std::function<bool(const payments::PassthroughData& request, const std::string* transactionId)>;
   payments::Passthrough FindByPurchaseRequestId(const std::string& id) const { return FindByRequestId(id); }
-  payments::Passthrough Select(const Matcher& matcher) const;  // the first
+  payments::Passthrough Select(const Matcher& matcher) const;  // the first match
   std::vector<payments::PassthroughData> SelectMany(const Matcher& matcher) const;
 };
 

@@ -10,7 +10,7 @@ using QueueLog = Log<QueuedWebClient>;
 static constexpr const char* kDisposing = "The QueuedWebClient is being disposed.";
 static std::string purged(const std::string& reason) { return "Purging all web requests: " + reason; }
 
-// Stands in front of the real request and shares what is asked for.
+// Wraps the real request and shares its call data.
 class QueuedWebClient::QueuedRequest : public WebRequestBase {
  public:
   QueuedRequest(std::weak_ptr<QueuedWebClient> client, WebRequestPtr wrapped)
@@ -21,7 +21,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     const Task<WebResult> task = source_.task();
     if (ended_) return task;
     const auto client = client_.lock();
-    if (!client || client->disposed_) return base::finished(failure(purged(kDisposing)));  // nobody would send it
+    if (!client || client->disposed_) return base::finished(failure(purged(kDisposing)));  // it would never be sent
     QueueLog::Info("Scheduling request to: {0} with {1} items in the queue.", ForLog(Call.Url), client->queue_.size());
     const auto self = std::static_pointer_cast<QueuedRequest>(shared_from_this());
     return client->schedule({self, nullptr}) ? task : base::finished(failure("QueuedRequest is overflown"));
@@ -45,7 +45,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     if (!wrapped_->HasSent()) end(failure(message));
   }
 
-  // Its turn has come. Answers what to wait for, or no task when nothing is left to send.
+  // Called when it is next in the queue. Returns the task to wait for, or none if there is nothing left to send.
   Task<WebResult> ActuallySend() {
     if (disposed_) return {};
     if (ended_) {
@@ -63,7 +63,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     const TaskSource<WebResult> source = std::exchange(source_, {});
     sent.end() == base::End::Cancelled ? source.tryCancel() : source.tryFault(sent.errors().front());
   }
-  void Break(const std::exception_ptr& error) {  // it could not even be sent
+  void Break(const std::exception_ptr& error) {  // sending failed immediately
     wrapped_->StandBehind(nullptr);
     if (std::exchange(ended_, true)) return;
     const TaskSource<WebResult> source = std::exchange(source_, {});
@@ -87,7 +87,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     return WebResult(self, result.Response, result.IsRetryable, info->Error.ErrorType, info->Message, info->InnerError,
                      info->Exception);
   }
-  // The result leads back to this request: the source must not stay here.
+  // The result refers to this request: keeping the source here would be a reference cycle.
   void end(const WebResult& result) {
     if (std::exchange(ended_, true)) return;
     const TaskSource<WebResult> source = std::exchange(source_, {});
@@ -233,7 +233,7 @@ void QueuedWebClient::purge(const std::string& reason) {
     }
   } while (disposed_ && !queue_.empty());
   if (queue_.empty()) return;
-  // Somebody tries again at once, and perhaps for ever: he gets his turn, but not all the time there is.
+  // Callers may retry immediately and for ever: the delay lets them try without taking up all the time.
   TaskUtil::Delay(base::TimeSpan::exact(0.1), {}, threadDispatcher_).onEnd([weak = weak_from_this()] {
     if (const auto client = weak.lock()) client->pump();
   });

@@ -1,4 +1,4 @@
-// Holds requests back: only some at once, and none without a network. Main thread only.
+// Queues requests: only a limited number runs at once, and none without a network. Main thread only.
 #pragma once
 
 #include <deque>
@@ -21,7 +21,7 @@ class QueuedWebClient : public WebClientBase, public std::enable_shared_from_thi
   }
   WebRequestPtr CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) override;
   WebRequestPtr CreateRequest(const base::OptText& url, const WebHeaders* parameters) override;
-  // Called when its turn comes, or with true when the queue is given up.
+  // The function is called when it is next in the queue, or with true if the queue is dropped.
   void QueueDelayedRequest(DelayedWebRequest requestFunc);
   void Dispose() override;
 
@@ -30,7 +30,7 @@ class QueuedWebClient : public WebClientBase, public std::enable_shared_from_thi
  private:
   class QueuedRequest;
   struct Item {
-    std::shared_ptr<QueuedRequest> request;  // or
+    std::shared_ptr<QueuedRequest> request;  // either this, or the function
     DelayedWebRequest function;
   };
   WebRequestPtr queued(WebRequestPtr request);

@@ -7,7 +7,7 @@
 namespace sdk::content {
 
 namespace {
-constexpr int kEverything = 23;  // all that can be shared
+constexpr int kEverything = 23;  // all sharing flags
 
 template <class E>
 std::string flags(int value) {
@@ -16,13 +16,13 @@ std::string flags(int value) {
 base::IoError refused(const std::string& why) { return base::IoError(base::IoKind::Denied, why); }
 }  // namespace
 
-// One file and who has it open.
+// A file and its open streams.
 class RamFileSystem::Entry : public std::enable_shared_from_this<Entry> {
  public:
   Entry(std::string name, StreamPtr bytes) : name(std::move(name)), bytes(std::move(bytes)) {}
   StreamPtr open(FileAccess access, FileShare share);
   void closed(const OpenFile* file);
-  void end();  // with all that is open
+  void end();  // closes it and all open streams
   base::Stream& held() const {
     if (!bytes) throw refused("The file '" + name + "' is closed.");
     return *bytes;
@@ -31,12 +31,12 @@ class RamFileSystem::Entry : public std::enable_shared_from_this<Entry> {
   int used() const;
 
   const std::string name;
-  StreamPtr bytes;  // none after the end
+  StreamPtr bytes;  // null once closed
   mutable std::recursive_mutex lock;
   std::vector<const OpenFile*> files;
 };
 
-// Has a position of its own in the common bytes.
+// One open stream, with its own position in the shared bytes.
 class RamFileSystem::OpenFile final : public base::Stream {
  public:
   OpenFile(std::shared_ptr<Entry> entry, FileAccess access, FileShare share)

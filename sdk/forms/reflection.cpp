@@ -9,7 +9,7 @@ namespace {
 
 struct KnownType {
   std::mutex lock;
-  std::deque<Assembly> scripts, engine;  // never move
+  std::deque<Assembly> scripts, engine;  // a deque, so that elements never move
   std::map<std::pair<std::string, std::string>, ReflectionHelper::Method> methods;
 };
 

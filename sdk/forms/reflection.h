@@ -1,5 +1,5 @@
-// Types and functions found by name at run time, for callers that cannot link to them. C++ forgets its names, so each
-// module says once what can be found:
+// Finds types and functions by name at run time, for callers that cannot link to them. C++ keeps no names, so each
+// module registers what can be found:
 //
 //   KilnAssemblies::Add({"game", {&base::typeOf<Step>(), &base::typeOf<TapStep>()}});
 //   ReflectionHelper::AddMethod("Game.Tools", "Count", [](auto arguments) { return std::any(arguments.size()); });
@@ -24,25 +24,25 @@ struct Assembly {
 
 class KilnAssemblies {
  public:
-  static void Add(Assembly assembly, bool ofScripts = true);  // else one of the engine
+  static void Add(Assembly assembly, bool ofScripts = true);  // false: a module of the engine
   static std::vector<const Assembly*> GetScriptAssemblies();
   static std::vector<const Assembly*> GetScriptAndKilnAssemblies();
 };
 
 struct TypeScanner {
-  // All that derive from the type, without itself.
+  // All types derived from this one, without itself.
   static std::vector<const base::Type*> FindInheritedTypes(std::span<const Assembly* const> assemblies,
                                                            const base::Type& baseType);
-  // By the name without its namespace; null when there is none.
+  // By name without namespace; null if there is none.
   static const base::Type* FindTypeByName(std::span<const Assembly* const> assemblies, std::string_view name);
 };
 
 struct ReflectionExtensions {
-  static const base::Type* GetBaseType(const base::Type& type);  // null for a root
+  static const base::Type* GetBaseType(const base::Type& type);  // null if it has none
   static bool IsEnum(const base::Type& type) { return type.shape == base::Shape::Enum; }
   static bool IsGenericType(const base::Type& type) { return type.name.find('<') != std::string_view::npos; }
   static std::string_view GetMemberType(const base::Type&) { return "TypeInfo"; }
-  static const Assembly* GetAssembly(const base::Type& type);  // null for one that no module has named
+  static const Assembly* GetAssembly(const base::Type& type);  // null if no module has registered it
 };
 
 class ReflectionHelper {
@@ -50,7 +50,7 @@ class ReflectionHelper {
   using Method = std::function<std::any(std::span<const std::any> arguments)>;
   static void AddMethod(std::string qualifiedTypeName, std::string methodName, Method method);
 
-  // Each is false, and leaves nothing behind, for a name that is not known.
+  // These return false for an unknown name, and set nothing.
   static bool TryResolveStaticMethod(const std::string& qualifiedTypeName, const std::string& methodName,
                                      Method& method);
   static bool TryResolveTypeInternal(std::string_view qualifiedTypeName, const base::Type*& type);

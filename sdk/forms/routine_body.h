@@ -25,7 +25,7 @@ class CustomCoroutine;
 class ThreadDispatcherBase;
 class RoutineBody;
 
-// What a routine waits for.
+// Something that a routine can wait for.
 class ICoroutineWait {
  public:
   virtual ~ICoroutineWait() = default;

@@ -1,4 +1,4 @@
-// Errors for callers who want exceptions instead of results. Nothing of ours throws them.
+// Exceptions for callers that prefer them to results. The SDK itself never throws them.
 #pragma once
 
 #include "sdk/net/web_request.h"

@@ -1,4 +1,4 @@
-// The services' classes and helpers by the names that older programs know.
+// The services' classes and helpers under the names that older programs use.
 #pragma once
 
 #include "sdk/bootstrap/packages.h"
@@ -10,11 +10,11 @@
 
 namespace sdk::forms {
 
-// ---- one class today, once an abstract one and its only heir ----
+// ---- one class today, once an abstract class and its only subclass ----
 using ZarediVireveBase = ZarediVireve;
 using AuthenticationPackageBase = AuthenticationPackage;
 using AuthenticationFlowBase = AuthenticationFlow;
-using AuthenticationFlowUserAcquisitionBridge = AuthenticationFlow;  // it tells of who registers by itself
+using AuthenticationFlowUserAcquisitionBridge = AuthenticationFlow;  // it now reports registrations itself
 using AuthenticationFlowTrackingBase = AuthenticationFlowTracking;
 using MigrationFlowBase = MigrationFlow;
 using MigrationFlowTrackingBase = MigrationFlowTracking;
@@ -50,7 +50,7 @@ using ITranslator = localization::TranslatorBase;
 using ILocalizer = localization::FastLocalizer;
 struct LocaleFormatter : localization::LocaleFormatter {
   using localization::LocaleFormatter::LocaleFormatter;
-  // Whether it is money, or needs hours or seconds, has never changed anything.
+  // The flags for money, hours and seconds have never had any effect.
   std::string formatNumber(double raw, std::string_view type, bool = false) const {
     return localization::LocaleFormatter::formatNumber(raw, type);
   }
@@ -58,7 +58,7 @@ struct LocaleFormatter : localization::LocaleFormatter {
 };
 using NativeCaptchaViewControllerBase = CaptchaChallengeFlowHandler;
 using NativeCaptchaViewControllerAndroid = CaptchaChallengeFlowHandler;
-using CaptchaViewControllerNoOp = CaptchaChallengeFlowHandler;  // one without a view
+using CaptchaViewControllerNoOp = CaptchaChallengeFlowHandler;  // has no view
 using NativeCaptchaResult = CaptchaResult;
 using TesselServerError = TesselError;
 using MapQidsResult = Result<QidsService::Mappings, MapQidsError>;
@@ -68,11 +68,11 @@ using QTrackBase = track::AreaBase;
 using UATrackerBase = attribution::UATracker;
 using SessionStartSettings = attribution::Session;
 
-// ---- nobody ever tells them anything ----
+// ---- notifiers that never raise an event ----
 using NoopConversationNotifier = ConversationNotifierBase;
 using NoopGuildsNotifier = GuildsNotifierBase;
 
-// ---- what is told: one record for all that carry the same ----
+// ---- event arguments: one record for all with the same members ----
 using ConversationMessageEditedEventArgs = ConversationMessageEventArgs;
 using ConversationMessageDeletedEventArgs = ConversationMessageEventArgs;
 template <class T>
@@ -83,7 +83,7 @@ struct InvitationNotifEventArgs {
 using IncomingInvitationNotifEventArgs = InvitationNotifEventArgs<conversation::IncomingInvitation>;
 using OutgoingInvitationNotifEventArgs = InvitationNotifEventArgs<conversation::OutgoingInvitation>;
 struct ConversationJoinEventArgs : ConversationEventArgs {
-  base::Date TimeStamp;  // so it is spelled here
+  base::Date TimeStamp;  // the older spelling
   ConversationJoinEventArgs(const ConversationEventArgs& told) : ConversationEventArgs(told), TimeStamp(Timestamp) {}
 };
 using ConversationLeaveEventArgs = ConversationJoinEventArgs;
@@ -112,7 +112,7 @@ struct AuthenticationFlowUtils {
   static AuthSecretError ToAuthSecretError(IdentityServiceErrorCategory category) {
     return flow::secretError(category);
   }
-  // A failed operation leaves no network logged in, and tells its own failure.
+  // Logs out of the network if the operation fails, and returns the original failure.
   template <class R>
   static Task<R> EnsureChannelLogoutOnFailure(Task<R> task, std::shared_ptr<LoginChannelBase> channel) {
     const R result = co_await task.inlined();
@@ -134,7 +134,7 @@ struct IdentityServiceUtils : sdk::IdentityServiceUtils {
     return "code";
   }
   static std::span<const IdentityErrorCode> IdentityServiceErrors() { return identityErrorCodes(); }
-  // What the services' texts mean.
+  // The meanings of the texts that services send.
   static base::OrderedMap<std::string, AuthenticationMethod> LoginTypes() {
     return meanings<AuthenticationMethod>(
         {"SSO", "EMAIL_UNVERIFIED", "EMAIL_AUTHCODE", "EMAIL_PASSWORD", "PHONE", "FB", "AGC", "GG", "SIWA", "LINE"});

@@ -1,4 +1,4 @@
-// Small holders of values that routines and lists of older programs pass around.
+// Small value holders used by routines and lists of older programs.
 #pragma once
 
 #include <functional>
@@ -15,7 +15,7 @@ using IOption = Option<T>;
 template <class TLeft, class TRight>
 using IEither = Either<TLeft, TRight>;
 
-// A place that somebody else fills in.
+// A value that is set later by other code.
 template <class T>
 class Ref {
  public:
@@ -30,13 +30,13 @@ class Ref {
   T value_{};
 };
 
-// Pairs in the order in which they came; a key may come twice.
+// Pairs in order of insertion; keys may repeat.
 template <class TKey, class TValue>
 struct KeyValueList : std::vector<std::pair<TKey, TValue>> {
   void Add(TKey key, TValue value) { this->emplace_back(std::move(key), std::move(value)); }
 };
 
-// The pairs whose option holds something, without the option; each is read when the walk comes to it.
+// The pairs whose option is set, with its value; evaluated lazily.
 template <class C>
 auto FlattenValues(C&& data) {
   const auto held = [](const auto& entry) {
@@ -47,7 +47,7 @@ auto FlattenValues(C&& data) {
   return std::forward<C>(data) | std::views::transform(held) | std::views::join;
 }
 
-// Options as keys: equal by their values alone.
+// Compares options by their value alone.
 template <class T>
 struct ValueEqualityComparer {
   bool Equals(const Option<T>& a, const Option<T>& b) const { return a == b; }

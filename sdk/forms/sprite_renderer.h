@@ -12,7 +12,7 @@ class SpriteRenderer : public engine::MeshRenderer {
   void SetSprite(engine::Sprite sprite);
   const engine::Color& Color() const { return color_; }
   void SetColor(const engine::Color& color);
-  engine::Bounds Bounds() const;  // in the object's own measures; a point without a sprite
+  engine::Bounds Bounds() const;  // in local units; a point without a sprite
 
  private:
   void shape();

@@ -1,4 +1,4 @@
-// String packages as an exchangeable format. There is one, and it looks the same for every language.
+// An interface for formats of string packages. There is only one format, and it is the same for every language.
 #pragma once
 
 #include <istream>
@@ -23,7 +23,7 @@ class IStringPackageSerializer {
   virtual ~IStringPackageSerializer() = default;
   virtual void Serialize(const LocPackage& package, const LocalePtr& locale, std::ostream& output,
                          ExportVariant variant) const = 0;
-  // Merged into `known` where there is one; that is then what comes back.
+  // If `known` is given, merges the package into it and returns the result.
   virtual Read Deserialize(std::istream& input, const std::string& bundleName, const LocPackage* known,
                            ExportVariant variant) const = 0;
 };

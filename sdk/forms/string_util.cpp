@@ -23,13 +23,13 @@ UriUtils::Query UriUtils::GetQueryInfoList(std::string_view uri) {
   Query list;
   uri = uri.substr(0, uri.find('#'));
   const size_t mark = uri.find('?');
-  if (mark == std::string_view::npos || uri[uri.find_first_of(":/?")] != ':') return list;  // relative ones have none
+  if (mark == std::string_view::npos || uri[uri.find_first_of(":/?")] != ':') return list;  // relative URIs are ignored
   std::string query(uri.substr(mark));
   query.erase(query.find_last_not_of('?') + 1);
   query.erase(0, std::min(query.find_first_not_of('?'), query.size()));
   for (const std::string& part : base::split(base::replaceAll(query, ";", "&"), "&", true)) {
     const size_t from = part.find_first_not_of('=');
-    if (from == std::string::npos) continue;  // nothing but signs
+    if (from == std::string::npos) continue;  // only "=" characters
     const size_t sign = part.find('=', from);
     std::string value = sign == std::string::npos ? std::string() : part.substr(sign + 1);
     list.emplace_back(part.substr(from, sign == std::string::npos ? sign : sign - from), std::move(value));

@@ -1,4 +1,4 @@
-// Texts to numbers without complaint, and the parts of addresses.
+// Converts texts to numbers without errors, and splits addresses.
 #pragma once
 
 #include <string>
@@ -13,12 +13,12 @@ namespace sdk {
 
 struct StringUtil {
   static std::string ToStringInvariant(const base::Value& o) { return Convert<std::string>(o); }
-  static int32_t ParseInt(std::string_view s, int32_t defaultValue);  // in the culture of the player
+  static int32_t ParseInt(std::string_view s, int32_t defaultValue);  // by the player's culture
   static bool ParseBool(std::string_view s, bool defaultValue);
-  static float ParseFloat(std::string_view s, float defaultValue);  // in every form the invariant culture knows
+  static float ParseFloat(std::string_view s, float defaultValue);  // any format of the invariant culture
 };
 
-// Keys and values stay as they are written in the address.
+// Keys and values keep the encoding that they have in the address.
 struct UriUtils {
   using Query = std::vector<std::pair<std::string, std::string>>;
   static Query GetQueryInfoList(std::string_view uri);

@@ -1,4 +1,4 @@
-// Chains of tasks under further names of older callers.
+// Task functions under further older names.
 #pragma once
 
 #include <coroutine>
@@ -16,7 +16,8 @@ auto ContinueWithGeneric(const Task<T>& task, F continuationFunction) {
   return Callback(task, std::move(continuationFunction));
 }
 
-// `co_await SynchronizationContextRemover()`: what follows runs on at once, and after its next wait on the pool.
+// `co_await SynchronizationContextRemover()`: the code after it no longer returns to the main thread. It continues
+// immediately, and after its next wait on the thread pool.
 struct SynchronizationContextRemover {
   SynchronizationContextRemover GetAwaiter() const { return *this; }
   bool IsCompleted() const { return !base::MainThread::exists() || !base::MainThread::isCurrent(); }
@@ -31,8 +32,8 @@ struct SynchronizationContextRemover {
   void await_resume() const { GetResult(); }
 };
 
-// One piece of work at a time, in the order of the calls. Not re-entrant: work that waits for a second `Lock` on the
-// same lock never ends.
+// Runs one task at a time, in the order of the calls. Not re-entrant: a task that waits for another `Lock` on the same
+// lock never ends.
 class TaskLock {
  public:
   template <class F>
@@ -46,11 +47,11 @@ class TaskLock {
   const std::shared_ptr<detail::WorkLine> line_ = std::make_shared<detail::WorkLine>();
 };
 
-// The classes that once held all these functions.
+// Older classes that contained these functions.
 namespace forms {
 namespace QTaskExtensions = sdk;
 struct TaskExceptionExtension {
-  // Ends when the log has every error; cancelled when there is none.
+  // Ends when all errors are logged; cancelled if there are none.
   template <class T>
   static Task<> LogExceptions(const Task<T>& task) {
     return Callback(task, [](const Task<T>& ended) {

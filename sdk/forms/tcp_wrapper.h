@@ -1,4 +1,4 @@
-// A transport on a connection of the caller's own making: a test's, for instance, that never opens a socket.
+// A transport over a connection that the caller provides, for example a test without sockets.
 //
 //   const auto transport = forms::TcpTransportFactory().CreateTransport(clients);
 #pragma once
@@ -13,7 +13,7 @@ class TcpWrapperBase {
  public:
   virtual ~TcpWrapperBase() = default;
   virtual bool Connected() const = 0;
-  virtual Task<> Connect(std::string host, int port) = 0;  // faults where it cannot be had
+  virtual Task<> Connect(std::string host, int port) = 0;  // faults if it cannot connect
   virtual Task<std::string> Read(size_t most) = 0;         // empty: the other side has closed
   virtual Task<> Write(std::string bytes) = 0;
   virtual void Close() = 0;
@@ -71,7 +71,7 @@ class TcpTransport final : public TransportBase {
  private:
   bool usable() const { return Preconditions::False(disposed_->load(), "disposed"); }
 
-  // Whatever the connection throws becomes a result. What this transport itself broke off ends well, without bytes.
+  // Converts exceptions of the connection to results. After `Dispose`, aborted operations succeed without bytes.
   template <class R, class Begin>
   Task<R> outcome(Begin begin, std::string refused, std::string failed) {
     if (!usable()) return base::finished(failure<R>("TcpTransport is disposed"));

@@ -1,4 +1,4 @@
-// Timers and schedulers by names that callers derive from, or ask for by hand.
+// Older names of timers and schedulers, to derive from or create directly.
 #pragma once
 
 #include "sdk/core/preconditions.h"
@@ -7,8 +7,7 @@
 
 namespace sdk::forms {
 
-// For timers of the caller's own. An heir counts the time in `StartTimer` and begins there in its constructor; `Cancel`
-// stops it.
+// Base class for custom timers. A subclass implements `StartTimer`, calls it in its constructor, and stops in `Cancel`.
 class TimerBase : public ITimer {
  public:
   explicit TimerBase(std::function<void()> action) : action_(std::move(action)) {}
@@ -31,7 +30,7 @@ class TimerBase : public ITimer {
   bool disposed_ = false;
 };
 
-// What a dispatcher starts, with its name.
+// A dispatcher's timer under its older name.
 class KilnTimer : public ITimer {
  public:
   KilnTimer(base::TimeSpan delay, std::function<void()> action, ThreadDispatcherBase& dispatcher)
@@ -45,7 +44,7 @@ class KilnTimer : public ITimer {
   }
 
  private:
-  const std::shared_ptr<ITimer> timer_;  // none of a dispatcher that has gone
+  const std::shared_ptr<ITimer> timer_;  // null if the dispatcher is gone
 };
 using CustomKilnTimer = KilnTimer;
 using CustomKilnThreadDispatcher = KilnThreadDispatcher;

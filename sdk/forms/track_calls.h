@@ -1,5 +1,5 @@
-// Each call of the tracking service by three names: `LogCount` tells it, `CreateCountTrack` makes it for later, and
-// `WriteCount` writes its members.
+// Each call of the tracking service under three names: `LogCount` sends it, `CreateCountTrack` creates it for later,
+// and `WriteCount` writes its members.
 #pragma once
 
 #include "base/tasks/task.h"
@@ -8,7 +8,7 @@
 
 namespace sdk::forms {
 
-// The call, and how its writer spells it.
+// The name of the call, and its spelling in the writer.
 #define SDK_TRACK_CALLS(ROW)                            \
   ROW(Count, Count)                                     \
   ROW(CountDetail, CountDetail)                         \
@@ -54,7 +54,7 @@ class NamedTrackCalls {
 #undef TRACK_CALL
 };
 
-// None for a call that lacks something. They go out by `LogMulti`.
+// Null for an incomplete call. Send them with `LogMulti`.
 struct JsonTrackCallFactory {
 #define TRACK_CALL(Call, Writer)                                                                           \
   static track::EventPtr Create##Call##Track(const track::Call& what, std::optional<base::Date> at = {}) { \
@@ -62,7 +62,7 @@ struct JsonTrackCallFactory {
   }
   SDK_TRACK_CALLS(TRACK_CALL)
 #undef TRACK_CALL
-  // Of members that were written before.
+  // From members that are already written as JSON.
   static track::EventPtr FromString(std::string source, std::string type, bool isHeartbeat = false,
                                     std::string batchUuid = {}, int32_t batchIndex = -1) {
     const bool highPriority = track::isHighPriority(type);

@@ -1,4 +1,4 @@
-// An event of the tracking client by the names of its first versions, made of data that was written before.
+// An event of the tracking client under the names of its first versions, made from existing JSON.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,7 @@ namespace sdk::forms {
 
 struct TrackEvent : track::Event {
   explicit TrackEvent(track::Event event) : Event(std::move(event)) {}
-  // `serializedData`: a whole JSON object. None without a name, a version and such data.
+  // `serializedData` is a complete JSON object. Null if the name, the version or valid data is missing.
   static std::shared_ptr<TrackEvent> Make(const std::string& eventName, const std::string& eventVersion,
                                           const std::string& serializedData, bool highPriority);
   const std::string& EventName() const { return Name; }
@@ -19,7 +19,7 @@ struct TrackEvent : track::Event {
     BatchUuid = std::move(batchUuid);
     BatchIndex = batchIndex;
   }
-  // Whether they say the same, whatever their batches.
+  // Compares the contents, but not the batches.
   friend bool operator==(const TrackEvent& a, const TrackEvent& b) {
     return a.Name == b.Name && a.Version == b.Version && a.Data == b.Data;
   }
@@ -29,10 +29,10 @@ struct TrackEvent : track::Event {
   }
 };
 
-// What has happened to a call on its way; flags.
+// How a call was processed; flags.
 enum class TrackCallTag : int32_t { None = 0, HeartbeatStat = 1, ProcessedThroughBatchedTrackService = 2 };
 
-// A call whose members were written before, without braces around them. Of anything else it stays empty.
+// A call made from existing members, without braces around them. Invalid members leave it empty.
 struct JsonTrackCall : TrackEvent {
   JsonTrackCall(const std::string& json, const std::string& type, TrackCallTag tag = TrackCallTag::None);
   JsonTrackCall(const std::string& json, const std::string& type, const std::string& batchUuid, int32_t batchIndex,
@@ -41,7 +41,7 @@ struct JsonTrackCall : TrackEvent {
   const std::string& ToString() const { return Data; }
 };
 
-// The words of an event as it is kept on the device.
+// The keys of an event as stored on the device.
 struct TrackJobSerializer : track::StoredForm {
   std::string SerializeV1(const track::EventPtr& call) { return Serialize(call); }
   std::string SerializeV2(const track::EventPtr& event) { return Serialize(event); }

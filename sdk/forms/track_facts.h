@@ -1,4 +1,4 @@
-// What the device tells of itself and of this run of the app, an event for each fact:
+// Facts about the device and this run of the app, with an event for each:
 //
 //   QTrackAndroidId id;
 //   id.AndroidId() = "7f";
@@ -16,7 +16,7 @@ struct QTrackAppLoadMetaData : track::Property {
   track::EventPtr ToTrackEvent() const { return track::makeEvent(*this); }
 };
 
-// The device knows the fact, or whoever asks sets it by its name.
+// The value comes from the device, or the caller sets it through the named member.
 #define QTRACK_FACT(Class, counter, ...)                                   \
   struct Class : QTrackAppLoadMetaData {                                   \
     Class() : QTrackAppLoadMetaData(counter __VA_OPT__(, ) __VA_ARGS__) {} \
@@ -73,7 +73,7 @@ struct QTrackDeviceLocale : QTrackAppLoadMetaData {
   base::OptText& LocaleType() { return Phylum; }
 };
 
-// The number of a run of the app, and what has brought it about.
+// The number of a run of the app, and its cause.
 class QTrackLoadId : public QTrackAppLoadMetaData {
  public:
   std::optional<int64_t>& ColdAppLoadId() { return Value; }

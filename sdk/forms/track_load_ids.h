@@ -1,11 +1,11 @@
-// The number of this run of the app, as each of the older tracking services gives it.
+// The number of this run of the app, through the older tracking services.
 #pragma once
 
 #include "sdk/services/track/app_load_ids.h"
 
 namespace sdk::forms {
 
-// The service answers `loadIds`: none after its end.
+// `Service` must provide `loadIds()`, which returns null after its end.
 template <class Service>
 class NamedLoadIds {
  public:

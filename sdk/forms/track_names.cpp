@@ -2,7 +2,7 @@
 
 namespace sdk::forms {
 
-// As the server counts them.
+// The server's numbers.
 #define API(Name, number) \
   const TrackApi TrackApi::Name { track::kCallTypes[number], number }
 API(Unknown, 0);

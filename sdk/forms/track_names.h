@@ -1,5 +1,5 @@
-// The words of the tracking service as constants, for callers that put their requests together themselves. Which call
-// has which members stands in sdk/services/track/calls.cpp.
+// The names of the tracking service as constants, for callers that build their requests themselves. For the members of
+// each call see sdk/services/track/calls.cpp.
 #pragma once
 
 #include "sdk/services/track/calls.h"
@@ -66,7 +66,7 @@ struct TrackCallsGeneratedEventArgs {
   int32_t Count = 0;
 };
 
-// A kind of call, and the number by which the server counts it; 0 for those that it does not know.
+// A kind of call and its number on the server; 0 if the server does not know it.
 struct TrackApi {
   std::string_view TrackType;
   int16_t Id = 0;

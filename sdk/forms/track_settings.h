@@ -1,8 +1,8 @@
-// The settings of the tracking client as older callers put them together:
+// The settings of the tracking client, built the older way:
 //
 //   TrackSettings::Builder builder;
 //   builder.StoragePath = folder;
-//   const std::optional<TrackSettings> settings = builder.Build();  // none when something is missing
+//   const std::optional<TrackSettings> settings = builder.Build();  // empty if something is missing
 #pragma once
 
 #include "sdk/services/track/settings.h"

@@ -1,5 +1,5 @@
-// Results once were to be followed until somebody had looked at them. Nothing ever was; callers that switch it on go on
-// as before. Whoever wants the failures listens to `Result<>::AnyError`.
+// Meant to find results that were never checked, but it never tracked any; callers can still switch it on. To see
+// failures, listen to `Result<>::AnyError`.
 #pragma once
 
 #include <atomic>

@@ -61,7 +61,7 @@ std::shared_ptr<TrackEvent> TrackEvent::Make(const std::string& eventName, const
   checks.NotNullOrEmpty(eventVersion, "eventVersion");
   checks.True(serializedData.starts_with('{') && serializedData.ends_with('}'), "serializedData is valid");
   if (!checks.IsSuccessful()) return nullptr;
-  (void)Json::Deserialize(serializedData);  // throws where it cannot be read
+  (void)Json::Deserialize(serializedData);  // throws if it is invalid
   return std::make_shared<TrackEvent>(track::Event{.Name = eventName,
                                                    .Version = eventVersion,
                                                    .Data = serializedData.substr(1, serializedData.size() - 2),

@@ -1,5 +1,5 @@
-// The tracking service by the names of its first versions: an operation for each call, a builder for events of one's
-// own, a class for each typed event.
+// The tracking service under the names of its first versions: a function for each call, a builder for custom events,
+// and a class for each typed event.
 #pragma once
 
 #include "sdk/forms/batched_track_service.h"
@@ -10,7 +10,7 @@
 
 namespace sdk::forms {
 
-// ---- one class today ----
+// ---- older names for current classes ----
 using TrackServiceBase = track::Tracker;
 using TrackHeartbeat = track::Heartbeat;
 using TrackAppLoadIdProviderBase = track::AppLoadIds;
@@ -33,14 +33,14 @@ struct TrackEventEventArgs {
   track::EventPtr TrackEvent;
 };
 using TrackCallEventArgs = TrackEventEventArgs;
-struct TrackBatchEventArgs {  // what was sent together
+struct TrackBatchEventArgs {  // after sending
   TrackBatchEventArgs(const std::vector<track::EventPtr>& sent, bool isHighPriority) : IsHighPriority(isHighPriority) {
     for (const track::EventPtr& event : sent) (event->IsCall() ? TrackCalls : TrackEvents).push_back(event);
   }
   std::vector<track::EventPtr> TrackCalls, TrackEvents;
   bool IsHighPriority;
 };
-struct CancelableTrackBatchEventArgs {  // what is about to be, unless somebody cancels it here
+struct CancelableTrackBatchEventArgs {  // before sending; handlers may cancel jobs
   using Job = CancelableJob<track::EventPtr>;
   CancelableTrackBatchEventArgs(std::vector<Job>& jobs, bool isHighPriority) : IsHighPriority(isHighPriority) {
     for (Job& job : jobs) (job.Job->IsCall() ? TrackCalls : TrackEvents).push_back(&job);
@@ -66,7 +66,7 @@ using LogBatchUniqueBatchResponse = track::BatchAnswer;
 using LogBatchRecordResponse = track::RecordAnswer;
 using LogBatchError = track::SendError;
 using LogBatchResult = track::SendResult;
-inline const track::EventError UnknownTrackEventError;  // where the server has said nothing of the event
+inline const track::EventError UnknownTrackEventError;  // if the server's answer does not mention the event
 struct AnalyticsFlowResponse {
   base::OptText AnalyticsFlow;
   bool IsSandbox = false;
@@ -77,9 +77,9 @@ struct AnalyticsFlowResponse {
            "IsSandbox = " + (IsSandbox ? "True" : "False");
   }
 };
-enum class LogBatchCallError : int32_t { Unknown = -1, InternalError = -2 };  // or what the server says
+enum class LogBatchCallError : int32_t { Unknown = -1, InternalError = -2 };  // or a code from the server
 
-// The same calls, each at once and by itself.
+// The same calls, each sent immediately and on its own.
 class TrackServiceJson : public track::DirectCalls,
                          public NamedTrackCalls<TrackServiceJson>,
                          public NamedLoadIds<TrackServiceJson> {
@@ -87,7 +87,7 @@ class TrackServiceJson : public track::DirectCalls,
   using DirectCalls::DirectCalls;
   explicit TrackServiceJson(track::Package& package) : DirectCalls(package.Direct()) {}
   Task<Result<track::EventError>> LogEvent(track::EventPtr event);
-  static void SendImmediately() {}  // nothing waits here
+  static void SendImmediately() {}  // there is no queue
   static JsonTrackCallFactory GetTrackCallFactory() { return {}; }
 
  private:
@@ -95,7 +95,7 @@ class TrackServiceJson : public track::DirectCalls,
   track::AppLoadIds* loadIds() { return &LoadIds(); }
 };
 
-// What the parts of the tracking client tell each other, until it ends.
+// Events between the parts of the tracking client; not raised after `Dispose`.
 class TrackHooks : public track::Hooks {
  public:
   void RaiseAppLoadIdInitialized(int64_t id) { raise("RaiseAppLoadIdInitialized()", AppLoadIdInitialized, id); }
@@ -115,17 +115,17 @@ class TrackHooks : public track::Hooks {
   bool disposed_ = false;
 };
 
-// All of it, as the start of the SDK builds it.
+// The whole client, as built at the start of the SDK.
 struct TrackPackage : track::Package {
   using Package::Package;
-  std::shared_ptr<track::Service> Service() const {  // none after the end
+  std::shared_ptr<track::Service> Service() const {  // null after the end
     return Preconditions::False(Package::Service()->IsDisposed(), "disposed") ? Package::Service() : nullptr;
   }
   TrackServiceJson RawService() { return TrackServiceJson(*this); }
   forms::BatchedTrackService BatchedService() { return forms::BatchedTrackService(*this); }
   TrackAppLoadIdProviderBase& AppLoadIdProvider() { return LoadIds(); }
   forms::BatchedTrackSettings BatchedTrackSettings() const { return *settings_; }
-  // What waits stands with the app's other files, unless another folder is named.
+  // Unsent events are stored with the app's other files, unless another folder is given.
   static std::optional<TrackSettings> CreateDefaultTrackSettings(
       const base::OptText& storagePath, const std::optional<forms::BatchedTrackSettings>& batchedTrackSettings,
       const ServiceClientPtr& client, const std::string& appVersion, bool initializeForServer,
@@ -153,7 +153,7 @@ struct TrackEnums {
   static const char* wordFor(track::GoodsSubtype) { return "goods subtype"; }
 };
 
-// An event with members of one's own, in their order. What is not set is left out.
+// Builds an event with custom members, in their order. Unset members are left out.
 class TrackEventBuilder {
  public:
   TrackEventBuilder(std::string eventName, std::string eventVersion)
@@ -175,7 +175,7 @@ class TrackEventBuilder {
   TrackEventBuilder& DatumSetEmptyIfNotSet(const std::string& key, const base::OptText& text) {
     return Datum(key, text.value_or(""));
   }
-  track::EventPtr Build();  // none without a name, a version and at least one member
+  track::EventPtr Build();  // null without a name, a version and at least one member
 
  private:
   template <class T>
@@ -184,7 +184,7 @@ class TrackEventBuilder {
       return valueOf(static_cast<int64_t>(value), asString);
     } else if constexpr (std::is_same_v<T, Snuid>) {
       return value.ToString();
-    } else if constexpr (requires { value.ToString(); }) {  // the number of a player
+    } else if constexpr (requires { value.ToString(); }) {  // a player id
       int64_t number = 0;
       const std::string text = value.ToString();
       return asString ? base::Value(text) : base::Value(base::parse(text, number) == base::Parse::Ok ? number : 0);
@@ -203,7 +203,7 @@ class TrackEventBuilder {
 // ---- typed events ----
 template <track::Trackable E>
 struct QTrackEvent : E {
-  std::optional<int64_t> ClientDeviceTs = {};  // seconds since 1970; now, if it does not say
+  std::optional<int64_t> ClientDeviceTs = {};  // seconds since 1970; by default the current time
   track::EventPtr ToTrackEvent() const {
     const auto at = ClientDeviceTs ? std::optional(base::Date::fromUnixSeconds(static_cast<double>(*ClientDeviceTs)))
                                    : std::nullopt;
@@ -246,7 +246,7 @@ struct QTrackPlayerGiftAction : QTrackEvent<track::PlayerGiftAction> {
                               *RelationshipTypeAlly = Ally, *RelationshipTypeNone = None;
 };
 using QTrackInAppGiftingEvent = QTrackPlayerGiftAction;
-// Who was paid; an event takes it as its text.
+// The payment provider; converts to the text that events need.
 class PaymentProvider {
  public:
   explicit PaymentProvider(std::string_view provider) : provider_(base::upperInvariant(provider)) {}
@@ -266,7 +266,7 @@ struct QTrackPlayerDemographicsData : QTrackEvent<track::PlayerDemographicsData>
   base::OptText GetChannel() const { return Channel(); }
 };
 
-// What somebody has done to a team. `Action` says which of several deeds it was.
+// An action on a team. `Action` distinguishes several actions of one event.
 struct QTrackGuildEvent : QTrackEvent<track::GuildEvent> {
   static constexpr const char *EnvironmentDev = "dev", *EnvironmentStaging = "staging",
                               *EnvironmentProduction = "production";
@@ -311,10 +311,10 @@ QTRACK_GUILD(QTrackGuildPlayerUpdateCurrencyEvent, PlayerUpdateCurrency,
              *RollUpStatusNonRollUp = "nonRoll-up");
 #undef QTRACK_GUILD
 
-// ---- their areas: `package.Guilds.LogEvent(event)` ----
+// ---- groups of events: `package.Guilds.LogEvent(event)` ----
 struct QTrackPackage : track::Areas {
   using Areas::Areas;
-  QTrackPackage& Core() { return *this; }  // the run of the app
+  QTrackPackage& Core() { return *this; }  // events about the run of the app
   bool OnCrash(const std::string& /*crashInfo*/ = {}) { return Areas::OnCrash(); }
   bool OnStartInteractive(const std::string& /*userData*/ = {}) { return Areas::OnStartInteractive(); }
 #define QTRACK_END(Name) \

@@ -13,7 +13,7 @@ namespace sdk {
 struct Unit {
   std::string ToString() const { return "()"; }
   int32_t CompareTo(Unit) const { return 0; }
-  // Behind nothing at all; with anything else it cannot be compared.
+  // Comes after an empty value; throws for other types.
   int32_t CompareTo(const base::Any& other) const {
     if (other && !other.as<Unit>()) throw base::BadArgument("Value does not fall within the expected range.");
     return !other;

@@ -1,4 +1,4 @@
-// Numbers, dates and flags under the names of older callers.
+// Numbers, dates and flags under their older names.
 #pragma once
 
 #include "base/data/names.h"
@@ -35,7 +35,7 @@ namespace sdk::forms {
 
 struct StringUtil : sdk::StringUtil {
   using sdk::StringUtil::ToStringInvariant;
-  // In a form of its own: "N2", "yyyy-MM-dd".
+  // With a format: "N2", "yyyy-MM-dd".
   template <class T>
   static std::string ToStringInvariant(const T& formattable, std::string_view format) {
     return base::format("{0:" + std::string(format) + "}", formattable);
@@ -43,7 +43,7 @@ struct StringUtil : sdk::StringUtil {
 };
 
 struct EnumUtils : sdk::EnumUtils {
-  // The members of a single bit and the one of value 0, whatever the value holds.
+  // All members with at most one bit, whatever the argument.
   template <base::Named E>
   static std::vector<E> GetFlagsIndividual(E) {
     return GetFlags(static_cast<E>(everyBit<E>()), true);

@@ -17,14 +17,15 @@ struct Rect {
 struct VectorUtil {
   static Rect RectUnion(const Rect& a, const Rect& b) { return {glm::min(a.min, b.min), glm::max(a.max, b.max)}; }
 
-  // From a corner to the point: the lower one on an axis where the point lies at or below it, else the upper one.
+  // The vector to the point from the nearer edges: on each axis the lower edge if the point is at or below it, else the
+  // upper one. Zero inside.
   static glm::vec2 RectToPoint(const Rect& rect, const glm::vec2& point) {
     if (rect.contains(point)) return glm::vec2(0);
     return {point.x - (point.x <= rect.min.x ? rect.min.x : rect.max.x),
             point.y - (point.y <= rect.min.y ? rect.min.y : rect.max.y)};
   }
 
-  // Along a list of points, one for each whole number of `t`; held at both ends.
+  // Interpolates along a list of points, one for each whole number of `t`; clamped at both ends.
   static glm::vec2 LerpListClamp(float t, std::span<const glm::vec2> list) {
     if (list.empty()) return glm::vec2(0);
     if (!(t > 0)) return list.front();

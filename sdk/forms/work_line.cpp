@@ -12,7 +12,7 @@ void WorkLine::add(base::Job work) {
 }
 
 void WorkLine::drop() {
-  std::deque<base::Job> waiting;  // freed without the lock
+  std::deque<base::Job> waiting;  // destroyed after the lock is released
   const std::lock_guard guard(lock_);
   dropped_ = true;
   waiting.swap(waiting_);
@@ -97,7 +97,7 @@ std::shared_ptr<detail::WorkLine> ExclusiveTasks::lineFor(const std::string& id,
     }
     found = lines.emplace(id, std::make_shared<detail::WorkLine>([id] { forgetIdle(id); })).first;
   }
-  add(*found->second);  // under the lock, or the line could be forgotten in between
+  add(*found->second);  // under the lock, or the queue could be removed in between
   return found->second;
 }
 

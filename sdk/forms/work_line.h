@@ -1,4 +1,4 @@
-// Asynchronous work one at a time, in the order of the calls.
+// Runs asynchronous work one piece at a time, in the order of the calls.
 #pragma once
 
 #include <deque>
@@ -13,17 +13,17 @@ namespace sdk {
 
 namespace detail {
 
-// Starts the next piece of work when the one before has ended; long lines of work that ends at once do not nest.
+// Starts the next piece of work when the previous one has ended; work that ends immediately does not nest calls.
 class WorkLine : public std::enable_shared_from_this<WorkLine> {
  public:
   explicit WorkLine(std::function<void()> becameIdle = nullptr) : becameIdle_(std::move(becameIdle)) {}
   void add(base::Job work);  // starts nothing yet
   void go();                 // starts the first unless one is running
-  void ended();              // to be called once by each piece of work
+  void ended();              // each piece of work must call this once
   bool idle();
-  void drop();  // what waits never runs, nor what is still to come
+  void drop();  // waiting and later work never runs
 
-  // `creator` gives the task of one piece of work; the result ends as that task does.
+  // `creator` starts the work and returns its task; the result ends like that task.
   template <class F>
   auto enqueue(F creator) {
     using U = typename std::invoke_result_t<F&>::Value;
@@ -37,7 +37,7 @@ class WorkLine : public std::enable_shared_from_this<WorkLine> {
       } catch (...) {
         work = base::faulted<U>(std::current_exception());
       }
-      // Work that is given up never ends; what hangs on it is dropped then, and the line goes on.
+      // An abandoned task never ends, but its callbacks are destroyed: the destructor then lets the queue continue.
       struct Turn {
         std::shared_ptr<WorkLine> line;
         explicit Turn(std::shared_ptr<WorkLine> line) : line(std::move(line)) {}
@@ -47,7 +47,7 @@ class WorkLine : public std::enable_shared_from_this<WorkLine> {
         }
         ~Turn() { end(); }
       };
-      source.follow(work);  // whoever waits for it goes first
+      source.follow(work);  // callers continue before the next work starts
       work.onEnd([turn = std::make_shared<Turn>(line)] { turn->end(); });
     });
     return result;
@@ -62,7 +62,7 @@ class WorkLine : public std::enable_shared_from_this<WorkLine> {
 
 }  // namespace detail
 
-// Runs creators with the same id one after another; beyond so many ids at once they are refused.
+// Runs creators with the same id one after another; refuses new ids above the limit.
 class ExclusiveTasks {
  public:
   static constexpr size_t kMost = 256;

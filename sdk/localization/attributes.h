@@ -1,5 +1,5 @@
-// What a text is grammatically, or what it asks of the words put into it: packed into one number, as stored in
-// packages.
+// The grammatical attributes of a text, or those it requires of the words inserted into it: packed into one number, as
+// stored in packages.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ enum class Article { Definite = 1, Indefinite, Construct };
 enum class Case { Accusative = 1, Nominative, Genitive, Dative, Instrumental, Vocative, Locative, Prepositional };
 enum class Plural { Singular = 1, Two, Few, Plural };
 
-// The words that translators and callers write; case-sensitive, unknown ones are absent.
+// The words that translators and callers write; case-sensitive. Unknown ones give no value.
 namespace LocaleEnums {
 std::optional<Gender> GenderFromString(std::string_view word);
 std::optional<Article> ArticleFromString(std::string_view word);
@@ -54,11 +54,11 @@ class LocStringAttributes {
   bool IsSilent() const { return value_ & silentMask; }
   void SetFlag(int32_t mask, bool on = true) { value_ = on ? value_ | mask : value_ & ~mask; }
 
-  // What is set there overrides what stands here; flags are only ever added, the index is left alone.
+  // Attributes set in `other` override these; flags are only added, the index stays.
   void Merge(const std::optional<LocStringAttributes>& other);
 
-  // May `candidate` serve where these attributes are asked for? Adds to `distance` what it lacks: fewer gaps always
-  // win, and among equally many a missing article weighs least, a missing index most.
+  // Whether `candidate` can be used where these attributes are required. Adds what it lacks to `distance`: fewer gaps
+  // always win; among equally many a missing article counts least, a missing index most.
   bool Matches(LocStringAttributes candidate, bool ignoreCase, int& distance) const;
 
   std::string ToString() const;         // three characters: article and gender, case, plural

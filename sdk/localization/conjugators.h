@@ -1,4 +1,4 @@
-// The rules behind the contractions of grammar.h, for languages that it does not know.
+// The rules behind the contractions of grammar.h, for languages that it does not cover.
 #pragma once
 
 #include <span>
@@ -10,13 +10,13 @@
 
 namespace sdk::localization {
 
-// What a language makes of an article that opens a text and the word before it.
+// How a language contracts the article at the start of a text with the word before it.
 class IConjugatorPlugin {
  public:
   virtual ~IConjugatorPlugin() = default;
-  // The article as it is written there, with its space. None when the text opens with none.
+  // The article as written there, with its space. Empty if the text does not start with one.
   virtual base::OptText GetConjunction(std::string_view replacement) const = 0;
-  // What both become before the rest of the text; none when they stay as they are.
+  // The contracted form of both before the rest of the text; empty if they stay unchanged.
   virtual base::OptText Conjugate(std::string_view conjunction, std::string_view antecedent,
                                   std::string_view phrase) const = 0;
 };
@@ -28,7 +28,7 @@ struct Contraction {
 
 class ConjugatorPluginBase : public IConjugatorPlugin {
  public:
-  // The rows stay with the caller.
+  // The caller must keep the rules alive.
   explicit ConjugatorPluginBase(std::span<const Contraction> conjugations) : conjugations_(conjugations) {}
   base::OptText GetConjunction(std::string_view replacement) const override;
 

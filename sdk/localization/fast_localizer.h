@@ -1,4 +1,4 @@
-// Turns a stored text and what is put into it into the final text of one locale.
+// Combines a stored text and its replacements into the final text of one locale.
 #pragma once
 
 #include <vector>
@@ -10,11 +10,11 @@
 
 namespace sdk::localization {
 
-// Texts, numbers, TokenPtr or nothing.
+// Texts, numbers, TokenPtr or empty.
 using Replacements = std::vector<base::Any>;
 
 struct LocalizationSettings {
-  std::string ManifestFile = "Localization/manifest";  // lists the package files where nobody else does
+  std::string ManifestFile = "Localization/manifest";  // lists the package files if the caller does not
   bool MissingStringsReturnToken = true;               // a missing text shows as "[key]"
 };
 
@@ -24,15 +24,15 @@ class FastLocalizer {
 
   const LocalePtr& Locale() const { return locale_; }
 
-  // Silenced entries of `replacements` are emptied. Absent for a missing text when the settings do not name its key.
+  // Silenced entries of `replacements` are emptied. Empty for a missing text, unless the settings return its key.
   base::OptText Translate(const std::string& bundle, const std::string& key, Replacements* replacements) const;
   TokenPtr CreateTokenDecimal(const std::string& bundle, const std::string& key,
                               const std::optional<base::Decimal>& count) const;
   TokenPtr CreateToken(const std::string& bundle, const std::string& key, std::optional<double> count) const;
   const NamedParameters* GetNamedReplacements(std::string_view bundle, std::string_view key) const;
   bool Exists(std::string_view bundle, std::string_view key) const { return lookup_->Exists(bundle, key); }
-  base::OptText GetOriginalString(std::string_view bundle, std::string_view key) const;  // with named places
-  std::string Truncate(const std::string& text, int limit, int modRange) const;  // near a limit, at a word's end
+  base::OptText GetOriginalString(std::string_view bundle, std::string_view key) const;  // with named placeholders
+  std::string Truncate(const std::string& text, int limit, int modRange) const;  // near the limit, at the end of a word
   Result<LoadError> LoadStringData(std::string_view package);
   std::vector<std::string> GetBundles() const { return lookup_->GetBundles(); }
 

@@ -49,7 +49,7 @@ std::string with(std::string_view input, std::string_view ending) { return std::
 
 }  // namespace
 
-// Whatever letters it is written in.
+// Ignores case.
 base::OptText ConjugatorPluginBase::GetConjunction(std::string_view replacement) const {
   for (const Contraction& rule : conjugations_) {
     const std::string_view article = replacement.substr(0, rule.article.size());

@@ -1,4 +1,4 @@
-// Two small sets of rules that let words put into a text read naturally: German "zu" before "der Bahnhof" becomes "zum
+// Two small sets of rules that make inserted words read naturally: German "zu" before "der Bahnhof" becomes "zum
 // Bahnhof", and English "Anna" becomes "Anna's".
 #pragma once
 
@@ -7,7 +7,7 @@
 
 namespace sdk::localization {
 
-// Joins the word before a place with what is put there, contracted where the language knows the pair.
+// Joins the word before a placeholder with its replacement, contracted if the language has a rule for the pair.
 using Conjugator = std::string (*)(std::string_view antecedent, std::string_view replacement, bool useSpace);
 using Substituter = std::string (*)(std::string_view input);
 

@@ -76,7 +76,7 @@ void LocaleSelector::RegisterLocaleOverride(std::string deviceCode, std::string 
 }
 
 LocalePtr LocaleSelector::GetLocale(std::string_view requested) const {
-  // Overrides know a device's code without script and variant, in lower case.
+  // Overrides are stored in lower case, without script and variant.
   std::string normalised = base::lowerInvariant(requested);
   if (base::units(normalised) > 5) {
     const auto parts = base::split(normalised, "_");

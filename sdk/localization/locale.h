@@ -1,4 +1,4 @@
-// One language-and-region setting with all that the texts need of it.
+// One language and region, with all rules that texts need.
 #pragma once
 
 #include <functional>
@@ -17,15 +17,15 @@ namespace sdk::localization {
 class Locale {
  public:
   static constexpr std::string_view FullName = "Qorvane.Content.QLocalization.Locale";
-  // "en_US". Rules that are not given follow the language. Throws for a code without a culture.
+  // `code` is like "en_US". Rules that are not given depend on the language. Throws for a code without a culture.
   explicit Locale(std::string code, const Pluralizer* pluralizer = nullptr, Conjugator conjugator = nullptr,
                   Substituter substituter = nullptr);
 
   const std::string Code;
   const base::Culture Culture;
   const localization::Pluralizer& Pluralizer;
-  const localization::Conjugator Conjugator;    // may be absent
-  const localization::Substituter Substituter;  // may be absent
+  const localization::Conjugator Conjugator;    // may be null
+  const localization::Substituter Substituter;  // may be null
 
   std::string Name() const { return Culture.nativeName(); }
   bool IsRtl() const;
@@ -38,7 +38,7 @@ class LocaleSelectorBase {
  public:
   virtual ~LocaleSelectorBase() = default;
 
-  // Raised inside `ChangeLocale`, with the locale that was current before.
+  // Raised inside `ChangeLocale`, with the previous locale.
   base::Event<const LocalePtr&> LocaleChanged;
 
   virtual LocalePtr ChangeLocale(std::string_view code) = 0;
@@ -53,7 +53,7 @@ class LocaleSelectorBase {
 class LocaleSelector final : public LocaleSelectorBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Content.QLocalization.LocaleSelector";
-  explicit LocaleSelector(LocalePtr defaultLocale = nullptr);  // absent: en_US
+  explicit LocaleSelector(LocalePtr defaultLocale = nullptr);  // null: en_US
 
   LocalePtr ChangeLocale(std::string_view code) override;
   void RegisterLocale(LocalePtr locale) override;
@@ -69,10 +69,10 @@ class LocaleSelector final : public LocaleSelectorBase {
   LocalePtr defaultLocale_, currentLocale_;
 };
 
-// The device's language setting in our form: "pt-br" becomes "pt_BR".
+// The device's language setting in the game's form: "pt-br" becomes "pt_BR".
 std::string DeviceLocaleCode(std::string_view systemLocale);
 
-// The first known culture whose English name holds that of a language: "Italian" gives "it". Throws NotFound for none.
+// The first culture whose English name contains the language: "Italian" gives "it". Throws NotFound if there is none.
 std::string CultureIdByLanguage(std::string_view languageName);
 
 }  // namespace sdk::localization

@@ -20,7 +20,8 @@ struct Part {
   double amount;
 };
 
-// The two largest units that matter, the rest rounded into the smaller one, as the flags ask.
+// Splits a duration into units, by default the two largest. The flags choose the units, and how the rest is rounded
+// into the last one.
 std::vector<Part> partsOf(int duration, int flags) {
   using F = LocaleFormatter;
   std::vector<Part> parts;

@@ -26,27 +26,27 @@ class LocalizationPackage {
   std::unique_ptr<LocaleFormatter> formatter_;
 };
 
-// What the game offers for finding package files: delivered ones, and assets that are built in.
+// The package files that the game provides: downloaded ones and built-in assets.
 class LocaleAssets {
  public:
   virtual ~LocaleAssets() = default;
   virtual std::vector<std::string> DeliveredFiles() const = 0;  // full paths, in order of arrival
-  virtual std::optional<std::string> OpenDelivered(const std::string& path) const = 0;  // the one whose path ends so
+  virtual std::optional<std::string> OpenDelivered(const std::string& path) const = 0;  // matches the end of the path
   virtual std::optional<std::string> LoadBuiltIn(const std::string& path) const = 0;
 };
 
-// Prefers delivered files to built-in ones; ".bytes" is added where a path has no ending.
+// Prefers downloaded files to built-in ones; adds ".bytes" if the path has no extension.
 StreamResult FindLocaleResource(const LocaleAssets& assets, std::string path);
 
-// Knows built-in files only and takes the path as it is.
+// Searches only built-in files, with exactly this path.
 StreamResult FindBuiltInResource(const LocaleAssets& assets, const std::string& path);
 
-// The delivered files of a locale, then the built-in start-up texts, which thereby win where both have a bundle.
+// The downloaded files of a locale, then the built-in start-up texts, which therefore win if both have a bundle.
 std::vector<std::string> LocaleFilesOf(const LocaleAssets& assets, const std::string& localeCode);
 std::string StartupPackagePath(std::string_view localeCode);
 
-// Loads the player's locale, or the default one when it is unknown or damaged, and makes it current. When that fails
-// too, the built-in start-up texts are loaded alone: a broken delivery must not leave the game without words.
+// Loads the player's locale, or the default one if it is unknown or damaged, and makes it current. If that fails too,
+// only the built-in start-up texts are loaded: a broken download must not leave the game without texts.
 void LoadPreferredStrings(LocalizationPackage& package, const std::string& preferredCode);
 
 }  // namespace sdk::localization

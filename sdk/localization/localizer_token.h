@@ -1,4 +1,4 @@
-// A text that is put into another one and only then takes its form: singular or plural, accusative, possessive.
+// A text that is inserted into another one and gets its form only there: singular or plural, accusative, possessive.
 #pragma once
 
 #include <memory>
@@ -21,7 +21,7 @@ class LocalizerToken {
   bool IsSingular() const { return Attributes.Plural() == Plural::Singular; }
   const base::OptText& ToString() const { return Value; }
 
-  base::OptText Value;  // absent until resolved, then kept
+  base::OptText Value;  // empty until resolved, then cached
   LocStringAttributes Attributes;
 
  private:

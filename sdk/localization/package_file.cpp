@@ -32,9 +32,10 @@ class Reader {
     if (value != static_cast<int32_t>(value)) throw base::Overflow("A number is too large.");
     return static_cast<int32_t>(value);
   }
-  // How many entries follow; each takes at least `least` bytes, so no count can ask for more memory than the file has.
+  // The number of following entries. Each takes at least `least` bytes, so a damaged count cannot allocate more than
+  // the file could hold.
   size_t count(size_t least) { return checked(number(), least); }
-  // A negative one means none there, but damage here.
+  // Unlike in `count`, where it means none, a negative number is an error here.
   size_t entries() {
     const int32_t value = number();
     if (value < 0) throw base::BadFormat("A count is negative.");

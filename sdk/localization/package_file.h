@@ -1,4 +1,4 @@
-// String packages as bytes: version, text block, bundles; whole numbers take as many bytes as they need.
+// The binary format of string packages: version, text block, bundles; whole numbers take as few bytes as possible.
 #pragma once
 
 #include <string>
@@ -14,7 +14,7 @@ enum class LoadError { None = 1, Unknown = -1, NotFound = -2, InvalidFormat = -3
 
 std::string WritePackage(const LocPackage& package);
 
-// Bytes may come from a damaged download: every length and every place of a text is checked against what is there.
+// The bytes may come from a damaged download, so every length and text offset is checked.
 Result<LocPackage, DeserializationError> ReadPackage(std::string_view bytes);
 
 }  // namespace sdk::localization

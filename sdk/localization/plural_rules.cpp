@@ -55,7 +55,7 @@ const RU ru;
 
 Plural Pluralizer::ForDecimal(const base::Decimal& count) const {
   if (count.hasFraction()) return ForFractional(count);
-  // All rules look at the last two digits only, so a count beyond 64 bits is judged by its last four.
+  // All rules use only the last two digits, so a count beyond 64 bits is reduced to its last four.
   std::string digits = count.truncated().text();
   if (const size_t point = digits.find('.'); point != std::string::npos) digits.resize(point);
   const bool negative = digits.starts_with('-');

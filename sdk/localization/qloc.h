@@ -1,4 +1,4 @@
-// The game's short way to its words: QLoc::T("Dialogs", "Okay").
+// The game's shortcut to its texts: QLoc::T("Dialogs", "Okay").
 #pragma once
 
 #include "sdk/localization/localization_package.h"
@@ -7,12 +7,12 @@ namespace sdk::localization {
 
 class QLoc {
  public:
-  // Whose texts are meant, from now on; null at the end of a run.
+  // Sets the package that provides the texts; null at the end of a run.
   static void Use(LocalizationPackage* package);
 
-  // A blank when bundle or key is empty, so that a label keeps its height.
+  // A space if bundle or key is empty, so that a label keeps its height.
   static std::string T(const std::string& bundle, const std::string& key, const NamedReplacements& replacements = {});
-  // The same with names and values in turns. Throws BadArgument for an odd number or a name that is no text.
+  // The same with alternating names and values. Throws BadArgument for an odd number, or for a name that is not a text.
   static std::string T2(const std::string& bundle, const std::string& key, const std::vector<base::Any>& replacements);
 };
 

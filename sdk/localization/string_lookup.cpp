@@ -41,7 +41,7 @@ std::optional<std::string_view> InMemoryStringLookup::GetBestVariation(
   int best = std::numeric_limits<int>::max();
 
   if (record->Attributes.IsObject() && attributes.size() == 1 && !record->Variations.empty()) {
-    LocStringAttributes plain;  // what the main text of an object is
+    LocStringAttributes plain;  // the attributes of an object's main text
     plain.SetArticle(Article::Indefinite);
     plain.SetPlural(Plural::Singular);
     int distance = 0;

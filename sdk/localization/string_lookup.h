@@ -1,4 +1,4 @@
-// Answers questions about the string records of one package.
+// Looks up the string records of one package.
 #pragma once
 
 #include <string_view>
@@ -21,8 +21,8 @@ class IStringLookup {
   virtual bool Exists(std::string_view bundle, std::string_view key) const = 0;
   virtual std::optional<std::string_view> GetString(std::string_view bundle, std::string_view key) const = 0;
   virtual const NamedParameters* GetNamedReplacements(std::string_view bundle, std::string_view key) const = 0;
-  // The wording that comes closest to what is asked, one entry for each replacement. With `ignoreCase` the entries take
-  // the case of the wording that was chosen.
+  // The variation that fits best; `attributes` has one entry for each replacement. With `ignoreCase`, the entries take
+  // the grammatical case of the chosen variation.
   virtual std::optional<std::string_view> GetBestVariation(std::string_view bundle, std::string_view key,
                                                            bool ignoreCase,
                                                            std::vector<LocStringAttributes>& attributes) const = 0;

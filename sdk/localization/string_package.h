@@ -11,18 +11,18 @@
 
 namespace sdk::localization {
 
-// Another wording for other attributes of the words put in, one entry for each of them.
+// Another wording for replacements with other attributes; one entry for each replacement.
 struct LocVariationEntry {
   std::vector<LocStringAttributes> Attributes;
-  int32_t StringValue = 0;  // where its text begins
+  int32_t StringValue = 0;  // offset of its text
 };
 
 struct LocString {
-  int32_t Value = 0;  // where the text begins
+  int32_t Value = 0;  // offset of the text
   LocStringAttributes Attributes;
   std::vector<LocStringAttributes> ReplacementAttributes;  // what the text asks of each replacement
   std::vector<LocVariationEntry> Variations;
-  base::OrderedMap<std::string, int32_t> NamedParameters;  // name of a place -> its number
+  base::OrderedMap<std::string, int32_t> NamedParameters;  // name of a placeholder -> its number
 };
 
 struct LocTranslatorAttributes {
@@ -32,7 +32,7 @@ struct LocTranslatorAttributes {
 
 struct LocBundle {
   base::OrderedMap<std::string, LocString> Strings;
-  base::OrderedMap<std::string, LocTranslatorAttributes> Comments;  // for translators; never in a file
+  base::OrderedMap<std::string, LocTranslatorAttributes> Comments;  // for translators; never written to a file
 };
 
 class LocPackage {
@@ -44,12 +44,12 @@ class LocPackage {
   std::string_view GetString(int32_t offset) const;
   int32_t AddStringData(std::string_view text);
 
-  // Gives the records of a bundle their texts; an absent variation shows the main text. Throws NotFound for a bundle or
-  // key that is missing.
+  // Sets the texts of a bundle's records; an empty variation uses the main text. Throws NotFound for a missing bundle
+  // or key.
   void AddStringData(const std::string& bundle, const base::OrderedMap<std::string, std::string>& strings,
                      const base::OrderedMap<std::string, std::vector<std::optional<std::string>>>& variations);
 
-  // Takes over everything of the other package; its texts win where both have a key.
+  // Takes over everything from the other package; its texts replace those with the same key.
   void Merge(LocPackage other);
 };
 

@@ -1,4 +1,4 @@
-// The one entry point for texts: by bundle and key, in the current locale, with words put in.
+// The one entry point for texts: by bundle and key, in the current locale, with inserted words.
 #pragma once
 
 #include <functional>
@@ -12,12 +12,12 @@
 
 namespace sdk::localization {
 
-// The bytes of a package or manifest file, or why there are none.
+// The bytes of a package or manifest file, or why it cannot be read.
 using StreamResult = Result<std::string, LoadError>;
 using FindResource = std::function<StreamResult(const std::string& path)>;
 using ListLocaleFiles = std::function<std::vector<std::string>(const std::string& localeCode)>;
 
-// May replace what is asked for before it is looked up.
+// May change the arguments of a lookup.
 using LookupStringInterceptor =
     std::function<void(LocalePtr& locale, std::string& bundle, std::string& key, Replacements& replacements)>;
 
@@ -28,7 +28,7 @@ class TranslatorBase {
   virtual ~TranslatorBase() = default;
   LookupStringInterceptor Interceptor;
 
-  // In the current locale.
+  // These use the current locale.
   std::string T(const std::string& bundle, const std::string& key, Replacements replacements = {});
   std::string TNamed(const std::string& bundle, const std::string& key, const NamedReplacements& replacements = {});
   std::string TNamed2(const std::string& bundle, const std::string& key, const std::vector<base::Any>& namesAndValues);
@@ -36,14 +36,14 @@ class TranslatorBase {
   // `attribute` lists words such as "fem,plural,possessive", without blanks.
   TokenPtr TK(const std::string& bundle, const std::string& key, std::string_view attribute,
               const std::optional<base::Decimal>& count);
-  TokenPtr TN(const std::string& name, std::optional<Gender> gender = {});  // the name itself, not looked up
-  TokenPtr TN(const std::string& name, std::string_view gender);            // "fem" or "masc", else none
-  TokenPtr TS(std::optional<Gender> gender);                                // no text, but its gender counts
+  TokenPtr TN(const std::string& name, std::optional<Gender> gender = {});  // a given name, not looked up
+  TokenPtr TN(const std::string& name, std::string_view gender);            // "fem" or "masc"; otherwise none
+  TokenPtr TS(std::optional<Gender> gender);                                // an empty text that only carries a gender
   TokenPtr TS(std::string_view gender);
   bool Exists(const std::string& bundle, const std::string& key);
   std::string GetOriginalString(const std::string& bundle, const std::string& key);
 
-  // In a given one.
+  // These use a given locale.
   virtual std::string T(LocalePtr locale, std::string bundle, std::string key, Replacements replacements) = 0;
   virtual std::string TNamed(const LocalePtr& locale, const std::string& bundle, const std::string& key,
                              const NamedReplacements& replacements) = 0;
@@ -57,7 +57,7 @@ class TranslatorBase {
 
   virtual std::string Truncate(const std::string& text, int limit, int modRange) = 0;
 
-  // Loads the packages of a locale anew; null: the current one; without a bundle: all. The first failure ends it.
+  // Reloads the packages of a locale. Null means the current locale; no bundle means all. Stops at the first failure.
   virtual Result<LoadError> ReloadStrings(LocalePtr locale, const base::OptText& bundle = {}) = 0;
   virtual void UnloadStrings(LocalePtr locale, const base::OptText& bundle = {}) = 0;
 
@@ -88,7 +88,7 @@ class Translator final : public TranslatorBase {
   Result<LoadError> ReloadStrings(LocalePtr locale, const base::OptText& bundle = {}) override;
   void UnloadStrings(LocalePtr locale, const base::OptText& bundle = {}) override;
 
-  // Drops all texts of the locale and loads one file in their place.
+  // Replaces all texts of the locale with those of one file.
   Result<LoadError> LoadAlone(const LocalePtr& locale, const std::string& path);
 
  private:

@@ -29,11 +29,11 @@ Registry& registry() {
 constexpr const char* kSafe = ".safe";
 constexpr size_t kSafeBytes = 256 * 1024;  // some hundred jobs: what may arrive while the disk is slow
 constexpr size_t kJobsInFrame = 100;
-// Of earlier runs: who plays for weeks without a net needs his disk himself, and each start goes through all files.
+// Limit for files of earlier runs: a device offline for weeks must not fill its disk, and each start reads all files.
 constexpr int64_t kMostLeft = 1 << 20;  // bytes
 constexpr size_t kMostFilesLeft = 100;
 
-// Of all storages: jobs that no file has taken.
+// Jobs that could not be written to a file, in all storages.
 std::atomic<int64_t> unstored{0};
 
 std::vector<std::shared_ptr<JobFiles>> everyStorage() {
@@ -50,22 +50,22 @@ bool isFull(const std::exception_ptr& error) {
   return failure && failure->kind() == base::IoKind::NoSpace;
 }
 
-// It was made larger than what it holds.
+// Cuts off the unused space at the end of the file.
 void trim(const std::string& safe) {
   const std::string bytes = base::readFile(safe);
   if (const size_t end = bytes.find('\0'); end != std::string::npos) std::filesystem::resize_file(safe, end);
 }
 
-// The last ones, if there are more than are wanted.
+// The last `most` lines of the file.
 std::deque<std::string> linesOf(const std::string& file, size_t most) {
   std::ifstream text(file, std::ios::binary);
   if (!text) throw base::IoError::fromErrno(errno, "Cannot open " + file);
-  std::deque<std::string> lines;  // never more than are wanted, however long the file is
+  std::deque<std::string> lines;  // never holds more than `most`, however long the file is
   size_t dropped = 0;
   for (std::string line; std::getline(text, line);) {
     if (line.empty()) continue;
-    if (line.front() == '\0') break;  // room for more
-    if (text.eof()) {                 // the program ended in the middle of it
+    if (line.front() == '\0') break;  // unused space
+    if (text.eof()) {                 // the program was killed while writing this line
       StorageLog::Error("Error while deserializing saved call from line: {0} in file {1} -- skipping line.",
                         line.substr(0, line.find('\0')), file);
       break;
@@ -120,13 +120,13 @@ void JobFiles::Init(ReadLine read, bool inParts) {
   initialized_ = true;
   read_ = std::move(read);
   inParts_ = inParts;
-  makeSafe();  // at once: a job may come, and the program be killed, before the worker has begun
+  makeSafe();  // immediately: the program may be killed before the worker has started
   worker_.Invoke([this] { findLeft(); });
   worker_.Invoke([this] { open(0); });
   worker_.Invoke([this] { readLeft(); });
 }
 
-// A file of an earlier run gets another name, which this and every later run knows as such.
+// Renames a file of an earlier run, so that this and later runs recognise it.
 std::string JobFiles::putAside(const std::string& file, const std::string& name) const {
   std::string aside = base::joinPath(path_, name + ".old");
   for (int n = 2; base::fileExists(aside); ++n) aside = base::joinPath(path_, name + "." + std::to_string(n) + ".old");
@@ -134,7 +134,7 @@ std::string JobFiles::putAside(const std::string& file, const std::string& name)
   return aside;
 }
 
-// They go behind the jobs that their lines become.
+// Finds the files of earlier runs. They are only deleted after their jobs have been stored again.
 void JobFiles::findLeft() {
   StorageLog::Trace("Loading track calls from file storage.");
   base::makeFolder(path_);
@@ -153,7 +153,7 @@ void JobFiles::findLeft() {
       StorageLog::Error(std::current_exception(), "Could not take over {0}", file);
     }
   }
-  // The oldest last, where they are taken from; a number with fewer digits is the smaller one.
+  // The oldest last, as they are taken from the end; a shorter name has the smaller number.
   std::ranges::sort(found, std::greater());
   int64_t held = 0;
   for (auto& [time, length, file] : found) {
@@ -165,7 +165,7 @@ void JobFiles::findLeft() {
       base::removeFile(file);
     }
   }
-  // What no batch had yet when a program was killed comes behind all batches.
+  // Jobs that had no batch file when the program was killed come after all batches.
   const std::string safe = base::joinPath(path_, fileName_ + kSafe);
   std::stable_partition(left_.files.begin(), left_.files.end(),
                         [&](const std::string& file) { return file.starts_with(safe); });
@@ -191,7 +191,7 @@ void JobFiles::readLeft() {
   if (!left_.lines.empty()) handOn();
 }
 
-// A few in each frame: whoever hears of a job has work with it.
+// Only some per frame, as each job causes work for its listeners.
 void JobFiles::handOn() {
   std::vector<std::function<void()>> jobs;
   const std::string file = left_.files.back();
@@ -222,8 +222,8 @@ void JobFiles::LoadMore() {
   if (!disposed_ && std::exchange(hasMore_, false)) worker_.Invoke([this] { readLeft(); });
 }
 
-// Whoever was handed a job may keep it in another storage: every one of them first writes what it was given until now.
-// The last to let go removes the file, unless it is still the only copy of a job.
+// Other storages may have taken over the jobs, so each first writes what it has been given. Then the last reference
+// removes the file, unless a job could not be stored elsewhere.
 void JobFiles::forget(std::string file, int64_t unstoredBefore) {
   const std::shared_ptr<void> removal(nullptr, [file = std::move(file), unstoredBefore](void*) {
     if (unstored != unstoredBefore) return;
@@ -238,11 +238,11 @@ void JobFiles::forget(std::string file, int64_t unstoredBefore) {
 
 void JobFiles::open(int id) {
   StorageLog::Trace("Open file {0}/{1}{2}.txt", path_, fileName_, id);
-  if (!safe_) makeSafe();  // the disk may have had no room for it
+  if (!safe_) makeSafe();  // the disk may have been full before
   try {
     base::makeFolder(path_);
     writer_ = std::make_shared<Writer>(fileOf(id));
-    using std::filesystem::perms;  // what is logged concerns only the player
+    using std::filesystem::perms;  // readable only by the player
     std::filesystem::permissions(fileOf(id), perms::owner_read | perms::owner_write);
   } catch (...) {
     failed("Error while opening stream for new batch: " + std::to_string(id), onFull);
@@ -253,19 +253,19 @@ void JobFiles::makeSafe() {
   const std::string file = path_ + kSafe;
   try {
     base::makeFolder(path_);
-    if (base::fileExists(file)) putAside(file, fileName_ + kSafe);  // a killed program has left it
+    if (base::fileExists(file)) putAside(file, fileName_ + kSafe);  // left by a killed program
     auto safe = std::make_unique<base::LastingBytes>(file, kSafeBytes);
     const std::lock_guard guard(lock_);
     safe_ = std::move(safe);
     if (!arriving_) return;
     for (const Line& line : *arriving_) safe_->add(line.text);
-  } catch (const base::Error& error) {  // a job is then safe a moment later
+  } catch (const base::Error& error) {  // jobs are then safe only once the worker has written them
     StorageLog::Info("Jobs go without a detour: {0}", error.message());
   }
 }
 
-// The worker comes once for all lines that arrive until then. A killed program leaves them where they are safe; the
-// next one may find some of them twice.
+// The worker is called once for all lines that arrive in the meantime. If the program is killed, the lines are still in
+// the safe file; the next run may find some of them twice.
 void JobFiles::Store(const std::function<std::string()>& text, std::function<void()> full) {
   Line line{.full = std::move(full)};
   try {
@@ -288,8 +288,8 @@ void JobFiles::Store(const std::function<std::string()>& text, std::function<voi
 }
 
 void JobFiles::write(const std::shared_ptr<Lines>& lines) {
-  // Those of the same frame follow at once. To be sent for by each would cost the main thread more than the line
-  // itself.
+  // Waits for further lines of the same frame: waking the worker for each would cost the main thread more than the
+  // line.
   if (!disposed_) base::rest(0.001);
   {
     const std::lock_guard guard(lock_);
@@ -330,7 +330,7 @@ int JobFiles::BeginBatch() {
   currentEmpty_ = true;
   {
     const std::lock_guard guard(lock_);
-    arriving_ = nullptr;  // what comes now belongs to the next batch
+    arriving_ = nullptr;  // later lines belong to the next batch
   }
   worker_.Invoke([this, id = ids_.Current()] {
     writer_ = nullptr;

@@ -1,5 +1,6 @@
-// Keeps unsent jobs on disk: a file for each batch, a line for each job. A killed program loses none: a job is safe
-// when `Store` returns, and what an earlier run left is deleted only when its jobs have been handed on and stored anew.
+// Keeps unsent jobs on disk: a file for each batch, a line for each job. No job is lost if the program is killed: a job
+// is safe when `Store` returns, and files of an earlier run are deleted only when their jobs have been loaded and
+// stored again.
 #pragma once
 
 #include <deque>
@@ -20,10 +21,10 @@ struct FileJobStorageLog {
 
 namespace detail {
 
-// The files, whatever the jobs are. Its work runs on a thread of its own, what it reports on the main thread.
+// Handles the files, independently of the type of job. Works on its own thread, and reports on the main thread.
 class JobFiles : public std::enable_shared_from_this<JobFiles> {
  public:
-  // Reads a line and gives what hands the job on; throws for a bad line.
+  // Parses a line and returns a function that passes the job on; throws for a bad line.
   using ReadLine = std::function<std::function<void()>(std::string_view line)>;
 
   JobFiles(std::shared_ptr<ThreadDispatcherBase> mainThread, std::string jobPath, std::string path,
@@ -39,20 +40,20 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   bool ready() const { return initialized_ && !disposed_; }
   bool disposed() const { return disposed_; }
   int queued() const { return queued_; }
-  std::function<void()> onFull;  // when no single job is to blame
+  std::function<void()> onFull;  // called for errors that do not concern a single job
 
  private:
   class Writer;
   struct Line {
     std::string text;
-    std::exception_ptr error;  // there is no text
+    std::exception_ptr error;  // set if there is no text
     std::function<void()> full;
   };
   using Lines = std::vector<Line>;
-  struct Left {  // by an earlier run, and not handed on yet
+  struct Left {  // left by an earlier run and not yet passed on
     std::vector<std::string> files;
     std::deque<std::string> lines;  // of the last file
-    int64_t unstored = 0;           // when it was opened
+    int64_t unstored = 0;           // the counter when the file was opened
   };
 
   std::string fileOf(int id) const;
@@ -72,17 +73,17 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   const std::string jobPath_, path_, fileName_;
   const std::shared_ptr<BatcherSettings> settings_;
   SingleThreadDispatcher worker_{1000};
-  std::shared_ptr<Writer> writer_;  // the worker's
-  Left left_;                       // the worker's
+  std::shared_ptr<Writer> writer_;  // worker thread only
+  Left left_;                       // worker thread only
   ReadLine read_;
   bool inParts_ = false, hasMore_ = false;
   std::atomic<bool> currentEmpty_{true}, disposed_{false};
   bool initialized_ = false;
   BatchIds ids_;
 
-  std::mutex lock_;                           // over the following
-  std::shared_ptr<Lines> arriving_;           // for the worker, which has been sent for them
-  std::unique_ptr<base::LastingBytes> safe_;  // the lines that no batch file has yet
+  std::mutex lock_;                           // guards the members below
+  std::shared_ptr<Lines> arriving_;           // lines that the worker will write next
+  std::unique_ptr<base::LastingBytes> safe_;  // copy of lines that are not in a batch file yet
   std::atomic<int> queued_{0};
 };
 
@@ -115,7 +116,7 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   int QueuedCount() const { return files_ ? files_->queued() : 0; }
 
   void Init() override { Init(false); }
-  // `inParts`: after the first jobs that an earlier run left, each further part waits for `LoadMore`.
+  // With `inParts`, only the first part of the jobs of an earlier run is loaded; call `LoadMore` for each further one.
   void Init(bool inParts) {
     if (!Preconditions::True(files_ && !files_->ready() && !files_->disposed(), "!initialized && !disposed")) return;
     files_->Init(

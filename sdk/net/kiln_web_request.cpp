@@ -32,12 +32,12 @@ bool KilnWebRequestWrapper::HasStalled(base::TimeSpan limit) {
   return limit.ticks != 0 && base::steadyNow() - lastProgressChangeTime_ > limit;
 }
 
-// Keeps the request alive while it is on its way. When everything that would bring it on is dropped, as at the end of
-// the game, so are those who wait for it: they may hold the request in turn.
+// Keeps the request alive while it is running. If all its callbacks are dropped, as at the end of the game, this also
+// drops the waiting code, which may in turn keep the request alive.
 struct KilnWebRequest::Trip {
   Trip(std::shared_ptr<KilnWebRequest> request, int number) : request(std::move(request)), number(number) {}
   ~Trip() {
-    if (number != request->trips_) return;  // it has gone on
+    if (number != request->trips_) return;  // a newer trip has started
     request->leaveFront();
     const auto waiting = std::exchange(request->source_, std::nullopt);
   }
@@ -133,7 +133,7 @@ void KilnWebRequest::attempt(int retriesLeft) {
   }
 }
 
-// One look at the transfer; true when the attempt is over.
+// Checks the transfer; true if the attempt is over.
 bool KilnWebRequest::step(KilnWebRequestWrapper& attempt) {
   try {
     if (disposed_) {
@@ -171,7 +171,7 @@ void KilnWebRequest::process(KilnWebRequestWrapper& attempt, bool timedOut, bool
   finish(result);
 }
 
-// The result when there is nothing left to try.
+// Returns a result only if no retries are left.
 std::optional<WebResult> KilnWebRequest::retried(const KilnWebRequestWrapper& attempt, const std::string& error) {
   const int left = attempt.RetriesLeft;
   RequestLog::Info("Detected low-level network error, retries left: {0}", left);
@@ -203,7 +203,7 @@ WebResult KilnWebRequest::failed(WebError error, std::string message) {
   return WebResult(shared_from_this(), nullptr, true, error, std::move(message));
 }
 
-// Whoever waits for the result may dispose the request: it still reports.
+// Code that waits for the result may dispose the request: it still reports its end.
 void KilnWebRequest::finish(const WebResult& result, bool quiet) {
   const auto self = shared_from_this();
   attempt_ = nullptr;
@@ -223,7 +223,7 @@ void KilnWebRequest::fault(std::exception_ptr error) {
     RequestLog::Info("Request canceled for: {0}", ForLog(Call.Url));
     try {
       return finish(failed(WebError::Canceled, "Request canceled."));
-    } catch (...) {  // of somebody who heard of it
+    } catch (...) {  // thrown by a listener
       return fault(std::current_exception());
     }
   }
@@ -236,7 +236,7 @@ void KilnWebRequest::fault(std::exception_ptr error) {
 
 void KilnWebRequest::Dispose() {
   disposed_ = true;
-  if (attempt_) attempt_->Proxy = nullptr;  // the next look ends the task
+  if (attempt_) attempt_->Proxy = nullptr;  // the next `step` ends the task
 }
 
 }  // namespace sdk

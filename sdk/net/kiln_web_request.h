@@ -11,17 +11,17 @@ namespace sdk {
 
 struct InternalWebErrorEventArgs {
   WebRequestPtr Request;
-  std::string Error;  // the text of the transport
+  std::string Error;  // the error text of the transport
   bool WillRetry;
 };
 
-// One attempt. A caller may put an outcome in place of the real one; the request takes it in the next frame.
+// One attempt. Callers may fake its outcome; the request takes it in the next frame.
 class KilnWebRequestWrapper {
  public:
   KilnWebRequestWrapper(std::unique_ptr<IKilnWebRequestProxy> proxy, int retriesLeft)
       : Proxy(std::move(proxy)), RetriesLeft(retriesLeft) {}
 
-  std::unique_ptr<IKilnWebRequestProxy> Proxy;  // none once the request is disposed
+  std::unique_ptr<IKilnWebRequestProxy> Proxy;  // null once the request is disposed
   const int RetriesLeft;
 
   void FakeResponse(std::string error, base::HttpHeaders headers, std::string text) {
@@ -32,7 +32,7 @@ class KilnWebRequestWrapper {
 
   bool IsWebRequestTimedOut() const { return fakeTimeout_ || Proxy->IsTimedOut(); }
   bool IsDone(bool holdCompletion) const { return fake_ || (Proxy->isDone() && !holdCompletion); }
-  bool HasStalled(base::TimeSpan limit);  // asked in each frame; zero: never
+  bool HasStalled(base::TimeSpan limit);  // call it every frame; a limit of zero means never
   std::string Error() const { return fake_ ? fake_->error : Proxy->error(); }
   base::HttpHeaders ResponseHeaders() const { return fake_ ? fake_->headers : Proxy->GetResponseHeaders(); }
   std::string DownloadedText() const { return fake_ ? fake_->text : Proxy->bytes(); }
@@ -58,7 +58,7 @@ class KilnWebRequest : public WebRequestBase {
                  std::shared_ptr<ThreadDispatcherBase> threadDispatcher, std::weak_ptr<TransferPump> pump,
                  KilnWebRequestProxyFactory createProxy);
 
-  base::Event<const InternalWebErrorEventArgs&> OnInternalWebError;  // before each retry is decided
+  base::Event<const InternalWebErrorEventArgs&> OnInternalWebError;  // raised before each retry
 
   Task<WebResult> Send() override;
   bool HasSent() const override { return sent_ && !disposed_; }
@@ -68,7 +68,7 @@ class KilnWebRequest : public WebRequestBase {
   std::string ToString() const override;
   void Dispose() override;
 
-  // The attempt under way, if any.
+  // The current attempt, or null.
   KilnWebRequestWrapper* WrappedRequest() const { return disposed_ ? nullptr : attempt_.get(); }
 
  private:
@@ -88,10 +88,10 @@ class KilnWebRequest : public WebRequestBase {
   std::shared_ptr<ThreadDispatcherBase> threadDispatcher_;
   std::weak_ptr<TransferPump> pump_;
   KilnWebRequestProxyFactory createProxy_;
-  std::optional<TaskSource<WebResult>> source_;  // until the end: its result leads back to this request
+  std::optional<TaskSource<WebResult>> source_;  // reset at the end, as its result refers to this request
   std::shared_ptr<KilnWebRequestWrapper> attempt_;
   base::TimeSpan sentTime_;
-  std::string address_;  // as it was when sent
+  std::string address_;  // the address at the time of sending
   int trips_ = 0;
   bool sent_ = false, finished_ = false, disposed_ = false;
 };

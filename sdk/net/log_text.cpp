@@ -4,7 +4,7 @@
 
 namespace sdk {
 
-// A packed body can be unpacked by anybody: only its size is shown.
+// Only shows the size of a compressed body, as anyone could unpack its secrets.
 std::string withoutWireSecrets(std::string text) {
   constexpr std::string_view mark = "Encoded Payload: ";
   for (size_t at = text.find(mark); at != std::string::npos; at = text.find(mark, at)) {

@@ -1,5 +1,5 @@
-// Requests and answers hold tokens and passwords; their texts go to the log only through here. Rendered when the line
-// is written.
+// Removes tokens and passwords from requests and answers; log them only through these functions. Formatted only when
+// the line is written.
 #pragma once
 
 #include "sdk/tasks/logging/print_util.h"

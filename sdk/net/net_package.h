@@ -5,7 +5,7 @@
 
 namespace sdk {
 
-// What the rest of the SDK needs of the network, in one place.
+// The network classes that the rest of the SDK needs.
 class NetPackageBase {
  public:
   virtual ~NetPackageBase() = default;
@@ -18,7 +18,7 @@ class NetPackageBase {
 
 class NetPackage : public NetPackageBase {
  public:
-  // Without a status it makes the usual one; it ends with the package, the web client does not.
+  // Without `netStatus` it creates the default one, which it disposes with itself, unlike the web client.
   NetPackage(std::shared_ptr<WebClientBase> webClient, std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
              std::shared_ptr<const NetSettings> settings, std::shared_ptr<NetStatusBase> netStatus = nullptr)
       : webClient_(std::move(webClient)), settings_(std::move(settings)), netStatus_(std::move(netStatus)) {

@@ -9,7 +9,7 @@ using StatusLog = Log<NetStatus>;
 
 namespace {
 
-// A wait whose fault has been dealt with where it ended.
+// Marks the errors of a task as handled; its callback deals with them.
 template <class T>
 void settled(const Task<T>& task) {
   task.onEnd([task] { (void)task.errors(); });
@@ -35,7 +35,7 @@ NetStatus::NetStatus(std::shared_ptr<WebClientBase> webClient, std::shared_ptr<T
   requests_ += events.OnRequestStarted.on(hear);
 }
 
-// Whoever got any answer, even a bad one, is online.
+// Any answer, even an error, means that the device is online.
 void NetStatus::heard(const WebRequestEventArgs& args) {
   if (!args.Result) return NotifyRequestStarted(args.Request->Call.TimeoutTimeSpan);
   const WebError error = args.Result->PeekSuccessful() ? WebError::None : args.Result->ErrorInfo()->Error.ErrorType;
@@ -52,9 +52,9 @@ void NetStatus::heard(const WebRequestEventArgs& args) {
 }
 
 void NetStatus::end(std::shared_ptr<Check> check, bool online) {
-  if (check != check_) return;  // another one has taken its place
+  if (check != check_) return;  // replaced by a newer check
   check_ = nullptr;
-  // Also when somebody who hears of it fails, or there would be no further check.
+  // Also if a listener throws, or there would be no further check.
   const base::Hold ended([check, online] { check->source.tryDone(online); });
   SetIsOnline(online);
   StatusLog::Debug("Active check finished, IsOnline: {0}", online);
@@ -103,7 +103,7 @@ void NetStatus::probe(const std::shared_ptr<Check>& check, const base::OptText& 
       settings_->ActiveCheckTimeoutTimeSpan, threadDispatcher_));
 }
 
-// Nothing is sent: that the connection opens is the answer.
+// Sends nothing: it is enough if the connection opens.
 Task<bool> NetStatus::TestConnect(std::string host, int port) {
   const auto client = std::make_shared<base::TcpClient>(true);
   const auto connecting = client->connect(std::move(host), port);

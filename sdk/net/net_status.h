@@ -1,5 +1,5 @@
-// Whether the device reaches the maker's services, and whether they are slow. It learns from every web request and from
-// a regular check of its own. Main thread; what its dispatcher brings back runs there too.
+// Whether the device reaches the maker's services, and whether they are slow. It observes all web requests and also
+// checks regularly. Main thread only; its dispatcher must call back there, too.
 #pragma once
 
 #include "base/io/host.h"
@@ -13,16 +13,16 @@ class NetStatusBase {
   virtual ~NetStatusBase() = default;
   NetStatusBase(const NetStatusBase&) = delete;
 
-  // Handlers are called directly: what they throw reaches whoever changed the status.
+  // Handlers are called directly: their exceptions reach the code that changed the status.
   base::Event<> WentOnline, WentOffline, StatusChanged;
   base::Event<> ConnectionUpdated;    // at each report, changed or not
-  base::Event<> FirstCheckPerformed;  // once: from now on the status means something
+  base::Event<> FirstCheckPerformed;  // once: from then on the status is valid
 
   virtual bool IsOnline() const = 0;
   virtual void SetIsOnline(bool online) = 0;
   virtual bool IsLagging() const = 0;
   virtual Task<bool> WaitUntilOnline() = 0;
-  // True when it went online in time. Zero: however long it takes.
+  // True if it is online in time. A timeout of zero means no limit.
   virtual Task<bool> RunWhenOnline(std::function<void(bool online)> action, base::TimeSpan timeout) = 0;
   virtual Task<bool> WaitForFirstCheck() = 0;
   virtual void AfterFirstCheckPerformed(std::function<void(bool online)> action) = 0;
@@ -61,7 +61,7 @@ class NetStatusCommon : public NetStatusBase {
   virtual Task<bool> ActiveCheck() = 0;
   bool usable() const { return Preconditions::False(disposed_, "disposed"); }
   bool disposed() const { return disposed_; }
-  // Gives what brings work from any thread to the dispatcher's, where it runs unless this object has gone by then.
+  // Returns a function that passes work from any thread to the dispatcher, where it runs unless this object is gone.
   auto later() const {
     return [dispatcher = threadDispatcher_, alive = alive()](std::function<void()> work) {
       dispatcher->Invoke([alive, work = std::move(work)] {
@@ -78,9 +78,9 @@ class NetStatusCommon : public NetStatusBase {
   void cycle(int number);
 
   bool disposed_ = false, online_ = false, known_ = false, running_ = false;
-  bool tracked_ = false, lagging_ = false;  // a request is watched; the last one was late
+  bool tracked_ = false, lagging_ = false;  // whether a request is timed; whether the last one was slow
   base::TimeSpan lagTime_;
-  int cycle_ = 0;  // the number of the running round: an older one ends silently
+  int cycle_ = 0;  // number of the current check loop; older loops stop
   TaskSource<bool> wentOnline_, firstCheck_;
   const std::shared_ptr<const bool> alive_ = std::make_shared<const bool>(true);
 };
@@ -114,7 +114,7 @@ class NetStatus : public NetStatusCommon {
   std::shared_ptr<WebClientBase> webClient_;
   DnsResolver dnsResolver_;
   base::Subscriptions requests_;
-  std::shared_ptr<Check> check_;  // the one under way
+  std::shared_ptr<Check> check_;  // the running check
 };
 
 enum class ReachabilityKind : int32_t { NotReachable, CarrierData, LocalArea };

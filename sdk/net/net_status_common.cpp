@@ -61,7 +61,7 @@ void NetStatusCommon::AfterFirstCheckPerformed(std::function<void(bool)> action)
   });
 }
 
-// Only the first of overlapping requests says when they count as slow.
+// Of overlapping requests, only the first defines when they count as slow.
 void NetStatusCommon::NotifyRequestStarted(base::TimeSpan timeout) {
   if (!usable()) return;
   CommonLog::Trace("Network request started at {0}.", base::utcNow());
@@ -73,7 +73,7 @@ void NetStatusCommon::NotifyRequestSuccess(const WebRequestEventArgs* request) {
   if (!usable()) return;
   CommonLog::Trace("Network request successful.");
   const bool local = request && request->Request && request->Request->Call.Url.starts_with("file://");
-  if (!local) SetIsOnline(true);  // a file says nothing about the network
+  if (!local) SetIsOnline(true);  // local files say nothing about the network
   tracked_ = false;
   lagging_ = lagTime_.ticks != 0 && base::steadyNow() >= lagTime_;
 }

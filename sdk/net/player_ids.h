@@ -1,4 +1,4 @@
-// Who somebody is: a player, an account, a user of a social network. Invalid input leaves the value empty and logs.
+// Ids of players, accounts and users of social networks. Invalid input leaves the value empty and is logged.
 #pragma once
 
 #include <compare>
@@ -76,7 +76,7 @@ class Qid {
   int64_t id_ = 0;
 };
 
-// The key of everything a player owns and does with others.
+// The player id: the key of everything a player owns and shares with others.
 class Pid {
  public:
   constexpr Pid() = default;
@@ -104,7 +104,7 @@ class Snuid {
   base::OptText text_;
 };
 
-// An id together with the network it is known on.
+// A player id with its network.
 struct PidInfo {
   sdk::Snid Snid{};
   Pid PlayerId;

@@ -11,7 +11,7 @@ void JobPreferences::Load(int highest, const std::function<void(std::string_view
     for (std::string& line : base::split(prefs->GetString(jobsKey(id)), "\n", true)) lines.push_back(std::move(line));
     Clear(id, true);  // with its count, or the next batch of this number would start full
   }
-  for (const std::string& line : lines) {  // only now: whoever hears of a job stores it anew under the same keys
+  for (const std::string& line : lines) {  // only now, as listeners store the jobs again under the same keys
     try {
       each(line);
     } catch (...) {

@@ -13,7 +13,7 @@ namespace {
 
 using ClientLog = Log<ServiceClient>;
 
-// The call as a line for a shell. Nothing in it can end its quotes.
+// Shows the call as a curl command for the log, with safe quoting.
 struct CurlCall {
   const WebRequestBase& request;
   const base::OptText& body;
@@ -31,12 +31,12 @@ bool same(const base::OptText& header, std::string_view text) {
   return header && base::equalIgnoringCase(*header, text);
 }
 
-// Packing this much takes longer than a frame may.
+// Compressing more than this takes too long for a frame, so it happens on another thread.
 constexpr size_t kLarge = 64 * 1024;
 
 struct Packed {
   std::string bytes;
-  bool smaller = false;  // else they are as they were
+  bool smaller = false;  // else `bytes` is not compressed
 };
 Packed pack(std::string bytes) {
   std::string packed = base::pack(bytes, base::Packing::Gzip, 1);
@@ -112,7 +112,7 @@ void ServiceClient::SetSession(ServiceSessionPtr session) {
 
 void ServiceClient::broadcastIfReady() {
   if (HasUserAuth()) events_.Ready.raise();
-  const bool ready = HasUserAuth();  // whoever heard of it may have logged out
+  const bool ready = HasUserAuth();  // a listener may have logged out
   if (!ready_.task().ended()) {
     if (ready) ready_.tryDone(true);
   } else if (!ready) {
@@ -165,7 +165,8 @@ Task<StringResult> ServiceClient::send(ServiceCall call) {
   co_return result;
 }
 
-// What the server says of the session concerns everybody, not only this caller; but not the session that came after.
+// Reports an expired session or a deleted account to all listeners; only called if the session has not changed since
+// the request.
 void ServiceClient::heed(const StringResult& result) {
   if (!result.Response || result.Response->Status != 403) return;
   const base::OptText category = result.Response->GetHeader("ERROR-CATEGORY");
@@ -213,7 +214,7 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
   const CurlCall line{*request, body};
   ClientLog::Trace("{0}", ForLog(line));
 
-  // From here on the client may be gone.
+  // After this the client may be destroyed.
   const Task<WebResult> sending = request->Send();
   const Task<bool> waiting = EndsWithin(sending, settings->ServiceTimeoutTimeSpan, settings->ThreadDispatcher);
   const bool inTime = co_await waiting.inlined();
@@ -244,7 +245,7 @@ ServiceClientDecorator::ServiceClientDecorator(ServiceClientPtr decoratedInstanc
   if (given) settings_ = std::move(settings);
 }
 
-// Plain calls for a text keep the settings of the inner client unless they carry plain values, as callers know it.
+// Simple text calls keep the inner client's settings, unless their body is a plain value; existing callers rely on it.
 Task<StringResult> ServiceClientDecorator::send(ServiceCall call) {
   const bool keeps = call.Simple && !call.AsJson && !call.Body.IsParams();
   if (!call.Options.Settings && !keeps) call.Options.Settings = Settings();

@@ -1,9 +1,9 @@
-// The one way to the maker's services: JSON over HTTP in the name of whoever is logged in.
+// The one way to call the maker's services: JSON over HTTP, for the player who is logged in.
 //
 //   client->RequestJson("/track/events", WebMethod::Post, body)
 //   client->RequestString(uri, WebMethod::Get, {}, {.Settings = elsewhere})
 //
-// Nothing is tried again here: the result says whether that may help. Main thread only.
+// Calls are never retried here: the result says whether a retry may help. Main thread only.
 #pragma once
 
 #include <variant>
@@ -16,7 +16,7 @@
 
 namespace sdk {
 
-// What is sent along: nothing, a text as it is, or plain values as JSON.
+// The request body: nothing, a text as it is, or a plain value written as JSON.
 class ServiceBody {
  public:
   ServiceBody() = default;
@@ -37,8 +37,8 @@ class ServiceBody {
 };
 
 struct ServiceOptions {
-  ServiceSessionPtr Session;     // none: the client's
-  ServicesSettingsPtr Settings;  // none: the client's
+  ServiceSessionPtr Session;     // null: the client's own
+  ServicesSettingsPtr Settings;  // null: the client's own
 };
 
 struct ServiceCall {
@@ -46,9 +46,9 @@ struct ServiceCall {
   WebMethod Method;
   ServiceBody Body;
   ServiceOptions Options;
-  std::optional<WebHeaders> Headers;  // beside the client's own
-  bool Simple = false;                // with these headers only, and without a session
-  bool AsJson = false;                // the caller wants the answer read
+  std::optional<WebHeaders> Headers;  // added to the client's own
+  bool Simple = false;                // only these headers, and no session
+  bool AsJson = false;                // the caller wants the answer parsed
 };
 
 class ServiceClientBase : public IServiceAuth {
@@ -64,7 +64,7 @@ class ServiceClientBase : public IServiceAuth {
   Task<JsonResult> RequestJson(Uri uri, WebMethod method, ServiceBody body = {}, ServiceOptions options = {}) {
     return sendForJson({std::move(uri), method, std::move(body), std::move(options)});
   }
-  // Plain calls carry the given headers only and never end a session.
+  // Simple calls send only the given headers and never end a session.
   Task<StringResult> SimpleRequestString(Uri uri, WebMethod method, ServiceBody body = {},
                                          std::optional<WebHeaders> headers = {}, ServicesSettingsPtr settings = {}) {
     return send({std::move(uri), method, std::move(body), {nullptr, std::move(settings)}, std::move(headers), true});
@@ -77,7 +77,7 @@ class ServiceClientBase : public IServiceAuth {
   virtual Task<StringResult> send(ServiceCall call) = 0;
   Task<JsonResult> sendForJson(ServiceCall call);
 
-  virtual Task<bool> WaitForReady() = 0;  // for a player's token; no task after disposal
+  virtual Task<bool> WaitForReady() = 0;  // until a player has a token; no task after disposal
   virtual void SetAdditionnalHeaders(std::optional<WebHeaders> headers) = 0;  // for the next call with a session only
   virtual void SetInternalAuth() = 0;                                         // it acts for the app, not for a player
   virtual void SetSession(ServiceSessionPtr session) = 0;
@@ -87,7 +87,7 @@ class ServiceClientBase : public IServiceAuth {
   virtual bool IsDisposed() const = 0;
   virtual void Dispose() = 0;
 
-  // The server said so; guarded, and before the caller gets the answer.
+  // Raised on the server's word, before the caller gets the answer; exceptions of handlers are logged.
   base::Event<> SessionExpired, AccountDeleted;
   struct States {
     base::Event<> SessionIsSet, Ready;
@@ -135,10 +135,10 @@ class ServiceClient : public ServiceClientBase {
   base::Subscriptions tokens_;  // one for each `SetSession`
   int32_t nextRequest_ = 0;
   bool internalAuth_ = false, disposed_ = false;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // answers may come after the client's end
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // answers may arrive after the client's end
 };
 
-// Another client's session and connection, with settings of its own: the same player at another address.
+// Uses another client's session and connection with its own settings, to reach a second address for the same player.
 class ServiceClientDecorator : public ServiceClientBase {
  public:
   ServiceClientDecorator(ServiceClientPtr decoratedInstance, ServicesSettingsPtr settings);

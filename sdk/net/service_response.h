@@ -14,12 +14,12 @@ struct ServiceUtilsLog {
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Common.ServiceUtilsLog";
 };
 
-// The parts of an envelope, each at its value.
+// The parts of an envelope; the readers stand at the start of their values.
 struct ServiceEnvelope {
   int32_t HttpCode = 0, StatusCode = 0;
   std::optional<JsonReader> Data, ErrorData;
-  bool IsSuccess() const { return HttpCode >= 200 && HttpCode <= 299; }  // nothing else decides
-  static std::optional<ServiceEnvelope> Read(JsonReader& reader);        // none for null; throws ParseException
+  bool IsSuccess() const { return HttpCode >= 200 && HttpCode <= 299; }  // ignores the other members
+  static std::optional<ServiceEnvelope> Read(JsonReader& reader);        // empty for null; throws ParseException
 };
 
 template <class TSuccess, class TError>
@@ -28,7 +28,7 @@ struct QorvaneServiceResponse {
   int32_t StatusCode = 0;
   std::variant<TSuccess, TError> Result;
 
-  // Exactly one parser runs. It gets null when its part is missing.
+  // Calls exactly one of the parsers, with null if its part is missing.
   template <class S, class E>
   static std::optional<QorvaneServiceResponse> Parse(JsonReader& reader, S&& dataParser, E&& errorDataParser) {
     auto envelope = ServiceEnvelope::Read(reader);

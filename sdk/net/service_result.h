@@ -1,4 +1,4 @@
-// How one call to the maker's services went, before anybody looked into the answer.
+// The outcome of one call to the maker's services, before its answer is parsed.
 #pragma once
 
 #include "sdk/net/web_request.h"
@@ -31,7 +31,7 @@ struct base::Names<sdk::TransportError> {
 
 namespace sdk {
 
-// T is the text of the answer, or its JSON object as a base::Value.
+// T is std::string for the text of the answer, or base::Value for its JSON object.
 template <class T>
 class ServiceClientResult : public Result<WebErrorInfo<TransportError>> {
  public:
@@ -45,7 +45,7 @@ class ServiceClientResult : public Result<WebErrorInfo<TransportError>> {
         Request(std::move(request)),
         Response(std::move(response)),
         IsRetryable(isRetryable) {}
-  // A failure of another content type.
+  // Converts a failure with another type of content.
   template <class U>
   explicit ServiceClientResult(const ServiceClientResult<U>& failure)
       : Base(failure.ErrorInfo()),
@@ -53,9 +53,9 @@ class ServiceClientResult : public Result<WebErrorInfo<TransportError>> {
         Response(failure.Response),
         IsRetryable(failure.IsRetryable) {}
 
-  const T ResponseValue{};        // the default of a failure
-  const WebRequestPtr Request;    // none when the call failed before it
-  const WebResponsePtr Response;  // none when no answer came
+  const T ResponseValue{};        // the default value on failure
+  const WebRequestPtr Request;    // null if the call failed before it
+  const WebResponsePtr Response;  // null without an answer
   const bool IsRetryable = false;
 
   std::string ToString() const {

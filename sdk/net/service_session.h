@@ -9,7 +9,7 @@
 
 namespace sdk {
 
-// Who is logged in: sent along with every call.
+// The logged-in player; sent along with every call.
 class ServiceSession {
  public:
   // A missing account id is logged and leaves the session empty.
@@ -25,7 +25,7 @@ class ServiceSession {
   bool HasToken() const { return token_.has_value(); }
   std::string Token() const { return token_.value_or(""); }
   base::Date Expires() const { return expires_; }
-  bool Ready() const;  // a token that has not expired by our clock; the server has the last word
+  bool Ready() const;  // has a token that is valid by the device's clock; only the server knows for sure
   void SetToken(base::OptText token, base::Date expires);
 
   bool HasPlayerId() const { return playerId_.has_value(); }

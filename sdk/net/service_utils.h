@@ -1,6 +1,6 @@
-// Turns the outcome of a services call into the typed result of the service that made it. Each service brings its own
-// enumeration of errors, with two members for what nobody recognises and for trouble on the way, and perhaps a table: a
-// key of it matches where it stands in "<ERROR-CATEGORY>|<ERROR-MESSAGE>", and the first match wins.
+// Converts the outcome of a service call to the service's own typed result. Each service has its own enumeration of
+// errors, with one member for unknown errors and one for failures on the way. It may also have a table of errors: an
+// entry matches if its key occurs in "<ERROR-CATEGORY>|<ERROR-MESSAGE>", and the first match wins.
 #pragma once
 
 #include <vector>
@@ -16,7 +16,7 @@ using ServiceErrorTable = std::vector<std::pair<std::string, TError>>;
 
 namespace detail {
 
-// What an answer's error headers say.
+// The error headers of an answer.
 struct HeaderErrors {
   explicit HeaderErrors(const BasicWebResponse& response);
   bool any() const { return (category && !category->empty()) || (message && !message->empty()); }
@@ -32,13 +32,13 @@ struct HeaderErrors {
 };
 
 struct ServiceErrorObject {
-  int32_t code;  // never above 0
+  int32_t code;  // 0 or less
   std::string message;
 };
-ServiceErrorObject serviceErrorOf(const base::Value& response);  // throws where there is none
+ServiceErrorObject serviceErrorOf(const base::Value& response);  // throws if there is none
 void logUnknownCode(int32_t code);
 
-// Logs of the fullest mapping: {0} is the result without its secrets, {1} what the headers say.
+// Logs for the mapping by headers: {0} is the result without secrets, {1} the headers.
 void logMapping(LogLevel level, std::string_view text, const std::function<std::string()>& result,
                 std::exception_ptr error = nullptr, const std::string& headers = {});
 
@@ -49,15 +49,14 @@ class ServiceUtils {
   using ResultOf = Result<std::decay_t<std::invoke_result_t<S&, const TContent&>>, TError>;
 
  public:
-  // ---- by callbacks, on a result that is there --------------------------------------------------------------------
+  // ---- callbacks for a finished result ----------------------------------------------------------------------------
 
-  // `success(value)` or `error(ErrorInfo<TError>)`; headers, table and the state of the network decide, and the log
-  // tells.
+  // Calls `success(value)` or `error(ErrorInfo<TError>)`, depending on headers, table and network state, and logs it.
   template <class TContent, class TError, class S, class E>
   static auto ExtractResponse(const ServiceClientResult<TContent>& result, const ServiceErrorTable<TError>& table,
                               TError unknownError, TError internalError, S&& success, E&& error);
 
-  // `error(plain record, may the call be repeated)`; nothing but the transport decides.
+  // Calls `success(value)` or `error(info, isRetryable)`; only looks at the transport's result.
   template <class TContent, class S, class E>
   requires std::is_invocable_v < E&, ErrorInfo<>::Inner,
   bool > static auto ExtractResponse(const ServiceClientResult<TContent>& result, S&& success, E&& error) {
@@ -77,9 +76,9 @@ class ServiceUtils {
                            [&](ErrorInfo<>::Inner info, bool) { return error(std::move(info)); });
   }
 
-  // ---- behind a call that is under way ----------------------------------------------------------------------------
+  // ---- for a running call -----------------------------------------------------------------------------------------
 
-  // A Result of what `success(value)` gives. Without a table the headers are not read.
+  // Returns a Result with the return value of `success(value)`. Without a table, the headers are not read.
   template <class TContent, class TError, class S>
   static Task<ResultOf<S, TContent, TError>> ExtractResponse(Task<ServiceClientResult<TContent>> call,
                                                              ServiceErrorTable<TError> table, TError unknownError,
@@ -93,11 +92,11 @@ class ServiceUtils {
     return extracted(call, judgedAlone<TContent>(internalError), unknownError, std::move(success));
   }
 
-  // {"status":0} is success, anything else carries {"error":{"code":12,"message":"…"}}.
+  // For answers with {"status":0} on success, otherwise {"error":{"code":12,"message":"…"}}.
   template <class TError>
   static Task<Result<TError>> CheckIfResponseSuccessful(Task<JsonResult> call, TError unknownError,
                                                         TError internalError);
-  // An error header makes even an answer that arrived well a failure.
+  // An error header counts as a failure, even if the answer arrived.
   template <class TContent, class TError>
   static Task<Result<TError>> CheckIfResponseSuccessful(Task<ServiceClientResult<TContent>> call,
                                                         ServiceErrorTable<TError> table, TError unknownError,
@@ -110,7 +109,7 @@ class ServiceUtils {
     co_return clean ? R::Success() : R::Error(headerFailure(result, table, unknownError, internalError));
   }
 
-  // The service's own error object in an answer; throws where there is none.
+  // The service's own error object in an answer; throws if there is none.
   template <base::Named TError>
   static typename Result<TError>::Info GetErrorInfo(const base::Value& response, TError unknownError) {
     const detail::ServiceErrorObject error = detail::serviceErrorOf(response);
@@ -125,7 +124,7 @@ class ServiceUtils {
 
   // ---- envelopes and lists ------------------------------------------------------------------------------------------
 
-  // Also of a failed call whose answer holds an envelope; throws when there was no answer. None for the text null.
+  // Also parses a failed call if its answer has an envelope; throws without an answer. Empty for the text null.
   template <class S, class E>
   static auto ParseQsr(const StringResult& result, S&& dataParser, E&& errorDataParser) {
     using TSuccess = std::decay_t<std::invoke_result_t<S&, JsonReader*>>;
@@ -141,7 +140,7 @@ class ServiceUtils {
     co_return ParseQsr(answer, dataParser, errorDataParser);
   }
 
-  // Lists and objects of what a parser reads; none for null.
+  // Lists and objects whose values the parser reads; empty for null.
   template <class F>
   static auto ParseReadOnlyCollection(JsonReader& reader, F elementParser) {
     return JsonReaderUtils::ParseList(reader, std::move(elementParser));
@@ -151,7 +150,7 @@ class ServiceUtils {
     return JsonReaderUtils::ParseDictionary(reader, std::move(valueParser));
   }
 
-  // For calls that nobody waits for.
+  // For calls whose result does not matter.
   template <class R>
   static void DiscardErrors(const Task<R>& call) {
     IgnoreErrors(call);
@@ -166,8 +165,8 @@ class ServiceUtils {
   }
 
  private:
-  // Why an ended call brought no value, or nothing. Made once for each kind of errors, not for each kind of answer:
-  // a service has up to sixty of those.
+  // Returns why a finished call gave no value, or null if it did. Compiled once per error type, not once per answer
+  // type: a service has up to sixty of those.
   template <class TError>
   using Fault = typename Result<TError>::Info;
   template <class TContent, class TError>
@@ -234,7 +233,7 @@ class ServiceUtils {
   }
 };
 
-// ---- how ------------------------------------------------------------------------------------------------------------
+// ---- implementation -------------------------------------------------------------------------------------------------
 
 template <class TContent, class TError, class S, class E>
 auto ServiceUtils::ExtractResponse(const ServiceClientResult<TContent>& result, const ServiceErrorTable<TError>& table,

@@ -14,7 +14,7 @@ class ServicesCommonPackageBase {
   virtual void Dispose() = 0;
 };
 
-// With a client that is there already.
+// Uses an existing client.
 class ServicesCommonPreconfiguredClientPackage : public ServicesCommonPackageBase {
  public:
   ServicesCommonPreconfiguredClientPackage(ServiceClientPtr client, ServicesSettingsPtr settings)

@@ -10,18 +10,18 @@
 
 namespace sdk {
 
-// How the maker's services are reached. Derive a variant by copying: `auto other = *settings; other.Url = …;
+// How to reach the maker's services. To change some settings, copy them: `auto other = *settings; other.Url = …;
 // other.Build()`.
 struct ServicesSettings {
   base::OptText QorvaneAppId;
-  // Ends with "/": paths are appended as they are.
+  // Must end with "/", as paths are simply appended.
   std::string QorvaneServiceUrl = "http://" + std::string(kServicesHost) + ":" + std::to_string(kServicesPort) + "/";
-  base::TimeSpan ServiceTimeoutTimeSpan = base::TimeSpan::exact(10);  // zero: none
-  std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;             // on which time-outs end
-  std::optional<uint32_t> MinimumCompressionLength = 512;             // bytes of a body; none: never packed
+  base::TimeSpan ServiceTimeoutTimeSpan = base::TimeSpan::exact(10);  // zero: no timeout
+  std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;             // where timeouts are reported
+  std::optional<uint32_t> MinimumCompressionLength = 512;             // in bytes; empty: never compressed
 
   float ServiceTimeout() const { return static_cast<float>(ServiceTimeoutTimeSpan.totalSeconds()); }
-  // Invalid values are logged and used as they are.
+  // Invalid values are only logged.
   std::shared_ptr<const ServicesSettings> Build() const;
   friend bool operator==(const ServicesSettings&, const ServicesSettings&) = default;
 };

@@ -1,4 +1,4 @@
-// What the storages of unsent jobs have in common.
+// Shared by the storages of unsent jobs.
 #pragma once
 
 #include <set>
@@ -12,8 +12,8 @@
 
 namespace sdk {
 
-// Numbers from 0 to a highest one, then again from 0; one whose batch is still being sent is passed over while others
-// are free.
+// Batch numbers from 0 to `highest`, then from 0 again; skips those of batches that are still being sent, unless all
+// are.
 class BatchIds {
  public:
   int Current() const { return current_; }
@@ -34,7 +34,7 @@ class BatchIds {
   std::set<int> open_;
 };
 
-// "data,additional": both may hold commas, so the last one parts them.
+// Reads "data,additional"; both may contain commas, so the last one separates them.
 template <class T>
 T readStoredJob(IJobSerializer<T>& serializer, std::string_view line) {
   const size_t comma = line.rfind(',');

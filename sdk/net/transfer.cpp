@@ -11,7 +11,8 @@ void TransferPump::Run(std::function<bool()> step) {
   if (!step()) running_.push_back(std::make_shared<std::function<bool()>>(std::move(step)));
 }
 
-// A step that ends a request runs whatever waits for it: that may send others, or drop the client and us with it.
+// A step that ends a request also runs the code that waits for it, which may send other requests or destroy the client
+// and this object.
 void TransferPump::pump() {
   const auto self = shared_from_this();
   const auto round = running_;

@@ -17,7 +17,7 @@ class IKilnWebRequestProxy {
   virtual bool isDone() const = 0;
   virtual bool IsTimedOut() const = 0;
   virtual int64_t responseCode() const = 0;  // 0 without an answer
-  virtual std::string error() const = 0;     // empty when there is none; see web_errors.h
+  virtual std::string error() const = 0;     // empty if there is none; see web_errors.h
   virtual base::HttpHeaders GetResponseHeaders() const = 0;
   virtual std::string bytes() const = 0;
   virtual float uploadProgress() const = 0;
@@ -46,12 +46,12 @@ class KilnWebRequestProxy : public IKilnWebRequestProxy {
   base::HttpRequest request_;
 };
 
-// Looks at running transfers once a frame, on the thread of a dispatcher. When it goes, they are dropped and their
+// Checks running transfers once per frame, on a dispatcher's thread. When it is destroyed, they are dropped and their
 // tasks never end.
 class TransferPump : public std::enable_shared_from_this<TransferPump> {
  public:
   explicit TransferPump(const std::shared_ptr<ThreadDispatcherBase>& threadDispatcher);
-  // Calls `step` at once and then every frame until it answers true.
+  // Calls `step` immediately and then every frame until it returns true.
   void Run(std::function<bool()> step);
 
  private:

@@ -1,4 +1,4 @@
-// A line of bytes to another machine. Nothing throws: each operation ends with a result, on a socket thread.
+// A byte connection to another machine. Never throws: each operation ends with a result, on a socket thread.
 #pragma once
 
 #include <memory>
@@ -25,7 +25,7 @@ class TransportBase {
   virtual bool IsDisposed() const = 0;
   virtual Task<Result<>> Connect(std::string host, int port) = 0;
   virtual Task<TransportReadResult> Read(size_t most) = 0;  // one at a time
-  virtual Task<Result<>> Write(std::string bytes) = 0;      // whole texts, one after the other
+  virtual Task<Result<>> Write(std::string bytes) = 0;      // texts are sent whole, in order
   virtual void Dispose() = 0;
 };
 

@@ -31,7 +31,7 @@ WebRequestPtr WebClientBase::CreateRequest(const base::OptText& url, const WebHe
 
 void WebClientBase::Dispose() {
   if (std::exchange(disposed_, true)) return;
-  events_ = std::make_shared<WebEvents>();  // nobody hears of requests that are still on their way
+  events_ = std::make_shared<WebEvents>();  // running requests no longer raise events
 }
 
 KilnWebClient::KilnWebClient(std::shared_ptr<const NetSettings> settings,

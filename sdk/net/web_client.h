@@ -1,4 +1,4 @@
-// Makes web requests and hears how each of them ends.
+// Creates web requests and reports how they end.
 #pragma once
 
 #include "sdk/net/kiln_web_request.h"
@@ -10,12 +10,12 @@ class WebClientBase {
   virtual ~WebClientBase() = default;
   WebClientBase(const WebClientBase&) = delete;
 
-  // Of all requests made here, also after the client's end.
+  // For all requests created here; silent after `Dispose`.
   WebEvents& Events() const { return *events_; }
   bool HoldCompletion = false;                                                 // given to each new request
-  virtual KilnWebRequest::RewriteHook& RewriteHook() { return rewriteHook_; }  // sees each request when it is sent
+  virtual KilnWebRequest::RewriteHook& RewriteHook() { return rewriteHook_; }  // called before each request is sent
 
-  // None without an address, and after `Dispose`.
+  // Null without an address, and after `Dispose`.
   virtual WebRequestPtr CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) = 0;
   // Posts a form.
   virtual WebRequestPtr CreateRequest(const base::OptText& url, const WebHeaders* parameters);
@@ -33,7 +33,7 @@ class WebClientBase {
   KilnWebRequest::RewriteHook rewriteHook_;
 };
 
-// The real one. The start of the SDK asks for it by its name, so that a build without a network can do without.
+// Uses the real network. The start of the SDK finds it by name, so that a build may leave it out.
 class KilnWebClient : public WebClientBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Net.KilnWebClient";
@@ -41,7 +41,7 @@ class KilnWebClient : public WebClientBase {
   using WebClientBase::CreateRequest;
   WebRequestPtr CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) override;
 
-  KilnWebRequestProxyFactory CreateKilnWebRequestProxy;  // none: the real network
+  KilnWebRequestProxyFactory CreateKilnWebRequestProxy;  // if empty, the real network
 
  private:
   std::shared_ptr<const NetSettings> settings_;
@@ -49,7 +49,7 @@ class KilnWebClient : public WebClientBase {
   std::shared_ptr<TransferPump> pump_;
 };
 
-// Its outcome is set by its owner, before or after it is sent.
+// A request whose outcome is set by its owner, before or after it is sent.
 class WebRequestManual : public WebRequestBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Net.WebRequestManual";
@@ -67,7 +67,7 @@ class WebRequestManual : public WebRequestBase {
 
  private:
   struct Outcome {
-    WebResponsePtr response;  // of a success
+    WebResponsePtr response;  // for a success
     bool isRetryable = false;
     WebError error = WebError::None;
     std::string message;
@@ -79,7 +79,7 @@ class WebRequestManual : public WebRequestBase {
   bool disposed_ = false;
 };
 
-// Stands in where there is no real client: every request fails at once for want of a network.
+// Used if there is no real client: every request fails immediately with a network error.
 class WebClientNoOp : public WebClientBase {
  public:
   WebClientNoOp() { Events().Guarded = true; }
@@ -88,7 +88,7 @@ class WebClientNoOp : public WebClientBase {
   void Dispose() override {}
 };
 
-// The real client, or the stand-in where this build has none.
+// The real client, or WebClientNoOp if this build has none.
 std::shared_ptr<WebClientBase> makeWebClient(std::string_view name, std::shared_ptr<const NetSettings> settings,
                                              std::shared_ptr<ThreadDispatcherBase> threadDispatcher);
 

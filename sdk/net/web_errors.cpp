@@ -20,7 +20,7 @@ constexpr CodeRule kCodes[] = {
 
 struct TextRule {
   std::string_view text;
-  bool whole;  // else the beginning
+  bool whole;  // else only the beginning must match
   WebError error;
   bool lowLevel;
 };
@@ -69,7 +69,7 @@ const TextRule* textRule(std::string_view error) {
   return nullptr;
 }
 
-// "HTTP/1.1 503 Gone 2 lunch" means 2: the last number behind a blank.
+// The last number after a space: "HTTP/1.1 503 Gone 2 lunch" gives 2.
 std::string_view statusIn(std::string_view line) {
   const size_t begin = line.find("HTTP");
   if (begin == std::string_view::npos) return line;

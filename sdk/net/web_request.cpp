@@ -28,7 +28,7 @@ std::string BasicWebResponse::ToString() const {
 }
 
 std::string webErrorText(const std::string& type, const WebRequestPtr& request, const WebResponsePtr& response) {
-  // This text travels on in messages of other errors, far from whoever knows that it holds a token.
+  // This text is copied into other error messages, so secrets must be removed here.
   return withoutWireSecrets("[WebErrorInfo: ErrorType=" + type + ", Request=" + (request ? request->ToString() : "") +
                             ", Response=" + (response ? response->ToString() : "") + "]");
 }

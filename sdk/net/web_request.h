@@ -1,5 +1,5 @@
-// One HTTP exchange as the SDK sees it: a request is sent once and ends with a WebResult. Network trouble and bad
-// answers are results, never exceptions.
+// One HTTP exchange: a request is sent once and ends with a WebResult. Network failures and error answers are results,
+// never exceptions.
 //
 //   const auto request = client->CreateRequest(WebMethod::Post, url, body);
 //   request->Call.Headers.set("Content-Type", "application/json");
@@ -34,9 +34,9 @@ enum class WebError : int32_t {
   ConnectionLost = -5,
   Status = -6,  // the server answered, with a failure
   ProgressTimeout = -7,
-  BadRequest = -8,  // the address cannot be used
+  BadRequest = -8,  // invalid address
   SslError = -9,
-  NetworkingError = -10,  // lost in the middle of a transfer
+  NetworkingError = -10,  // connection lost during a transfer
   Canceled = -11
 };
 
@@ -47,7 +47,7 @@ class BasicWebResponse {
   const int32_t Status;                                        // 0 when the answer had no usable one
   const base::OptText Text;                                    // the body, byte for byte
   const std::optional<WebHeaders> Headers;                     // named as received
-  base::OptText GetHeader(std::string_view headerName) const;  // whatever the case of the name
+  base::OptText GetHeader(std::string_view headerName) const;  // ignores the case of the name
   std::string ToString() const;
 
  private:
@@ -55,7 +55,7 @@ class BasicWebResponse {
 };
 using WebResponsePtr = std::shared_ptr<const BasicWebResponse>;
 
-// What went wrong, by one of the error enumerations, and in which exchange.
+// An error code, and the exchange in which it occurred.
 template <class T>
 struct WebErrorInfo {
   T ErrorType{};
@@ -83,25 +83,25 @@ class WebResult : public Result<WebErrorInfo<WebError>> {
             std::exception_ptr exception = nullptr);
 
   const WebRequestPtr Request;
-  const WebResponsePtr Response;   // none for a failure before a transfer finished
+  const WebResponsePtr Response;   // null if it failed before a transfer finished
   const bool IsRetryable = false;  // the same request may succeed later
   std::string ToString() const;
 };
 
 struct WebRequestEventArgs {
   WebRequestPtr Request;
-  const WebResult* Result = nullptr;  // none at the start
+  const WebResult* Result = nullptr;  // null at the start
 };
 
-// What requests report of themselves, and clients of all their requests.
+// The events of a request, or of all requests of a client.
 struct WebEvents {
   base::Event<const WebRequestEventArgs&> OnRequestStarted, OnError, OnSuccess;
-  bool Guarded = false;  // a failing handler is logged and the next one called
+  bool Guarded = false;  // exceptions of handlers are logged, and the next one is called
 
   void raise(const WebRequestEventArgs& args) const;
 };
 
-// What is asked for. May be changed until the request is sent, `HoldCompletion` also later.
+// The data of the request. May be changed until it is sent, `HoldCompletion` also later.
 struct WebCall {
   std::string Url;
   WebMethod Method = WebMethod::Get;
@@ -127,17 +127,17 @@ class WebRequestBase : public std::enable_shared_from_this<WebRequestBase> {
   virtual float Progress() const = 0;              // of the answer, 0 to 1
   virtual float UploadProgress() const = 0;
   virtual std::string ToString() const = 0;
-  virtual void Dispose() = 0;  // ends a transfer that is under way
+  virtual void Dispose() = 0;  // aborts a running transfer
 
-  // The client hears each kind of event once.
+  // The client gets each kind of event once.
   void ReportTo(std::weak_ptr<const WebEvents> client) { client_ = std::move(client); }
-  // Until it has reported, the request also tells one that stands in front of it, and keeps that one alive.
+  // Until its end, the request also reports to `front`, the request that wraps it, and keeps that alive.
   void StandBehind(WebRequestPtr front) { front_ = std::move(front); }
 
  protected:
   explicit WebRequestBase(std::shared_ptr<WebCall> call) : Call(*call), call_(std::move(call)) {}
   static const std::shared_ptr<WebCall>& callOf(const WebRequestBase& request) { return request.call_; }
-  void report(const WebResult* result);  // none: the start
+  void report(const WebResult* result);  // null: the start
   virtual void reportBehind(const WebResult* result) { report(result); }
   WebRequestPtr leaveFront() { return std::exchange(front_, nullptr); }
 

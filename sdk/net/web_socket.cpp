@@ -102,7 +102,7 @@ void WebSocketPackageWrapperNoOp::echo(const base::OptText& data, bool binary) {
 void WebSocketPackageWrapperNoOp::Close(uint16_t code, std::string reason) {
   SocketLog::Trace("Close {0}, {1}", code, reason);
   state_ = sdk::ReadyState::Closed;
-  heardClose(1005, "", true);  // what a farewell without words means
+  heardClose(1005, "", true);  // the code for closing without a reason
 }
 
 }  // namespace sdk

@@ -1,4 +1,4 @@
-// A web socket with typed events, whoever does the work behind it. Its events come on that one's threads.
+// A web socket with typed events, independent of the implementation. Events are raised on the implementation's threads.
 #pragma once
 
 #include <memory>
@@ -27,7 +27,7 @@ struct WebSocketCloseEvent {
 class WebSocketBase {
  public:
   virtual ~WebSocketBase() = default;
-  base::Event<> OnOpen, OnError;  // the log says what the error was
+  base::Event<> OnOpen, OnError;  // errors are described in the log
   base::Event<const WebSocketMessageEvent&> OnMessage;
   base::Event<const WebSocketCloseEvent&> OnClose;
 
@@ -39,7 +39,7 @@ class WebSocketBase {
   virtual void Dispose() {}
 };
 
-// Over the network.
+// Uses the network.
 class WebSocketPackageWrapper : public WebSocketBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Net.WebSocketPackageWrapper";
@@ -64,7 +64,7 @@ class WebSocketPackageWrapper : public WebSocketBase {
   std::unique_ptr<base::WebSocket> socket_;
 };
 
-// Answers itself with what it is sent; the text "error" fails.
+// For tests: sends back what it gets; the text "error" fails.
 class WebSocketPackageWrapperNoOp : public WebSocketPackageWrapper {
  public:
   ~WebSocketPackageWrapperNoOp() override;
@@ -78,14 +78,14 @@ class WebSocketPackageWrapperNoOp : public WebSocketPackageWrapper {
   void echo(const base::OptText& data, bool binary);
   sdk::ReadyState state_ = sdk::ReadyState::Closed;
   struct Life {
-    std::recursive_mutex lock;  // held while the socket is heard to open: that may end it
+    std::recursive_mutex lock;  // held while `OnOpen` is raised, as a handler may destroy the socket
     bool over = false;
   };
   const std::shared_ptr<Life> life_ = std::make_shared<Life>();
 };
 
-// In a web page the browser owns the socket and answers through the plugin callbacks. Outside of one its functions do
-// nothing but say so.
+// In a web page the browser owns the socket and answers through the plugin callbacks. Elsewhere its functions only log
+// that they need a browser.
 class WebSocketBrowser : public WebSocketBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Net.WebSocketBrowser";

@@ -1,4 +1,4 @@
-// One operation of a service, as its client writes it: what must hold, what is sent, how the answer is read.
+// One operation of a service, written by its client: what is required, what is sent, and how the answer is read.
 //
 //   Task<ConversationResult> ConversationService::Subscribe(std::string id, std::optional<Pid> player) {
 //     return ServiceOperation<ConversationReadError>(client_, WebMethod::Post, "conversation/subscribe")
@@ -8,10 +8,10 @@
 //         .read([](const base::Value& answer) { return *fromJson<Conversation>(answer); });
 //   }
 //
-// A check that does not hold sends nothing and ends the operation with the service's error for it. Without a client
-// every operation ends so: a service that is switched off needs no class of its own.
+// If a check fails, nothing is sent and the operation ends with the service's error for that. The same happens without
+// a client, so a disabled service needs no class of its own.
 //
-// Parts of a path are escaped where they fill a "{}"; "{app}" stands for the app's id:
+// Path arguments are escaped and replace the "{}" in order; "{app}" stands for the app's id:
 //
 //   ServiceOperation<GuildError>(client_, WebMethod::Get, "guilds/v3/app/{app}/player/{}/guildid", player)
 #pragma once
@@ -25,24 +25,24 @@ namespace sdk {
 
 // ---- errors ---------------------------------------------------------------------------------------------------------
 
-// What the server calls an error, or the piece of it that tells it from others, and what we call it.
+// Maps the server's name for an error, or a distinctive part of it, to a member of the enumeration.
 template <class TError>
 struct ServiceError {
   std::string_view key;
   TError error;
 };
 
-// Most enumerations of errors have members of these names and no table.
+// For most error enumerations: these member names, and no table.
 template <class TError>
 struct UsualErrors {
-  static constexpr TError unknown = TError::Unknown;              // the server named an error that we do not know
-  static constexpr TError internal = TError::InternalError;       // the answer never came, or could not be used
+  static constexpr TError unknown = TError::Unknown;              // an error of the server that is not in the table
+  static constexpr TError internal = TError::InternalError;       // no answer, or an unusable one
   static constexpr TError refused = TError::PreconditionFailure;  // nothing was sent
   static constexpr std::span<const ServiceError<TError>> table{};
 };
 
-// Specialised beside the enumeration where it is not usual. The first key of the table that stands in the answer's
-// "<ERROR-CATEGORY>|<ERROR-MESSAGE>" counts:
+// Specialise this beside the enumeration if it needs other members or a table. The first key that occurs in the
+// answer's "<ERROR-CATEGORY>|<ERROR-MESSAGE>" counts:
 //
 //   template <> struct sdk::ServiceErrors<sdk::InviteError> : sdk::UsualErrors<sdk::InviteError> {
 //     static constexpr sdk::ServiceError<sdk::InviteError> table[] = {{"conversation.error.accessDenied", …}};
@@ -62,14 +62,14 @@ const ServiceErrorTable<TError>& errorTable() {
 
 // ---- the call -------------------------------------------------------------------------------------------------------
 
-// A part of a path that stands there as it is.
+// A part of a path that is not escaped.
 struct PlainPart {
   std::string text;
 };
-// Names as one part, with commas between them.
+// Names as one part, separated by commas.
 PlainPart joinedPart(const std::vector<std::string>& names);
 
-// What does not depend on the type of the errors.
+// The part that does not depend on the type of errors.
 class ServiceRequest {
  public:
   MultiPreconditions Checks;  // for what the functions below do not cover
@@ -107,8 +107,9 @@ class ServiceOperation : public ServiceRequest {
   ServiceOperation(ServiceClientPtr client, WebMethod method, std::string_view pattern, const P&... parts)
       : ServiceRequest(std::move(client), method, pattern, {partOf(parts)...}) {}
 
-  // ---- what must hold ----
-  // Texts and lists must not be empty, other things be there.
+  // ---- requirements ----
+  //
+  // Texts and lists must not be empty, other values not null.
   template <class T>
   ServiceOperation& needs(const T& value, std::string_view name) {
     if constexpr (
@@ -125,12 +126,12 @@ class ServiceOperation : public ServiceRequest {
     Checks.True(holds, message);
     return *this;
   }
-  // The caller gets the first of these as it stands, whatever else is missing.
+  // If several fail, the caller only gets the message of the first of these.
   ServiceOperation& must(bool holds, std::string_view message) {
     if (!Checks.True(holds, message) && !refusal_) refusal_ = message;
     return *this;
   }
-  ServiceOperation& needsPlayer() {  // somebody is logged in
+  ServiceOperation& needsPlayer() {  // a player must be logged in
     Checks.HasUserAuth(client_.get());
     return *this;
   }
@@ -138,14 +139,15 @@ class ServiceOperation : public ServiceRequest {
     Checks.HasUserOrInternalAuth(client_.get());
     return *this;
   }
-  // In the name of whoever is logged in, or, asked by the app itself, of this player.
+  // Acts for the logged-in player or, if the app itself calls, for this player.
   ServiceOperation& actingFor(const std::optional<Pid>& player) {
     Checks.HasUserOrInternalAuth(client_.get(), player);
     return with("qid", player);
   }
 
-  // ---- what is sent ----
-  // A member of the body; an optional without a value is left out.
+  // ---- request ----
+  //
+  // Adds a member to the body; an empty optional is left out.
   template <class T>
   ServiceOperation& with(std::string_view key, const T& value) {
     if constexpr (base::detail::isOptional<T>) {
@@ -157,7 +159,7 @@ class ServiceOperation : public ServiceRequest {
     }
     return *this;
   }
-  // Only when the list, map or text holds something.
+  // Leaves out an empty list, map or text.
   template <class T>
   ServiceOperation& withAny(std::string_view key, const T& value) {
     return value.empty() ? *this : with(key, value);
@@ -170,7 +172,7 @@ class ServiceOperation : public ServiceRequest {
     text_ = std::move(text);
     return *this;
   }
-  // "?name=value", then "&name=value"; nothing for an optional without a value.
+  // Appends "?name=value", then "&name=value"; nothing for an empty optional.
   template <class T>
   ServiceOperation& query(std::string_view name, const T& value) {
     if constexpr (base::detail::isOptional<T>) {
@@ -188,19 +190,20 @@ class ServiceOperation : public ServiceRequest {
     options_.Settings = std::move(elsewhere);
     return *this;
   }
-  // In the name of another session than the client's.
+  // Uses another session than the client's.
   ServiceOperation& as(ServiceSessionPtr session) {
     options_.Session = std::move(session);
     return *this;
   }
-  // Without session and identity; only the headers given here go along.
+  // Sends no session, and only the headers given here.
   ServiceOperation& plain() {
     plain_ = true;
     return *this;
   }
 
-  // ---- how the answer is read; whatever `read` throws makes the operation fail ----
-  // `read(answer)` of the whole JSON object.
+  // ---- reading the answer; exceptions of `read` make the operation fail ----
+  //
+  // `read(answer)` gets the whole JSON object.
   template <class F>
   auto read(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
@@ -208,14 +211,14 @@ class ServiceOperation : public ServiceRequest {
     return ServiceUtils::ExtractResponse(sendJson(), errorTable<TError>(), Errors::unknown, Errors::internal,
                                          std::move(read));
   }
-  // The same for services that name no errors: whatever fails is an internal one.
+  // The same for services without named errors: every failure is an internal error.
   template <class F>
   auto readUnnamed(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
     if (!allowed()) return refused<R>();
     return ServiceUtils::ExtractResponse(sendJson(), Errors::unknown, Errors::internal, std::move(read));
   }
-  // `read(text)` of an answer in a form of its own.
+  // `read(text)` gets the text of an answer in another format.
   template <class F>
   auto readText(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::OptText&>>, TError>;
@@ -223,7 +226,7 @@ class ServiceOperation : public ServiceRequest {
     return ServiceUtils::ExtractResponse(sendText(), errorTable<TError>(), Errors::unknown, Errors::internal,
                                          std::move(read));
   }
-  // Nothing but whether it went well: by the error headers, or by the answer's "status".
+  // Only checks for success: by the error headers, or by the answer's "status".
   Task<Result<TError>> check() const {
     if (!allowed()) return refused<Result<TError>>();
     return ServiceUtils::CheckIfResponseSuccessful(sendText(), errorTable<TError>(), Errors::unknown, Errors::internal);

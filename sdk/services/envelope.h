@@ -1,4 +1,5 @@
-// Answers in the envelope {"http_code":200,"data":…} or {"http_code":404,"error_data":…}, where errors are records:
+// Reads answers in the envelope {"http_code":200,"data":…} or {"http_code":404,"error_data":…}, where errors are
+// records:
 //
 //   return readEnvelope<ProfileErrorData>(operation, [](const base::Value& data) { return *fromJson<Profile>(data); },
 //                                         [](Trouble trouble, std::string text) { return ProfileErrorData{…}; });
@@ -8,11 +9,12 @@
 
 namespace sdk {
 
-// What went wrong before the service had its say. Each has a text of its own.
+// Failures without an error from the service. Each has its own text.
 enum class Trouble { Refused, Cancelled, Faulted, NoAnswer, Unreadable };
 
-// `read` gets the data, or null; what it throws makes the answer unreadable. `own(trouble, text)` makes an error of
-// ours. `complete`: an answer without any "data" is unreadable, too; only a null that stands there means nothing.
+// `read` gets the data, or null; if it throws, the answer counts as unreadable. `own(trouble, text)` creates an error
+// for failures without one from the service. With `complete`, an answer without "data" is unreadable, too, but not one
+// with null.
 template <class TError, class F, class G>
 auto readEnvelope(const ServiceRequest& request, F read, G own, bool complete = false)
     -> Task<Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>> {

@@ -1,4 +1,4 @@
-// What the start of the SDK builds for each service, and the settings that go into it.
+// The package that the start of the SDK creates for each service, and the base of their settings.
 //
 //   using ConversationPackage = ServicePackage<ConversationServiceBase, ConversationService>;
 //   using GuildsPackage = NotifyingPackage<GuildsServiceBase, GuildsService, GuildsNotifierBase>;
@@ -8,16 +8,16 @@
 
 namespace sdk {
 
-// As the rest of the system sees it. TService is the abstract service.
+// The interface for the rest of the system. TService is the abstract service.
 template <class TService>
 class ServicePackageBase {
  public:
   virtual ~ServicePackageBase() = default;
-  virtual std::shared_ptr<TService> Service() const = 0;  // none after the end, which the log tells
+  virtual std::shared_ptr<TService> Service() const = 0;  // null after the end, which is logged
   virtual void Dispose() = 0;
 };
 
-// One client on the connection that all services share.
+// A client that uses the connection shared by all services.
 template <class TService, class TClient>
 class ServicePackage : public ServicePackageBase<TService> {
  public:
@@ -33,7 +33,7 @@ class ServicePackage : public ServicePackageBase<TService> {
   bool disposed_ = false;
 };
 
-// With what the realtime channel tells of the service. The client stays usable to the end of the program.
+// The same with a notifier for events from the realtime channel. The service stays usable until the program ends.
 template <class TService, class TClient, class TNotifier>
 class NotifyingPackage : public ServicePackageBase<TService> {
  public:
@@ -53,7 +53,7 @@ class NotifyingPackage : public ServicePackageBase<TService> {
   std::shared_ptr<TNotifier> notifier_;
 };
 
-// Settings are a plain struct that is filled in and then built; nothing changes them afterwards.
+// Base of settings: fill in a plain struct, then build it; it never changes afterwards.
 //
 //   struct TesselSettings : Buildable<TesselSettings> {
 //     std::string Host = "127.0.0.1";
@@ -61,8 +61,8 @@ class NotifyingPackage : public ServicePackageBase<TService> {
 //   };
 //   TesselSettings mine;
 //   mine.Host = "10.0.0.1";
-//   const auto settings = mine.Build();        // none when a check fails, which the log tells
-//   auto other = *settings;                    // and a variant of it
+//   const auto settings = mine.Build();        // null if a check fails, which is logged
+//   auto other = *settings;                    // a copy to change
 template <class T>
 struct Buildable {
   std::shared_ptr<const T> Build() const {

@@ -1,4 +1,4 @@
-// A bounded cache in front of a source that answers later; the entry used longest ago makes room. Safe from any thread.
+// A bounded cache for an asynchronous source; the least recently used entry is evicted first. Safe from any thread.
 #pragma once
 
 #include <list>
@@ -23,7 +23,7 @@ class AsyncCacheBase {
     return locked([&] { return core_->cache.size(); });
   }
 
-  // From memory, or fetched and stored. Two misses at the same time fetch twice.
+  // From the cache, or else fetched and stored. Two simultaneous misses fetch twice.
   Task<std::optional<TValue>> Get(TKey key) {
     auto known = GetDirect(key);
     if (known) co_return known;
@@ -36,7 +36,7 @@ class AsyncCacheBase {
     update(key, *fetched);
     co_return core->cache.at(key).value;
   }
-  // Keys that the source does not know are missing in the answer.
+  // The result omits keys that the source does not know.
   Task<Values> Get(Keys keys) {
     Values found = GetDirect(keys);
     Keys missing;
@@ -70,7 +70,7 @@ class AsyncCacheBase {
     });
   }
 
-  // Stores what is new, or newer than what is there; tells whether, or which.
+  // Stores values that are missing or newer than the cached ones; returns whether it did, or for which keys.
   bool Update(const TKey& key, const TValue& updated) {
     return locked([&] { return update(key, updated); });
   }
@@ -86,7 +86,7 @@ class AsyncCacheBase {
   }
 
  protected:
-  virtual Task<std::optional<TValue>> Fetch(const TKey& key) = 0;  // none when the source has no value
+  virtual Task<std::optional<TValue>> Fetch(const TKey& key) = 0;  // empty if the source has no value
   virtual Task<Values> Fetch(const Keys& keys) = 0;
   virtual bool IsNewer(const TValue& original, const TValue& other) const = 0;  // called under the lock
 
@@ -99,7 +99,7 @@ class AsyncCacheBase {
     std::mutex lock;
     size_t max;
     base::OrderedMap<TKey, Entry> cache;
-    std::list<TKey> order;  // used last first
+    std::list<TKey> order;  // most recently used first
 
     std::optional<TValue> find(const TKey& key, bool touch) {
       Entry* entry = cache.find(key);
@@ -151,7 +151,7 @@ class AsyncCacheBase {
     return stored;
   }
 
-  const std::shared_ptr<Core> core_;  // answers may come after the cache's end
+  const std::shared_ptr<Core> core_;  // answers may arrive after the cache is destroyed
 };
 
 }  // namespace sdk

@@ -16,7 +16,7 @@
 
 namespace sdk {
 
-// Shared with the batchers that use it, which read it afresh each time.
+// Batchers share this object and read it each time, so changes apply immediately.
 struct BatcherSettings {
   explicit BatcherSettings(int maxQueuedJobs = 64000, int maxConcurrentBatches = 16, int maxBatchSize = 2000,
                            float interval = 5, int maxRetries = 3)
@@ -56,7 +56,7 @@ class Batcher {
   static constexpr std::string_view FullName = "Qorvane.Core.Util.Batcher";
   using Jobs = std::vector<TJob>;
   using Done = std::function<void(BatchRetryType)>;
-  // Sends a batch and says once how it went; one that throws counts as a counted retry.
+  // Sends a batch and reports the result once; an exception counts as a counted retry.
   using RunJob = std::function<void(const Jobs& jobs, Done callbackWithRetry)>;
 
   Batcher(std::shared_ptr<IHeartBeat> heartBeat, RunJob runJob, std::shared_ptr<BatcherSettings> settings = nullptr)
@@ -80,7 +80,7 @@ class Batcher {
     for (TJob& job : jobs) core_->add({std::move(job)}, this);
   }
 
-  // Also while paused; the limits of size and number hold.
+  // Works even while paused; the limits still apply.
   void SendBatchImmediately() {
     if (!usable()) return;
     core_->timeOfLastBatch = TimeUtil::Epoch;
@@ -103,7 +103,7 @@ class Batcher {
     set(value.ticks >= 0, "value >= TimeSpan.Zero", &BatcherSettings::IntervalTimeSpan, value);
   }
 
-  // Takes the next batch out of the queue; the caller answers for its jobs from now on. Empty when there is none.
+  // Removes the next batch from the queue; the caller is then responsible for its jobs. Empty if there is none.
   Jobs DrainBatch() {
     Jobs jobs;
     if (core_->queue.empty() || core_->disposed || core_->running >= core_->settings->MaxConcurrentBatches) return jobs;
@@ -111,7 +111,7 @@ class Batcher {
     return jobs;
   }
 
-  // Queued jobs are neither sent nor reported.
+  // Queued jobs are dropped without an event.
   void Dispose() {
     core_->disposed = true;
     ticks_ = {};
@@ -130,12 +130,12 @@ class Batcher {
   };
   using Queue = std::deque<Queued>;
 
-  // Outlives the batcher as long as a batch is on its way or an event is being raised.
+  // Stays alive after the batcher while a batch is being sent or an event is being raised.
   struct Core {
     std::shared_ptr<BatcherSettings> settings;
     RunJob runJob;
     Queue queue;
-    Queue aside;  // while batches are cut: what is left of those queued before
+    Queue aside;  // while batches are taken: the rest of the previously queued jobs
     int running = 0;
     bool disposed = false, updating = false, paused = false;
     base::Date timeOfLastBatch = TimeUtil::Epoch;
@@ -165,7 +165,7 @@ class Batcher {
     if (usable() && Preconditions::True(valid, check)) (*core_->settings).*place = value;
   }
 
-  // The handlers called here may add jobs and dispose the batcher: `core` is a copy for that reason.
+  // Handlers may add jobs or destroy the batcher, so `core` is passed by value.
   static void process(std::shared_ptr<Core> core, Batcher& owner, bool ignorePause) {
     const base::Date now = TimeUtil::CurrentDateTime();
     const auto free = [&] { return !core->disposed && core->running < core->settings->MaxConcurrentBatches; };
@@ -178,7 +178,7 @@ class Batcher {
     Queue& aside = core->aside;
     aside.swap(core->queue);
     bool cut = false;
-    // On every way out: jobs that stayed behind keep their place before those queued meanwhile.
+    // In every case: remaining jobs go back before those queued in the meantime.
     const base::Hold restore([&] {
       if (cut) core->timeOfLastBatch = now;
       std::move(core->queue.begin(), core->queue.end(), std::back_inserter(aside));
@@ -208,10 +208,10 @@ class Batcher {
     batch = std::move(kept);
   }
 
-  // A batch on its way.
+  // A batch that is being sent.
   struct Sent {
     std::shared_ptr<Core> core;
-    Batcher* owner;  // only while the core is not disposed
+    Batcher* owner;  // valid until the core is disposed
     std::vector<Queued> batch;
     bool reported = false;
 

@@ -1,4 +1,4 @@
-// A repeating tick that others hang their work on.
+// A repeating event to drive periodic work.
 #pragma once
 
 #include <memory>
@@ -16,14 +16,14 @@ class IHeartBeat {
   base::Event<> HeartBeat;
 };
 
-// Ticks when its owner says so; the main thread's once a frame.
+// Ticks when its owner calls `Pump`; on the main thread that is once per frame.
 class ManualHeartBeat : public IHeartBeat {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Util.ManualHeartBeat";
-  void Pump();  // a handler that throws ends this round and is logged
+  void Pump();  // an exception of a handler is logged and skips the remaining ones
 };
 
-// Ticks at once and then at a fixed period, on a dispatcher, until it goes.
+// Ticks immediately and then at a fixed period, on a dispatcher, until it is destroyed.
 class TimerHeartBeat : public IHeartBeat {
  public:
   static std::shared_ptr<TimerHeartBeat> Start(std::weak_ptr<ThreadDispatcherBase> threadDispatcher,

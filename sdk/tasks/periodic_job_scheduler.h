@@ -14,11 +14,11 @@ struct PeriodicJobSchedulerSettings {
 
   struct Builder {
     base::TimeSpan Interval = {60 * base::TimeSpan::kSecond};
-    std::shared_ptr<PeriodicJobSchedulerSettings> Build() const;  // none unless the interval is above zero
+    std::shared_ptr<PeriodicJobSchedulerSettings> Build() const;  // null unless the interval is positive
   };
 };
 
-// Raises `OnUpdate` when the interval has passed, as seen by a heartbeat. Missed ones are not made up.
+// Raises `OnUpdate` whenever the interval has passed, checked at each heartbeat. Missed updates are skipped.
 class PeriodicJobScheduler {
  public:
   PeriodicJobScheduler(std::shared_ptr<IHeartBeat> heartBeat, std::shared_ptr<PeriodicJobSchedulerSettings> settings);
@@ -43,7 +43,7 @@ class PeriodicJobScheduler {
   std::shared_ptr<PeriodicJobSchedulerSettings> settings_;  // shared with the caller
   base::Date lastRun_;
   std::optional<base::TimeSpan> firstDelay_;                        // in place of the interval until the first event
-  std::shared_ptr<bool> updating_ = std::make_shared<bool>(false);  // a handler may destroy the scheduler
+  std::shared_ptr<bool> updating_ = std::make_shared<bool>(false);  // shared, as a handler may destroy the scheduler
   bool disposed_ = false;
   base::Subscription ticks_;
 };

@@ -6,7 +6,7 @@
 
 namespace sdk {
 
-// Shared with the thread, which may still be running the action that drops the dispatcher.
+// Shared with the thread, whose current action may destroy the dispatcher.
 struct SingleThreadDispatcher::Core {
   std::mutex lock;
   std::condition_variable arrived, room, finished;

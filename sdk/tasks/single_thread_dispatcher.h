@@ -4,16 +4,16 @@
 
 namespace sdk {
 
-// Runs actions one after another on a thread of its own: file work that must keep its order. With `maxCapacity` actions
-// waiting or running, the next caller blocks. An action may send further ones; they run inside the call.
+// Runs actions in order on its own thread, for example file access. If `maxCapacity` actions are queued or running, the
+// next caller blocks. Actions submitted by another action run immediately, inside the call.
 class SingleThreadDispatcher : public ThreadDispatcherBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Util.SingleThreadDispatcher";
   explicit SingleThreadDispatcher(int maxCapacity);
   ~SingleThreadDispatcher() override;
 
-  int Count() const;    // 1 while something is queued or running
-  void WaitToFinish();  // for all that was queued before; from its own actions it does not wait
+  int Count() const;    // 1 if anything is queued or running, else 0
+  void WaitToFinish();  // for everything queued before; returns immediately inside its own actions
 
  private:
   struct Core;

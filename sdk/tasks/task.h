@@ -1,4 +1,4 @@
-// The SDK waits as everybody does (base/tasks/task.h). Here is what it adds: the log hears of tasks that fail.
+// The SDK uses the tasks of base/tasks/task.h. This adds logging of failed tasks.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@ namespace sdk {
 using base::Task;
 using base::TaskSource;
 
-// Goes on inside the completion of a task, however that was, and throws nothing: the task itself tells.
+// Continues when a task has ended, in whatever way, and never throws; check the task itself.
 //
 //   co_await AtEnd(sending);
 //   if (!sending.done()) …
@@ -23,7 +23,7 @@ auto AtEnd(const Task<T>& task) {
   return waiting.inlined();
 }
 
-// For tasks that nobody waits for: logs every error, later and on the pool.
+// For tasks whose result is not used: logs every error, later and on the thread pool.
 void logFaults(std::vector<std::exception_ptr> errors);
 template <class T>
 void LogExceptions(const Task<T>& task) {
@@ -34,7 +34,7 @@ void LogExceptions(const Task<T>& task) {
   });
 }
 
-// Whether an ended task ran to completion. If not, the log tells why, and calls the task by this name.
+// `WentWell` returns whether a finished task succeeded. If not, the log says why, with this name for the task.
 void logFailure(Logger& log, std::string_view name, std::span<const std::exception_ptr> errors);
 template <class T>
 bool WentWell(const Task<T>& task, Logger& log, std::string_view name) {

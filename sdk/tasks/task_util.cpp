@@ -26,7 +26,7 @@ std::shared_ptr<ThreadDispatcherBase> cachedDispatcher() {
 void cache(std::shared_ptr<ThreadDispatcherBase> given) {
   {
     const std::lock_guard guard(shared().lock);
-    if (given) shared().dispatcher.swap(given);  // the old one goes without the lock
+    if (given) shared().dispatcher.swap(given);  // the old one is released after the lock
     if (shared().dispatcher) return;
   }
   auto made = TypeRegistry::TryResolve<ThreadDispatcherBase>("Qorvane.Core.KilnUtil.KilnThreadDispatcher");
@@ -49,9 +49,9 @@ Task<> TaskUtil::Delay(base::TimeSpan delay, base::CancelToken cancellationToken
   const Task<> result = source.task();
   waited.onEnd([waited, source] {
     const auto end = [waited, source] { source.follow(waited); };
-    const auto dispatcher = cachedDispatcher();  // perhaps another one by now
+    const auto dispatcher = cachedDispatcher();  // it may have been replaced
     if (dispatcher && !dispatcher->IsDisposed()) return dispatcher->Invoke(end);
-    // Whoever waits may outlive the dispatcher, but never leaves the thread to which he belongs.
+    // A waiting coroutine may outlive the dispatcher, but must still resume on its own thread.
     if (base::MainThread::exists() && !base::MainThread::isCurrent()) return base::MainThread::post(end);
     end();
   });

@@ -1,4 +1,4 @@
-// Waiting for several tasks, delays and bounded waits.
+// Waiting for several tasks, delays, and waits with a timeout.
 #pragma once
 
 #include <optional>
@@ -11,47 +11,46 @@ namespace sdk {
 
 class TaskUtil {
  public:
-  // Ends when all have: with the results in order, the first error of each that failed, or cancelled.
+  // Ends when all have ended: with their results in order, with the first error of each failed task, or cancelled.
   template <class T>
   static auto WhenAll(std::vector<Task<T>> tasks);
 
-  // Ends with the first to end, however that was; never fails itself.
+  // Ends with the first task that ends, in whatever way; never fails itself.
   template <class T>
   static Task<Task<T>> WhenAny(const std::vector<Task<T>>& tasks);
 
-  // Ends on the dispatcher's thread; a given dispatcher also serves all other delays from then on. Without one the
-  // engine's is found by name, and without an engine delays end on the pool.
+  // Ends on the dispatcher's thread; a given dispatcher is also used for all later delays. Without one the engine's is
+  // looked up by name; without an engine, delays end on the thread pool.
   static Task<> Delay(base::TimeSpan delay, base::CancelToken cancellationToken = {},
                       std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr);
 
   // At the end of the SDK.
   static void Cleanup();
-  static base::Event<>& OnCleanup();  // for higher layers with work of their own
+  static base::Event<>& OnCleanup();  // for cleanup in higher layers
 
  private:
   static void checkAll(bool valid);
 };
 
-// Whether the task ends within the time; it goes on in any case. Zero or less is no limit. The answer comes inside the
-// end of the task, or on the dispatcher's thread when the time is up, or inside `giveUp`.
+// Whether the task ends in time; it continues in any case. Zero or less means no limit. The result arrives when the
+// task ends, or on the dispatcher's thread after the timeout, or inside `giveUp`.
 template <class T>
 Task<bool> EndsWithin(const Task<T>& task, base::TimeSpan timeout,
                       std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr, base::CancelToken giveUp = {});
 
-// Tells the callback once how the wait ended: with the task, or timed out. The result then ends as the task, or
-// cancelled. A timeout of zero or less never comes; then the result is done when the callback has returned, however the
-// task ended.
+// Calls the callback once, with the ended task or after the timeout. The result then ends like the task, or cancelled.
+// With a timeout of zero or less there is no limit, and the result succeeds once the callback has returned.
 template <class T, class F>
 Task<T> CallbackWithTimeout(Task<T> task, F action, base::TimeSpan timeout,
                             std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr,
                             base::CancelToken forceTimeout = {});
 
-// The value when the task ran to completion in time, else nothing, and the producer is told to stop.
+// The value if the task succeeds in time; otherwise empty, and the producer is asked to stop.
 template <class T>
 Task<std::optional<T>> WithTimeout(Task<T> task, base::TimeSpan timeout,
                                    std::optional<base::CancelSource> producer = std::nullopt);
 
-// ---- how ------------------------------------------------------------------------------------------------------------
+// ---- implementation -------------------------------------------------------------------------------------------------
 
 template <class T>
 auto TaskUtil::WhenAll(std::vector<Task<T>> tasks) {
@@ -115,7 +114,7 @@ Task<bool> EndsWithin(const Task<T>& task, base::TimeSpan timeout, std::shared_p
   TaskSource<bool> inTime;
   task.onEnd([inTime] { inTime.tryDone(true); });
   if (inTime.task().ended() || timeout.ticks <= 0) return inTime.task();
-  base::CancelSource delay;  // ends with the task
+  base::CancelSource delay;  // cancelled when the task ends
   TaskUtil::Delay(timeout, delay.token(), std::move(dispatcher)).onEnd([inTime] { inTime.tryDone(false); });
   const auto given = std::make_shared<base::Subscription>(giveUp.onCancel([inTime] { inTime.tryDone(false); }));
   inTime.task().onEnd([delay, given]() mutable {

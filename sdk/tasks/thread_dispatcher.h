@@ -1,6 +1,6 @@
-// The road by which the SDK's work reaches the thread that owns the game. Unlike `base::MainThread` it ends with the
-// SDK, whose waiting work goes with it, and keeps what is queued meanwhile for the next frame. Dispatchers are held by
-// std::shared_ptr; their timers and heartbeats only look at them weakly.
+// Passes the SDK's work to the thread that owns the game. Unlike `base::MainThread`, it ends with the SDK and then
+// drops queued work, and work queued while it runs waits for the next frame. Dispatchers are held by std::shared_ptr;
+// their timers and heartbeats only keep weak references.
 #pragma once
 
 #include <functional>
@@ -17,7 +17,7 @@ namespace sdk {
 
 class Logger;
 
-// An action that throws is logged and passed over. After `Dispose` every call logs a failed check and does nothing.
+// Exceptions of an action are logged. After `Dispose`, every call fails a precondition and does nothing.
 class ThreadDispatcherBase : public std::enable_shared_from_this<ThreadDispatcherBase> {
  public:
   virtual ~ThreadDispatcherBase() = default;
@@ -33,20 +33,20 @@ class ThreadDispatcherBase : public std::enable_shared_from_this<ThreadDispatche
  protected:
   explicit ThreadDispatcherBase(Logger& log) : log_(log) {}
   virtual void invoke(base::Job action) = 0;
-  virtual std::shared_ptr<ITimer> startTimer(base::TimeSpan delay, std::function<void()> action);  // through `Invoke`
+  virtual std::shared_ptr<ITimer> startTimer(base::TimeSpan delay, std::function<void()> action);  // uses `Invoke`
   virtual std::shared_ptr<IHeartBeat> generateHeartBeat();                                         // ten ticks a second
   virtual void dispose() {}
   void run(base::Job& action) const { run(action, log_); }
   static void run(base::Job& action, Logger& log);
 
   Logger& log_;
-  std::atomic<bool> ended_{false};  // its thread takes no more work: calls go nowhere, without a word
+  std::atomic<bool> ended_{false};  // its thread accepts no more work: calls are ignored silently
 
  private:
   std::atomic<bool> disposed_{false};
 };
 
-// Runs actions inside the call; timers on the pool.
+// Runs actions immediately, inside the call; timers use the thread pool.
 class ImmediateThreadDispatcher : public ThreadDispatcherBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Util.ImmediateThreadDispatcher";
@@ -57,13 +57,13 @@ class ImmediateThreadDispatcher : public ThreadDispatcherBase {
   std::shared_ptr<ITimer> startTimer(base::TimeSpan delay, std::function<void()> action) override;
 };
 
-// Queues actions until its owner asks for them; on the thread that made it they may run at once instead.
+// Queues actions until its owner processes them; on the thread that created it they may run immediately instead.
 class ManualThreadDispatcher : public ThreadDispatcherBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Util.ManualThreadDispatcher";
   explicit ManualThreadDispatcher(bool invokeOnThisThread);
   bool HasQueuedActions() const;
-  void ProcessQueue();  // with what is queued meanwhile
+  void ProcessQueue();  // including actions queued meanwhile
 
  private:
   void invoke(base::Job action) override;
@@ -73,14 +73,14 @@ class ManualThreadDispatcher : public ThreadDispatcherBase {
   std::deque<base::Job> queue_;
 };
 
-// The thread that steps frames. What other threads send waits for the next `Update`; on its own thread an action runs
-// at once, unless `forceQueueing` says that it waits too.
+// For the thread that runs the frames. Actions from other threads wait for the next `Update`; on its own thread they
+// run immediately, unless `forceQueueing` returns true.
 class FrameThreadDispatcher : public ThreadDispatcherBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.KilnUtil.KilnThreadDispatcher";
   explicit FrameThreadDispatcher(std::function<bool()> forceQueueing = nullptr);
 
-  // Once a frame: the actions queued before it, in their order, then one heartbeat.
+  // Call it once per frame: runs the previously queued actions in order, then raises one heartbeat.
   void Update();
 
  protected:
@@ -93,7 +93,7 @@ class FrameThreadDispatcher : public ThreadDispatcherBase {
   const std::function<bool()> forceQueueing_;
   const std::shared_ptr<ManualHeartBeat> heartBeat_ = std::make_shared<ManualHeartBeat>();
   std::mutex lock_;
-  std::vector<base::Job> queue_, spare_;  // swapped, so that a frame allocates nothing
+  std::vector<base::Job> queue_, spare_;  // swapped, to avoid allocations in each frame
 };
 
 }  // namespace sdk

@@ -9,7 +9,7 @@ namespace sdk {
 struct ThreadedTimer::Work {
   std::function<void()> action;
   Deliver deliver;
-  std::atomic<int> turn{0};  // goes on with each cancellation and restart
+  std::atomic<int> turn{0};  // incremented by each cancellation and restart
 };
 
 ThreadedTimer::ThreadedTimer(base::TimeSpan delay, std::function<void()> action, Deliver deliver)
@@ -31,7 +31,7 @@ void ThreadedTimer::RestartWithTime(base::TimeSpan newTime) {
   const std::lock_guard guard(lock_);
   old = std::move(timer_);
   const int turn = ++work_->turn;
-  // The action may outlive this timer while it runs, and must not take down the pool.
+  // The running action may outlive this timer; an exception must not end the pool's thread.
   const auto fire = [work = work_, turn] {
     if (work->turn != turn) return;
     try {

@@ -1,4 +1,4 @@
-// One-shot delayed actions that can be cancelled and started anew. A timer ends with its last handle.
+// One-shot timers that can be cancelled and restarted. A timer ends with its last reference.
 #pragma once
 
 #include <functional>
@@ -13,14 +13,14 @@ class ITimer {
  public:
   virtual ~ITimer() = default;
   virtual void Cancel() = 0;
-  virtual void RestartWithTime(base::TimeSpan newTime) = 0;  // the same action, the whole time again
+  virtual void RestartWithTime(base::TimeSpan newTime) = 0;  // the same action, with the full time
 };
 
-// Counts real time; the action runs on the pool.
+// Uses real time; the action runs on the thread pool.
 class ThreadedTimer : public ITimer {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Util.ThreadedTimer";
-  // `deliver` brings what is due to another thread. A timer that is cancelled on its way there does not fire any more.
+  // `deliver` passes the action to another thread. If the timer is cancelled before it runs there, it does not run.
   using Deliver = std::function<void(std::function<void()>)>;
   ThreadedTimer(base::TimeSpan delay, std::function<void()> action, Deliver deliver = nullptr);
   ~ThreadedTimer() override { Cancel(); }
@@ -34,7 +34,7 @@ class ThreadedTimer : public ITimer {
   base::Timer timer_;
 };
 
-// Moved by hand, for tests. Fires at every step beyond its delay until it is cancelled or restarted.
+// For tests: advanced by hand. Fires at every step after its delay until it is cancelled or restarted.
 class MockTimer : public ITimer {
  public:
   MockTimer(base::TimeSpan delay, std::function<void()> action);

@@ -19,7 +19,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const std::string once = GeneratedSerializer::Serialize(file);
   if (GeneratedSerializer::Serialize(GeneratedSerializer::Deserialize<ProtoDatabaseFile>(once)) != once)
     __builtin_trap();
-  // Experiments name fields by texts that come from outside, too.
+  // Experiments name fields by texts that also come from outside.
   for (const auto& [id, record] : file.Data) {
     if (!record) continue;
     GeneratedSerializerOverrides::GeneratedClone(*record);

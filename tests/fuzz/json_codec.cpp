@@ -1,4 +1,4 @@
-// The forgiving JSON of saves and replies: any bytes give a value or an error, and what it writes it reads back.
+// The lenient JSON of saves and replies: any bytes give a value or an error, and it can read what it writes.
 
 // uses: sdk/core
 #include "base/error/error.h"
@@ -8,7 +8,8 @@ using namespace sdk;
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   try {
-    // Bytes that are no text are written as one sign, and two such keys become the same: the first round settles that.
+    // Invalid bytes are written as one replacement character, so two such keys may become equal: the first round
+    // settles that.
     const std::string text = Json::Serialize(Json::Deserialize({reinterpret_cast<const char*>(data), size}));
     const base::Value value = Json::Deserialize(text);
     const std::string once = Json::Serialize(value), twice = Json::Serialize(Json::Deserialize(once));

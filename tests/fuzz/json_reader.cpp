@@ -1,4 +1,4 @@
-// The token reader and the checks of text that is written already: any bytes are read or refused.
+// The token reader and the checks of text that is already JSON: any bytes are read or refused.
 
 // uses: sdk/core
 #include "sdk/core/json_reader.h"

@@ -7,7 +7,7 @@
 namespace kit {
 
 struct Answer {
-  int64_t status;  // 0 without one
+  int64_t status;  // 0 without an answer
   std::string text, error;
   base::HttpHeaders headers;
 };

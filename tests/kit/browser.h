@@ -1,4 +1,4 @@
-// Stands in for the system's browser as long as it lives, and notes what it shall open.
+// Replaces the system's browser while it exists, and records the addresses that it should open.
 #pragma once
 
 #include <sys/stat.h>
@@ -19,7 +19,7 @@ class Browser {
   ~Browser() { ::setenv("PATH", path_.c_str(), 1); }
   Browser(const Browser&) = delete;
 
-  std::string opened() const {  // waits for the first one; each ends its line
+  std::string opened() const {  // waits for the first address; one per line
     waitUntil([&] { return base::fileExists(opened_) && !base::readText(opened_).empty(); });
     return base::readText(opened_);
   }

@@ -1,4 +1,4 @@
-// What a call says when it fails; empty where it does not.
+// The error message of a call; empty if it succeeds.
 #pragma once
 
 #include <string>

@@ -70,7 +70,7 @@ struct SecureFront::State : std::enable_shared_from_this<State> {
   asio::ssl::context tls{asio::ssl::context::tls_server};
   tcp::acceptor acceptor;
 
-  // Both ways of one connection; it ends when either side does.
+  // Both directions of one connection; it ends when either side closes.
   struct Relay : std::enable_shared_from_this<Relay> {
     Relay(tcp::socket socket, State& state)
         : outside(std::move(socket), state.tls), inside(state.loop.sockets()), server(state.shared_from_this()) {}

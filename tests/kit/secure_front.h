@@ -1,4 +1,5 @@
-// Puts TLS in front of a plain server. Its authority is made when the test runs, so no key lies in any file of ours.
+// Puts TLS in front of a plain server. Its certificate authority is created when the test runs, so no key is in the
+// repository.
 #pragma once
 
 #include <memory>
@@ -14,7 +15,7 @@ enum class Certificate { Good, OtherHost, Expired, UnknownAuthority };
 class SecureFront {
  public:
   SecureFront(backend::Loop& loop, int plainPort, Certificate certificate = Certificate::Good);
-  ~SecureFront();  // the authority loses its trust again
+  ~SecureFront();  // the authority is no longer trusted
   int port() const;
   std::string url(const std::string& path = {}) const {
     return "https://localhost:" + std::to_string(port()) + "/" + path;

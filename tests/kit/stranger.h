@@ -1,4 +1,4 @@
-// Somebody on this machine who speaks to a server as he likes, and hangs up when he goes.
+// A client on this machine that sends anything to a server, and disconnects when it is destroyed.
 #pragma once
 
 #include <netinet/in.h>
@@ -29,7 +29,7 @@ class Stranger {
     const ssize_t count = ::recv(socket_, part, sizeof part, 0);
     return {part, static_cast<size_t>(std::max<ssize_t>(count, 0))};
   }
-  // Waits for the server, which closes the connection in the end.
+  // Waits until the server closes the connection, and returns what it sent.
   std::string hear() {
     std::string all;
     for (std::string part; !(part = hearSome()).empty();) all += part;

@@ -29,7 +29,7 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
     port = acceptor.local_endpoint().port();
     accept();
   }
-  // They hold this no longer than it lives.
+  // The handlers don't keep this alive.
   std::shared_ptr<const backend::TcpHandlers> watched() {
     const auto told = [weak = weak_from_this()](auto what) {
       return [weak, what](const PeerPtr& peer, const auto&... bytes) {

@@ -9,7 +9,7 @@ namespace kit {
 class TcpServer {
  public:
   TcpServer(backend::Loop& loop, int port, backend::TcpHandlers handlers);  // port 0: any free one; throws IoError
-  ~TcpServer();                                                             // with every connection
+  ~TcpServer();                                                             // closes all connections
   int port() const;
 
  private:

@@ -1,6 +1,5 @@
-// Waits for what other threads or sockets bring about. What never comes is a failure, which names the place that
-// waited, and not a test that hangs. A slow machine may need minutes for what is right; after two of them the place is
-// told already.
+// Waits for other threads or sockets. If nothing comes, the test fails and names the waiting line, instead of hanging.
+// A slow machine may need minutes for a correct result; after two of them the line is printed.
 #pragma once
 
 #include <chrono>
@@ -13,10 +12,10 @@
 
 namespace kit {
 
-// The last parameter of whatever waits for a test: `Place place = Place::current()`.
+// The last parameter of all functions that wait in a test: `Place place = Place::current()`.
 using Place = std::source_location;
 
-// For loops of one's own: `for (const Patience patience(place); !reached(); patience.check()) …`
+// For custom loops: `for (const Patience patience(place); !reached(); patience.check()) …`
 class Patience {
  public:
 #ifdef CITY_SANITIZED

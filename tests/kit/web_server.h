@@ -1,5 +1,5 @@
-// A web server on this machine that behaves as a test needs it: answers by path, counts what it was asked, and refuses,
-// stalls, cuts or crawls on demand.
+// A web server on this machine for tests: it answers by path, counts the requests, and can refuse, stall, cut off or
+// slow down its answers.
 #pragma once
 
 #include <map>
@@ -15,7 +15,7 @@ class WebServer {
   using Answer = std::function<backend::Reply(const backend::Request&)>;
   WebServer();
 
-  void on(const std::string& path, backend::Reply reply);  // path without slash in front; everything else is a 404
+  void on(const std::string& path, backend::Reply reply);  // path without a leading slash; all others are a 404
   void on(const std::string& path, Answer answer);
   std::string url(const std::string& path = {}) const { return server_.url() + "/" + path; }
   int port() const { return server_.port(); }

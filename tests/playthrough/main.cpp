@@ -1,6 +1,6 @@
 // playthrough: a player starts, builds, merges, visits a neighbour, collects, goes offline, starts again; over HTTP,
-// with the shipped content. Prints what happens and the sums of both copies of the save; fails when they differ, and
-// when a step does not end as it should.
+// with the shipped content. Prints every step and the checksums of both copies of the save; fails if they differ, or if
+// a step does not end as it should.
 #include <cstdio>
 #include <thread>
 
@@ -55,7 +55,7 @@ class Playthrough {
     device_->Expressions = &expressions_;
     device_->Services = std::make_shared<Services>(client_);
     device_->Start();
-    quiet();  // the device has asked to hear of trouble, but the story is told below
+    quiet();  // the steps are printed instead of the log
   }
 
   bool run() {
@@ -131,7 +131,7 @@ class Playthrough {
     good_ &= result.GetLastPush().ResultType == expected;
   }
 
-  // Somebody was here already, and gets a visit in return.
+  // A neighbour has visited the player, and gets a visit in return.
   void visit() {
     const game::CityData& own = *device_->Blob().Cities["0"];
     act<game::ConsumeCityVisits>("reads who was here", 30, "0", own.Salt, 1000, now());

@@ -24,7 +24,7 @@ namespace {
 
 constexpr double kStep = 1.0 / 60;
 
-// A template without a camera gets one that sees all of it.
+// Adds a camera that sees the whole template, if it has none.
 void addCamera(const GameWish& wish) {
   if (Camera::main()) return;
   std::vector<glm::vec3> corners;
@@ -52,7 +52,7 @@ void addCamera(const GameWish& wish) {
   camera.transform().setPosition(aim.focus - camera.transform().forward() * aim.distance);
 }
 
-// Nobody plays, so no list has anything to show: some of its rows stand there as their template says.
+// Without a player the lists are empty: shows some rows as their template has them.
 void fillLists(SceneObject& screen) {
   constexpr int kRows = 3;
   const auto lists = screen.all<game::UILayoutViewModelBinder>();
@@ -73,7 +73,7 @@ void drawGame(const GameWish& wish) {
   GameOptions options;
   options.size = {wish.width, wish.height};
   options.offscreen = true;
-  options.frames = wish.frames + 1;  // the first one brings the scene
+  options.frames = wish.frames + 1;  // the first one loads the scene
   options.step = kStep;
   options.picture = wish.out;
   options.contentFolders = {wish.contentFolder, base::joinPath(base::folderOf(wish.contentFolder), "clips")};

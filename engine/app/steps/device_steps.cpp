@@ -26,7 +26,7 @@ DeviceSteps::DeviceSteps(App& app) : app_(app) {
   });
   motion_ = app.at(Phase::Motion).on([&app] { moveAll(static_cast<float>(app.time().delta)); });
   sound_ = app.at(Phase::After).on([this, &app] {
-    // The speakers rested with the game: the pause is no part of the music.
+    // Sound was silent during the pause, so the music does not skip ahead.
     playSounds(std::exchange(resumed_, false) ? 0 : static_cast<float>(app.time().realDelta));
   });
 }

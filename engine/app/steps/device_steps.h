@@ -1,4 +1,4 @@
-// Joins device, motion and sound to the frame: native messages, touches and keys in the first phase, faults on the
+// Connects device, motion and sound to the frame: native messages, touches and keys in the first phase, errors on the
 // console, and everything stored before the system may freeze the program. Needs no window.
 #pragma once
 
@@ -12,7 +12,7 @@ class DeviceSteps {
   ~DeviceSteps();
   DeviceSteps(const DeviceSteps&) = delete;
 
-  void pause(bool paused);  // hooks first, then the preferences reach the disk
+  void pause(bool paused);  // runs the pause hooks first, then writes the preferences to disk
 
  private:
   App& app_;

@@ -73,7 +73,7 @@ void setState(const Shader& shader, bool overlayModel, bool solid) {
     glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
 }
 
-// What the shader makes of a flat rectangle: 1 to 5 as the painter of the interface numbers them, all else a picture.
+// The kind of a flat interface rectangle: 1 to 5 as the painter numbers them, 0 for a picture.
 int formOf(const Mesh& mesh, uint32_t index) {
   const int form = mesh.vertices()[mesh.indices()[index]].normal.y;
   return form >= 1 && form <= 5 ? form : 0;
@@ -107,11 +107,11 @@ struct Device::Inner {
   GLuint shadowBuffer = 0, shadowTexture = 0;
   int shadowSize = 0;
   ShadowArea shadowArea;
-  uint64_t shadowSum = 0;  // of what the map shows now
+  uint64_t shadowSum = 0;  // hash of what the shadow map shows
   Surface* screen = nullptr;
   DrawCost cost;
   void* context = nullptr;
-  bool formsApart = false;  // each form of flat rectangles has its own program
+  bool formsApart = false;  // a separate program for each kind of flat rectangle
 
   void plan(const Frame& frame);
   void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, bool shadow);
@@ -146,7 +146,7 @@ void Device::Inner::plan(const Frame& frame) {
     plans.push_back(made);
   }
   std::stable_sort(plans.begin(), plans.end(), [](const Planned& a, const Planned& b) {
-    // Pictures that others may show come first.
+    // Textures that other views may show are drawn first.
     const bool aside = a.view->target != nullptr, bside = b.view->target != nullptr;
     return aside != bside ? aside : a.view->depth < b.view->depth;
   });
@@ -177,7 +177,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
     Program* program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->looks(), shadow, form);
     if (!program) return false;
     program->use();
-    // A batch may hold many objects: only one that is drawn alone speaks for the whole call.
+    // A batch may hold many objects: per-object values apply only if the shader draws objects singly.
     const ValueBlock* blocks[] = {shader.single ? item.slotValues : nullptr,
                                   shader.single ? item.rendererValues : nullptr, &item.material->values, &viewValues,
                                   &frame.globals};
@@ -193,7 +193,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       glClear(GL_DEPTH_BUFFER_BIT);
       glDepthMask(shader.depthWrite);
     }
-    // Copies of one mesh lie over each other as a whole, so only a single one can be drawn form by form.
+    // Copies of one mesh overlap as a whole, so only a single one can be drawn kind by kind.
     const bool apart = formsApart && shader.stage == Stage::Overlay && batch.count == 1;
     const bool own = shader.single && (item.rendererValues || item.slotValues);
     if (item.material != last || (!shadow && (own || lastOwn || batch.solid != batches[i - 1].solid))) {
@@ -218,7 +218,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
   }
 }
 
-// Two frames with the same sum have the same shadows: a still city is not drawn again from the sun.
+// Two frames with the same hash have the same shadows: an unchanged city's shadow map is not redrawn.
 uint64_t Device::Inner::sumOfShadows(const Planned& plan) const {
   uint64_t sum = 14695981039346656037ull;
   const auto add = [&sum](const void* data, size_t size) {
@@ -317,7 +317,7 @@ void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& s
   const View& view = *plan.view;
   ValueBlock values;
   const glm::mat4 back = glm::inverse(view.view);
-  const bool flat = view.projection[3][3] != 0;  // parallel: everything is seen from the same direction
+  const bool flat = view.projection[3][3] != 0;  // without perspective, the view direction is the same everywhere
   values.set(kEye, flat ? glm::vec4(-glm::vec3(back[2]), 0) : glm::vec4(view.eye, 1));
   values.set(kViewProjection, plan.matrix);
   values.set(kViewBack, glm::inverse(plan.matrix));

@@ -1,5 +1,5 @@
-// Draws frames with OpenGL ES 3.0 into a picture of its own, which then goes to the window or to a file. So a window
-// that changes its size or loses its surface costs nothing but the next copy.
+// Draws frames with OpenGL ES 3.0 into its own buffer, which is then copied to the window or to a file. So a window
+// that changes its size or loses its surface costs only the next copy.
 #pragma once
 
 #include <memory>
@@ -18,8 +18,8 @@ class Device {
   // Draws all views; `width` and `height` are the pixels of the screen's picture.
   DrawCost draw(const Frame& frame, int width, int height);
 
-  // Whether each form of the interface's rectangles gets a program of its own: more calls, but less work for a
-  // processor that draws every pixel itself. Where there is no graphics chip it is so from the first frame on.
+  // Whether each kind of interface rectangle gets its own program: more calls, but less work per pixel when the
+  // processor draws. On by default if there is no graphics chip.
   void drawFormsApart(bool apart);
 
   // Copies the picture to the context's own surface, stretched to its size.
@@ -28,8 +28,8 @@ class Device {
   Image picture();                       // of the last frame
   Image picture(const Texture& target);  // of a texture that a view drew into; empty when none did
 
-  // The context is gone with all it held; a new one is current. Everything is sent again when it is needed. `draw` sees
-  // by itself when another context took the place of the old one.
+  // Call when the context was lost with everything in it and a new one is current. Everything is uploaded again as
+  // needed. `draw` notices by itself when another context has replaced the old one.
   void lost();
 
  private:
@@ -40,7 +40,7 @@ class Device {
 // What the graphics card says about itself.
 struct GraphicsFacts {
   std::string name, vendor, version;
-  int largestTexture = 0, memoryMb = 0;     // 0: it does not say, or uses the machine's own
+  int largestTexture = 0, memoryMb = 0;     // 0: unknown, or shared with the machine
   std::vector<std::string> packedTextures;  // "ETC2_RGBA8"
 };
 GraphicsFacts graphicsFacts();  // needs a current context
@@ -48,7 +48,7 @@ GraphicsFacts graphicsFacts();  // needs a current context
 // A context without window or display, for tests and tools; current on this thread while it lives.
 class Offscreen {
  public:
-  Offscreen();  // throws BadOperation when the machine has no way to draw
+  Offscreen();  // throws BadOperation if the machine cannot draw
   ~Offscreen();
   Offscreen(const Offscreen&) = delete;
 

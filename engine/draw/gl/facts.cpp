@@ -13,13 +13,13 @@ static std::string textOf(GLenum name) {
   return text ? reinterpret_cast<const char*>(text) : "Unknown";
 }
 
-// The numbers of those that came with extensions.
+// Formats from extensions are given by number.
 static constexpr std::pair<GLint, const char*> kPacked[] = {
     {0x8D64, "ETC_RGB4"},      {GL_COMPRESSED_RGBA8_ETC2_EAC, "ETC2_RGBA8"},
     {0x83F0, "DXT1"},          {0x83F3, "DXT5"},
     {0x93B0, "ASTC_RGBA_4x4"}, {0x93B2, "ASTC_RGBA_5x5"}};
 
-// Some drivers tell how much memory their card has; others leave it to the system.
+// Some drivers report their card's memory; for others the system is asked.
 static int memoryMb() {
   constexpr GLenum kDedicatedKb = 0x9047;  // of GL_NVX_gpu_memory_info
   GLint count = 0, kilobytes = 0;
@@ -41,7 +41,7 @@ GraphicsFacts graphicsFacts() {
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &facts.largestTexture);
   try {
     facts.memoryMb = memoryMb();
-  } catch (const base::IoError&) {  // the system does not let everybody look
+  } catch (const base::IoError&) {  // no permission to read it
   }
   GLint count = 0;
   glGetIntegerv(GL_NUM_COMPRESSED_TEXTURE_FORMATS, &count);

@@ -70,7 +70,7 @@ Program::Program(std::string_view shader, const Source& source) {
 
 void Program::send(Uniform& u, const float* data, size_t size) {
   const size_t count = u.kind == ValueKind::Float ? 1 : u.kind == ValueKind::Matrix ? 16 : 4u * u.size;
-  float whole[256] = {};  // what is not given, or given short, is 0
+  float whole[256] = {};  // missing values are 0
   if (!data || size < count) {
     if (data) std::memcpy(whole, data, size * sizeof(float));
     data = whole;

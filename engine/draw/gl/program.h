@@ -54,7 +54,7 @@ class Program {
     GLint place, size;
     bool texture = false;
     int unit = 0;
-    std::vector<float> last;  // what the driver has
+    std::vector<float> last;  // the value last sent to the driver
   };
   void send(Uniform& uniform, const float* data, size_t size);
 
@@ -67,8 +67,8 @@ class Programs {
   using Sources = std::function<Source(std::string_view shader, uint32_t looks, bool shadow, int form)>;
   explicit Programs(Sources sources = shaderSource) : sources_(std::move(sources)) {}
 
-  // One that the driver refuses is told once; the stand-in for missing shaders takes its place. None: that one is
-  // refused, too, or only a shadow is missing.
+  // If the driver rejects a program, that is logged once and the fallback for missing shaders is used. Null if that is
+  // rejected too, or if only a shadow is missing.
   Program* get(std::string_view shader, uint32_t looks, bool shadow, int form = kAnyForm);
   void forget() { all_.clear(); }
 

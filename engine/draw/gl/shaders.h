@@ -1,4 +1,4 @@
-// The code behind the names of engine/draw/shader.h.
+// The shader code for the names in engine/draw/shader.h.
 #pragma once
 
 #include <cstdint>
@@ -11,8 +11,8 @@ struct Source {
   std::string vertex, fragment;
 };
 
-// What a flat rectangle is stands in its vertices (see formOf in device.cpp). A program for one form alone spares a
-// processor that draws by itself to work out all of them for each pixel.
+// The kind of a flat rectangle is in its vertices (see formOf in device.cpp). A program for a single kind saves a
+// processor that draws by itself from computing all kinds for each pixel.
 inline constexpr int kAnyForm = -1;
 
 // `looks` has a bit for each of kLookKeywords. `shadow` gives what only fills the shadow map.

@@ -85,9 +85,9 @@ void Surface::fit(int newWidth, int newHeight) {
 }
 
 void Surface::settle() {
-  if (samplesGone) return;  // nobody has drawn since
+  if (samplesGone) return;  // nothing was drawn since
   glBindFramebuffer(GL_READ_FRAMEBUFFER, drawn);
-  // A phone would write each sample back to its memory, where nobody reads it.
+  // Discard it: a phone would otherwise write each sample back to memory, where it is never read.
   const auto forget = [](GLenum what) { glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, &what); };
   forget(GL_DEPTH_ATTACHMENT);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, plain);
@@ -113,7 +113,7 @@ void Store::MeshCopy::free() {
 }
 
 void Store::MeshCopy::bind(GLuint instances, uint32_t first) {
-  constexpr size_t kArrays = 12;  // several parts, seen by the camera and by the sun, from three buffers in turn
+  constexpr size_t kArrays = 12;  // several parts, for camera and shadow, times three buffers
   const auto same = [&](const Array& array) { return array.instances == instances && array.first == first; };
   if (const auto known = std::ranges::find_if(arrays, same); known != arrays.end()) {
     known->lastUse = ++uses;
@@ -146,7 +146,7 @@ void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
   copy.lastFrame = frame_;
   copy.bind(instances, first);
   if (copy.version != mesh.version()) {
-    // What was changed once will change again.
+    // A mesh that changed once will change again.
     const GLenum use = copy.version ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
     const auto send = [&](GLenum target, GLuint buffer, const void* data, size_t bytes, size_t& room) {
       glBindBuffer(target, buffer);
@@ -196,7 +196,7 @@ void Store::send(TextureCopy& copy, const Texture& texture) {
   } else {
     texture.changedSince(copy.version, firstRow, endRow);
   }
-  // Pictures begin at the top, textures at the bottom.
+  // Image rows begin at the top, texture rows at the bottom.
   const size_t row = texture.rowBytes();
   const int rows = endRow - firstRow;
   std::vector<uint8_t> turned(row * std::max(rows, 0));

@@ -1,5 +1,5 @@
-// Copies of meshes and textures in the graphics memory. They follow their originals by version and go when nobody has
-// drawn them for a while.
+// Copies of meshes and textures in graphics memory. They are updated when the original's version changes, and freed
+// when not drawn for a while.
 #pragma once
 
 #include <GLES3/gl3.h>
@@ -13,15 +13,15 @@
 
 namespace engine::gl {
 
-// A picture to draw into, with smooth edges, and its plain copy to read from.
+// A multisampled buffer to draw into, and its plain copy to read from.
 struct Surface {
   int width = 0, height = 0, samples = 0;
-  GLuint drawn = 0, colour = 0, depth = 0;  // several samples a pixel
+  GLuint drawn = 0, colour = 0, depth = 0;  // multisampled
   GLuint plain = 0, texture = 0;
   bool samplesGone = false;  // only the plain copy still shows the last frame
   uint64_t lastFrame = 0;
   void fit(int newWidth, int newHeight);
-  void settle();  // from the samples to the plain copy
+  void settle();  // resolves the samples into the plain copy
   void free();
 };
 
@@ -29,19 +29,19 @@ class Store {
  public:
   // Binds the mesh with the instances from `first` on.
   void bindMesh(const Mesh& mesh, GLuint instances, uint32_t first);
-  // None stands for white.
+  // Null binds a white texture.
   void bindTexture(int unit, const Texture* texture);
   Surface& surface(uint64_t target, int width, int height);
   const Surface* findSurface(uint64_t target) const;
 
   void nextFrame();
-  void forget();  // the context took everything with it
+  void forget();  // the context is gone with everything in it
   void free();
   size_t uploaded = 0;
 
  private:
   struct MeshCopy {
-    // What is drawn as in a frame before is bound in one call, not described anew.
+    // A vertex array, kept so that drawing the same again takes one call.
     struct Array {
       GLuint id = 0, instances = 0;
       uint32_t first = 0;

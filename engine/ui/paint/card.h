@@ -10,8 +10,8 @@ struct CardPaint {
   Color top, bottom;      // of its face
   Color rim{1, 1, 1, 0};  // light along the upper edge
   float rimHeight = 3;
-  Color edge{1, 1, 1, 0};  // the cut, seen from above
-  float edgeHeight = 0;    // lies within the rectangle, so a card never reaches over its place
+  Color edge{1, 1, 1, 0};  // the cut edge
+  float edgeHeight = 0;    // within the rectangle, so a card never extends beyond it
   Color shadow{1, 1, 1, 0};
   float shadowDrop = 0, shadowSoftness = 0;
 };

@@ -12,7 +12,7 @@ namespace engine {
 
 namespace {
 
-// What the shader makes of a rectangle, told in the second number of its normal.
+// The kind of a rectangle for the shader, stored in the second number of its normal.
 enum Form : int8_t { Letter = 1, RoundBox = 2, Plain = 3, BoxBehind = 4, Around = 5, Picture = 127 };
 
 PackedNormal form(Form form, int8_t x = 0, int8_t z = 0) {
@@ -99,7 +99,7 @@ static void colouredLetters(Painter& painter, const PlacedText& text, const glm:
     Sprite sprite;
     Box place;
   };
-  static auto* known = new std::map<std::pair<const Face*, uint32_t>, Known>();  // labels may die after static objects
+  static auto* known = new std::map<std::pair<const Face*, uint32_t>, Known>();  // labels may outlive static objects
   for (const PlacedText::Letter& letter : text.letters) {
     if (!isColoured(*letter.face)) continue;
     const auto [found, fresh] = known->try_emplace({letter.face, letter.glyph});

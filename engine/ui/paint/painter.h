@@ -12,20 +12,20 @@ namespace engine {
 struct TextPaint {
   Color color;
   Color outlineColor{1, 1, 1, 0}, shadowColor{1, 1, 1, 0};
-  float outline = 0;         // how far it reaches out, at most Letters::kReach
-  glm::vec2 shadow{0};       // where it falls
+  float outline = 0;         // its width, at most Letters::kReach
+  glm::vec2 shadow{0};       // its offset
   float shadowSoftness = 0;  // 0: as sharp as the letters
 };
 
 class Painter {
  public:
-  // Boxes and letters need no texture, so they join any part.
+  // A range of vertices with one texture. Boxes and letters need none, so they can be in any part.
   struct Part {
     std::shared_ptr<Texture> texture;
-    size_t first = 0;  // vertex
+    size_t first = 0;  // index of the first vertex
   };
   std::vector<Vertex> vertices;  // four for each rectangle: bottom-left, top-left, top-right, bottom-right
-  std::vector<Part> parts;       // each goes on to the next
+  std::vector<Part> parts;       // each ends where the next begins
 
   void clear();
   bool empty() const { return vertices.empty(); }
@@ -34,9 +34,9 @@ class Painter {
   // Round corners stay round at any size; `soft` blurs the edge that far to both sides, for shadows.
   void box(const Box& place, float radius, const Color& top, const Color& bottom, float soft = 0);
   void box(const Box& place, float radius, const Color& color) { box(place, radius, color, color); }
-  // Only what can be seen of a box behind another of the same size that lies so much higher: faded cards stay even.
+  // Draws only the visible strip of an equal box behind this one, `rise` higher: so faded cards do not show through.
   void boxBehind(const Box& place, float radius, const Color& color, float rise);
-  // What lies around a box, so far to each side; 0: everything.
+  // Fills the area around a box, `width` to each side; 0: everything outside.
   void around(const Box& place, float radius, const Color& color, float width);
   void picture(const Box& place, const Box& uv, const Color& color);
   void corners(const glm::vec2 (&places)[4], const Color& color);  // any four corners, one colour

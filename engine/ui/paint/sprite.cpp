@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-constexpr int kSide = 1024, kGap = 8;  // the gap keeps neighbours out of each other's smaller versions
+constexpr int kSide = 1024, kGap = 8;  // the gap keeps neighbours from blending in the mipmaps
 
 struct Sheet {
   std::shared_ptr<Texture> texture;
@@ -30,7 +30,7 @@ struct Sheet {
   }
 };
 
-// Full sheets live on as long as a sprite on them does.
+// Finds space on the current sheet, or starts a new one. A full sheet lives as long as its sprites do.
 Sheet& sheetFor(int width, int height, int& left, int& top) {
   static Sheet* sheet = new Sheet();
   if (!sheet->texture || !sheet->find(width, height, left, top)) {
@@ -42,7 +42,7 @@ Sheet& sheetFor(int width, int height, int& left, int& top) {
   return *sheet;
 }
 
-// A part of the picture, cut down to what lies in `part` of the place (0 to 1 in both directions).
+// Draws the section `part` of a picture (0 to 1 in both directions).
 void piece(Painter& painter, const Box& place, const Box& uv, const Box& part, const Color& color) {
   if (part.high.x <= part.low.x || part.high.y <= part.low.y) return;
   const auto cut = [&](const Box& whole) {
@@ -54,7 +54,7 @@ void piece(Painter& painter, const Box& place, const Box& uv, const Box& part, c
 // The wedge from the top, clockwise, as quads around the middle.
 void radial(Painter& painter, const Box& place, const Box& uv, const SpritePaint& paint) {
   const float end =
-      std::clamp(paint.amount, 0.0f, 1.0f) * 8;  // in eighths of a turn: every corner and middle of a side
+      std::clamp(paint.amount, 0.0f, 1.0f) * 8;  // in eighths of a turn: each ends at a corner or mid-side
   const auto at = [&](float eighth) {
     const float angle = eighth * static_cast<float>(M_PI) / 4;
     glm::vec2 p{std::sin(angle), std::cos(angle)};
@@ -95,7 +95,7 @@ Sprite makeSprite(std::string name, const Image& image, float pixelsPerUnit, glm
                 image.at(0, row), static_cast<size_t>(image.width) * 4);
   }
   sheet.texture->changed(top, top + image.height);
-  // Textures are read from below.
+  // Texture coordinates start at the bottom.
   const glm::vec2 corner(left, kSide - top - image.height);
   out.uv = {corner / static_cast<float>(kSide),
             (corner + glm::vec2(image.width, image.height)) / static_cast<float>(kSide)};
@@ -126,7 +126,8 @@ void paintSprite(Painter& painter, const Box& place, const Sprite& sprite, const
     (paint.reversed ? part.low.y : part.high.y) = paint.reversed ? 1 - amount : amount;
   if (sprite.border == glm::vec4(0)) return piece(painter, place, sprite.uv, part, paint.color);
 
-  // Nine parts: corners keep their size, sides stretch one way, the middle both. Too small a place shrinks the corners.
+  // Nine parts: corners keep their size, sides stretch one way, the middle both ways. If there is too little space, the
+  // corners shrink.
   const glm::vec2 size = place.size(), low(sprite.border.x, sprite.border.y), high(sprite.border.z, sprite.border.w);
   const glm::vec2 shrink = glm::min(size / glm::max(low + high, glm::vec2(1e-3f)), glm::vec2(1));
   const glm::vec2 at[4] = {place.low, place.low + low * shrink, place.high - high * shrink, place.high};

@@ -14,17 +14,17 @@ struct Sprite {
   std::string name;
   std::shared_ptr<Texture> texture;
   Box uv{{0, 0}, {1, 1}};
-  glm::vec2 size{0};    // in units, when shown as it is
+  glm::vec2 size{0};    // natural size in units
   glm::vec4 border{0};  // left, bottom, right, top, in units: these parts keep their size when it is stretched
   glm::vec2 pivot{0.5f};
 };
 
-// Pictures above this size keep a texture of their own.
+// Pictures larger than this, in pixels, get their own texture.
 inline constexpr int kLargestShared = 640;
 
-// `pixelsPerUnit`: how much finer than a unit the picture is.
+// `pixelsPerUnit` is the picture's resolution.
 Sprite makeSprite(std::string name, const Image& image, float pixelsPerUnit = 1, glm::vec4 border = glm::vec4(0));
-// The whole of a texture, a camera's picture for instance.
+// A sprite of a whole texture, such as a camera's picture.
 Sprite makeSprite(std::shared_ptr<Texture> texture);
 const Sprite& missingSprite();
 
@@ -33,7 +33,7 @@ enum class FillKind : uint8_t {
   Horizontal,
   Vertical,
   Radial
-};  // from the left, from below, clockwise from the top
+};  // fill direction: from the left, from the bottom, clockwise from the top
 
 struct SpritePaint {
   Color color;

@@ -17,10 +17,10 @@ class EventSystem {
   // The interface first, topmost before what it covers; then pick volumes of the scene, nearest first.
   void hits(const glm::vec2& screenPoint, std::vector<Hit>& found) const;
 
-  void select(const Ref<SceneObject>& object);  // nothing: takes the selection away
+  void select(const Ref<SceneObject>& object);  // null clears the selection
   SceneObject* selected() const { return selected_.get(); }
 
-  // Empty: the simple rule again.
+  // An empty function restores the simple rule.
   void setInputModule(std::function<void()> process) { module_ = std::move(process); }
 
   void process();  // once a frame
@@ -44,7 +44,7 @@ class EventSystem {
   std::vector<Press> presses_;
 };
 
-// A press that has moved no further than a finger rolls is still a click.
+// Whether a press has moved so little that it still counts as a click.
 bool rests(const PointerEvent& press);
 
 // Every component of the object that has the role, in their order.

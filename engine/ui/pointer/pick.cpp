@@ -16,7 +16,7 @@ void PickBox::onEnabled() { all().add(*this); }
 void PickBox::onDisabled() { all().remove(*this); }
 
 std::optional<float> PickBox::distance(const Ray& ray) const {
-  // In its own space the box is straight; a step along the ray is as long there as here.
+  // In the object's own space the box is axis-aligned, and distances along the ray keep their scale.
   const glm::mat4 back = transform().inverse();
   const glm::vec3 from = glm::vec3(back * glm::vec4(ray.from, 1)) - centre, along = back * glm::vec4(ray.direction, 0);
   float enter = 0, leave = 1e9f;

@@ -12,8 +12,8 @@ namespace engine {
 
 class PickBox final : public Component {
  public:
-  glm::vec3 centre{0}, size{1};  // in the space of its object
-  // How far along the ray it is hit.
+  glm::vec3 centre{0}, size{1};  // in its object's space
+  // The distance along the ray to the hit, if any.
   std::optional<float> distance(const Ray& ray) const;
   void onEnabled() override;
   void onDisabled() override;

@@ -1,5 +1,5 @@
-// What an object can do with fingers. It takes part by carrying components with these roles; who gets a touch is
-// decided by the game's dispatcher, and until there is one by the event system's own simple rule.
+// How objects react to touches: their components implement these interfaces. The game's dispatcher decides which object
+// gets a touch; until there is one, the event system uses its own simple rule.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -28,7 +28,7 @@ struct PointerEvent {
   Hit currentRaycast;
 };
 
-// The whole game knows the operations by these names.
+// The whole game uses these function names, so keep them.
 struct IPressHandler {
   virtual ~IPressHandler() = default;
   virtual void OnPointerPressed(PointerEvent& event) = 0;
@@ -77,7 +77,7 @@ struct IScrollHandler {
   virtual ~IScrollHandler() = default;
   virtual void OnScroll(glm::vec2 position, float scrollAmount) = 0;
 };
-// A press here still lets what lies behind take the drag.
+// For buttons: a press on this object can still drag what is behind it.
 struct IAllowsDragInput {
   virtual ~IAllowsDragInput() = default;
 };

@@ -1,4 +1,4 @@
-// The font files inside the program; the build puts them there.
+// The font files that the build embeds in the program.
 #pragma once
 
 #include <span>

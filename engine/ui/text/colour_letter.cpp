@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kEnough = 54;  // pixels an em
 
-// Colours come multiplied by their opacity, blue first. Every `step` pixels both ways become one.
+// Scales down by averaging squares of `step` pixels. The input is BGRA with premultiplied alpha.
 Image shrunk(const FT_Bitmap& from, int step) {
   const int width = static_cast<int>(from.width), height = static_cast<int>(from.rows);
   Image image((width + step - 1) / step, (height + step - 1) / step);

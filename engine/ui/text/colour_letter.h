@@ -1,4 +1,4 @@
-// Letters that come as small pictures in colours of their own, as emoji do.
+// Letters that fonts store as small coloured pictures, such as emoji.
 #pragma once
 
 #include "engine/draw/texture.h"
@@ -11,7 +11,7 @@ bool isColoured(const Face& face);
 
 struct ColourLetter {
   Image image;  // empty when the font has none for this letter
-  Box place;    // in ems around the origin of the letter
+  Box place;    // in ems, relative to the letter's origin
 };
 
 ColourLetter colourLetter(const Face& face, uint32_t glyph);

@@ -10,19 +10,19 @@ namespace engine {
 class TextEditor {
  public:
   size_t limit = 0;    // in UTF-16 units; 0: none
-  bool lines = false;  // whether the text may have several
+  bool lines = false;  // allows several lines
 
   const std::string& text() const { return text_; }
-  void setText(std::string_view text);  // cursor behind it, nothing selected
+  void setText(std::string_view text);  // puts the cursor at the end and clears the selection
 
   // Replaces the selection; what is not allowed is left out, and what exceeds the limit is cut between characters.
   void type(std::string_view piece);
 
-  // The word that an input method is still working on is shown in the text but is no part of it.
+  // The unfinished word of an input method is shown, but does not belong to the text yet.
   void compose(std::string_view piece, size_t cursorUnits);
   bool composing() const { return !composed_.empty(); }
   std::string shown() const;
-  size_t shownCursor() const;  // bytes into `shown`
+  size_t shownCursor() const;  // byte position in `shown`
   size_t composedFrom() const { return from(); }
   size_t composedLength() const { return composed_.size(); }
 
@@ -31,7 +31,7 @@ class TextEditor {
   void right(Move by, bool select) { go(behind(by), select); }
   void eraseLeft(Move by);
   void eraseRight(Move by);
-  void select(size_t from, size_t to);  // bytes; the cursor is at `to`
+  void select(size_t from, size_t to);  // byte positions; the cursor goes to `to`
   void selectAll() { select(0, text_.size()); }
   std::string selected() const { return text_.substr(from(), to() - from()); }
 

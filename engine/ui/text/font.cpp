@@ -44,7 +44,7 @@ struct Fonts {
       font.main = main.get();
       font.chain.push_back(main.get());
       for (const auto& other : faces) {
-        // The two display faces do not help each other out: a sentence would change its voice in the middle.
+        // The two display fonts are not fallbacks for each other: the style would change in mid-sentence.
         if (other != main && other->name() != "Title" && other->name() != "Body") font.chain.push_back(other.get());
       }
     }
@@ -62,8 +62,8 @@ std::string_view bytesOf(const Blob& blob) {
   return {bytes, length};
 }
 
-// Letters that none of our fonts has come from the device's own. Which of them has which letters is found out on the
-// pool, the first time that one is missing; there may be thousands.
+// Characters missing from our fonts come from the device's fonts. When the first one is needed, the pool finds out
+// which font has which characters; there may be thousands of fonts.
 class DeviceFonts {
  public:
   bool known() const { return known_; }
@@ -85,7 +85,7 @@ class DeviceFonts {
     std::string path;
     hb_set_t* letters;
     std::unique_ptr<Face> face;
-    Blob bytes;  // mapped, not read
+    Blob bytes;  // memory-mapped
     bool damaged = false;
   };
 
@@ -101,14 +101,14 @@ class DeviceFonts {
         file.bytes.reset(hb_blob_create_from_file(file.path.c_str()));
         file.face = std::make_unique<Face>(file.path, bytesOf(file.bytes));
         return file.face.get();
-      } catch (const base::Error&) {  // the next one may be sound
+      } catch (const base::Error&) {  // skip it and try the next one
         file.damaged = true;
       }
     }
     return nullptr;
   }
 
-  // Coloured ones first, then bold and plain ones: they sit well among ours.
+  // Coloured fonts first, then bold and regular ones, which match ours best.
   void list() {
     std::vector<std::string> paths;
     std::error_code error;
@@ -136,7 +136,7 @@ class DeviceFonts {
     }
   }
 
-  // None for files that are no fonts, or hold letters in one small size alone.
+  // Null for files that are not fonts, or contain only small bitmap letters.
   static hb_set_t* lettersOf(const std::string& path) {
     const Blob bytes(hb_blob_create_from_file(path.c_str()));
     hb_face_t* face = hb_face_create(bytes.get(), 0);
@@ -153,14 +153,14 @@ class DeviceFonts {
     return letters;
   }
 
-  std::atomic<bool> known_ = false;  // from then on the list stays as it is
+  std::atomic<bool> known_ = false;  // once set, the list no longer changes
   bool asked_ = false;
   std::vector<File> files_;
   std::unordered_map<char32_t, const Face*> faces_;
 };
 
 DeviceFonts& deviceFonts() {
-  static auto* fonts = new DeviceFonts();  // labels may die after static objects
+  static auto* fonts = new DeviceFonts();  // never destroyed: labels may outlive static objects
   return *fonts;
 }
 
@@ -223,7 +223,7 @@ float Font::scaleOf(const Face* face) const {
 }
 
 const Font& fontNamed(std::string_view name) {
-  static const Fonts* fonts = new Fonts();  // labels may die after static objects
+  static const Fonts* fonts = new Fonts();  // never destroyed: labels may outlive static objects
   const auto found = fonts->named.find(name);
   if (found != fonts->named.end()) return found->second;
   reportMissing("Font", name);

@@ -22,8 +22,8 @@ class Face {
 
   const std::string& name() const { return name_; }
   bool has(char32_t character) const;
-  float ascent() const { return ascent_; }      // of a line, above its foot
-  float descent() const { return descent_; }    // below, positive
+  float ascent() const { return ascent_; }      // height above the baseline
+  float descent() const { return descent_; }    // depth below the baseline, positive
   float capitals() const { return capitals_; }  // height of an H
   float small() const { return small_; }        // height of an x
 
@@ -37,18 +37,18 @@ class Face {
   float ascent_ = 0, descent_ = 0, capitals_ = 0, small_ = 0;
 };
 
-// A face first, then those that help out. Lives as long as the program.
+// A face and its fallbacks. Lives as long as the program.
 struct Font {
   const Face* main = nullptr;
   std::vector<const Face*> chain;
-  const Face* faceFor(char32_t character) const;  // the main one when nobody has the character
+  const Face* faceFor(char32_t character) const;  // the main face if none has the character
   float scaleOf(const Face* face) const;          // so that its letters look as tall as the main ones
 };
 
-// Letters that our fonts lack come from those of the device. These are looked through on a worker when the first such
-// letter is to be shown; until they are known, a box stands in its place.
+// Characters that our fonts lack come from the device's fonts. A worker searches these when the first such character is
+// shown; until it has finished, a box is shown instead.
 bool deviceFontsKnown();
-void awaitDeviceFonts();  // for whoever draws a single picture
+void awaitDeviceFonts();  // for tools that draw a single picture
 
 // By name; an unknown one is reported once and "Body" stands in.
 const Font& fontNamed(std::string_view name);

@@ -8,12 +8,12 @@
 namespace engine {
 
 namespace {
-constexpr int kSide = 2048, kLargest = 4096;  // room for a thousand letters with many strokes, and for four thousand
-constexpr int kDrawnAtOnce = 64;              // takes 3 ms
+constexpr int kSide = 2048, kLargest = 4096;  // room for about a thousand complex letters, or four thousand
+constexpr int kDrawnAtOnce = 64;              // letters per frame; takes 3 ms
 }  // namespace
 
 Letters& Letters::all() {
-  static Letters* letters = new Letters();  // labels may die after static objects
+  static Letters* letters = new Letters();  // never destroyed: labels may outlive static objects
   return *letters;
 }
 
@@ -51,7 +51,7 @@ void Letters::makeRoom() {
     const auto moved = [share](const glm::vec2& at) { return glm::vec2(at.x * share, 1 - (1 - at.y) * share); };
     for (auto& [key, cell] : cells_) cell.uv = {moved(cell.uv.low), moved(cell.uv.high)};
   } else {
-    // A screen that shows more than there is room for shall not begin anew in each frame.
+    // If a screen shows more letters than fit, the texture must not be cleared in each frame.
     constexpr base::TimeSpan kRest{10 * base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
     if (began_.ticks && now - began_ < kRest) return;

@@ -15,7 +15,8 @@ namespace engine {
 
 class Letters {
  public:
-  // How far from its outline a letter is known, in ems; and how steeply the picture rises there.
+  // Letters are stored with 48 pixels per em and their distance up to 9 pixels around the outline; kReach is that in
+  // ems.
   static constexpr int kPixels = 48, kSpread = 9;
   static constexpr float kReach = static_cast<float>(kSpread) / kPixels;
 
@@ -25,15 +26,15 @@ class Letters {
     bool empty = false;
   };
 
-  static Letters& all();  // facts of the program, kept over a restart
+  static Letters& all();  // survives a restart of the game
   const Cell& cell(const Face& face, uint32_t glyph);
   const std::shared_ptr<Texture>& texture() const { return texture_; }
 
-  // Between two pictures. A frame draws so many new letters at most, and none that the picture has no room for: those
-  // are left out until the next one. Only now the picture may grow, or begin anew when it cannot.
+  // Call between frames. Each frame adds a limited number of new letters, and only while the texture has room: the
+  // others wait for the next frame. Here the texture grows, or is cleared once it cannot grow.
   void makeRoom();
-  uint32_t leftOut() const { return leftOut_; }  // counts them: whoever missed one paints again
-  bool full() const { return full_; }            // what is left out now may be so for long
+  uint32_t leftOut() const { return leftOut_; }  // counts missing letters: if it rises while painting, paint again
+  bool full() const { return full_; }            // letters missing now may stay missing for a while
   // Changes when letters have moved or further fonts are known: every label then places its letters again.
   uint32_t generation() const { return generation_ + deviceFontsKnown(); }
 
@@ -52,7 +53,7 @@ class Letters {
   std::shared_ptr<Texture> texture_;
   std::unordered_map<Key, Cell, KeyHash> cells_;
 
-  struct Area {  // is filled in rows
+  struct Area {  // filled row by row
     int left, top, right, bottom;
   };
   std::vector<Area> areas_;  // the last one is in use

@@ -9,9 +9,9 @@ namespace engine {
 
 namespace {
 
-// A character that no text contains by itself shows as "<" and never begins a tag.
+// A character that never occurs in texts; shown as "<" but never begins a tag.
 constexpr std::string_view kLiteralBracket = "\uFDD0";
-constexpr std::string_view kSpriteText = "\uFFFC";  // what a sprite is to line breaks and directions
+constexpr std::string_view kSpriteText = "\uFFFC";  // stands for a sprite in line breaking and text direction
 
 struct Tag {
   std::string_view name, value;
@@ -26,7 +26,7 @@ std::string_view unquoted(std::string_view text) {
   return text;
 }
 
-// The tag that begins at a "<", if it has the form of one.
+// Parses a tag at a "<", if there is a well-formed one.
 std::optional<Tag> tagAt(std::string_view text) {
   const size_t end = text.find('>');
   if (end == std::string_view::npos || text.substr(1, end).find('<') != std::string_view::npos) return std::nullopt;
@@ -42,7 +42,7 @@ std::optional<Tag> tagAt(std::string_view text) {
   tag.name = inside.substr(0, split);
   if (split == std::string_view::npos) return tag;
   std::string_view rest = base::trim(inside.substr(split));
-  // <sprite name="coin"> and <sprite="coin"> say the same.
+  // <sprite name="coin"> and <sprite="coin"> are equivalent.
   if (const size_t equals = rest.find('='); equals != std::string_view::npos) rest = rest.substr(equals + 1);
   tag.value = unquoted(rest);
   return tag;
@@ -72,7 +72,7 @@ class Reader {
   }
 
  private:
-  // What an open tag changes; the rest of the span is as it was.
+  // An open tag and the values it changes.
   struct Open {
     std::string_view tag;
     TextSpan change;
@@ -97,7 +97,7 @@ class Reader {
       out_.spans.push_back(std::move(span));
   }
 
-  // False when this is no tag that we know: it then stays text.
+  // False for an unknown tag, which is then shown as text.
   bool apply(const Tag& tag) {
     if (tag.closing) {
       const auto found =

@@ -18,7 +18,7 @@ namespace engine {
 
 // How a stretch of text differs from the rest of its label.
 struct TextSpan {
-  size_t from = 0, to = 0;  // bytes
+  size_t from = 0, to = 0;  // byte positions
   std::string font;         // empty: the label's
   float scale = 1;
   std::optional<Color> color;
@@ -39,7 +39,7 @@ struct RichText {
 RichText readMarkup(std::string_view text);
 RichText withoutMarkup(std::string_view text);
 
-// Text from other players, to be put into rich text: no markup in it takes effect, it shows exactly as typed.
+// Escapes text from other players for use in rich text: it shows exactly as typed, without markup.
 std::string literal(std::string_view text);
 
 }  // namespace engine

@@ -95,8 +95,8 @@ DistancePicture distancePicture(const Face& face, uint32_t glyph, int pixels, in
 
   const auto size = static_cast<size_t>(out.width) * static_cast<size_t>(out.height);
   const float reach = static_cast<float>(spread) + 1;
-  std::vector<float> nearest(size, reach * reach);  // squared
-  std::vector<int8_t> turns(size, 0);               // how often the outline runs around the pixel, where it changes
+  std::vector<float> nearest(size, reach * reach);  // squared distance to the outline
+  std::vector<int8_t> turns(size, 0);               // change of the winding number at each pixel
   const auto column = [&](float x) {
     return std::clamp(static_cast<int>(std::ceil(x - static_cast<float>(out.left) - 0.5f)), 0, out.width);
   };

@@ -9,7 +9,7 @@ namespace engine {
 class Face;
 
 struct DistancePicture {
-  int width = 0, height = 0;    // none: the letter has no outline
+  int width = 0, height = 0;    // 0: the letter has no outline
   int left = 0, top = 0;        // from the origin of the letter to the picture's corner, in pixels
   std::vector<uint8_t> pixels;  // rows from the top
 };

@@ -32,14 +32,14 @@ bool isEmoji(char32_t code) {
   return code >= 0x80 && u_hasBinaryProperty(static_cast<UChar32>(code), UCHAR_EXTENDED_PICTOGRAPHIC);
 }
 
-// What belongs to the emoji before it: the colour of a skin, the letters of a flag, and whoever a joiner ties to it.
+// What belongs to the preceding emoji: a skin colour, the letters of a flag, and emoji tied to it by a joiner.
 bool isPartOfEmoji(char32_t code, char32_t last) {
   constexpr char32_t kAsPicture = 0xFE0F;
   return code == kJoiner || code == kAsPicture || (last == kJoiner && isEmoji(code)) ||
          (code >= 0x1F3FB && code <= 0x1F3FF) || (code >= 0xE0020 && code <= 0xE007F);
 }
 
-// For an emoji that no font has: people smile, the rest is a dot. Its glyphs and how wide they are in ems.
+// Replaces an emoji that no font has: a smiley for people, a dot for the rest. Glyphs with their widths in ems.
 using StandIn = std::vector<std::pair<hb_codepoint_t, float>>;
 StandIn standIn(hb_font_t* font, char32_t emoji) {
   const bool smiles = (emoji >= 0x1F466 && emoji <= 0x1F478) || (emoji >= 0x1F9D1 && emoji <= 0x1F9DD) ||
@@ -115,8 +115,8 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
         code < 0x80 ? static_cast<uint32_t>((code | 32) >= 'a' && (code | 32) <= 'z' ? USCRIPT_LATIN : USCRIPT_COMMON)
                     : static_cast<uint32_t>(uscript_getScript(static_cast<UChar32>(code), &error));
     const bool follows = now == USCRIPT_INHERITED || now == USCRIPT_COMMON;
-    // Marks, spaces and signs stay with the letters before them as long as their face knows them. Behind an emoji only
-    // what is a part of it does: its face has blanks, too, but wide ones.
+    // Marks, spaces and symbols stay with the preceding letters if their font has them. After an emoji only parts of it
+    // do: emoji fonts have spaces too, but very wide ones.
     const bool belongs = !run.face || !isColoured(*run.face) || now == USCRIPT_INHERITED || last == kJoiner;
     const bool sameFont = start > runFrom && run.span == spanIndex && belongs;
     const bool isPart = inEmoji && isPartOfEmoji(code, last);
@@ -254,7 +254,7 @@ std::vector<ShapedText::Line> ShapedText::breakLines(float width) const {
       lastBreak = i;
       inkedAtBreak = line.width;
     }
-    // Half a thousandth: a text measured for a width fits into it.
+    // With a small tolerance, so that a text fits into the width measured for it.
     if (!c.space && pen + c.advance > width + 0.0005f && i > line.first) {
       if (lastBreak > line.first) {
         const uint32_t again = lastBreak;
@@ -262,20 +262,20 @@ std::vector<ShapedText::Line> ShapedText::breakLines(float width) const {
         i = again - 1;
         continue;
       }
-      finish(i, line.width);  // one word that is longer than the line
+      finish(i, line.width);  // a single word longer than the line
     }
     pen += c.advance;
     if (!c.space) line.width = pen;
   }
   lines.push_back({line.first, static_cast<uint32_t>(clusters_.size()), line.width});
-  // A text that ends with a line end has an empty line behind it.
+  // A text that ends with a line break has an empty last line.
   if (text_.text.ends_with('\n'))
     lines.push_back({static_cast<uint32_t>(clusters_.size()), static_cast<uint32_t>(clusters_.size()), 0});
   return lines;
 }
 
 void ShapedText::lineHeight(const Line& line, float& ascent, float& descent) const {
-  // The label's own font sets the height, so a foreign word does not push lines apart unless it has to.
+  // The label's own font sets the line height, which other fonts only increase if necessary.
   ascent = font_->main->ascent();
   descent = font_->main->descent();
   for (uint32_t i = line.first; i < line.end; ++i) {
@@ -326,11 +326,11 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
   const uint8_t base = baseLevels_[std::min(paragraph, baseLevels_.size() - 1)];
   const bool fromRight = base & 1;
 
-  // Spaces at the end hang over: they do not move what is aligned.
+  // Spaces at the line's end do not count for alignment.
   uint32_t end = line.end;
   while (end > line.first && clusters_[end - 1].space) --end;
 
-  // Pieces of runs in reading order of the eye.
+  // Pieces of runs in visual order.
   struct Part {
     uint32_t first, end;
   };
@@ -398,7 +398,7 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
   }
   out.lines.back().right = pen;
   if (!frame.stops) return;
-  // Behind the last letter, where spaces hang over, and at the end of the text.
+  // Cursor positions after the last letter: in the trailing spaces, and at the end of the text.
   float behind = fromRight ? out.lines.back().left : pen;
   for (uint32_t i = end; i < line.end; ++i) {
     out.stops.push_back({clusters_[i].from, behind, lineIndex});

@@ -22,7 +22,7 @@ struct Box {
   friend bool operator==(const Box&, const Box&) = default;
 };
 
-// Places count from the top-left corner of the text, y up: the first line lies below 0.
+// Positions are relative to the top-left corner of the text, y up: so the first line has negative y.
 struct PlacedText {
   struct Letter {
     const Face* face;
@@ -38,9 +38,9 @@ struct PlacedText {
   };
   struct Line {
     float baseline, top, bottom, left, right;
-    size_t from, to;  // bytes
+    size_t from, to;  // byte positions
   };
-  struct Stop {  // where a text cursor can stand
+  struct Stop {  // a possible cursor position
     size_t byte;
     float x;
     uint32_t line;
@@ -62,17 +62,17 @@ class ShapedText {
   ShapedText(RichText text, std::string_view font);
 
   const RichText& source() const { return text_; }
-  bool isStale() const { return shapedEarly_ && deviceFontsKnown(); }  // more of its letters could be shown now
+  bool isStale() const { return shapedEarly_ && deviceFontsKnown(); }  // more letters are available: shape it again
   // In ems: multiply by the size.
   float width() const { return width_; }  // with the line breaks of the text only
   float longestWord() const { return longestWord_; }
 
   struct Frame {
     float size = 27;
-    float width = 1e9f;  // lines are broken to stay within it; words longer than that too
+    float width = 1e9f;  // lines, and words longer than a line, are broken at this width
     TextAlign align = TextAlign::Start;
-    float lineHeight = 1;  // times what the font asks for
-    bool stops = false;    // also find the places of a text cursor
+    float lineHeight = 1;  // factor for the font's own line height
+    bool stops = false;    // also compute the cursor positions
   };
   PlacedText arrange(const Frame& frame) const;
   glm::vec2 measure(const Frame& frame) const;  // the size alone
@@ -80,25 +80,25 @@ class ShapedText {
  private:
   struct Glyph {
     uint32_t id;
-    float x, y, advance;  // of the em of its run
+    float x, y, advance;  // in ems, before the run's scale
   };
   struct Run {  // one face, script, direction and span
     const Face* face;
     uint32_t span;
     uint8_t level;
-    float scale;  // of the size of the label
+    float scale;  // relative to the label's text size
   };
   // The smallest piece that cannot be taken apart: a letter with its marks, a ligature, a sprite.
   struct Cluster {
     uint32_t from;  // byte
     uint32_t firstGlyph, glyphs;
     uint32_t run;
-    float advance;                                            // scaled by its run
-    bool space = false, mayBreak = false, mustBreak = false;  // before it
+    float advance;                                            // including the run's scale
+    bool space = false, mayBreak = false, mustBreak = false;  // a line break before it
   };
   struct Line {
-    uint32_t first, end;  // clusters
-    float width;          // without the spaces at its end
+    uint32_t first, end;  // cluster indices
+    float width;          // without trailing spaces
   };
 
   void shapeParagraph(size_t from, size_t to, const Font& font);
@@ -113,11 +113,11 @@ class ShapedText {
   const Font* font_ = nullptr;
   std::vector<Glyph> glyphs_;
   std::vector<Run> runs_;
-  std::vector<Cluster> clusters_;     // in the order of the text
+  std::vector<Cluster> clusters_;     // in text order
   std::vector<uint8_t> baseLevels_;   // of each paragraph
-  std::vector<uint32_t> paragraphs_;  // their first clusters
+  std::vector<uint32_t> paragraphs_;  // index of each paragraph's first cluster
   float width_ = 0, longestWord_ = 0;
-  bool shapedEarly_ = false;  // before the fonts of the device were known, with a letter that needs them
+  bool shapedEarly_ = false;  // shaped without the device's fonts, though a letter needs them
 };
 
 }  // namespace engine

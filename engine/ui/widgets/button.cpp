@@ -51,9 +51,9 @@ void Springy::onUpdate() {
       std::clamp(passed / std::max(way_ == Way::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
   if (way_ == Way::Down) {
     scale(from_ + (pressed - from_) * share);
-    return;  // and stays
+    return;  // stays down until released
   }
-  // Up over its size in the first half, then home.
+  // Grows beyond its size in the first half, then returns to it.
   const float half = share * 2, ease = std::sin((half > 1 ? half - 1 : half) * static_cast<float>(M_PI) / 2);
   scale(half < 1 ? from_ + (over - from_) * ease : over + (1 - over) * ease);
   if (share >= 1) way_ = Way::Still;

@@ -12,17 +12,17 @@ class Button : public Component, public IPressHandler, public IClickHandler {
  public:
   Listeners tapped;
   base::Event<> clicked;
-  static base::Event<>& anyClicked();  // of this run; after the button's own listeners
+  static base::Event<>& anyClicked();  // one event per run, raised after the button's own listeners
 
   void OnPointerPressed(PointerEvent&) override {}
   void OnPointerClicked(PointerEvent& event) override;
 };
 
-// The list that it stands in can still be dragged with a finger that began on it.
+// A button on which a drag of the surrounding list can begin.
 class DraggableButton : public Button, public IAllowsDragInput {};
 
-// Gives way under the finger and springs back over its size. It scales the object that shows the widget, by default the
-// first child, about its pivot; it goes on while the game stands still.
+// Shrinks while pressed and springs back beyond its size on release. It scales the object that shows the widget, by
+// default the first child, about its pivot. It also moves while the game is paused.
 class Springy : public Component, public IPressHandler, public IReleaseHandler {
  public:
   Ref<SceneObject> face;

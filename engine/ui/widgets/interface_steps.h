@@ -1,5 +1,5 @@
-// Joins the interface to the frame: touches go out once the device has told of them, and everything finds its place
-// before the picture is drawn.
+// Adds the interface to the frame: touches are distributed once the device has reported them, and layout runs before
+// drawing.
 #pragma once
 
 #include "base/data/event.h"

@@ -26,7 +26,7 @@ void registerListeners() {
     Listener out;
     out.call = call->asText();
     reader.read(out.node, from);
-    if (!out.node) return out;  // reported already, and nobody answers
+    if (!out.node) return out;  // the missing node was reported already
     if (!answers(*out.node, out.call)) reader.fail(out.node->name() + " has no function \"" + out.call + "\"");
     return out;
   });

@@ -1,5 +1,5 @@
-// Calls that a template wires: {"node": "Panel/Row", "call": "Close"}. Every component of that object that has the
-// function gets the call; what has happened (a toggle's state, a slider's value) is passed to those that take it.
+// Calls defined in templates: {"node": "Panel/Row", "call": "Close"}. Every component of that object with this function
+// is called; functions with a parameter get the value, such as a toggle's state or a slider's value.
 #pragma once
 
 #include <string>
@@ -19,7 +19,7 @@ struct Listener {
 using Listeners = std::vector<Listener>;
 
 void tell(const Listeners& listeners, const base::Any& argument = {});
-void registerListeners();  // how they are authored
+void registerListeners();  // lets templates contain them
 
 }  // namespace engine
 

@@ -91,7 +91,7 @@ void ScrollView::OnDragMoved(PointerEvent& event) {
   const glm::vec2 over = beyond(), view = window().size();
   glm::vec2 back = over;
   if (movement == Movement::Elastic) {
-    // The further it is pulled, the less it follows.
+    // Beyond the ends, it follows the finger less and less.
     for (int axis = 0; axis < 2; ++axis) {
       const float pulled = std::abs(over[axis]), room = std::max(view[axis], 1.0f);
       back[axis] -=

@@ -8,8 +8,8 @@
 
 namespace engine {
 
-// Moves its content under the finger, lets it glide on, and brings it back from beyond its ends. The content hangs
-// where its anchors put it and is moved from there.
+// Moves its content with the finger, lets it glide on, and brings it back from beyond its ends. The movement is an
+// offset from the place that the content's anchors give it.
 class ScrollView : public Component,
                    public IDragStartHandler,
                    public IDragMoveHandler,
@@ -17,12 +17,12 @@ class ScrollView : public Component,
                    public IScrollHandler {
  public:
   enum class Movement : uint8_t { Unrestricted, Elastic, Clamped };
-  Ref<Rect> content, viewport;  // no viewport: its own rectangle
+  Ref<Rect> content, viewport;  // without a viewport, its own rectangle is used
   bool horizontal = false, vertical = true;
   Movement movement = Movement::Elastic;
-  bool startsBelow = false;  // as long as everything fits, it stands at the lower end, as in a chat
+  bool startsBelow = false;  // content that fits is at the bottom, as in a chat
   float slowing = 0.135f;    // how much of its speed is left after a second; 0: no gliding
-  float wheelStep = 0.6f;    // units for each step of the scroll amount
+  float wheelStep = 0.6f;    // units per scroll step of the mouse wheel
   base::Event<> moved;
 
   // 0 to 1 from the left and from below; 0 when everything fits.

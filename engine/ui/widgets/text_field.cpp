@@ -84,8 +84,7 @@ void TextField::show() {
 
 void TextField::keepCursorInView() {
   if (!label || lines) return;
-  // The label moves along below its mask, so that the cursor stays inside. A line that runs from the right reaches over
-  // its left edge.
+  // Moves the label under its mask to keep the cursor visible. Right-aligned lines extend to the left by themselves.
   if (label->align != TextAlign::Start && label->align != TextAlign::Left) return;
   const PlacedText& placed = label->placed();
   const float room = label->rect().size().x, begin = label->origin().x - label->rect().box().low.x;
@@ -153,7 +152,7 @@ void TextField::goOn(bool back) const {
   while (top->parent()) top = top->parent();
   std::vector<SceneObject*> fields;
   gatherFields(*top, fields);
-  std::erase_if(fields, [&](SceneObject* field) {  // what another screen covers
+  std::erase_if(fields, [&](SceneObject* field) {  // removes fields covered by another screen
     const Camera* camera = cameraOf(*field);
     std::vector<Hit> hits;
     const auto corners = field->getOrAdd<Rect>().corners();
@@ -173,13 +172,13 @@ bool TextField::key(const InputEvent& event) {
     case Key::Tab:
       goOn(event.shift);
       return false;
-    case Key::Back:  // what was written stays; the next one closes the screen
+    case Key::Back:  // ends typing and keeps the text; only a second press closes the screen
       if (editor_.text().empty()) return false;
       input().answered(Key::Back);
       EventSystem::current().select({});
       return false;
     case Key::Left:
-    case Key::Right:  // the way the arrow points, whichever way the words run
+    case Key::Right:  // moves the way the arrow points, whatever the text direction
       (event.key == Key::Left) != editor_.rightToLeft() ? editor_.left(by, select) : editor_.right(by, select);
       return false;
     case Key::Home:
@@ -211,7 +210,7 @@ bool TextField::key(const InputEvent& event) {
       return false;
     case Key::C:
     case Key::X:
-      // What is hidden on the screen does not leave by the clipboard.
+      // Hidden text must not be copied to the clipboard.
       if (secret || editor_.selected().empty()) return false;
       setClipboardText(editor_.selected());
       if (event.key == Key::X) editor_.type("");
@@ -239,7 +238,7 @@ void TextField::OnUpdateSelected() {
       editor_.compose(event.text, static_cast<size_t>(std::max(event.number, 0)));
     else if (event.kind == InputEvent::Kind::KeyDown && !editor_.composing())
       key(event);
-    if (!self) return;  // its answer to Enter may close the dialog
+    if (!self) return;  // handling Enter may have closed the dialog
     if (!selected_) break;
   }
   if (!input().typing().empty()) {

@@ -11,25 +11,25 @@ namespace engine {
 
 struct InputEvent;
 
-// A line or a page to type in. It paints cursor and selection itself; the letters are a label below it, and `hint` is
-// shown while there is no text. It reads keys only in its turn as the selected object.
+// A text field with one line or several. It paints cursor and selection itself; the text is a label below it, and
+// `hint` is shown while it is empty. It reads keys only while it is the selected object.
 class TextField : public Graphic, public IPressHandler, public IClickHandler, public ISelectedHandler {
  public:
   TextField();
   Ref<Label> label;
   Ref<SceneObject> hint;
-  Ref<SceneObject> focus;  // shown while somebody types here
+  Ref<SceneObject> focus;  // shown while the field is being edited
   int limit = 0;           // in UTF-16 units; 0: none
-  bool lines = false;      // Enter begins a new one
+  bool lines = false;      // Enter adds a line
   bool secret = false;     // shows dots
-  bool first = false;      // invites as soon as it is there
+  bool first = false;      // calls `invite` when it appears
   Color selection{0.55f, 0.4f, 0.8f, 0.3f};
   Listeners changed, submitted;  // with the text
   base::Event<> edited;          // by the player
 
   const std::string& text() const { return editor_.text(); }
   void setText(const std::string& text);
-  void invite();  // with a keyboard at hand the player can write at once
+  void invite();  // selects the field if there is a physical keyboard
   TextEditor& editor() { return editor_; }
   bool selected() const { return selected_; }
 
@@ -42,7 +42,7 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
 
  protected:
   void paint(Painter& painter, const Box& box) override;
-  Color plainColor() const override;  // of the cursor: that of the letters
+  Color plainColor() const override;  // cursor colour: same as the text
 
  private:
   friend struct base::Fields<TextField>;
@@ -51,19 +51,19 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   void show();
   void keepCursorInView();
   bool key(const InputEvent& event);  // true: the text may have changed
-  void goOn(bool back) const;         // to the next field that can be reached
+  void goOn(bool back) const;         // selects the next reachable field
   size_t byteAt(const glm::vec2& screenPoint) const;
   size_t shownByte(size_t byte) const;  // dots are longer than what they hide
   TextEditor editor_;
   bool selected_ = false, cursorShown_ = false;
-  double touched_ = 0;   // the cursor stands still for a moment after each key
-  double pressed_ = -1;  // when the mouse last went down here, and at which byte
+  double touched_ = 0;   // time of the last key: after it the cursor does not blink for a moment
+  double pressed_ = -1;  // time and byte position of the last mouse press
   size_t pressedAt_ = 0;
-  bool dragged_ = false;  // it selects from there to where it is
+  bool dragged_ = false;  // the mouse is selecting from there
 };
 
-// Whether somebody is typing now, and where on the screen: left, bottom, right, top. The app then shows the keyboard of
-// the device.
+// Whether text is being edited, and where on the screen: left, bottom, right, top. The app then shows the on-screen
+// keyboard.
 bool wantsKeyboard();
 std::optional<glm::vec4> placeOfTyping();
 

@@ -10,7 +10,7 @@
 
 namespace game {
 
-static constexpr float kJoins = 0.35f;  // seconds, as long as a leap
+static constexpr float kJoins = 0.35f;  // seconds; as long as a jump
 
 Trip::Pose Agent::Sample() const {
   Trip::Pose pose = trip_->Sample(time_);
@@ -21,10 +21,10 @@ Trip::Pose Agent::Sample() const {
 void Agent::plan(const std::string& curves, const Motion& motion) {
   const auto stood = trip_ ? std::optional(Sample().position) : std::nullopt;
   trip_ = std::make_shared<const Trip>(sim_.Board, RouteShapesAsset::Find(curves), route_, motion);
-  time_ = 0;  // not as far along the new way as he was on the old one
+  time_ = 0;  // start at the beginning of the new route
   underWay_ = false;
   if (stood) aside_ = *stood - trip_->Sample(0).position;
-  // Ways that were left may still hold a trace of it: the old tiles stay.
+  // Keep the old tiles: the agent may still have traffic data on the routes it has left.
   for (const TileCoordinates& tile : route_.data) tileMask_.push_back(tile.index);
   std::ranges::sort(tileMask_);
   tileMask_.erase(std::unique(tileMask_.begin(), tileMask_.end()), tileMask_.end());
@@ -43,13 +43,14 @@ void Agent::schedule() {
 
 bool Agent::IsHidden(bool watched) const {
   const auto meetings = watched ? static_cast<int32_t>(hiddenFor_.size()) : 0;
-  // Out of sight when he gets there, not only from then on.
+  // The fade must end when the agent arrives, so also look ahead.
   return fades_ > meetings || isIndoors(time_) || isIndoors(time_ + TrafficSettings::FadeSeconds());
 }
 
-// Who comes out is seen once the last bit of him stands between the kerbs; who drives in, until he is at the wall.
+// A car that leaves a building appears when its rear end is between the kerbs; one that drives in disappears when it
+// reaches the wall.
 bool Agent::isIndoors(float time) const {
-  constexpr float kKerb = 0.19f, kToWall = 0.15f;  // from the edge of the tile, to both sides
+  constexpr float kKerb = 0.19f, kToWall = 0.15f;  // from the tile's edge, to both sides
   const auto isRoad = [this](const glm::vec2& place) { return sim_.Board.IsRoad(tileUnder(place)); };
   const Trip::Pose pose = trip_->Sample(time);
   const glm::vec2 ahead = glm::normalize(pose.heading);
@@ -69,7 +70,8 @@ void Agent::Collide(float time, const Other& other, bool isColliding) {
 }
 
 void Agent::meet(float time, const Other& other, bool isColliding) {
-  // Who has left meanwhile is no reason to hide. Who hid must come back, whatever became of the other.
+  // Do not hide from an agent that has left meanwhile. An agent that did hide must reappear, whatever happened to the
+  // other.
   if (isColliding) {
     Timeline.Insert(time - TrafficSettings::FadeSeconds(), "FadeTraffic", [this, other] {
       if (other->dead) return;

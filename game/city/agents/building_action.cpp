@@ -8,7 +8,7 @@
 namespace game {
 
 namespace {
-constexpr float kNoCar = 0.001f;  // fewer an hour are none
+constexpr float kNoCar = 0.001f;  // lower hourly rates count as 0
 constexpr float kAskAgain = 1;    // seconds
 }  // namespace
 
@@ -64,12 +64,12 @@ void BuildingAction::rollForInitiative() {
     return sleep(kAskAgain);
   }
   float secondsPerCar = 3600 / rates->rawCarsSent;
-  // Buildings that begin together do not send in step.
+  // Random first delay, so that buildings started together do not send cars in step.
   if (std::exchange(first_, false)) secondsPerCar *= static_cast<float>(sim_.Random(1000)) / 1000;
   sleep(sim_.GetDelay(secondsPerCar));
 }
 
-// While the rates are worked out anew a car that is due waits for them; else one would leave each second.
+// If the rates are being recomputed, a due car waits for them; otherwise one would leave every second.
 void BuildingAction::run() {
   if (const CitySimFast::JobData* rates = job(); rates && !first_ && mayOrder()) {
     if (building_.RoutingData)
@@ -80,12 +80,12 @@ void BuildingAction::run() {
   rollForInitiative();
 }
 
-// With all cars out and one trip waiting for them, another would only wait behind it, and so on without end.
+// If all cars are out and one trip is already waiting for them, another would only queue behind it, without end.
 bool BuildingAction::mayOrder() const { return sim_.BuildingHasCar(coord_) || !sim_.AnyWaiting(coord_); }
 
 void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   const RouteMapPtr routes = sim_.Routing.FindAllRoutes(coord_);
-  if (!routes) return;  // it is being searched
+  if (!routes) return;  // the search is still running
   const int32_t farthest = sim_.DB().SettingAsInt("maxOutingDistance") + 1;
   const std::vector<int32_t> reachable =
       sim_.Routing.FindValidTargets(coord_, job.outingTargets, RoutingSystem::Reachable(routes, farthest));
@@ -93,7 +93,7 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   const std::vector<int32_t> open =
       sim_.Routing.FindValidTargets(coord_, reachable, [this](int32_t, int32_t place, const TileData& tile) {
         const ProtoBuilding& building = ProtoBuilding::Find(sim_.DB(), tile.Id.value_or(""));
-        // Each of its tiles has room for so many: the rates reckon with it, too.
+        // The limit applies to each tile of the building, as it does in the rates.
         const int32_t most = building.OutingData.MaxCrowd * Footprint(building, tile.Rotation).size();
         return sim_.Guests(sim_.OriginOf(place)) < most;
       });
@@ -113,7 +113,7 @@ void BuildingAction::specialDelivery() {
   sim_.TryFromEachTile(coord_, [&](int32_t tile) {
     const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tile);
     if (!routes) return false;
-    // Of each customer the way on must be known, too.
+    // The routes from each customer onwards must be known, too.
     std::vector<int32_t> open =
         sim_.Routing.FindValidTargets(tile, customers.items(), [&](int32_t, int32_t place, const TileData&) {
           return routes->contains(place) && sim_.Routing.FindAllRoutes(place) != nullptr;

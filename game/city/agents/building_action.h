@@ -1,5 +1,5 @@
-// What a building does with its cars. It wakes as often as the rates say, sends one, and sleeps again: on an outing,
-// with people who bring their money to one place, or on a tour of deliveries.
+// Sends a building's cars. It wakes as often as the rates say, sends one, and sleeps again: on an outing, with people
+// who spend their money at one place, or on a tour of deliveries.
 #pragma once
 
 #include "game/city/rates/city_sim_fast.h"
@@ -11,7 +11,7 @@ struct ProtoBuilding;
 
 class BuildingAction final : public std::enable_shared_from_this<BuildingAction> {
  public:
-  // `tapped`: the first car does not wait for its turn. While nobody holds it, it does nothing.
+  // `tapped`: the first car leaves at once. Stops when the returned pointer is released.
   static std::shared_ptr<BuildingAction> Start(CitySim& sim, int32_t tile, bool tapped);
 
  private:
@@ -30,8 +30,8 @@ class BuildingAction final : public std::enable_shared_from_this<BuildingAction>
   const ProtoBuilding& building_;
   bool tapped_;
   bool hurries_ = false;   // the next car answers a tap
-  bool isolated_ = false;  // and that was told
-  bool first_ = true;      // it has not been drawn yet when the first car leaves
+  bool isolated_ = false;  // true once this was reported
+  bool first_ = true;      // the first call draws a random delay and sends no car
 };
 
 }  // namespace game

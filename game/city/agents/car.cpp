@@ -12,12 +12,12 @@ namespace game {
 namespace {
 constexpr float kLane = 0.1f, kRadius = 0.075f;
 constexpr float kTurning = 2.25f;                                          // a corner takes 0.7 seconds
-constexpr float kOutingWait = 3, kDeliveryWait = 10, kHurriedWait = 0.3f;  // seconds, for a free street
-constexpr int32_t kMostCars = 45;                                          // more are paid without driving
+constexpr float kOutingWait = 3, kDeliveryWait = 10, kHurriedWait = 0.3f;  // seconds to wait for a free street
+constexpr int32_t kMostCars = 45;                                          // further cars earn money without driving
 constexpr const char *kCoin = "Coin", *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
                      *kLargeTruck = "CarMovingTruckOversized";
 
-// Most trucks are plain ones, a third is small, and now and then a large one comes.
+// Most trucks are normal ones, a third are small, and a few are large.
 const char* anyTruck() {
   const int32_t draw = base::chance().between(0, 61);
   return draw == 0 ? kLargeTruck : draw <= 20 ? kSmallTruck : kTruck;
@@ -28,11 +28,11 @@ void addDrop(Car::Payload& payload, const std::string& item, int32_t amount) {
 }
 }  // namespace
 
-// While the trip is gone through ahead of time.
+// State while the trip's events are computed in advance.
 struct Car::Tour {
   Payload depart, comeBack;
-  float previous = 0, last = 0;  // when the last two places were reached
-  int32_t from = 0;              // the building before this one
+  float previous = 0, last = 0;  // arrival times at the last two places
+  int32_t from = 0;              // the previous building
 };
 
 std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route, bool hurries) {
@@ -50,7 +50,7 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
   }
   const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
-  constexpr size_t kQuiet = 8;  // so few drive: later it would only stand in the way of others
+  constexpr size_t kQuiet = 8;  // with more agents, a hurried car would only block others
   const float waits = hurries && sim.Agents().size() < kQuiet ? kHurriedWait : delivers ? kDeliveryWait : kOutingWait;
   sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waits, car, data->Length, kRadius);
   return car;
@@ -98,7 +98,7 @@ void Car::Spawn() {
   sim_.AddAgent(shared_from_this());
 }
 
-// The trip happens all the same, and its money comes, but nobody drives.
+// Runs the trip at once, with all its earnings, but without a visible car.
 void Car::Cull() {
   if (!sim_.Board.AreCarsEnabled()) return Abandon();
   countOut();
@@ -175,7 +175,7 @@ void Car::visit(Tour& tour, float time, int32_t place, Payload& arrived) {
   });
 }
 
-// A fraction comes as a whole one now and then.
+// The fraction is the chance of one more item.
 void Car::addLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops) {
   for (const ProtoCityLootDrop& drop : drops) {
     if (drop.ItemId.empty()) continue;
@@ -217,7 +217,7 @@ void Car::setAt(float time, Job job) {
   });
 }
 
-// Its trip is over at that moment; whoever shows it may keep it on its timeline for a while.
+// Ends the trip; views may keep the truck on its timeline for a while.
 int32_t Car::LetPeopleOut() {
   if (!isTruck() || std::exchange(emptied_, true)) return 0;
   Timeline.RunToEnd();

@@ -1,5 +1,5 @@
-// A car on an outing, on a tour of deliveries, or bringing new people to the city. What it earns is granted while it
-// drives, at the moments of its trip.
+// A car on an outing, on a tour of deliveries, or a truck that brings new people to the city. Its earnings are granted
+// while it drives, at fixed moments of the trip.
 #pragma once
 
 #include "base/data/event.h"
@@ -18,12 +18,12 @@ class Car final : public Agent {
   enum class State : int32_t { EMPTY_OUT, EMPTY_BACK, MONEY, TAPPED };
   using Payload = base::OrderedMap<std::string, int32_t>;
 
-  // What it is doing, for whoever asks: a text key and two buildings.
+  // What it is doing, for display: a text key and two buildings.
   struct Job {
     std::string key;
     int32_t from = 0, to = 0;
   };
-  // An effect at a building on the way, by the id of its template; views show it on the car's timeline.
+  // An effect at a building on the way, by template id; views show it on the car's timeline.
   struct Interaction {
     std::string prefab;
     TileCoordinates building;
@@ -40,23 +40,23 @@ class Car final : public Agent {
   State VisualState() const { return state_; }
   const Job& CurrentJob() const { return job_; }
   const std::vector<Interaction>& Interactions() const { return interactions_; }
-  base::Event<> Changed;  // state or job
+  base::Event<> Changed;  // state or job has changed
 
-  // Coins that it will bring; taken out by a tap, they are no longer granted.
+  // Takes out the coins that it would still bring, and returns their number. For taps.
   int32_t RobCoins();
-  // A moving truck lets its people out where it stands: so many, and only once.
+  // Number of people who leave a moving truck at its current place; 0 at further calls.
   int32_t LetPeopleOut();
 
   bool ShouldDelaySpawn() const override;
   bool ShouldCull() const override;
   void Spawn() override;
   void Cull() override;
-  // It will never set out: its place at the shop is free again.
+  // Cancels a trip that has not started, and frees its place at the shop.
   void Abandon();
 
  private:
   struct Grant {
-    int32_t reference = 0;  // whose account it is for
+    int32_t reference = 0;  // tile of the building that gets the money
     std::optional<int32_t> shownAt;
     Payload payload;
   };
@@ -77,14 +77,14 @@ class Car final : public Agent {
 
   const Purpose purpose_;
   const ProtoCar& data_;
-  const int32_t home_;             // the first tile of the building that it comes from
-  const ProtoBuilding* building_;  // which, should it go, takes the cars along that still wait
+  const int32_t home_;             // first tile of its home building
+  const ProtoBuilding* building_;  // if it is removed, waiting cars are cancelled
   State state_ = State::EMPTY_OUT;
   Job job_;
   std::vector<Interaction> interactions_;
   std::vector<std::shared_ptr<Grant>> grants_;  // still to come, in order
-  std::vector<int32_t> reserved_;               // places at buildings where it is expected
-  bool quiet_ = false;                          // nobody sees what it earns
+  std::vector<int32_t> reserved_;               // reserved places at buildings
+  bool quiet_ = false;                          // the earnings are not shown
   bool emptied_ = false;                        // a truck whose people have left
 };
 

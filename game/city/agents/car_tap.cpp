@@ -10,7 +10,7 @@ namespace game {
 
 namespace {
 constexpr int32_t kLuck[] = {1, 5, 20};
-constexpr float kPointsChance = 15;  // of a hundred
+constexpr float kPointsChance = 15;  // percent
 constexpr const char* kFoundCoins = "Coin";
 
 void count(const CitySim& sim, const Car& car, const char* what) {
@@ -18,7 +18,7 @@ void count(const CitySim& sim, const Car& car, const char* what) {
       {"game_action", "vehicle", car.Data().id, "click", what, std::to_string(sim.Board.CityScore.Value()), 1});
 }
 
-// What the player needs for his quest; without one, for his projects.
+// Items that the player needs for the current quest, or else for projects.
 std::vector<std::string> wantedPoints(const CitySim& sim) {
   std::vector<std::string> wanted;
   const auto* quest = sim.DB().GetDataByTypeAndId<ProtoDynamicQuest>(sim.Board.DynamicQuestId.Value().value_or(""));

@@ -1,4 +1,4 @@
-// What a finger on a car brings: its coins, many times over with some luck, or the people that a moving truck holds.
+// The result of tapping a car: its coins, sometimes multiplied, or the people from a moving truck.
 #pragma once
 
 #include "game/city/agents/car.h"
@@ -8,8 +8,8 @@ namespace game {
 enum class CarTap : uint8_t { Inspect, Collected, PeopleOut, Nothing };
 
 struct CarTapResult {
-  CarTap what = CarTap::Nothing;  // Inspect: the player wants to know what it is about
-  // Each with its amount, to be shown over the car.
+  CarTap what = CarTap::Nothing;  // Inspect: show what the car is doing
+  // Items and amounts to show over the car.
   std::vector<std::pair<const ProtoCityItem*, int32_t>> collected;
 };
 

@@ -8,9 +8,9 @@ namespace game {
 
 namespace {
 constexpr float kPavement = -0.4f, kLength = 0.1f, kBodyRadius = 0.075f;
-constexpr float kDoor = 0.42f;                      // from the edge of the road to behind its frame
-constexpr float kHeroWait = 1, kRunnerWait = 0.1f;  // seconds; the people from a truck wait for nobody
-constexpr float kRunning = 8;                       // times as fast
+constexpr float kDoor = 0.42f;                      // from the road's edge to behind the door frame
+constexpr float kHeroWait = 1, kRunnerWait = 0.1f;  // seconds; people from a truck hardly wait
+constexpr float kRunning = 8;                       // speed factor
 constexpr float kLongAfter = 60;
 }  // namespace
 
@@ -67,7 +67,7 @@ void Citizen::Reroute(game::Route route) {
   running_ = true;
   route_ = std::move(route);
   planTrip();
-  // Nothing of the old trip happens any more; he stays until the new one begins.
+  // Cancel the old trip's events, and keep the hero until the new trip starts.
   Timeline.Reset();
   Timeline.Insert(kLongAfter, nullptr);
   sim_.Traffic.Reroute(TrafficPriority::HIGH, kRunnerWait, shared_from_this());

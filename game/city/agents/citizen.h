@@ -1,5 +1,5 @@
-// Somebody on foot: a hero of the player's, who wanders and can be given something to do, or one of the people from a
-// moving truck, on the way to a new home.
+// An agent on foot: one of the player's heroes, who wander and can be given something to do, or one of the people from
+// a moving truck, on the way to a new home.
 #pragma once
 
 #include "game/city/agents/agent.h"
@@ -10,7 +10,7 @@ namespace game {
 
 class Citizen final : public Agent {
  public:
-  // `indexHint`: where the hero stood in the player's list.
+  // `indexHint`: the hero's position in the player's list.
   static std::shared_ptr<Citizen> Make(CitySim& sim, std::shared_ptr<const CitizenData> data, game::Route route,
                                        int32_t indexHint);
 
@@ -21,13 +21,13 @@ class Citizen final : public Agent {
   const CitizenData& Data() const { return *data_; }
   const ProtoCitizen& Record() const { return record_; }
 
-  // What the player may have him do, by the ids of the actions.
+  // Ids of the actions that the player can give this hero.
   const std::vector<std::string>& Actions() const { return actions_; }
   void SetActions(std::vector<std::string> actions);
   bool IsPicked() const { return !actions_.empty(); }
   base::Event<> ActionsChanged;
 
-  void Reroute(game::Route route);  // he runs
+  void Reroute(game::Route route);  // makes the hero run
   bool IsRunning() const { return running_; }
 
   bool ShouldDelaySpawn() const override;

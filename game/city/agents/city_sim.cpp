@@ -39,7 +39,7 @@ CitySim::~CitySim() = default;
 
 void CitySim::Reset() {
   for (const AgentPtr& agent : agents_) OnAgentGone.raise(*agent);
-  // This may happen in the middle of a step: they leave it first.
+  // `Reset` may be called during a step, so the agents are only destroyed later.
   gone_.insert(gone_.end(), agents_.begin(), agents_.end());
   agents_.clear();
   Traffic.Reset();
@@ -67,10 +67,10 @@ void CitySim::Update(float seconds) {
 
 void CitySim::step(float seconds) {
   Timeline.Update(seconds);
-  const std::weak_ptr<const void> life = life_;  // ends with the city
+  const std::weak_ptr<const void> life = life_;  // expires when the city is replaced
   for (size_t i = 0; i < agents_.size(); ++i) {
     agents_[i]->Update(seconds);
-    if (life.expired()) return;  // another one is on show
+    if (life.expired()) return;  // another city was loaded
   }
   for (size_t i = agents_.size(); i-- > 0;) {
     if (agents_[i]->Timeline.HasEvents()) continue;
@@ -108,7 +108,7 @@ void CitySim::Start(TileCoordinates building, bool tapped) {
   Taxis.Wanted();
 }
 
-// Whoever still waits to leave it would wait for ever.
+// Cars that still wait to leave this building would wait for ever.
 void CitySim::Clear(TileCoordinates building) {
   actions_.erase(building.index);
   activeCars_.erase(building.index);
@@ -142,7 +142,7 @@ void CitySim::askForWays() {
   for (const int32_t tile : wanted) Routing.FindAllRoutes(tile);
 }
 
-// ---- trips that are put together ----
+// ---- trip planning ----
 
 void CitySim::BuildTrip(RouteBuilder::Wish wish, std::weak_ptr<const void> owner, std::function<void(Route)> found,
                         std::function<void()> gaveUp) {
@@ -188,14 +188,14 @@ void CitySim::Commit(std::shared_ptr<Transaction> action) const {
   if (!Board.visiting()) CommitDetached(Session.Processor, std::move(action));
 }
 
-// A sum of many draws: seldom far from the middle.
+// Averages many random numbers, so most results are close to the middle.
 float CitySim::GetDelay(float secondsPerTask) {
   float sum = 0.001f;
   for (int32_t i = 0; i < 16; ++i) sum += static_cast<float>(Random(1000)) / 500;
   return secondsPerTask * sum / 16;
 }
 
-// ---- how many ----
+// ---- counts ----
 
 int32_t CitySim::ActiveCars(int32_t building) const { return countOf(activeCars_, building); }
 int32_t CitySim::Guests(int32_t building) const { return countOf(waypoints_, building); }

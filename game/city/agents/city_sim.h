@@ -1,8 +1,9 @@
-// The living city: buildings send cars as often as the rates say, heroes wander, trucks bring people, and all of them
-// earn. It runs in steps of a sixtieth of a second, whatever the frame takes, and has no view of its own.
+// The simulation of the city: buildings send cars as often as the rates say, heroes wander, trucks bring people, and
+// all of them earn money. It runs in steps of a sixtieth of a second, whatever the frame rate, and shows nothing
+// itself.
 //
-// building_action.h decides when a building sends a car, and where; route_builder.h finds the way; agent.h is who then
-// goes. heroes.h and taxis.h send those that belong to no building, walkers.h the people from the trucks.
+// building_action.h decides when a building sends a car, and where to; route_builder.h finds the route; agent.h is what
+// then moves. heroes.h and taxis.h send agents that belong to no building, walkers.h the people from the trucks.
 #pragma once
 
 #include <list>
@@ -28,33 +29,36 @@ class CitySim {
           std::unique_ptr<ITrafficSystem> traffic = std::make_unique<TrafficSystem>());
   ~CitySim();
 
-  void Update(float seconds);  // each frame
-  // While somebody holds this, nobody moves.
+  void Update(float seconds);  // call each frame
+  // The simulation stands still while a hold lives.
   [[nodiscard]] base::Hold Pause() { return paused_.take(); }
-  void Resume() { first_ = true; }  // the city has lived on for a while that nobody saw
-  void Reset();                     // another city
+  void Resume() { first_ = true; }  // call after time has passed without updates
+  void Reset();                     // call for another city
 
   // ---- buildings ----
-  // It begins to send cars; after a tap the first one goes at once.
+  // Starts sending cars; after a tap the first one leaves at once.
   void Start(TileCoordinates building, bool tapped);
-  void Clear(TileCoordinates building);      // it is gone
-  void AskForWays() { askForWays_ = true; }  // the roads have changed: whoever delivers will want to know them soon
-  // A trip is being planned from here, or waits for a free way.
+  void Clear(TileCoordinates building);  // call when the building is removed
+  void AskForWays() {
+    askForWays_ = true;
+  }  // call when the roads have changed, so that delivery routes are searched
+     // early
+  // True if a trip from here is being planned or waits for a free road.
   bool AnyWaiting(int32_t building) const;
-  base::Event<int32_t> OnCrowded, OnIsolated;  // its people find no room, or no place to go
+  base::Event<int32_t> OnCrowded, OnIsolated;  // no room at any target; no reachable target
 
-  // ---- who is on the way ----
+  // ---- agents ----
   const std::vector<AgentPtr>& Agents() const { return agents_; }
-  // Of any tile of a building: somebody who comes from there.
+  // An agent from the building that covers `tile`, or null.
   AgentPtr FindAgentByHomeCoord(int32_t tile) const;
   static TileCoordinates TileUnder(const Agent& agent);
   base::Event<Agent&> OnAgentCreated, OnAgentGone;
   void AddAgent(AgentPtr agent);
 
-  // ---- how many ----
+  // ---- counts ----
   int32_t ActiveCars(int32_t building) const;
   int32_t TotalCars() const { return totalCars_; }
-  bool BuildingHasCar(int32_t building) const;  // one more that could leave
+  bool BuildingHasCar(int32_t building) const;  // has a car left to send
   void UseCar(int32_t building);
   void ReturnCar(int32_t building);
   int32_t Guests(int32_t building) const;  // on their way there, or inside
@@ -64,21 +68,22 @@ class CitySim {
   void ReturnTaxi() { Taxis.Return(); }
   void TaxiGaveUp() { Taxis.GaveUp(); }
 
-  // ---- for those who act in it ----
-  // A trip from here to some of these tiles and back. `owner`: once it is gone, so is the wish. One of the two answers
-  // comes, at once or in a later frame.
+  // ---- for agents and buildings ----
+  // Plans a trip from a tile to some targets and back. Dropped if `owner` expires;
+  // otherwise calls `found` or `gaveUp`, at once or in a later frame.
   void BuildTrip(RouteBuilder::Wish wish, std::weak_ptr<const void> owner, std::function<void(Route)> found,
                  std::function<void()> gaveUp = {});
-  void SendCar(Car::Purpose purpose, Route route, bool hurries = false);  // somebody wants to see it leave
-  std::weak_ptr<const void> Life() const { return life_; }                // of the city on show
+  void SendCar(Car::Purpose purpose, Route route, bool hurries = false);  // `hurries`: the player is waiting to see it
+  std::weak_ptr<const void> Life() const { return life_; }                // expires with the current city
   int32_t Random(int32_t range) { return range > 0 ? random_.Next() % range : 0; }
-  float GetDelay(float secondsPerTask);  // around that, in a bell
+  float GetDelay(float secondsPerTask);  // random, most often close to the given value
   int32_t OriginOf(int32_t tile) const { return Board.GetOriginTile(TileCoordinates(tile)).index; }
-  // Tries the tiles of a building, from any of them on, until one serves.
+  // Tries the building's tiles, starting at a random one, until `serves` returns true.
   void TryFromEachTile(int32_t building, const std::function<bool(int32_t tile)>& serves);
   const IProtoDatabase& DB() const { return Session.ProtoDB; }
   bool CarBlingEnabled = true;                             // a tap takes the money out of a car
-  void Commit(std::shared_ptr<Transaction> action) const;  // not while visiting: the host's city is not ours
+  void Commit(std::shared_ptr<Transaction> action) const;  // does nothing during a visit, as the city is not the
+                                                           // player's
 
  private:
   const std::unique_ptr<ITrafficSystem> traffic_;
@@ -115,7 +120,7 @@ class CitySim {
   int32_t totalCars_ = 0;
   std::list<Build> builds_;
   base::HoldCounter paused_;
-  bool first_ = true;  // the next update makes up for the time before
+  bool first_ = true;  // the next update adds time for the unseen part
   bool askForWays_ = false;
   std::shared_ptr<const void> life_ = std::make_shared<int>();
 };

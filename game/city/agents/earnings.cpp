@@ -16,7 +16,7 @@ namespace game {
 namespace {
 constexpr float kCollectFrequency = 5, kLookFrequency = 1;  // seconds
 const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
-constexpr float kLeastDraws = 1'000'000, kMost = 2'000'000'000;  // content may say anything
+constexpr float kLeastDraws = 1'000'000, kMost = 2'000'000'000;  // limits for values from the content
 
 int32_t wholeOf(float amount) {
   return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMost, kMost)) : 0;
@@ -29,7 +29,7 @@ std::vector<CurrencyPair> pairs(const CityEarnings::Payload& payload) {
 }
 }  // namespace
 
-// One drop of each group comes, by its weight; a fraction of a coin is a whole one now and then.
+// Draws one drop from each group by weight. A fraction of an item is the chance of one more.
 CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount) {
   Payload all;
   LootTables(session_.ProtoDB, *board_.Blob())
@@ -77,16 +77,17 @@ void CityEarnings::KeepRest(TileCoordinates place, int32_t coins, int32_t flown)
     const TileCoordinates way = TileCoordinates(tile) - place;
     return way.x * way.x + way.y * way.y;
   };
-  // Where nothing is built, or no longer, the bank would pay it into the full purse.
+  // With no building here (any more), the coins would go to the full purse. Leave them at the nearest home instead.
   const TileSet homes = board_.GetTilesByType(ZoneType::HOME);
   const auto nearest = std::ranges::min_element(homes, {}, away);
   const bool hasRoof = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
                        board_.ZoneAt(place.index) != ZoneType::HOLE;
   if (hasRoof || nearest != homes.end()) Leave(hasRoof ? place : TileCoordinates(*nearest), kCoins, rest);
-  collectTime_ = kCollectFrequency + 1;  // banked in the next frame: the prize itself counts as given by now
+  collectTime_ = kCollectFrequency + 1;  // bank in the next frame, as the reward itself already counts as given
 }
 
-// The counter may stand still while something flies there, and the save has yet to hear of the latest earnings.
+// Uses the larger of both amounts: the counter may be frozen while coins fly there, and the save lacks the latest
+// earnings.
 int32_t CityEarnings::room(int32_t flown) const {
   if (!board_.Blob()) return 0;
   const int32_t held =
@@ -106,7 +107,7 @@ void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t 
 void CityEarnings::show(CollectReason reason, const std::string& item, int32_t amount) {
   Payload& held = acc_[reason];
   held.set(item, base::sum(held.valueOr(item, 0), amount));
-  // What the city earns while it was asked for the earnings of a night comes with them.
+  // While the offline earnings wait for the player, new earnings are included in them.
   if (!board_.OfflineEarningsWait()) board_.AddCurrency(item, amount);
 }
 
@@ -122,7 +123,7 @@ bool CityEarnings::mayFetch() const {
   return !board_.visiting() && !suspended_.held() && !board_.OfflineEarningsWait() && (!MayFetch || MayFetch());
 }
 
-// One roof after the other, or nobody could see who gives what. A large town hurries.
+// Collects from one building at a time, so that the player sees where it comes from. Large cities go faster.
 void CityEarnings::fetchNext() {
   if (!mayFetch()) return toFetch_.clear();  // the next look finds them again
   fetchTime_ += fetchEach_;
@@ -134,7 +135,7 @@ void CityEarnings::fetchNext() {
 void CityEarnings::Collect(TileCoordinates tile) {
   const auto* waiting = board_.TapToCollectData.TryGetValue(tile.index);
   if (!waiting || (*waiting)->Items().empty()) return;
-  // What is shown stands still while something flies there, and may have been collected already.
+  // Use the save: the shown amount may be frozen, and may have been collected already.
   const auto* saved = board_.City() ? board_.City()->TapToCollect.find(tile.index) : nullptr;
   if (saved) KeepRest(tile, (*saved)->Payload.valueOr(kCoins, 0));
   Collecting.raise(tile);
@@ -156,7 +157,7 @@ void CityEarnings::CheckAutoCollect() {
     if (board_.IsAutoCollectEnabled(one.id)) needless.push_back(one.id);
   }
   if (needless.empty()) return;
-  // A gift comes as a whole, unless it is larger than a purse that is half empty.
+  // Collect only if everything fits. A reward of more than half a purse needs only half of it free.
   const int32_t room = this->room(), most = BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob());
   const auto comes = [&](std::string_view id, int32_t amount) {
     return amount > 0 && (id != kCoins || room >= std::min(amount, most / 2));
@@ -178,7 +179,7 @@ void CityEarnings::Reset() {
   tapToCollect_.clear();
 }
 
-// The time goes on until something is banked: after a quiet while the first earning gets there at once.
+// `collectTime_` is only reset when something is banked, so the first earning after a quiet time is banked at once.
 void CityEarnings::CollectAccumulatedGold(base::Date time) {
   const auto earned = std::exchange(acc_, {});
   if (suspended_.held() || board_.OfflineEarningsWait() || (earned.empty() && tapToCollect_.empty())) return;
@@ -199,7 +200,7 @@ void CityEarnings::CollectAccumulatedGold(base::Date time) {
 
 void CityEarnings::bank(std::shared_ptr<Transaction> action) {
   if (board_.visiting()) return;
-  // The shown amounts wait until the save has them, also when this fails.
+  // Keeps new earnings out of the shown amounts until the save has this change, or the action has failed.
   const auto paused = std::make_shared<base::Hold>(board_.PauseGoldAccumulation());
   CommitDetached(session_.Processor, std::move(action), [paused] { paused->release(); });
 }

@@ -1,5 +1,5 @@
-// What the running city earns. Most of it shows at once and goes to the bank every few seconds; what the player has to
-// collect himself waits at the building that earned it.
+// What the running city earns. Most of it shows at once and is banked every few seconds; what the player must collect
+// waits at the building that earned it.
 #pragma once
 
 #include <deque>
@@ -15,9 +15,9 @@ namespace game {
 
 class Agent;
 
-// Who has earned something, and where that can be seen: at a building, over an agent, or nowhere.
+// The source of an earning, and where to show it: at a building, over an agent, or nowhere.
 struct Earner {
-  int32_t index = 0;  // a tile of the building that it belongs to
+  int32_t index = 0;  // a tile of the building that earned it
   std::optional<int32_t> shownAt;
   const Agent* agent = nullptr;
 };
@@ -32,34 +32,35 @@ class CityEarnings {
   CityEarnings(const CitySession& session, GameboardModel& board, Random random)
       : session_(session), board_(board), random_(std::move(random)) {}
 
-  // Items are followed through their loot tables first.
+  // Resolves loot tables first.
   void Grant(const Earner& earner, const std::string& item, float amount);
-  void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each = {});  // by the player
-  // Waits at the building until he takes it.
+  // earned by the player's own action
+  void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each = {});
+  // Leaves it at the building until the player collects it.
   void Leave(TileCoordinates building, const std::string& item, int32_t amount);
-  // A gift comes with an action: so much of it as the purse cannot take waits there, or at the nearest home. Some of it
-  // may have flown to the counter before.
+  // For rewards granted by an action: coins that do not fit into the purse wait at `place`, or at the nearest home.
+  // `flown`: coins that the counter already shows.
   void KeepRest(TileCoordinates place, int32_t coins, int32_t flown = 0);
-  // What waits at a building goes to the player: at his tap, or by itself once a gift has made taps needless. Whoever
-  // shows it hears of it first. Coins that find no room stay there.
+  // Gives the player what waits at a building, after a tap or automatically once that is enabled. Raises `Collecting`
+  // first. Coins that do not fit stay there.
   void Collect(TileCoordinates tile);
   base::Event<TileCoordinates> Collecting;
-  bool HasRoomFor(TileCoordinates tile) const;  // for anything that waits there
-  void CheckAutoCollect();                      // by itself now and then, and when there is a new gift
-  std::function<bool()> MayFetch;               // by itself: not while the roofs are covered
+  bool HasRoomFor(TileCoordinates tile) const;  // true if any of the waiting items fits
+  void CheckAutoCollect();                      // runs regularly; call it when a new reward waits
+  std::function<bool()> MayFetch;               // false pauses automatic collection
   void CollectAccumulatedGold(base::Date time = base::utcNow());
   void Update(float seconds);
-  void Reset();  // another city: what was not banked is none of its business
+  void Reset();  // call for another city; drops what was not banked
 
-  // While somebody holds this, nothing goes to the bank, and what shows at once is lost: the time is paid otherwise.
+  // While a hold lives, nothing is banked, and new earnings are dropped: this time is paid for in another way.
   [[nodiscard]] base::Hold SuspendTransactions() { return suspended_.take(); }
 
-  base::Event<const Earner&, const ProtoCityItem&, int32_t> Earned;  // to be seen
+  base::Event<const Earner&, const ProtoCityItem&, int32_t> Earned;  // for views
 
  private:
   Payload expand(const std::string& item, float amount);
   void show(CollectReason reason, const std::string& item, int32_t amount);
-  int32_t room(int32_t flown = 0) const;  // for coins, without those that the counter shows in advance
+  int32_t room(int32_t flown = 0) const;  // free space for coins, not counting `flown`
   void bank(std::shared_ptr<Transaction> action);
   bool mayFetch() const;
   void fetchNext();
@@ -70,9 +71,9 @@ class CityEarnings {
   base::OrderedMap<CollectReason, Payload> acc_;
   base::OrderedMap<int32_t, Payload> tapToCollect_;
   float collectTime_ = 0;  // since the last banking
-  float lookTime_ = 0;     // since the last look for gifts
+  float lookTime_ = 0;     // since the last automatic check
   std::deque<TileCoordinates> toFetch_;
-  float fetchTime_ = 0, fetchEach_ = 0;  // until the next of them, and between two
+  float fetchTime_ = 0, fetchEach_ = 0;  // until the next collection, and between two
   base::HoldCounter suspended_;
 };
 

@@ -19,7 +19,7 @@ constexpr float kFirstPick = 30;
 constexpr int32_t kUsualPickSeconds = 10;
 
 int32_t entry(const std::vector<int32_t>& table, int32_t place) {
-  const auto at = static_cast<size_t>(place);  // of another player's save it may be anything
+  const auto at = static_cast<size_t>(place);  // another player's save may hold any value
   return at < table.size() ? table[at] : 0;
 }
 std::vector<int32_t> list(const IProtoDatabase& db, const char* setting) {
@@ -72,7 +72,7 @@ void Heroes::spawn() {
   });
 }
 
-// By level and rarity; who stands further behind in the list has been out more lately.
+// Weighted by level and rarity. Heroes at the end of the list have been out more recently.
 Heroes::Choice Heroes::pickCitizen() const {
   const IProtoDatabase& db = sim_.DB();
   const std::vector<int32_t> levels = list(db, "heroCitizenWanderWeightsLevel"),
@@ -125,10 +125,10 @@ void Heroes::Return(int32_t number) {
   Wanted();
   if (!hero || !hero->IsPicked()) return;
   hero->SetActions({});
-  pickCitizenActions();  // the offer passes to another one
+  pickCitizenActions();  // offers actions at another hero instead
 }
 
-// Somebody who has set out and was not asked yet; else the next one who does.
+// Offers actions at a wandering hero without any, or else at the next one to set out.
 void Heroes::pickCitizenActions() {
   const std::vector<int32_t> numbers = wandering_.keys();
   const auto count = static_cast<int32_t>(numbers.size()), start = sim_.Random(count);
@@ -164,7 +164,7 @@ std::vector<std::string> Heroes::drawActions(const Citizen& hero) const {
   return chosen;
 }
 
-// One number of the setting, or any between two.
+// A single number from the setting, or a random one between two.
 int32_t Heroes::drawnFrom(const char* setting, int32_t scale, int32_t otherwise) const {
   const std::vector<int32_t> held = list(sim_.DB(), setting);
   if (held.empty()) return otherwise * scale;
@@ -172,7 +172,7 @@ int32_t Heroes::drawnFrom(const char* setting, int32_t scale, int32_t otherwise)
 }
 
 void Heroes::pickSome(int32_t count) {
-  Wanted();  // somebody may have found no way before
+  Wanted();  // heroes may have found no route before
   const int32_t most = sim_.DB().SettingAsInt("heroCitizenPickMax");
   for (; count > 0; --count) {
     int32_t picked = toPick_;
@@ -204,7 +204,7 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
   return std::nullopt;
 }
 
-// He leaves what he was about and runs there.
+// The hero leaves the current trip and runs to the target.
 bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& action) {
   const std::optional<int32_t> target = GetCitizenActionTarget(hero, action);
   if (!target) return false;
@@ -215,7 +215,7 @@ bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& actio
   return true;
 }
 
-// Also while the player is at a neighbour's by now: the hero is his own.
+// Also works during a visit, as the hero belongs to the player.
 void Heroes::Collect(int32_t errand, std::function<void()> ended) {
   CommitDetached(sim_.Session.Processor, std::make_shared<CollectCitizenAction>(errand, base::offsetNow()),
                  std::move(ended));

@@ -1,5 +1,5 @@
-// The player's heroes on the streets: who goes out, and what he may be asked to do there. Whoever has been at home for
-// long comes first.
+// The player's heroes on the streets: which of them go out, and what the player can ask them to do there. Those who
+// have been at home longest go first.
 #pragma once
 
 #include <functional>
@@ -22,24 +22,24 @@ class Heroes {
  public:
   explicit Heroes(CitySim& sim) : sim_(sim) {}
 
-  void Wanted() { wanted_ = true; }  // there may be too few; seen to with the next frame
+  void Wanted() { wanted_ = true; }  // call when more heroes may be needed; checked in the next frame
   void Update();
   void Reset();
 
-  void Use(std::shared_ptr<Citizen> hero);  // he has set out
-  void Return(int32_t number);              // he is back home
+  void Use(std::shared_ptr<Citizen> hero);  // call when the hero has set out
+  void Return(int32_t number);              // call when the hero is home again
   bool IsWandering(int32_t number) const { return wandering_.contains(number); }
   const base::OrderedMap<int32_t, std::shared_ptr<Citizen>>& Wandering() const { return wandering_; }
 
-  // Where the action would lead him; none: nowhere now.
+  // The action's target tile for this hero, or null if there is none now.
   std::optional<int32_t> GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& action);
   bool ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& action);
 
-  // What he has brought back from an errand (`lootAmount`) goes to the player; whoever shows it lets it land first.
-  // `ended` comes also when it is refused.
+  // Gives the player what a hero has brought back from an errand (`lootAmount`). Show it arriving before this call.
+  // `ended` is called even if the action is refused.
   void Collect(int32_t errand, std::function<void()> ended);
 
-  // For those who try the game out.
+  // Developer settings.
   bool EquallyWeightCitizenActions = false, PickAllCitizens = false;
 
  private:
@@ -53,13 +53,13 @@ class Heroes {
   TileSet sourceBuildings(const ProtoCitizen& record) const;
   void pickCitizenActions();
   std::vector<std::string> drawActions(const Citizen& hero) const;
-  void pickSome(int32_t count);  // and again after a while
+  void pickSome(int32_t count);  // repeats after a while
   int32_t drawnFrom(const char* setting, int32_t scale, int32_t otherwise) const;
 
   CitySim& sim_;
-  TileSet queued_;  // by number: their trip is being planned, or waits for a free way
+  TileSet queued_;  // hero numbers whose trip is being planned or waits for a free road
   base::OrderedMap<int32_t, std::shared_ptr<Citizen>> wandering_;
-  int32_t toPick_ = 0;  // for the next ones who set out
+  int32_t toPick_ = 0;  // offers for the next heroes to set out
   bool wanted_ = false;
 };
 

@@ -11,11 +11,11 @@ RouteBuilder::State RouteBuilder::Build(RoutingSystem& routing, const Random& ra
     const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, wish_.targets, random(kFineDraws));
     if (!target) {
       if (Route.waypoints.empty()) return State::NoWay;
-      // Without a way home the trip ends where it has led to.
+      // Without a route home the trip ends at the last target.
       if (const RoutingCoord* home = routes->find(wish_.home)) append(home->Walk());
       return Route.data.size() > 1 ? State::Finished : State::NoWay;
     }
-    // The last tile begins the next leg. Who stays beside the target leaves out one more.
+    // The last tile begins the next leg. If the trip only goes beside the target, leave out one more.
     std::vector<TileCoordinates> way = target->Walk();
     way.resize(way.size() - (wish_.type == RoutingType::ENTER ? 0 : 1));
     current_ = way.back().index;

@@ -1,5 +1,5 @@
-// Puts a trip together: from home to some targets, the near ones rather first, and back. Whose ways are not known yet
-// has to wait; the search for them is under way.
+// Plans a trip: from home to some targets, preferring near ones, and back. Waits while the routes it needs are still
+// being searched.
 #pragma once
 
 #include "game/city/routing/routing_system.h"
@@ -12,9 +12,9 @@ class RouteBuilder {
  public:
   struct Wish {
     int32_t home = 0;
-    std::vector<int32_t> targets;  // one may stand there more than once
+    std::vector<int32_t> targets;  // may contain a target more than once
     RoutingType type = RoutingType::ENTER;
-    float pauseSeconds = 0;  // at each target; less than 0: it drives on
+    float pauseSeconds = 0;  // at each target; negative: no stop
   };
   enum class State : uint8_t { Waiting, Finished, NoWay };
   using Random = std::function<int32_t(int32_t range)>;

@@ -30,7 +30,7 @@ void Taxis::spawn() {
         sim_.Routing.FindValidTargets(start, places, [&](int32_t, int32_t place, const TileData&) {
           return routes->contains(place) && sim_.Routing.FindAllRoutes(place) != nullptr;
         });
-    std::vector<int32_t> stops;  // the same one may come again
+    std::vector<int32_t> stops;  // may repeat
     for (int32_t i = 0; i < kStops; ++i) {
       if (const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDraws)))
         stops.push_back(target->coord);

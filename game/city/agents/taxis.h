@@ -11,10 +11,10 @@ class Taxis {
  public:
   explicit Taxis(CitySim& sim) : sim_(sim) {}
 
-  void Wanted() { wanted_ = true; }  // there may be too few; seen to with the next frame
+  void Wanted() { wanted_ = true; }  // call when more trucks may be needed; checked in the next frame
   void Update();
   void Reset();
-  // One sets out, has arrived, or never will.
+  // Call when a truck has set out, has arrived, or cannot start.
   void Use() { ++spawned_, --queued_; }
   void Return() { --spawned_, Wanted(); }
   void GaveUp() { --queued_; }

@@ -13,7 +13,7 @@ namespace game {
 namespace {
 constexpr int32_t kMostWalkers = 10;
 constexpr float kBetween = 0.333f;  // seconds
-// The five nearest homes weigh 5, 4, 3, 2 and 1, all others nothing.
+// The five nearest homes have weights of 5, 4, 3, 2 and 1; all others have none.
 constexpr int32_t kDistances[] = {2000, 2500, 3333, 5000, 10000}, kTooFar = 10001;
 }  // namespace
 
@@ -35,7 +35,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   for (size_t i = 0; i < homes.size(); ++i) scaled[homes[i]] = i < std::size(kDistances) ? kDistances[i] : kTooFar;
 
   const int32_t walkers = std::min(kMostWalkers, people), each = people / walkers;
-  base::OrderedMap<int32_t, int32_t> chosen;  // how many go where
+  base::OrderedMap<int32_t, int32_t> chosen;  // walkers by home
   for (int32_t i = 0; i < walkers; ++i) {
     const RoutingCoord* home = RoutingSystem::SelectTarget(*routes, homes, sim_.Random(RoutingSystem::kDraws), &scaled);
     if (!home) return;
@@ -45,7 +45,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   int32_t extra = left % groups;
   for (const auto& [home, count] : chosen) {
     int32_t more = left / groups + std::exchange(extra, 0);
-    // The way as it is now: roads may change before the last one sets out.
+    // Copy the route now, as roads may change before the last one sets out.
     const Route way{routes->find(home)->Walk(), {}, {}};
     for (int32_t i = 0; i < count; ++i) {
       const auto family = std::make_shared<CitizenData>();

@@ -1,5 +1,5 @@
-// The people that a moving truck lets out. They count at once; then they walk to homes nearby, one after the other, and
-// each brings his family along.
+// The people who leave a moving truck. They count towards the population at once, then walk to nearby homes one after
+// the other; each walker stands for a family.
 #pragma once
 
 #include "base/data/event.h"
@@ -13,11 +13,11 @@ class Walkers {
  public:
   explicit Walkers(CitySim& sim) : sim_(sim) {}
 
-  void Spawn(int32_t people, float x, float z);       // at a place on the board
-  void Return(TileCoordinates home, int32_t people);  // they have arrived
+  void Spawn(int32_t people, float x, float z);       // at a position on the board
+  void Return(TileCoordinates home, int32_t people);  // call when walkers have arrived
 
-  base::Event<float, float> Burst;                // so many at once, here
-  base::Event<TileCoordinates, int32_t> MovedIn;  // so many, there
+  base::Event<float, float> Burst;                // position where they leave the truck
+  base::Event<TileCoordinates, int32_t> MovedIn;  // home, people
 
  private:
   CitySim& sim_;

@@ -1,4 +1,4 @@
-// Where buildings may stand: some want a road around them, some anything at all.
+// Where buildings may be placed: some need a road next to them, some any neighbour.
 #pragma once
 
 #include "game/city/board/tile_getter.h"

@@ -6,11 +6,11 @@
 namespace game {
 
 namespace {
-constexpr int32_t kFarAway = 256;  // no building has as many parts
+constexpr int32_t kFarAway = 256;  // more parts than any building has
 
 void put(TileSet& set, int32_t tile, bool in) { in ? set.add(tile) : set.remove(tile); }
 
-// The ids of each zone, gathered once for the content.
+// Building ids by zone, collected once for the content.
 struct ZoneBuildings {
   explicit ZoneBuildings(const IProtoDatabase& db) {
     for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
@@ -120,7 +120,7 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
   counts_.clear();
   countedAs_.clear();
   outingTargetsList_.reset(), outingSourcesList_.reset();
-  // Of a tile that the last city had and this one lacks nothing may be left.
+  // Clear the values of tiles that this city does not have.
   cityScore_.clear(), people_.clear();
   scoreTotal_ = peopleTotal_ = 0;
 
@@ -150,7 +150,8 @@ void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileDa
   const bool openLand = road || is(before, ZoneType::EMPTY) || is(now, ZoneType::EMPTY);
   NotifyNeighborhoodChanged(TileCoordinates(index), openLand ? 2 : 1);
   if (now) updateCounts(index, *now, false);
-  // Whether people can go there follows from its first tile alone; when it is finished the others do not change.
+  // Whether people can go there depends on the first tile. When the building is finished, its other tiles do not
+  // change, so count them here.
   if (before && now && now->Offset == TileReference::O && isBuilt(*before) != isBuilt(*now)) {
     const Footprint ground(ProtoBuilding::Find(db_, now->Id.value_or("")), now->Rotation);
     for (int32_t i = 1; i < ground.size(); ++i) {

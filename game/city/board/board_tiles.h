@@ -1,5 +1,5 @@
-// The tiles of the city on show and all that follows from them: which are roads, homes, sources of happiness, what each
-// adds to the city's score. Others read these tables instead of walking the tiles.
+// The tiles of the current city and everything derived from them: which are roads, homes or sources of happiness, and
+// what each adds to the city's score. Other systems read these tables instead of iterating over the tiles.
 #pragma once
 
 #include "base/data/event.h"
@@ -21,17 +21,17 @@ class BoardTiles : public ITileGetter {
 
   using ITileGetter::Get;
   TilePtr Get(int32_t index) const override;
-  TilePtr GetWithOffsets(TileCoordinates tile) const;  // where the building begins that covers the tile
+  TilePtr GetWithOffsets(TileCoordinates tile) const;  // the first tile of the building that covers this tile
   TileCoordinates GetOriginTile(
-      TileCoordinates tile) const;  // the same place; for a broken building the last part found
+      TileCoordinates tile) const;  // its coordinates; for a broken building, the last part found
 
-  // Read at every step of every trip.
+  // Fast, as every step of every trip calls it.
   bool IsRoad(int32_t index) const { return zoneAt(index) == static_cast<uint8_t>(ZoneType::ROAD); }
   bool IsRoad(TileCoordinates tile) const { return IsRoad(tile.index); }
   bool Has(int32_t index) const { return zoneAt(index) != kNoTile; }
-  ZoneType ZoneAt(int32_t index) const { return static_cast<ZoneType>(zoneAt(index)); }  // of a tile that is there
+  ZoneType ZoneAt(int32_t index) const { return static_cast<ZoneType>(zoneAt(index)); }  // only for existing tiles
 
-  // ---- by what stands there ----
+  // ---- tiles by use ----
   TileSet roads, empty;
   TileSet happinessSources, blightSources, happinessTargets, carSources;
   TileSet constructing;
@@ -41,7 +41,7 @@ class BoardTiles : public ITileGetter {
   bool AnyConstructing() const { return !constructing.empty(); }
   bool AnyBuildings() const;
 
-  const TileSet* GetTilesById(std::string_view id) const { return counts_.find(id); }  // where such buildings begin
+  const TileSet* GetTilesById(std::string_view id) const { return counts_.find(id); }  // their first tiles
   int32_t GetExactZoneCount(std::string_view id) const;
   int32_t GetZoneCount(ZoneType type) const;
   TileSet GetTilesByType(ZoneType type) const;
@@ -51,23 +51,24 @@ class BoardTiles : public ITileGetter {
 
   Observable<int32_t> cityScoreBuildingTotal;
 
-  base::Event<TileCoordinates> OnChanged;  // this tile looks different now
-  base::Event<> TilesChanged;              // all that follows from a change is done
+  base::Event<TileCoordinates> OnChanged;  // the tile's look has changed
+  base::Event<> TilesChanged;              // raised after everything derived was updated
   void NotifyNeighborhoodChanged(TileCoordinates tile, int32_t radius) const;
 
-  // ---- for the systems that follow the board, in the order in which it raises them ----
-  base::Event<> Forgotten;                  // every tile is counted anew
-  base::Event<TileCoordinates> PlotFilled;  // open land no longer
-  // Another building, or the same one in another state; not one that was only painted or turned. Either may be none.
+  // ---- for the systems that depend on the board, in the order in which they are raised ----
+  base::Event<> Forgotten;                  // all tiles are counted again
+  base::Event<TileCoordinates> PlotFilled;  // the tile is no longer open land
+  // A different building, or the same one in another state, but not when only its colour or rotation has changed.
+  // Either pointer may be null.
   base::Event<TileCoordinates, const TileData*, const TileData*> BuildingReplaced;
-  base::Event<TileCoordinates, bool, bool> ParkCounted;  // is it a park for critters, and has it one?
+  base::Event<TileCoordinates, bool, bool> ParkCounted;  // whether it is a park for critters, and whether it has one
   base::Event<> RoadsChanged;
-  base::Event<bool> EconomyChanged;  // false: only who lives there
+  base::Event<bool> EconomyChanged;  // false: only the residents have changed
 
   const Tiles* data() const { return city_ ? &city_->TileDict : nullptr; }
 
  protected:
-  // Counts every tile anew.
+  // Counts all tiles of the city.
   void follow(std::shared_ptr<CityData> city);
   void unfollow();
   virtual void tellScore(std::string phylum, std::string buildingClass, int32_t change) = 0;
@@ -99,7 +100,7 @@ class BoardTiles : public ITileGetter {
   std::unordered_map<int32_t, std::string> countedAs_;
   std::unordered_map<int32_t, int32_t> cityScore_;
   int32_t scoreTotal_ = 0;
-  std::unordered_map<int32_t, int32_t> people_;  // of finished buildings, where there are any
+  std::unordered_map<int32_t, int32_t> people_;  // finished buildings with residents only
   base::OrderedMap<RoutingTag, TileSet> routingTargets_;
   mutable std::optional<std::vector<int32_t>> outingTargetsList_, outingSourcesList_;
 };

@@ -24,7 +24,7 @@ void BoardWallet::Mirror::thaw(const std::string& id) {
   get(id).SetValue(amount);
 }
 
-// The helper counts from what is seen: the city may have earned what no bank has paid yet.
+// Starts from the shown amount, which includes earnings that are not banked yet.
 base::Hold BoardWallet::FreezeInventory(const std::vector<std::string>& items) {
   for (const std::string& id : items) {
     if (++frozen_[id] == 1)
@@ -38,7 +38,7 @@ base::Hold BoardWallet::FreezeInventory(const std::vector<std::string>& items) {
 BoardWallet::Rewards& BoardWallet::GetTapToCollectObservable(int32_t tile) {
   std::shared_ptr<Rewards>& held = rewards_[tile];
   if (!held) held = std::make_shared<Rewards>();
-  const std::shared_ptr<Rewards> rewards = held;  // a handler may ask for others
+  const std::shared_ptr<Rewards> rewards = held;  // keeps it alive, as a handler may request others
   if (!TapToCollectData.ContainsKey(tile)) TapToCollectData.Add(tile, rewards);
   return *rewards;
 }
@@ -99,7 +99,7 @@ void BoardWallet::mirror(Mirror& shown, const Change& change, const ObservableDi
   const auto set = [&](const std::string& id, int32_t amount) { shown.set(id, amount, freezes && frozen(id)); };
   switch (change.Modification) {
     case DictionaryModification::Set:
-      // What is spent is gone at once. Else he could spend it again while something else still flies to the counters.
+      // Show spending at once. Otherwise the player could spend it again while other rewards still fly to the counters.
       if (&shown == &inventory_ && frozen(change.Key) && change.SingleValue < change.OldValue)
         ShowMore(change.Key, change.SingleValue - change.OldValue);
       [[fallthrough]];
@@ -108,7 +108,7 @@ void BoardWallet::mirror(Mirror& shown, const Change& change, const ObservableDi
     case DictionaryModification::Remove:
       return set(change.Key, 0);
     default:
-      break;  // many at once
+      break;  // many items changed at once
   }
   for (const std::string& id : shown.ids()) set(id, source.Items().valueOr(id, 0));
   for (const auto& [id, amount] : source) set(id, amount);

@@ -1,9 +1,7 @@
-// What the screens show of the player's belongings. Mostly that is what the save holds; but the running city adds what
-// it earns at once, before it is banked, and while rewards fly to the edge of the screen their numbers there stand
-// still.
+// The amounts that screens show of the player's items. Mostly these are the save's; but the city's earnings are added
+// at once, before they are banked, and while rewards fly to the edge of the screen their amounts are frozen.
 //
-// The observables are made at the first request and never replaced: whoever holds one follows every city and every
-// visit.
+// Each observable is created at the first request and never replaced, so it stays valid for every city and every visit.
 #pragma once
 
 #include <memory>
@@ -30,24 +28,24 @@ class BoardWallet {
   Amount& GetAverageCurrencyPerHourObservable(const std::string& id) { return rates_.get(id); }
   Amount& GetDynamicQuestInventoryObservable(const std::string& id) { return questInventory_.get(id); }
   Rewards& GetTapToCollectObservable(int32_t tile);
-  ObservableDictionary<int32_t, std::shared_ptr<Rewards>> TapToCollectData;  // what waits for a tap, by tile
+  ObservableDictionary<int32_t, std::shared_ptr<Rewards>> TapToCollectData;  // waiting for a tap, by tile
 
-  // Coins stop at the player's cap. What is earned counts for the running quest.
+  // Coins stop at the player's limit. Earnings count towards the running quest.
   void AddCurrency(const std::string& id, int32_t delta);
-  // The same at once, for what the save has or will soon have: its next word replaces the number.
+  // The same, but at once, for amounts that the save has or will soon have. The save's next change replaces the number.
   void ShowMore(const std::string& id, int32_t delta);
-  // While somebody holds this, additions wait: a banking is under way that covers them or not.
+  // While a hold lives, additions wait, as it is open whether the current banking includes them.
   [[nodiscard]] base::Hold PauseGoldAccumulation() { return pauses_.take(); }
-  // While somebody holds this, the numbers of these items stay as they are; what waits for a tap does, too.
+  // While a hold lives, the shown amounts of these items do not change, nor do amounts that wait for a tap.
   [[nodiscard]] base::Hold FreezeInventory(const std::vector<std::string>& items);
-  [[nodiscard]] base::Hold FreezeInventory() { return FreezeInventory(inventory_.ids()); }  // all that are shown
+  [[nodiscard]] base::Hold FreezeInventory() { return FreezeInventory(inventory_.ids()); }  // all shown items
 
  protected:
   void follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city);
   void unfollow() { following_.end(); }
 
  private:
-  // Observables by id, and the values they will get when the freeze ends.
+  // Observables by id, and their values for the end of the freeze.
   class Mirror {
    public:
     Amount& get(const std::string& id);
@@ -58,7 +56,7 @@ class BoardWallet {
         get(id).SetValue(amount);
     }
     std::vector<std::string> ids() const { return shown_.keys(); }
-    void show(const base::OrderedMap<std::string, int32_t>& amounts);  // and nothing else
+    void show(const base::OrderedMap<std::string, int32_t>& amounts);  // sets all others to 0
     void thaw(const std::string& id);
 
    private:
@@ -79,13 +77,13 @@ class BoardWallet {
   std::shared_ptr<PlayerBlob> blob_;
   base::Subscriptions following_;
   Mirror inventory_, rates_, questInventory_;
-  base::OrderedMap<int32_t, std::shared_ptr<Rewards>> rewards_;  // all that were ever asked for
+  base::OrderedMap<int32_t, std::shared_ptr<Rewards>> rewards_;  // everything ever requested
   base::OrderedMap<int32_t, base::OrderedMap<std::string, int32_t>> rewardsLater_;
   base::OrderedMap<std::string, int32_t> waiting_;
   base::HoldCounter pauses_{[this](bool held) {
     if (!held) releaseAdditions();
   }};
-  base::OrderedMap<std::string, int32_t> frozen_;  // by how many
+  base::OrderedMap<std::string, int32_t> frozen_;  // number of freezes by item
   std::shared_ptr<bool> life_ = std::make_shared<bool>(true);
 };
 

@@ -1,4 +1,4 @@
-// What the city needs of the session that shows it.
+// What the city needs from its session.
 #pragma once
 
 #include <functional>
@@ -21,10 +21,10 @@ class PlayerBlob;
 
 struct CitySession {
   const IProtoDatabase& ProtoDB;
-  PlayerBlob& LocalBlob;                  // of whoever plays here, also while he visits others
+  PlayerBlob& LocalBlob;                  // the local player's, even during visits
   engine::SceneObject& Host;              // runs the routines of the systems
   ClientTransactionProcessor* Processor;  // changes the save
-  // Where other players leave their marks; none: nobody visits.
+  // Where other players store likes and reactions; null: no visitors.
   sdk::IStorageService* Storage = nullptr;
   std::function<sdk::Pid()> LocalPlayer = {};
 

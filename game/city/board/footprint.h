@@ -27,7 +27,7 @@ struct Footprint {
   constexpr TileCoordinates tile(int32_t i) const { return {i % x, i / x}; }
   constexpr TileReference part(int32_t i) const { return static_cast<TileReference>((i % x > 0) | (i >= x) << 1); }
 
-  // On the board, as seen from its first tile.
+  // Relative to the first tile, in tiles.
   constexpr float centreX() const { return static_cast<float>(x) * 0.5f; }
   constexpr float centreZ() const { return static_cast<float>(z) * 0.5f; }
 

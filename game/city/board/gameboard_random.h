@@ -5,11 +5,11 @@
 
 namespace game {
 
-// Reads a table of random numbers in a ring, from a place that the seed gives: a tile makes the same choices on every
-// run.
+// Reads a table of random numbers in a ring, starting at a place given by the seed, so that a tile makes the same
+// choices on every run.
 class GameboardRandom {
  public:
-  // The table stays with its owner and must hold something.
+  // The table must outlive this and must not be empty.
   GameboardRandom(int32_t seed, const std::vector<int32_t>& table)
       : index_(seed < 0 ? 0u - static_cast<uint32_t>(seed) : static_cast<uint32_t>(seed)), data_(&table) {}
 

@@ -1,5 +1,5 @@
-// How much of each thing the player has, as it is shown: while a reward flies to its counter, that one thing shows a
-// count of its own, which every arrival raises; at the end the save is seen again.
+// The amount of each item as it is shown. While a reward flies to its counter, that item has a temporary count, which
+// increases with every arrival; at the end the save's amount is shown again.
 //
 //   helper.StartTemporaryInventory("Coin", -100);  // the save has them already
 //   helper.Add("Coin", 20);                        // five times
@@ -15,7 +15,7 @@
 
 namespace game {
 
-// What a swarm of pickups brings, each its share.
+// The total of several flying pickups, each with its share.
 struct TempInventory {
   std::string Item;
   int32_t Amount = 0, NumDoobersToSpawn = 1;
@@ -25,20 +25,20 @@ class ModelRootInventoryHelper {
  public:
   using Inventory = ObservableDictionary<std::string, int32_t>;
   explicit ModelRootInventoryHelper(const IProtoDatabase& db) : db_(db) {}
-  void Follow(const std::shared_ptr<const PlayerBlob>& blob);  // from now on; what is held stays held
+  void Follow(const std::shared_ptr<const PlayerBlob>& blob);  // switches to a save; temporary counts stay
 
   int32_t GetCount(const std::string& item) const;
   bool IsHeld(const std::string& item) const { return temporary_.contains(item); }
-  void StartTemporaryInventory(const std::string& item, int32_t delta = 0);  // once, whoever else asks for it
+  void StartTemporaryInventory(const std::string& item, int32_t delta = 0);  // does nothing if one has started already
   void EndTemporaryInventory(const std::string& item);
-  void Add(const std::string& item, int32_t amount);  // to what is held, up to what the player can own
+  void Add(const std::string& item, int32_t amount);  // to the temporary count, up to the player's limit
 
-  // The same for a swarm; `alreadyGranted`: the save has all of it.
+  // The same for a group of pickups. `alreadyGranted`: the save already includes them.
   void StartTemporaryInventory(const std::optional<TempInventory>& swarm, bool alreadyGranted = false);
   void EndTemporaryInventory(const std::optional<TempInventory>& swarm);
-  void Add(const TempInventory& arrived);  // one of them
+  void Add(const TempInventory& arrived);  // one pickup of the group
 
-  // The save's changes, but for what is held; and those of what is held.
+  // Changes of the shown amounts: temporary counts, and the save's for all other items.
   base::Event<const Inventory::ModifiedEventArgs&> CollectionModified;
 
  private:

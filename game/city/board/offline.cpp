@@ -1,4 +1,4 @@
-// A city earns while the game is closed, and others leave their marks in it.
+// Earnings while the game was closed, and likes and reactions that other players have left.
 #include "base/tasks/clock.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/transactions/actions/collect_bank.h"
@@ -41,10 +41,10 @@ base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
 
 base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetDate timestamp) {
   Banking.raise();
-  const bool seen = offlineEarningsWait_;  // whoever was asked has watched it fly already
+  const bool seen = offlineEarningsWait_;  // the player has already watched these coins fly
   const auto earned = CollectBank::GetBank(protoDB_, *blob_, *city_, timestamp);
   const base::Hold paused =
-      PauseGoldAccumulation();  // also when the commit fails: else nothing earned would show again
+      PauseGoldAccumulation();  // released even if the commit fails; otherwise no further earnings would be shown
   const auto committing = session_.Processor->CommitAsync(std::make_shared<CollectBank>(cityId, timestamp));
   const TransactionResultPtr result = co_await base::within(life_, committing);
   offlineEarningsWait_ = false;
@@ -56,25 +56,26 @@ base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetD
 
 base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
   ClientTransactionProcessor& processor = *session_.Processor;
-  const auto synchronizing = processor.SynchronizeAsync();  // both sides must agree on what was consumed last
+  const auto synchronizing = processor.SynchronizeAsync();  // device and server must agree on which visits were
+                                                            // consumed
   co_await base::within(life_, synchronizing);
-  if (session_.LocalPlayer() == sdk::Pid()) co_return;  // nobody is logged in yet
+  if (session_.LocalPlayer() == sdk::Pid()) co_return;  // not logged in yet
   const base::OffsetDate timestamp = base::offsetNow();
   const sdk::BlobId id(session_.LocalPlayer(), VisitText::BlobName(cityId, VisitText::Week(timestamp)));
   const auto reading = session_.Storage->GetBlob(id, sdk::BlobType::Append, std::nullopt);
   const sdk::BlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful() && read.ErrorValue() != sdk::StorageError::DoesNotExist) co_return;
   const size_t length = read.IsSuccessful() ? base::units(read.SuccessValue().Blob.value_or("")) : 0;
-  if (visiting_ || CityId.Value() != cityId) co_return;  // the player has gone on
-  // The player has gone on acting while the services answered: the action carries the time of its own beginning.
+  if (visiting_ || CityId.Value() != cityId) co_return;  // another city is shown by now
+  // The player has continued meanwhile, so take the time again: an action carries the time when it starts.
   const base::OffsetDate moment = base::offsetNow();
-  if (VisitText::Week(moment) != VisitText::Week(timestamp)) co_return;  // another list counts now
+  if (VisitText::Week(moment) != VisitText::Week(timestamp)) co_return;  // a new weekly list has started
   const auto action = std::make_shared<ConsumeCityVisits>(cityId, city_->Salt, static_cast<int32_t>(length), moment);
   try {
     const auto committing = processor.CommitAsync(action);
     const TransactionResultPtr result = co_await base::within(life_, committing);
     if (!result->IsSuccess()) Log::Warn("Visits could not be taken over: {0}", result->ToString());
-  } catch (const base::Error& error) {  // the line has just broken; they are there next time
+  } catch (const base::Error& error) {  // the connection was lost; the next start tries again
     Log::Warn("Visits could not be read: {0}", error.message());
   }
 }

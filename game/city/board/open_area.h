@@ -1,4 +1,4 @@
-// Ground for a building whose footprint covers more than one tile.
+// Finds ground for a building of more than one tile.
 #pragma once
 
 #include <functional>
@@ -8,7 +8,8 @@
 
 namespace game {
 
-// Where a free area of this size begins that has `corner` as a corner, on the far side of it as seen from the road.
+// Returns the first tile of a free area of this size that has `corner` as a corner and extends away from the road. Null
+// if there is none.
 std::optional<TileCoordinates> FindOpenArea(const std::function<bool(TileCoordinates)>& isOpen, TileCoordinates corner,
                                             TileCoordinates fromRoad, int32_t sizeX, int32_t sizeY);
 

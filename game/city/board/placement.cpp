@@ -1,4 +1,4 @@
-// What the player may build and where it fits.
+// What the player may build, and where it fits.
 #include <cmath>
 
 #include "game/city/board/footprint.h"

@@ -1,4 +1,4 @@
-// Tiles of the board, or of the board as a plan would leave it.
+// The tiles of the board, or of the board with a plan applied.
 #pragma once
 
 #include <memory>
@@ -9,7 +9,7 @@
 namespace game {
 
 using TilePtr = std::shared_ptr<TileData>;
-using TileSet = base::OrderedSet<int32_t>;  // by packed index, in the order in which the tiles came
+using TileSet = base::OrderedSet<int32_t>;  // packed indices in order of insertion
 
 class ITileGetter {
  public:
@@ -18,7 +18,7 @@ class ITileGetter {
   TilePtr Get(TileCoordinates tile) const { return Get(tile.index); }
 };
 
-// The next tile on the way to the one where the building begins; the same one when it begins here.
+// The next tile towards the building's first tile; the same tile if it is the first.
 constexpr TileCoordinates towardsOrigin(TileCoordinates tile, TileReference part) {
   const auto bits = static_cast<int32_t>(part);
   return {tile.x - (bits & 1), tile.y - (bits >> 1 & 1)};

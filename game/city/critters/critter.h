@@ -1,5 +1,5 @@
-// How an animal lives: it does one thing at a time, and when that is done its brain chooses the next. Kinds of critters
-// and of actions derive from these; an action keeps nothing of a single critter, since one serves them all.
+// The behaviour of an animal: it performs one action at a time, and then its brain chooses the next. Kinds of critters
+// and actions derive from these classes. An action must not store a critter's state, as one object serves all critters.
 #pragma once
 
 #include <deque>
@@ -37,15 +37,15 @@ struct CritterState {
   CritterState(const ProtoCritter& data, CritterSystem* system) : Data(data), System(system) {}
 
   const ProtoCritter& Data;
-  CritterSystem* const System;    // of its city; none: it lives in no city
-  ICritterView* View() const;     // whoever shows that city's critters
-  glm::vec3 Start{0}, Target{0};  // of the action
+  CritterSystem* const System;    // null if it belongs to no city
+  ICritterView* View() const;     // the view of that city's critters
+  glm::vec3 Start{0}, Target{0};  // positions for the current action
   glm::quat Rotation{1, 0, 0, 0};
   float Elapsed = 0, Duration = 0;  // seconds
   bool IsGrounded = false, IsInPark = false;
-  float StateFloat = 0;                           // for the action
-  bool EarlyOut = false;                          // it ends before its time
-  std::deque<const ICritterAction*> ActionQueue;  // before anything that the brain would choose
+  float StateFloat = 0;                           // free for use by the action
+  bool EarlyOut = false;                          // set it to end the action early
+  std::deque<const ICritterAction*> ActionQueue;  // performed before the brain chooses again
   int32_t ParkRotation = 0;
   const ParkOffset* ParkOffsets = nullptr;
 
@@ -54,7 +54,7 @@ struct CritterState {
   bool DurationComplete() const { return Elapsed >= Duration; }
 };
 
-// Written by designers, as an asset with its tuning.
+// An action authored as an asset, with its settings.
 class CritterAction : public engine::Asset, public ICritterAction {
  public:
   bool CanPerform(const CritterState&) const override { return true; }
@@ -63,7 +63,7 @@ class CritterAction : public engine::Asset, public ICritterAction {
   void OnComplete(CritterState&, engine::Transform&) const override {}
 };
 
-// Lets time pass.
+// Waits for the duration.
 class DoNothingAction final : public ICritterAction {
  public:
   static const DoNothingAction Default;
@@ -83,7 +83,7 @@ class CritterBrain final : public engine::Asset {
   std::vector<CritterGoal> Goals;
   engine::Ref<CritterAction> Zoop;  // the flight into a park
 
-  // What is queued, else anything that it can do now for any of its goals.
+  // The next queued action, or else a random possible one from any of its goals.
   const ICritterAction& ChooseAction(CritterState& state) const;
 };
 
@@ -93,12 +93,12 @@ class Critter : public engine::Component {
 
   virtual void Init(const ProtoCritter& protoData, CritterSystem* system);
   virtual void OnPointerClicked() = 0;
-  void OnUpdate(float seconds);  // each frame, by whoever holds it
+  void OnUpdate(float seconds);  // call each frame
   const ProtoCritter& ProtoData() const { return state_->Data; }
   CritterState& State() { return *state_; }
 
  protected:
-  void begin(const ICritterAction& action);  // leaves the present one where it is
+  void begin(const ICritterAction& action);  // drops the current action without completing it
   const ICritterAction& current() const { return *currentAction_; }
 
  private:

@@ -11,7 +11,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kOutside = 3, kFromCorners = 5;  // tiles, of a balloon that comes
+constexpr int32_t kOutside = 3, kFromCorners = 5;  // distance of a new balloon in tiles
 }
 
 void CritterSystem::OnGameboardInitialized(const base::OffsetDate& lastCityPlayedTime) {
@@ -59,7 +59,7 @@ void CritterSystem::SpawnParkCritter(const std::string& critterId, TileCoordinat
   if (view_ && critter) view_->SpawnParkCritter(*critter, tile);
 }
 
-// The first one comes in from the west, past the eyes of a new player; later ones from anywhere.
+// The first balloon comes from the west, where a new player is looking; later ones from any side.
 void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
   const ProtoCritter* balloon = view_ ? any(static_cast<int32_t>(CritterType::Balloon)) : nullptr;
   if (!balloon) return;

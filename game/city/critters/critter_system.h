@@ -1,5 +1,5 @@
-// Where the animals of a city may be, which of them comes, and to which park one flies. Who shows them hangs himself in
-// as the view; without one nothing comes, and the books are kept all the same.
+// Decides where a city's animals may be, which of them appears, and to which park one flies. A view that can show them
+// registers with `SetView`; without one no animals appear, but the list of parks is kept up to date.
 #pragma once
 
 #include <glm/vec3.hpp>
@@ -20,11 +20,11 @@ class ICritterView {
   virtual void SpawnParkCritter(const ProtoCritter& critter, TileCoordinates tile) = 0;
   virtual void SpawnHotAirBalloon(const ProtoCritter& balloon, TileCoordinates tile, bool usePresetColors) = 0;
   virtual void OnEmptyTileFilled(TileCoordinates tile) = 0;
-  virtual void OnParkTileChanged(TileCoordinates tile) = 0;  // whoever lives there leaves
+  virtual void OnParkTileChanged(TileCoordinates tile) = 0;  // the animals there leave
   virtual void OnInspect(std::optional<TileCoordinates> tile) = 0;
-  virtual void OnZoopStart(const glm::vec3& park, float seconds) = 0;  // so long one flies there
-  virtual void OnZoopComplete(Critter& critter) = 0;                   // it has reached its park
-  virtual bool HoldsBalloon() const = 0;                               // it stays where it is meanwhile
+  virtual void OnZoopStart(const glm::vec3& park, float seconds) = 0;  // `seconds`: duration of the flight
+  virtual void OnZoopComplete(Critter& critter) = 0;                   // the critter has arrived in its park
+  virtual bool HoldsBalloon() const = 0;                               // true: the balloon must not move
   virtual void OnBalloonExit(Critter& balloon) = 0;
   virtual void ClearAllCritters() = 0;
 };
@@ -33,7 +33,7 @@ class CritterSystem {
  public:
   CritterSystem(const IProtoDatabase& db, const GameboardModel& board) : db_(db), board_(board) {}
 
-  // Who was away for long finds new animals.
+  // After a long absence, several new animals appear.
   void OnGameboardInitialized(const base::OffsetDate& lastCityPlayedTime);
   void SetView(ICritterView* view);
   ICritterView* View() const { return view_; }
@@ -43,31 +43,31 @@ class CritterSystem {
   void SpawnHotAirBalloon(bool usePresetColors);
   base::Event<Critter&> BalloonSpawned;
 
-  // The middle of the park to which a critter at this place flies: an empty one before all others, then the nearest.
-  // `skipFullyUpgraded`: rather one that can still grow.
+  // Centre of the park to which a critter at `from` flies: an empty one if possible, otherwise the nearest.
+  // `skipFullyUpgraded` prefers parks that can still grow.
   std::optional<glm::vec3> FindPark(const glm::vec3& from, bool skipFullyUpgraded) const;
   bool HasEmptyPark() const { return !emptyParks_.empty(); }
   bool IsEmptyPark(TileCoordinates tile) const { return emptyParks_.contains(tile.index); }
   bool IsEmptyTile(TileCoordinates tile) const { return board_.empty.contains(tile.index); }
-  bool HasWoods() const { return !board_.empty.empty(); }  // else no animal can come out of them
+  bool HasWoods() const { return !board_.empty.empty(); }  // animals come out of the woods
   const CityDimensions& Land() const { return board_.CityDimensions; }
 
-  // ---- what happens on the board ----
+  // ---- events of the board ----
   void UpdateFilledParks(TileCoordinates tile, bool isPark, bool isFilled);
   void CheckForHabitatLoss(TileCoordinates tile);
   void OnEmptyTileFilled(TileCoordinates tile);
   void ClearAllParks();
-  void Clear();  // and the critters
+  void Clear();  // also removes the critters
 
  private:
-  const ProtoCritter* any(int32_t type) const;  // by weight
+  const ProtoCritter* any(int32_t type) const;  // random, by weight
   void welcome();
 
   const IProtoDatabase& db_;
   const GameboardModel& board_;
   ICritterView* view_ = nullptr;
   TileSet parks_, emptyParks_;
-  int32_t returning_ = 0;  // animals that nobody can show yet
+  int32_t returning_ = 0;  // animals that still wait for a view
 };
 
 }  // namespace game

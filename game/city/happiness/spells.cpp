@@ -19,7 +19,7 @@ bool FactorySpell::Stands() const { return system.board.blightSources.contains(s
 
 bool ParkSpell::Update() {
   if (const int32_t range = rangeAt(system, source); range > 0) range_ = range;
-  if (range_ == 0) return done = true, false;  // it never was a park
+  if (range_ == 0) return done = true, false;  // it has never been a park
   const bool growing = Stands();
   const int32_t own = growing ? range_ + 1 : -(range_ + 1);
   wave_.set(source.index, own);
@@ -42,7 +42,7 @@ void ParkSpell::spread(int32_t tile, int32_t strength, int32_t own, TileCoordina
     const TileCoordinates to = from + step;
     if (!board.Has(to.index)) continue;
     const ZoneType zone = board.ZoneAt(to.index);
-    // Over a corner one only gets from a road to what stands beside it, and back.
+    // A diagonal step is only possible between a road and a tile beside it.
     if (step.x && step.y && (fromZone == ZoneType::ROAD) == (zone == ZoneType::ROAD)) continue;
     const bool itself = zone > ZoneType::ROAD && board.GetOriginTile(to) == origin;
     const int32_t passed = itself ? own : !growing ? weaker(strength) : passedOn(strength, fromZone, from, to, zone);
@@ -66,7 +66,7 @@ int32_t ParkSpell::passedOn(int32_t strength, ZoneType from, TileCoordinates til
   return weaker(strength);
 }
 
-// Tells of every tile that has become happy or lost it. True when any strength differs.
+// Reports each tile that has gained or lost happiness. Returns true if any strength has changed.
 bool ParkSpell::report(const Wave& before) const {
   bool changed = false;
   const auto tell = [&](int32_t tile, bool happy) {
@@ -102,7 +102,8 @@ base::OrderedMap<int32_t, int32_t> ParkSpell::GetCoords() const {
 bool FactorySpell::Update() {
   const int32_t before = range_;
   if (const int32_t range = -rangeAt(system, source); range > 0) range_ = range;
-  const int32_t reach = std::max(before, range_);  // a better factory gives back what it no longer spoils
+  const int32_t reach = std::max(before, range_);  // after an upgrade the range may be smaller, so also clear the old
+                                                   // one
   const bool standing = Stands();
   done = !standing;
   const TilePtr tile = system.board.Get(source);

@@ -1,4 +1,4 @@
-// The two kinds of spells: a park's wave over the roads, and a factory's square of gloom.
+// The two kinds of spells: a park's effect spreads along the roads, a factory blights the square around it.
 #pragma once
 
 #include "game/city/happiness/happiness_system.h"
@@ -12,18 +12,18 @@ class ParkSpell final : public HappinessSpell {
   int32_t GetEffectiveness() const override;
   base::OrderedMap<int32_t, int32_t> GetCoords() const override;
   bool Stands() const override;
-  int32_t Reach() const override { return range_ + 3; }  // also of roads whose junctions it looks at
-  TileCoordinates Park() const { return park_; }         // where the building begins, or began
+  int32_t Reach() const override { return range_ + 3; }  // includes the junctions that it checks
+  TileCoordinates Park() const { return park_; }         // the building's first tile, even after its removal
 
  private:
-  // Strength by tile. A negative one belongs to the wave that takes the happiness back after the park is gone.
+  // Strength by tile. Negative values belong to the wave that removes the effect of a demolished park.
   using Wave = base::OrderedMap<int32_t, int32_t>;
   void spread(int32_t tile, int32_t strength, int32_t own, TileCoordinates origin, bool growing, Wave& next);
   int32_t passedOn(int32_t strength, ZoneType from, TileCoordinates tile, TileCoordinates to, ZoneType into) const;
   bool report(const Wave& before) const;
 
   Wave wave_;
-  int32_t range_ = 0;  // the last one the building had
+  int32_t range_ = 0;  // kept after the building is gone
   TileCoordinates park_ = source;
 };
 
@@ -32,7 +32,7 @@ class FactorySpell final : public HappinessSpell {
   using HappinessSpell::HappinessSpell;
   bool Update() override;
   bool Stands() const override;
-  int32_t Reach() const override { return 0; }  // only its own tile matters
+  int32_t Reach() const override { return 0; }  // depends only on its own tile
 
  private:
   int32_t range_ = 0;

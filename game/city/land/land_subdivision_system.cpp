@@ -86,7 +86,7 @@ void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivision
   };
   const auto sign = signIn(activeSigns_);
   const auto premium = sign ? std::nullopt : signIn(activePremiumSigns_);
-  SubdivisionUnlock.raise(subdivisionId);  // also for areas without a sign, which a quest opens
+  SubdivisionUnlock.raise(subdivisionId);  // also for areas without a sign, which quests unlock
   if (!sign && !premium) return;
   if (premium) {
     activePremiumSigns_.remove(*premium);

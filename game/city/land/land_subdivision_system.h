@@ -14,26 +14,27 @@ class LandSubdivisionSystem {
 
   void OnGameboardInitialized();
   void OnSubdivisionUnlocked(const std::string& subdivisionId);
-  // A tap on a sign: unlocks the area when the city's score allows it. Both are counted.
+  // Call when the player taps a sign. Unlocks the area if the city's score is high enough. Success and failure both
+  // count in the statistics.
   bool TryUnlockSubdivision(TileCoordinates sign);
-  void OnInspect(TileCoordinates sign, bool entered);  // a finger rests on it
+  void OnInspect(TileCoordinates sign, bool entered);  // the player's finger starts or stops resting on it
 
   base::OptText GetSubdivisionId(int32_t tile) const;
   const ProtoSubdivision* GetSubdivision(int32_t tile) const;
   const ProtoSubdivision* GetSubdivision(std::string_view id) const;
-  std::vector<const ProtoSubdivision*> GetActiveSignSubdivisions() const;  // without the premium ones
+  std::vector<const ProtoSubdivision*> GetActiveSignSubdivisions() const;  // premium areas excluded
   bool IsCoordInSubdivision(int32_t tile, const base::OptText& areaId) const {
     return GetSubdivisionId(tile) == areaId;
   }
   bool IsUnlocked(int32_t tile) const;
   bool IsActiveSign(int32_t tile) const { return activeSigns_.contains(tile) || activePremiumSigns_.contains(tile); }
-  std::optional<int32_t> GetReadySign(int32_t tile) const;  // of its area, if the score is high enough for that
+  std::optional<int32_t> GetReadySign(int32_t tile) const;  // the sign of the tile's area, if its score is reached
   bool IsClosestUnlock(int32_t tile) const { return tile == nextUnlockSign_; }
 
   base::Event<const std::string&> SubdivisionUnlock;
   base::Event<const std::vector<ProtoTileCoordinate>&, bool>
-      OnSubdivisionInspect;                               // the land that is looked at, or not
-  base::Event<TileCoordinates> SubdivisionVisualRefresh;  // a sign appears here
+      OnSubdivisionInspect;                               // land of the inspected area; false when it ends
+  base::Event<TileCoordinates> SubdivisionVisualRefresh;  // a sign has appeared here
   base::Event<const std::vector<ProtoTileCoordinate>&, SubdivisionVisualUpdate> SubdivisionVisualChange;
 
  private:

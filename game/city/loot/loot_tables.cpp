@@ -44,7 +44,7 @@ const ProtoCityItem* LootTables::Unlocked(std::string_view id) const {
   return item && item->IsUnlocked(db_, blob_) ? item : nullptr;
 }
 
-// Of drops that exclude each other one comes, by its weight.
+// In groups of exclusive drops, each drop counts by its probability.
 base::OrderedMap<std::string, float> LootTables::Expected(const std::string& id, float amount) const {
   base::OrderedMap<std::string, float> all;
   Expand(

@@ -1,5 +1,5 @@
-// Follows an item through the city's loot tables down to what the player really gets. Who asks decides what a choice
-// means: the running city draws one of the drops, the rates count each by its chance.
+// Resolves an item through the city's loot tables to what the player really gets. The caller decides how to choose
+// between drops: the running city draws one of them, the rates count each by its probability.
 #pragma once
 
 #include <set>
@@ -13,10 +13,10 @@ namespace game {
 
 class PlayerBlob;
 
-// Drops that lead back to the item they are found in. They are told once and give nothing.
+// Drops that lead back to their own item. They are logged once and give nothing.
 struct EndlessLoot {
   explicit EndlessLoot(const IProtoDatabase& db);
-  std::set<std::pair<std::string, std::string>, std::less<>> drops;  // item, and what is found in it
+  std::set<std::pair<std::string, std::string>, std::less<>> drops;  // item, and the drop inside it
 };
 
 class LootTables {
@@ -24,15 +24,15 @@ class LootTables {
   LootTables(const IProtoDatabase& db, const PlayerBlob& blob)
       : db_(db), blob_(blob), endless_(db.Derived<EndlessLoot>()) {}
 
-  // Null for locked items and for what is none.
+  // Null for locked items and for other ids.
   const ProtoCityItem* Unlocked(std::string_view id) const;
-  static inline std::string Withheld;  // what a quest keeps back for a while
+  static inline std::string Withheld;  // item that a quest withholds for a while
 
-  // What so much of it is worth on the average, by item.
+  // The average yield of this amount, by item.
   base::OrderedMap<std::string, float> Expected(const std::string& id, float amount) const;
 
-  // `plain(id, amount)` gets what holds nothing else. `choose(drops, total, take)` gets drops that exclude each other,
-  // with the sum of their weights, and calls take(drop, times) for those that come.
+  // `plain(id, amount)` is called for items without a loot table. `choose(drops, total, take)` is called for exclusive
+  // drops with the sum of their weights, and calls take(drop, times) for the chosen ones.
   template <class Plain, class Choose>
   void Expand(const std::string& id, float amount, const Plain& plain, const Choose& choose) const {
     const ProtoCityItem* item = Unlocked(id);

@@ -1,4 +1,4 @@
-// From plans to actions.
+// Turns plans into actions.
 #include "base/tasks/clock.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/records/building.h"
@@ -21,7 +21,7 @@ void BuildModeModel::announce(TileCoordinates tile, const TileData& building) co
   if (!session_.LocalBlob.DiscoveredIds.Contains(id)) Discovered.raise(tile, ProtoBuilding::Find(db_, id));
 }
 
-// The tile as it will be committed, with the time at which it is finished.
+// The tile as it will be committed, with its finish time. Null if it would not change.
 TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
                                  const base::OffsetDate& now, int32_t& timed, const HowToApply& how) const {
   const ZoneType zone = planned->ZoneType(db_);
@@ -31,7 +31,8 @@ TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::Or
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
   double seconds = 0;
   if (tile->Offset == TileReference::O && !tile->IsEmptyPlot()) {
-    // Decoration that only comes back goes up at once; so does what was moved.
+    // Construction time applies to decorations beyond the number ever placed, and to other buildings unless they were
+    // only moved.
     const bool newlyBuilt = zone == ZoneType::FROSTING ? extra.valueOr(building.id, 0) > 0 : !tile->Moved;
     if (newlyBuilt) seconds = building.ConstructionData.ConstructionSeconds;
     if (zone == ZoneType::FROSTING && newlyBuilt) --extra[building.id];
@@ -50,7 +51,7 @@ TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::Or
 }
 
 void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
-  base::OrderedMap<std::string, int32_t> extra;  // more of a decoration than the player ever had
+  base::OrderedMap<std::string, int32_t> extra;  // decorations by id beyond the highest number ever placed
   for (const auto& [index, planned] : changes_) {
     if (planned->Offset != TileReference::O || planned->ZoneType(db_) != ZoneType::FROSTING) continue;
     const std::string id = planned->Id.value_or("");
@@ -58,7 +59,7 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
   }
   const base::OffsetDate now = base::offsetNow();
   std::vector<ModifyCityAction> actions;
-  std::vector<int32_t> stay;  // as they are: nobody else will tell the views
+  std::vector<int32_t> stay;  // unchanged tiles; the views must be notified here
   int32_t timed = 0;
   for (const auto& [index, planned] : changes_) {
     const TilePtr tile = prepared(index, planned, extra, now, timed, how);
@@ -81,7 +82,7 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
 
 void BuildModeModel::Merge(std::vector<int32_t> mergeTargets, Done callback) {
   const TilePtr first = mergeTargets.empty() ? nullptr : board_.Get(mergeTargets.front());
-  if (!first) return callback ? callback() : void();  // whoever waits for it goes on
+  if (!first) return callback ? callback() : void();  // the caller must continue in any case
   board_.Banking.raise();
   const std::string id = first->Id.value_or("");
   const ProtoBuilding* merged = ProtoBuilding::Find(db_, id).GetUpgradeTo(db_);

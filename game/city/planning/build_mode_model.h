@@ -1,5 +1,5 @@
-// A plan that lies over the city while the player edits it. Whoever asks here sees the city with the plan carried out;
-// nothing is built before it is applied.
+// A plan over the city while the player edits it. This class shows the city as if the plan were carried out; nothing is
+// built before it is applied.
 //
 // applying.cpp turns plans, merges and changes of single buildings into actions.
 #pragma once
@@ -15,41 +15,42 @@ class BuildModeModel final : public ITileGetter {
   BuildModeModel(const CitySession& session, GameboardModel& board)
       : db_(session.ProtoDB), board_(board), session_(session) {}
 
-  // ---- what one sees ----
-  TilePtr GetInternal(int32_t index) const;  // the tile itself, also a further part of a building
+  // ---- the city with the plan ----
+  TilePtr GetInternal(int32_t index) const;  // the tile itself, even if it is not the building's first
   using ITileGetter::Get;
-  TilePtr Get(int32_t index) const override;  // where the building begins that covers the tile
+  TilePtr Get(int32_t index) const override;  // first tile of the building that covers this one
   bool AnyChanges(TileCoordinates tile) const { return changes_.contains(tile.index); }
-  bool AnyPlanningChanges() const;  // differs the plan from the board?
+  bool AnyPlanningChanges() const;  // true if the plan differs from the board
   static bool AreTilesEqual(const TileData& planned, const TileData* onBoard);
 
-  int32_t GetPlanningCost() const;  // in coins; negative when it gives more back
+  int32_t GetPlanningCost() const;  // in coins; negative if the player gets money back
   int32_t GetPlanningCount(const base::OptText& id = {}) const;
   int32_t GetExactZoneCount(std::string_view id) const;
   int32_t GetZoneCount(ZoneType type) const;
   bool WouldStompTiles() const;
 
   // ---- planning ----
-  // The building begins here. A negative rotation turns it towards a road.
+  // `tile` becomes the building's first tile. A negative rotation turns it towards a road.
   void Set(TileCoordinates tile, TilePtr building);
-  // The whole building that covers the tile; with effects it leaves empty ground, without a hole to move it from.
+  // Removes the whole building that covers the tile. With effects it leaves empty ground; without, a hole, so that the
+  // building can be moved.
   void Erase(TileCoordinates tile, bool doVfx);
-  void Revert(TileCoordinates tile, bool doVfx);  // forgets what is planned there
+  void Revert(TileCoordinates tile, bool doVfx);  // drops the plan for this tile
   void ClearPlanning();
-  // For taking steps back: the plan as it is now, and again later.
+  // A copy of the plan for undo.
   using Changes = base::OrderedMap<int32_t, TilePtr>;
   const Changes& Planned() const { return changes_; }
   void Restore(Changes planned);
 
-  // ---- carrying it out ----
+  // ---- applying the plan ----
   using Done = std::function<void()>;
   struct HowToApply {
-    bool preserveConstruction = false;  // buildings keep the times at which they are finished
-    bool preBuilt = false;              // whatever would take time stands at once
-    bool constructionComplete = false;  // its time is over, and it waits to be unwrapped
-    bool skipEqualityCheck = false;     // also what the plan leaves as it is
+    bool preserveConstruction = false;  // keep the buildings' finish times
+    bool preBuilt = false;              // no construction time
+    bool constructionComplete = false;  // construction is over, and the building waits to be unwrapped
+    bool skipEqualityCheck = false;     // also commit unchanged tiles
   };
-  // `callback` comes afterwards, or at once when the plan changes nothing.
+  // `callback` is called afterwards, or at once if the plan changes nothing.
   void ApplyPlanning(Done callback, const HowToApply& how);
   void ApplyPlanning(Done callback) { ApplyPlanning(std::move(callback), HowToApply()); }
   void Merge(std::vector<int32_t> mergeTargets, Done callback);
@@ -61,24 +62,24 @@ class BuildModeModel final : public ITileGetter {
   Observable<bool> AnyPlanning, IsBuildPanel;
   Observable<BuildModeType> BuildMode;
   Observable<ZoneType> BuildZone{ZoneType::HOME};
-  // The tool that is asked for by a button; whoever shows the tools switches to it.
+  // The tool that a button requests; the build panel then switches to it.
   struct Target {
     BuildModeType mode = BuildModeType::NONE;
     ZoneType zone = ZoneType::EMPTY;
     friend bool operator==(const Target&, const Target&) = default;
   };
   Observable<std::optional<Target>> BuildModeTarget;
-  // The building that is taken into the hand next: one of the board, or a new one.
+  // The building to hold next: one from the board, or a new one.
   struct Focus {
     TileCoordinates Coord;
-    TilePtr Data;             // none: it stands there
-    std::string Effect = {};  // around it, while it is in the hand
+    TilePtr Data;             // null if on the board
+    std::string Effect = {};  // shown around it while it is held
   };
   std::optional<Focus> TargetBuilding;
   std::string LastTargetBuildingId;
-  std::optional<TileSet> EnabledTiles;  // the tutorial allows only these
+  std::optional<TileSet> EnabledTiles;  // limits the player to these tiles, for tutorials
 
-  // When a dragged building snaps to the grid.
+  // Where a dragged building snaps to the grid.
   struct SnapRules {
     bool MatchingBuildingCanAfford = true, MatchingBuildingCannotAfford = false, NonMatchingBuilding = false,
          EmptyPlot = false;
@@ -86,14 +87,14 @@ class BuildModeModel final : public ITileGetter {
   const SnapRules& DragSnappingRules() const { return snapRules_; }
   void SetDragSnappingRules(const SnapRules& rules);
 
-  base::Event<TileCoordinates, int32_t> OnChanged;  // a tile near a change, and how near
+  base::Event<TileCoordinates, int32_t> OnChanged;  // a tile near a change, and its distance
   base::Event<> TilesChanged, OnSnapRulesChanged;
   base::Event<> OnBuildTap, OnBuildScribble;                      // a tap, or a stroke, has placed something
-  base::Event<TileCoordinates, const ProtoBuilding&> Discovered;  // the player's first of its kind
+  base::Event<TileCoordinates, const ProtoBuilding&> Discovered;  // the player's first building of this kind
   base::Event<TileCoordinates> Upgraded;
-  base::Event<TileCoordinates, bool> Demolish;  // what stood here goes; true: it was worth nothing
-  std::function<base::OptText(ZoneType zone, int32_t subType)> RandomPalette;  // for buildings that go up
-  // The building there would look as it does anyway, as long as nobody has painted it.
+  base::Event<TileCoordinates, bool> Demolish;  // the tile is cleared; true: the building was worth nothing
+  std::function<base::OptText(ZoneType zone, int32_t subType)> RandomPalette;  // for new buildings
+  // True if the palette is the one that the building would have unpainted.
   std::function<bool(TileCoordinates building, const std::string& palette)> IsDefaultPalette;
 
  private:

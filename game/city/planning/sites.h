@@ -1,5 +1,5 @@
-// What goes up without a plan: a site whose time is over becomes its building, and a house that was offered begins
-// where the player has taken it.
+// Buildings without a plan: finishes a site whose time is over, and starts a house that the city has offered, at the
+// place chosen by the player.
 #pragma once
 
 #include <functional>
@@ -10,7 +10,7 @@ namespace game {
 
 class ClientTransactionProcessor;
 
-// `ended` comes whatever the save says to it.
+// `ended` is called even if the action fails.
 void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates site,
                 std::function<void()> ended);
 void BuildOffered(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates plot,

@@ -1,4 +1,4 @@
-// Two buildings of a kind that can become a better one.
+// Pairs of matching buildings that can merge into a better one.
 #pragma once
 
 #include "game/city/board/gameboard_model.h"
@@ -10,9 +10,9 @@ struct Twins {
   int32_t price = 0, apart = 0;
 };
 
-// The cheapest pair of the town, of these the nearest.
+// The city's cheapest pair; if several cost the same, the closest one.
 std::optional<Twins> CheapestTwins(const IProtoDatabase& db, const GameboardModel& board);
-// The dearest one that so many coins pay: what a full purse is for.
+// The most expensive pair that costs at most `coins`: a use for a full purse.
 std::optional<Twins> DearestTwins(const IProtoDatabase& db, const GameboardModel& board, int32_t coins);
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// The board as one calculation sees it: with the buildings that the city offers to the player but that do not stand
+// The board as seen by one calculation, including buildings that the city offers to the player but that are not built
 // yet.
 #pragma once
 
@@ -19,7 +19,7 @@ class GameboardModelWrapper {
   const std::vector<int32_t>& OutingTargets() const { return read().outingTargets; }
   const std::vector<int32_t>& OutingSources() const { return read().outingSources; }
   std::vector<int32_t> GetDeliveryTargets(int32_t targetTags) const;
-  void Clear() { read_.reset(); }  // the next question takes a fresh look
+  void Clear() { read_.reset(); }  // the next call reads the board again
 
  private:
   struct Reading {

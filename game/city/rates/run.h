@@ -5,9 +5,9 @@
 
 namespace game {
 
-// One calculation under way.
+// State of a running calculation.
 struct CitySimFast::Run {
-  static constexpr double kWaitSeconds = 1, kLeastSeconds = 3;  // the bar must not jump
+  static constexpr double kWaitSeconds = 1, kLeastSeconds = 3;  // minimum times, so that the progress bar does not jump
 
   std::vector<int32_t> outings, deliveries;  // buildings that send cars
   std::unordered_map<int32_t, float> duty, crowding;

@@ -1,4 +1,4 @@
-// Which neighbours of a tile are roads, and where two junctions face each other without a way between them.
+// Which neighbours of a tile are roads, and where two junctions face each other without a connection.
 #pragma once
 
 #include "game/city/board/tile_getter.h"
@@ -7,11 +7,11 @@ namespace game {
 
 class BoardTiles;
 
-// Bit 3 is the neighbour in direction 0 of TileCoordinates::CardinalNeighbors, bit 0 the one in direction 3.
+// Bit 3 stands for direction 0 of TileCoordinates::CardinalNeighbors, bit 0 for direction 3.
 int32_t roadMask(const BoardTiles& board, int32_t tile);
-int32_t roadMask(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile);  // also of a plan
+int32_t roadMask(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile);  // also works for a plan
 
-// Two roads run side by side; their junctions touch, but nobody crosses from one to the other there.
+// Junctions of two parallel roads that touch, but cannot be crossed from one road to the other.
 struct FacingJunction {
   int32_t mask, direction, other;
 };

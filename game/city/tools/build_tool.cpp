@@ -125,7 +125,7 @@ void BuildTool::EndStroke() {
   last_.reset();
 }
 
-// Fingers are faster than frames: the tiles between are laid too, from the new one back, first along x.
+// Fingers move faster than frames, so the tiles in between are laid too: from the new tile backwards, first along x.
 void BuildTool::Stroke(TileCoordinates tile) {
   if (!last_ || *last_ == tile) return;
   const TileCoordinates from = std::exchange(last_, tile).value();

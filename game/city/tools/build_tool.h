@@ -11,26 +11,27 @@ namespace game {
 
 class BuildTool {
  public:
-  // Why a tap or a stroke did nothing that the player may have expected.
+  // Why a tap or a stroke had no effect, although the player may have expected one.
   enum class Trouble : uint8_t { NoRoad, Taken, Locked, AtZoneLimit, CannotAfford };
 
   BuildTool(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land)
       : db_(db), board_(board), plan_(plan), land_(land) {}
 
-  // ROAD, ERASE, or ZONE with what to build. Ask the player first when the plan has changes: it is dropped.
+  // ROAD, ERASE, or ZONE with the zone to build. This drops a plan with changes, so ask the player first.
   void Take(BuildModeType mode, ZoneType zone = ZoneType::EMPTY);
   void PutAway() { Take(BuildModeType::NONE); }
 
   void Tap(TileCoordinates tile);
-  // A stroke that begins on a matching tile goes on laying such tiles; false: it is none, the camera may have it.
+  // A stroke that starts on a matching tile lays more of the same. False if the tile does not match; the camera can
+  // then use the drag.
   bool BeginStroke(TileCoordinates tile);
   void Stroke(TileCoordinates tile);
   void EndStroke();
 
-  void Undo();  // the last tap or stroke
+  void Undo();  // undoes the last tap or stroke
   bool CanUndo() const { return !history_.empty(); }
 
-  // False when the player cannot pay: the plan stays. `preserveConstructionTime`: buildings keep their finish times.
+  // False if the player cannot pay; the plan stays. `preserveConstructionTime`: buildings keep their finish times.
   bool Apply(BuildModeModel::Done done, bool preserveConstructionTime = false);
 
   base::Event<Trouble, TileCoordinates> InTrouble;
@@ -52,9 +53,9 @@ class BuildTool {
   GameboardModel& board_;
   BuildModeModel& plan_;
   const LandSubdivisionSystem& land_;
-  std::optional<TileCoordinates> last_;  // of the running stroke
+  std::optional<TileCoordinates> last_;  // last tile of the current stroke
   BuildModeModel::Changes beforeStroke_;
-  std::set<Trouble> told_;                        // a stroke says each once
+  std::set<Trouble> told_;                        // each is reported once per stroke
   std::vector<BuildModeModel::Changes> history_;  // the plan before each step
 };
 

@@ -6,7 +6,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kBeginRotation = 1;  // of buildings that never had one
+constexpr int32_t kBeginRotation = 1;  // for buildings without a rotation
 
 bool stands(ZoneType zone) { return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE; }
 }  // namespace
@@ -61,7 +61,7 @@ void HeldBuilding::Rotate() {
 
 void HeldBuilding::Refresh() { findMergeTargets(); }
 
-// Covers the other building the same tiles?
+// True if both buildings cover the same tiles.
 bool HeldBuilding::sameGround(const TileData& other) const {
   const ProtoBuildingConstruction &mine = size(),
                                   &its = ProtoBuilding::Find(db_, other.Id.value_or("")).ConstructionData;
@@ -90,7 +90,7 @@ bool HeldBuilding::IsFree(TileCoordinates tile) const {
   const TilePtr under = board_.Get(tile);
   if (!under || !land_.IsUnlocked(tile.index)) return false;
   const ZoneType zone = under->ZoneType(db_);
-  if (isNew_) return zone != ZoneType::FROSTING;  // it takes the place of whatever else stands there
+  if (isNew_) return zone != ZoneType::FROSTING;  // it replaces anything else
   return zone == ZoneType::EMPTY || zone == ZoneType::HOLE || board_.GetOriginTile(tile) == origin_ || CanMerge() ||
          CanSwap();
 }
@@ -143,10 +143,10 @@ int32_t HeldBuilding::upgradeCost() const {
   return ProtoBuilding::Find(db_, data_->Id.value_or("")).GetUpgradeCost(db_, *board_.Blob());
 }
 
-// How many the player can pay for. Five together cost as much as two and a half pairs.
+// How many buildings the player can pay to merge. Five together cost as much as two and a half pairs.
 int32_t HeldBuilding::targetLimit() {
   const int32_t pair = upgradeCost(), cap = board_.MergeCap();
-  if (pair <= 0) {  // for nothing: as many as may merge at once
+  if (pair <= 0) {  // free: as many as may merge at once
     lowerLimit_ = std::numeric_limits<int32_t>::min(), upperLimit_ = std::numeric_limits<int32_t>::max();
     return cap;
   }
@@ -197,7 +197,7 @@ void HeldBuilding::findMergeTargets() {
   }
   if (seen.add(origin_.index)) found.push_back(origin_.index);
 
-  // The farthest go first; the held one always stays.
+  // Removes the farthest first, but never the held building.
   const auto cutTo = [&](int32_t most, const std::function<void(int32_t)>& gone) {
     const auto drop = [&] {
       seen.remove(found.back());
@@ -230,11 +230,11 @@ bool HeldBuilding::PutDown(BuildModeModel::Done done) {
   }
   Plan();
   plan_.ApplyPlanning(std::move(done),
-                      {.preserveConstruction = drop == Drop::Swap});  // two that change places go on being built
+                      {.preserveConstruction = drop == Drop::Swap});  // swapped buildings continue their construction
   return true;
 }
 
-// Two that change places take over each other's direction. One that would lie across its new place turns once more.
+// Swapped buildings take over each other's rotation. One that would not fit its new place is turned once more.
 static void turnTo(TileData& tile, const ProtoBuildingConstruction& plan, int32_t rotation, int32_t width) {
   tile.Rotation = rotation;
   if ((rotation % 2 != 0 ? plan.X : plan.Z) != width) ++tile.Rotation;

@@ -1,6 +1,6 @@
-// A building in the player's hand: where it may stand, what it would merge with, and what letting go there means. It
-// was lifted from the board, or is new to it: then it neither merges nor changes places. The city itself changes only
-// when it is put down.
+// A building that the player is holding: where it can be placed, what it would merge with, and what releasing it there
+// would do. It comes from the board, or is new; a new one can neither merge nor swap places. The city changes only when
+// it is put down.
 //
 //   HeldBuilding held(db, board, plan, land, tile);
 //   held.MoveTo(other);                               // at each move of the finger
@@ -17,45 +17,45 @@ namespace game {
 class HeldBuilding {
  public:
   enum class Drop : uint8_t { Nothing, Move, Swap, Merge };  // nothing: it does not fit, or the player cannot pay
-  // Too dear; locked or no land; something stands there; its twin is not finished; a lesson wants it elsewhere.
+  // Too expensive; locked or no land; ground occupied; matching building unfinished; tutorial requires another place.
   enum class Obstacle : uint8_t { None, Coins, Land, Ground, Unfinished, Lesson };
 
   HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land,
                TileCoordinates tile);
-  // From the store, or a gift.
+  // For a building from the store, or a gift.
   HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land,
                TilePtr fresh, TileCoordinates at);
-  ~HeldBuilding();  // not put down: it stands where it was
+  ~HeldBuilding();  // if not put down, it stays at its old place
   HeldBuilding(const HeldBuilding&) = delete;
 
   const TileData& Data() const { return *data_; }
   bool IsNew() const { return isNew_; }
   TileCoordinates Origin() const { return origin_; }
   TileCoordinates Target() const { return target_; }
-  int32_t Width() const { return turned(rotation_) ? size().X : size().Z; }  // along x
+  int32_t Width() const { return turned(rotation_) ? size().X : size().Z; }  // tiles along x
   int32_t Depth() const { return turned(rotation_) ? size().Z : size().X; }
   int32_t Rotation() const { return rotation_; }
 
   void MoveTo(TileCoordinates target);
   void Rotate();
-  void Refresh();  // the player has other means than before
+  void Refresh();  // call when the player's coins change
 
   bool CanMerge() const;
   bool CanSwap() const;
-  TilePtr Other() const;  // the one with which it would change places, as it would then stand at the origin
-  bool IsFree(TileCoordinates tile) const;  // may this part of the land lie under it?
-  bool Fits() const;                        // may all of it?
+  TilePtr Other() const;                    // the building to swap with, as it would be placed at the origin
+  bool IsFree(TileCoordinates tile) const;  // true if this part of the land may be covered
+  bool Fits() const;                        // true if all of it may be covered
   Drop WhatNow() const;
-  std::vector<TilePtr> Replaced() const;  // by a new one: what stands there and goes, each kind once
+  std::vector<TilePtr> Replaced() const;  // buildings that a new one would replace, one of each kind
   Obstacle WhyNot() const;
 
-  // The first one is the building under the held one, the last one the held one itself. Others of its kind that would
-  // join, did the player have more coins, are apart.
+  // The first is the building under the held one, the last the held one itself. `CannotAfford` lists matching buildings
+  // that would join if the player had more coins.
   const std::vector<int32_t>& MergeTargets() const { return targets_; }
   const TileSet& CannotAfford() const { return cannotAfford_; }
   int32_t MergeCost() const;
-  int32_t PlacingCost() const;  // of a new one; what it takes the place of counts, too
-  // How many better ones they make; those after the plain ones are a gift.
+  int32_t PlacingCost() const;  // for a new building, minus the value of what it replaces
+  // Number of better buildings from a merge; those beyond `plain` are a bonus.
   struct Results {
     int32_t all = 0, plain = 0;
   };
@@ -65,12 +65,12 @@ class HeldBuilding {
   }
   bool NeedsRefresh(int32_t coins) const { return coins < lowerLimit_ || coins >= upperLimit_; }
 
-  // False, and it stays in the hand, when that means nothing.
+  // False if releasing it here does nothing; it is then still held.
   bool PutDown(BuildModeModel::Done done);
-  // The same in two steps, but for merges: whoever calls applies the plan.
+  // The same without applying the plan, which the caller must do. Not for merges.
   void Plan();
 
-  // Of so many buildings, those that can merge: fives, then pairs.
+  // How many of `count` buildings can merge: groups of five, then pairs.
   static constexpr int32_t UsableSize(int32_t count) { return count / 5 * 5 + count % 5 / 2 * 2; }
 
  private:

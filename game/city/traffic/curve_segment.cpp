@@ -17,7 +17,7 @@ constexpr float kParallel = 0.001f, kSameLane = 0.0001f;
 glm::vec2 centreOf(TileCoordinates tile) {
   return {static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f};
 }
-// By the vertical axis, from +z towards +x.
+// Rotates around the vertical axis, from +z towards +x.
 glm::vec2 turned(const glm::vec2& way, float angle) {
   const float sine = std::sin(angle), cosine = std::cos(angle);
   return {way.x * cosine + way.y * sine, way.y * cosine - way.x * sine};
@@ -54,11 +54,11 @@ void CurveSegment::Update(TileCoordinates prev, TileCoordinates curr, TileCoordi
     return;
   }
   uTurn_ = onRoad ? &shapes_.OnRoadUTurn : &shapes_.OffRoadUTurn;
-  shape_ = uTurn_->empty() ? Shape::Straight : Shape::UTurn;  // without a drawn way back, right across
+  shape_ = uTurn_->empty() ? Shape::Straight : Shape::UTurn;  // without an authored U-turn, go straight across
   t3_ = uTurn_->empty() ? glm::length(way) : uTurn_->Length();
 }
 
-// A corner: straight up to the bend, round it, and straight on. Radius 0: as wide as the tile allows.
+// A corner: straight to the bend, around it, and straight on. A radius of 0 means as wide as the tile allows.
 void CurveSegment::bend(float radius) {
   shape_ = Shape::Turn;
   const glm::vec2 between = stopPos_ - startPos_;
@@ -66,7 +66,7 @@ void CurveSegment::bend(float radius) {
       startPos_ + startHeading_ * (cross(between, stopHeading_) / cross(startHeading_, stopHeading_));
   const float room = std::min(glm::distance(corner, startPos_), glm::distance(corner, stopPos_));
   const float turn = std::acos(std::clamp(glm::dot(startHeading_, stopHeading_), -1.0f, 1.0f));
-  const float tangent = std::tan(turn / 2);  // from the corner to the bend, for a radius of 1
+  const float tangent = std::tan(turn / 2);  // distance from corner to bend at radius 1
   if (radius == 0) radius = room / tangent;
   const glm::vec2 from = corner - startHeading_ * (radius * tangent), to = corner + stopHeading_ * (radius * tangent);
   const bool towardsX = cross(startHeading_, stopHeading_) < 0;
@@ -90,7 +90,7 @@ glm::vec2 CurveSegment::Sample(float distance) const {
     case Shape::Straight:
       return t3_ > 0 ? glm::mix(startPos_, stopPos_, std::min(distance / t3_, 1.0f)) : startPos_;
     case Shape::ZigZag: {
-      // Evenly forward, and softly from one lane into the other.
+      // Moves forward evenly, with a smooth change from one lane to the other.
       const float part = t3_ > 0 ? std::clamp(distance / t3_, 0.0f, 1.0f) : 0;
       const glm::vec2 inOld = startPos_ + startHeading_ * (part * t3_),
                       inNew = stopPos_ - startHeading_ * ((1 - part) * t3_);

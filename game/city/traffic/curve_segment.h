@@ -1,6 +1,6 @@
-// The way through one tile of a trip, from the middle of the edge through which the agent comes to the middle of the
-// edge through which it leaves: straight on, over to another lane, round a corner, or back. Read by the distance along
-// it, so that an agent covers equal ways in equal times whatever the shape. Points are x and z of the board.
+// The path through one tile of a trip, from the middle of the edge where the agent enters to the middle of the edge
+// where it leaves: straight on, changing lanes, around a corner, or back. Sampled by distance, so that the agent's
+// speed does not depend on the shape. Points are x and z of the board.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -18,13 +18,14 @@ class CurveSegment {
   CurveSegment(const BoardTiles& board, const RouteShapesAsset& shapes, float minRadius)
       : board_(board), shapes_(shapes), minRadius_(minRadius) {}
 
-  // The first tile of a trip. `offset` is the lane: to the right of the middle of a road. Who is to cross traffic
-  // safely takes junctions in tight turns.
+  // Call it for the first tile of a trip. `offset` is the lane: the distance to the right of the road's centre. With
+  // `safelyCrossTraffic` the agent takes tight turns at junctions.
   void Setup(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset, bool safelyCrossTraffic);
-  void Update(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset);  // each further one
+  // call it for each further tile
+  void Update(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset);
 
   float Length() const { return t3_; }
-  float Radius() const;  // of its bend; 0: it has none
+  float Radius() const;  // of its bend; 0 if there is none
   glm::vec2 Sample(float distance) const;
 
  private:
@@ -37,8 +38,8 @@ class CurveSegment {
   bool safelyCrossTraffic_ = false;
   Shape shape_ = Shape::Straight;
   glm::vec2 startPos_{0}, startHeading_{0}, stopPos_{0}, stopHeading_{0};
-  float t1_ = 0, t2_ = 0, t3_ = 0;  // where the bend begins, where it ends, and the whole way
-  glm::vec2 centre_{0}, arm_{0};    // of the bend: its middle, and from there to where it begins
+  float t1_ = 0, t2_ = 0, t3_ = 0;  // distances at which the bend begins, the bend ends, and the path ends
+  glm::vec2 centre_{0}, arm_{0};    // the bend's centre, and the vector from there to its start
   float angle_ = 0;                 // radians; positive from +z towards +x
   const UTurn* uTurn_ = nullptr;
 };

@@ -9,16 +9,16 @@ namespace game {
 
 struct Route {
   struct Waypoint {
-    int32_t place = 0;          // in `data`
-    int32_t buildingIndex = 0;  // the tile that the agent wants to reach
+    int32_t place = 0;          // index in `data`
+    int32_t buildingIndex = 0;  // the target tile
   };
   struct Stop {
     int32_t place = 0;
     float pauseSeconds = 0;
   };
 
-  std::vector<TileCoordinates> data;  // home first, each beside the next; two at least
-  std::vector<Waypoint> waypoints;    // in the order in which they are reached
+  std::vector<TileCoordinates> data;  // starts at home; each tile adjoins the next; at least two
+  std::vector<Waypoint> waypoints;    // in the order in which they are visited
   std::vector<Stop> stops;
 };
 

@@ -8,7 +8,7 @@ namespace game {
 
 namespace {
 constexpr float kMinRadius = 0.05f, kCreep = 0.001f, kAtStop = 0.001f, kStands = 1e-6f;
-constexpr int kPasses = 3;  // in one update; what time is left then is lost
+constexpr int kPasses = 3;  // per update; any time left after that is lost
 }  // namespace
 
 RouteEvaluator::RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route,
@@ -34,7 +34,7 @@ void RouteEvaluator::lookAhead() {
   topHere_ = through(curve_), topAhead_ = through(ahead);
 }
 
-// Who is about to enter a bend has to slow down before it.
+// Brake before a bend, so that the agent is slow enough when it gets there.
 float RouteEvaluator::topSpeed() const {
   const float left = std::max(curve_.Length() - curvePos_, 0.0f);
   return std::min(topHere_, std::sqrt(topAhead_ * topAhead_ + 2 * motion_.Acceleration * left));

@@ -1,5 +1,5 @@
-// Moves an agent along its route: it speeds up, brakes to a halt in the middle of each tile where it stops, waits
-// there, and goes on.
+// Moves an agent along its route: it accelerates, brakes to stop in the middle of a stop's tile, waits there, and
+// continues.
 #pragma once
 
 #include <functional>
@@ -10,26 +10,26 @@
 
 namespace game {
 
-// How agents of a kind move.
+// How one kind of agent moves.
 struct Motion {
   float Acceleration = 1, MaxSpeed = 1;
-  float offset = 0;  // of the lane, to the right
+  float offset = 0;  // lane offset to the right
   bool safelyCrossTraffic = false;
-  float turning = 0;  // radians a second, at most: who is faster slows down for a bend; 0: nobody does
+  float turning = 0;  // maximum radians per second; faster agents slow down for bends; 0: no limit
 };
 
 class RouteEvaluator {
  public:
-  // All that is given outlives this; the route has two tiles at least.
+  // All arguments must outlive this; the route needs at least two tiles.
   RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route, const Motion& motion);
 
   using Passed = std::function<void(int32_t number)>;
   void Update(float dt, const Passed& waypointAction, const Passed& routeAction);
   bool Done() const { return index_ >= static_cast<int32_t>(route_.data.size()) || updates_ > kMostUpdates; }
 
-  glm::vec2 position{0}, headingDir{0, 1};  // the latter as far as it went in the last update
+  glm::vec2 position{0}, headingDir{0, 1};  // `headingDir` is the distance moved in the last update
 
-  // Between the middles of which two tiles it is, and how far from the first to the second.
+  // The two tiles between whose centres the agent is, and the fraction of the way from the first to the second.
   struct Edge {
     int32_t start = 0, stop = 0;
     float blend = 0;
@@ -37,7 +37,7 @@ class RouteEvaluator {
   Edge Between() const;
 
  private:
-  static constexpr int32_t kMostUpdates = 100'000;  // who has not arrived by then never will
+  static constexpr int32_t kMostUpdates = 100'000;  // safety limit for agents that never arrive
   bool brake(float dt);
   void drive(float& dt, const Passed& waypointAction, const Passed& routeAction);
   int32_t nextStop() const;
@@ -49,7 +49,7 @@ class RouteEvaluator {
   CurveSegment curve_;
   TileCoordinates prev_, curr_, next_;
   float pause_ = 0, curvePos_ = 0, vel_ = 0;
-  float topHere_ = 0, topAhead_ = 0;  // as fast as the bends of this tile and of the next allow
+  float topHere_ = 0, topAhead_ = 0;  // highest speed in the bends of this tile and the next
   int32_t index_ = 0, stop_ = 0, waypoint_ = 0, routepoint_ = 0, updates_ = 0;
 };
 

@@ -46,7 +46,7 @@ const RouteShapesAsset& RouteShapesAsset::Find(const std::string& path) {
   };
   static base::PerRun<std::map<std::string, Held>> known;
   const auto [place, fresh] = known->try_emplace(path);
-  if (!place->second.found && !path.empty()) {  // it may have come since
+  if (!place->second.found && !path.empty()) {  // the asset may have been loaded meanwhile
     place->second.found = engine::load<RouteShapesAsset>(path);
     if (!place->second.found && fresh) engine::reportWarning("There are no route curves \"" + path + "\".");
   }

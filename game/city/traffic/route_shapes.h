@@ -1,4 +1,4 @@
-// How agents of a kind turn round, as drawn by a designer.
+// The authored U-turns for one kind of agent.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -10,12 +10,12 @@
 
 namespace game {
 
-// Begins at the origin, heading along +y, and leads to where the way back begins. Read by the distance along it.
+// Starts at the origin, heading along +y, and ends where the way back begins. Sampled by distance.
 class UTurn {
  public:
-  engine::Curve X, Z;  // over any time: only the line counts
+  engine::Curve X, Z;  // over any time range, as only the path matters
   static constexpr float kSampleDist = 1 / 60.0f;
-  float sampleDist = kSampleDist;  // between the points that are kept of it
+  float sampleDist = kSampleDist;  // distance between stored points
 
   bool empty() const { return X.empty() && Z.empty(); }
   float Length() const;
@@ -23,7 +23,7 @@ class UTurn {
 
  private:
   float spacing() const { return sampleDist > 0 ? sampleDist : kSampleDist; }
-  const std::vector<glm::vec2>& points() const;  // equally far apart
+  const std::vector<glm::vec2>& points() const;  // equally spaced
   mutable std::vector<glm::vec2> points_;
 };
 
@@ -31,7 +31,7 @@ class RouteShapesAsset final : public engine::Asset {
  public:
   UTurn OnRoadUTurn, OffRoadUTurn;
 
-  // Of a path without such an asset it is empty; agents then drive straight to the way back.
+  // Returns an empty asset if there is none at this path; agents then drive straight across.
   static const RouteShapesAsset& Find(const std::string& path);
 };
 

@@ -1,4 +1,4 @@
-// What those on the streets have in common, tuned in the scene of the city. Without one the same values hold:
+// Settings shared by all agents, authored in the city's scene. Without the component these defaults apply:
 //
 //   {"name": "Traffic", "TrafficSettings": {"FadeOutCurve": [[0, 0], [0.5, 1]], "OutingBlipLeadTime": 0.25}}
 #pragma once
@@ -11,12 +11,12 @@ namespace game {
 
 class TrafficSettings final : public engine::Component {
  public:
-  engine::Curve FadeOutCurve = usualFade();  // by seconds: 0 is to be seen, 1 is gone
-  float OutingBlipLeadTime = kUsualLead;     // guests pay so long before their car stands
+  engine::Curve FadeOutCurve = usualFade();  // by seconds: 0 is visible, 1 is gone
+  float OutingBlipLeadTime = kUsualLead;     // seconds by which guests pay before their car stops
 
-  static TrafficSettings* Instance();  // of the scene on show
+  static TrafficSettings* Instance();  // the current scene's
   static float FadeSeconds();
-  static float Faded(float seconds);  // after so much of the way out
+  static float Faded(float seconds);  // the curve's value after `seconds`
   static float BlipLead();
 
   void onCreated() override;

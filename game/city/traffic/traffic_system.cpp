@@ -16,7 +16,7 @@ constexpr float kLookAgain = 0.1f;  // seconds
 
 float square(const glm::vec2& way) { return glm::dot(way, way); }
 
-// From a point to a rod.
+// Squared distance from a point to a capsule's axis.
 float distanceSqr(const glm::vec2& point, const TrafficCapsule& rod) {
   const glm::vec2 way = rod.dir * -2.0f, from = rod.center + rod.dir;
   const float length = square(way);
@@ -55,7 +55,7 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
       else if (a->collisionHandler)
         a->collisionHandler(static_cast<float>(i - firstA) * dt, b, overlap);
     }
-    // The one whose clock is behind goes on.
+    // Advance the sample that is earlier in time.
     if (clockA < clockB)
       ++i, clockA += dt;
     else
@@ -77,7 +77,7 @@ void TrafficSystem::Add(TrafficPriority priority, float ttl, EntityPtr entity, f
 
 void TrafficSystem::Reroute(TrafficPriority priority, float ttl, const EntityPtr& entity) {
   const auto held = spawned_.find(entity.get());
-  if (held == spawned_.end()) return;  // it has not set out yet, or has left
+  if (held == spawned_.end()) return;  // it has not started yet, or has left
   const float length = held->second.chain->length, radius = held->second.radius;
   Remove(*entity);
   Add(priority, ttl, entity, length, radius);
@@ -158,7 +158,7 @@ void TrafficSystem::Update(float dt) {
   }
 }
 
-// May it set out now? Who cannot, keeps those behind him from the tiles that he needs.
+// True if it can start now. If not, it reserves its tiles against later ones.
 bool TrafficSystem::trySpawn(Item& item) {
   if (overlapsUsed(item)) return use(item), false;
   if (item.entity->ShouldDelaySpawn()) return false;

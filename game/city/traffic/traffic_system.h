@@ -1,6 +1,6 @@
-// Keeps agents from driving through each other without ever looking at two of them together: each trip is known in
-// advance, so whoever wants to set out waits until his would meet nobody else's. Who has waited for too long goes all
-// the same; then one of the two is told when to fade.
+// Keeps agents from driving through each other without comparing them while they move: as each trip is known in
+// advance, an agent waits to start until its trip would meet no other. An agent that has waited too long starts anyway;
+// then one of the two is told when to fade.
 #pragma once
 
 #include <functional>
@@ -14,42 +14,42 @@ namespace game {
 
 enum class TrafficPriority : int32_t { LOW, NORMAL, HIGH, MAX };
 
-// Where an agent is at one moment: a rod along its heading, with some width.
+// An agent's shape at one moment: a capsule along its heading.
 struct TrafficCapsule {
-  glm::vec2 center{0}, dir{0};  // the latter is half as long as the agent
+  glm::vec2 center{0}, dir{0};  // `dir` is half as long as the agent
   float radius = 0;
 
   TrafficCapsule(const Trip::Pose& pose, float length, float radius);
   static bool Collide(const TrafficCapsule& a, const TrafficCapsule& b);
 };
 
-// A whole trip, one sample each quarter of a second.
+// A whole trip, sampled every quarter of a second.
 struct TrafficCapsuleChain {
   static constexpr float dt = 0.25f;
 
   std::vector<TrafficCapsule> data;
   float length = 0;
   TrafficPriority priority = TrafficPriority::LOW;
-  double started = 0;  // by the clock of the traffic
-  // In so many seconds the agent begins or ceases to overlap another. Without one the agent has not set out.
+  double started = 0;  // in the traffic system's time
+  // Called with the seconds until the agent starts or stops overlapping another. Empty until the agent has started.
   std::function<void(float time, const std::shared_ptr<TrafficCapsuleChain>& other, bool isColliding)> collisionHandler;
-  bool dead = false;  // it has left
+  bool dead = false;  // the agent has left
 
   using Ptr = std::shared_ptr<TrafficCapsuleChain>;
-  // Do their agents ever meet? `a` has been under way for so long, and `b` too. Once `b` has a handler, every meeting
-  // is told to the one of lower priority, and the answer is no.
+  // Whether the two agents ever meet; the ages are the seconds since their start. If `b` has a handler, this reports
+  // every meeting to the agent of lower priority instead, and returns false.
   static bool Collide(const Ptr& a, float ageOfA, const Ptr& b, float ageOfB = 0);
 };
 
 class ITrafficEntity {
  public:
   virtual ~ITrafficEntity() = default;
-  virtual bool ShouldDelaySpawn() const = 0;  // not yet, whether the way is free or not
-  virtual bool ShouldCull() const = 0;        // after too long a wait: rather not at all
-  virtual void Spawn() = 0;                   // sets out now
-  virtual void Cull() = 0;                    // never will
+  virtual bool ShouldDelaySpawn() const = 0;  // true: must not start yet, even if the way is free
+  virtual bool ShouldCull() const = 0;        // true: after too long a wait, cancel the trip
+  virtual void Spawn() = 0;                   // starts the trip
+  virtual void Cull() = 0;                    // cancels the trip
   virtual void Collide(float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) = 0;
-  virtual const std::vector<int32_t>& TileMask() const = 0;  // all tiles of the trip, each once
+  virtual const std::vector<int32_t>& TileMask() const = 0;  // all tiles of the trip, without duplicates
   virtual const Trip& Plan() const = 0;
 };
 
@@ -60,16 +60,15 @@ class ITrafficSystem {
 
   // `ttl`: for how many seconds it may wait.
   virtual void Add(TrafficPriority priority, float ttl, EntityPtr entity, float length, float radius) = 0;
-  // Its trip has changed. It stays where it is until the new one begins.
+  // Call when its trip has changed. It stays where it is until the new one starts.
   virtual void Reroute(TrafficPriority priority, float ttl, const EntityPtr& entity) = 0;
   virtual void Update(float dt) = 0;
-  virtual void Remove(const ITrafficEntity& entity) = 0;  // also while it waits
+  virtual void Remove(const ITrafficEntity& entity) = 0;  // works for waiting agents, too
   virtual void Reset() = 0;
-  virtual std::vector<EntityPtr> Waiting() const { return {}; }  // those that have not set out
+  virtual std::vector<EntityPtr> Waiting() const { return {}; }  // agents that have not started yet
 };
 
-// Streets on which there is always room: whoever wants to, sets out at once and drives through the others. For a city
-// that nobody looks at.
+// Lets every agent start at once and drive through others, for a city without a view.
 class TrafficSystemHeadless final : public ITrafficSystem {
  public:
   void Add(TrafficPriority, float, EntityPtr entity, float, float) override { entity->Spawn(); }
@@ -94,7 +93,7 @@ class TrafficSystem final : public ITrafficSystem {
     float age, ttl, radius;
     EntityPtr entity;
     TrafficCapsuleChain::Ptr chain;
-    float blockedUntil = 0;  // by its age: a way that was not free a moment ago is not looked at again
+    float blockedUntil = 0;  // age until which a blocked way is not checked again
   };
   bool overlapsUsed(const Item& item) const;
   void use(const Item& item);
@@ -103,13 +102,13 @@ class TrafficSystem final : public ITrafficSystem {
   void enter(size_t place);
 
   double now_ = 0;
-  std::vector<Item> queue_;  // in the order in which they may set out
+  std::vector<Item> queue_;  // in starting order
   struct Spawned {
     TrafficCapsuleChain::Ptr chain;
     float radius;
   };
   std::unordered_map<const ITrafficEntity*, Spawned> spawned_;
-  // By tile: the trips that lead over it, and the last pass in which somebody waited there.
+  // By tile: the trips that cross it, and the last pass in which an agent waited for it.
   std::unordered_map<int32_t, std::vector<TrafficCapsuleChain::Ptr>> map_;
   std::vector<uint32_t> usedIn_;
   uint32_t pass_ = 0;

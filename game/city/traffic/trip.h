@@ -1,5 +1,5 @@
-// A trip as it will go, worked out before the agent sets out: where it is at each moment, and when it passes what. From
-// then on nobody drives; whoever wants to see the agent asks for its place at a time.
+// A complete trip, computed before the agent starts: where it is at each moment, and when it passes each tile. Nothing
+// is simulated after that; views ask for the position at a given time.
 #pragma once
 
 #include <vector>
@@ -16,12 +16,12 @@ class Trip {
   static constexpr int32_t kStepsPerPose = 2;
 
   struct Pose {
-    glm::vec2 position{0}, heading{0, 1};  // x and z of the board; the heading has any length but 0
+    glm::vec2 position{0}, heading{0, 1};  // x and z of the board; the heading is not normalised, but never 0
     RouteEvaluator::Edge edge;
   };
   struct Moment {
     float time = 0;
-    int32_t number = 0;  // of the waypoint, or of the tile on the route
+    int32_t number = 0;  // index of the waypoint, or of the tile in the route
     bool isWaypoint = false;
   };
 

@@ -16,7 +16,7 @@ using base::Value;
 
 namespace {
 
-// What the service assigned, as text; nested data names no variant.
+// The variant assigned by the service, as text; empty for nested data.
 std::string assigned(const Value& value) {
   switch (value.kind()) {
     case base::Kind::Null:
@@ -116,7 +116,7 @@ std::vector<ExperimentOverrides::Choice> ExperimentOverrides::FilterInvalidOverr
   return found;
 }
 
-// The text first, the bytes second: the later one wins.
+// Text first, then bytes: if both exist, the bytes win.
 template <class Write>
 void ExperimentOverrides::eachValue(const Choice& choice, Write write) {
   if (const base::OptText text = choice.variant->GetValue(*choice.over)) write(base::Any(*text));
@@ -159,7 +159,7 @@ base::OrderedMap<std::string, ProtoData*> ExperimentOverrides::Apply(const Value
   return changed;
 }
 
-// The newest first, so that a field changed twice ends at its first value.
+// Newest first, so that a field changed twice gets its first value back.
 void ExperimentOverrides::RestoreOriginalValues() {
   while (!originalValues.empty()) {
     const OriginalValue original = std::move(originalValues.back());

@@ -1,7 +1,7 @@
-// Lets the variants that the player was assigned change single fields of records, and takes the changes back.
+// Applies the player's experiment variants, which change single fields of records, and undoes these changes.
 //
-// An experiment counts only when the player has a variant for which every one of its overrides has a value. A value
-// that fails its condition is reported and written all the same: the condition is there to find faults in the content.
+// An experiment counts only if the player has a variant with a value for each of its overrides. A value that fails its
+// condition is reported but still written: the condition is only there to find faults in the content.
 #pragma once
 
 #include <functional>
@@ -27,7 +27,7 @@ struct ExperimentVariant {
   base::OptText variant;
   base::OrderedMap<std::string, base::OptText> variables;
 
-  // "red", or {"variant":"red","vars":{"speed":2}}. Never fails; what cannot be read is logged.
+  // Parses "red" or {"variant":"red","vars":{"speed":2}}. Never fails; unreadable data is logged.
   static ExperimentVariant Parse(std::string_view data);
   base::OptText GetValue(const ProtoDataOverride& pdover) const;
   const std::vector<uint8_t>* GetBinary(const ProtoDataOverride& pdover) const;
@@ -35,7 +35,7 @@ struct ExperimentVariant {
 
 class ExperimentOverrides {
  public:
-  // Gives the record with an id for writing; null for an unknown one.
+  // Returns the record with that id for writing; null if unknown.
   using Find = std::function<ProtoData*(std::string_view id)>;
   struct OriginalValue {
     ProtoData* Obj;
@@ -45,29 +45,28 @@ class ExperimentOverrides {
 
   explicit ExperimentOverrides(const IProtoDatabase& protodb) : protodb_(protodb) {}
 
-  // Writes every override that holds, in the order of the content, over the records as they were loaded. Returns those
-  // that it has changed.
+  // Writes all valid overrides to the records as loaded, in the order of the content. Returns the changed records.
   base::OrderedMap<std::string, ProtoData*> Apply(const base::Value& variants, const Find& find);
   void RestoreOriginalValues();
-  // What was overwritten, in order. New content must not get values of the old one: whoever replaces records takes
-  // these out and puts them back only together with the records.
+  // The overwritten values, in order. They must not get into new content: code that replaces records has to take these
+  // out, and put them back only together with the records.
   std::vector<OriginalValue> originalValues;
 
-  // The same for copies: which records the variants change, and one of those with its changes.
+  // The same for copies: the ids of the records that the variants change, and a changed copy of one of them.
   base::OrderedSet<std::string> GetOverriddenKeys(const base::Value& variants);
   std::unique_ptr<ProtoData> ApplyTo(const ProtoData& objectToCloneAndModify, const base::Value& variants);
 
   base::Event<const ProtoDataOverride&> ValidationFailed;
   std::function<void(FunctionTable&)> RegisterAdditionalValidationFunctions;
 
-  // ---- the steps of all this ----
+  // ---- the steps of Apply ----
   struct Choice {
     const ProtoDataOverride* over;
     std::shared_ptr<const ExperimentVariant> variant;
   };
-  // Those of the overrides that hold for these variants, in their order.
+  // The overrides that apply to these variants, in order.
   std::vector<Choice> FilterInvalidOverrides(const base::Value& variants, const Records<ProtoDataOverride>& pdovers);
-  // Writes one value, a text or bytes. False when nothing was written; the log says why.
+  // Writes one value, a text or bytes. Returns false if nothing was written; the log has the reason.
   bool OverrideValue(const ProtoDataOverride& protoOverride, const base::Any& overrideValue, ProtoData* target,
                      bool trackOriginalValue);
 

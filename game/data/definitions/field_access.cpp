@@ -40,10 +40,10 @@ struct Place {
   void* value = nullptr;
 };
 
-// `narrowed`: the path has named the object's subtype, or its list holds nothing else.
+// `narrowed`: the path has already named the subtype, or the list holds only that subtype.
 Place placeIn(const Message& message, void* object, std::string_view path, bool narrowed = false);
 
-// The element that the path names next, or what it leads to.
+// The next element in the path, or a field inside it.
 Place placeInList(const wire::Field& field, void* list, std::string_view path) {
   const int32_t index = takeNumber(path);
   if (index < 0 || static_cast<size_t>(index) >= field.codec->holder->size(list)) {
@@ -72,7 +72,7 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
     return placeIn(message, object, path, true);
   }
   if (subtype && narrowed && (!field || field == subtype)) {
-    // Not one of the numbers that all of its kind have: the subtype's own.
+    // The number is the subtype's own, not one that all subtypes share.
     void* part = subtype->codec->holder->get(subtype->in(object));
     return part ? placeIn(*subtype->codec->element->message, part, whole) : Place{};
   }
@@ -170,7 +170,7 @@ void store(const Place& place, const Any& value) {
   if (!plain) refuse(value, codec);
 }
 
-// A text that may be absent is a text, or no value.
+// An optional text is returned as a text or as no value.
 Any read(const Place& place) {
   if (!place.codec) return {};
   if (place.codec->form != Form::MaybeText) return Any::copyOf(*place.codec->type, place.value);

@@ -1,9 +1,9 @@
-// One field of a record by the numbers under which the content stores it. "400~2~3" is the record kind 400 (a
-// building), its field 2 (the construction) and in that field 3 (the cost); behind a list stands an index from 0.
+// Accesses one field of a record by the numbers under which the content stores it. "400~2~3" is record kind 400 (a
+// building), its field 2 (the construction) and in that field 3 (the cost); a list is followed by an index from 0.
 //
-// A number that names no field gives no value and changes nothing. Everything else that does not fit throws: BadFormat
-// and Overflow for numbers, WrongType for a record of another kind or a value that cannot be converted, NoObject where
-// the way leads through something absent, OutOfRange for an index.
+// A number that names no field returns no value and changes nothing. Everything else that does not fit throws:
+// BadFormat and Overflow for numbers, WrongType for a record of another kind or a value that cannot be converted,
+// NoObject if the path leads through something absent, OutOfRange for an index.
 #pragma once
 
 #include <memory>
@@ -20,14 +20,14 @@ class GeneratedSerializerOverrides {
  public:
   // A text, int32_t, int64_t, float, bool or member of an enumeration.
   static base::Any GetValue(const ProtoData& record, std::string_view path);
-  // Texts are parsed, numbers converted; no value gives an empty text, 0 or false. An enumeration takes only members
-  // and whole numbers. A failure leaves the record as it was.
+  // Texts are parsed, numbers converted; no value gives an empty text, 0 or false. An enumeration accepts only its
+  // members and whole numbers. On failure the record is unchanged.
   static void OverrideValue(ProtoData& record, std::string_view path, const base::Any& value);
-  // An independent copy of everything that is stored, with the id. What fix-ups fill in is not copied. None for the
-  // records that describe overrides.
+  // An independent copy of everything stored, with the id, but without what fix-ups fill in. Null for the records that
+  // describe overrides.
   static std::unique_ptr<ProtoData> GeneratedClone(const ProtoData& record);
 
-  // Of one class alone, which is named: GetValue<TileData>(tile, "11"). The path begins with the class's own numbers.
+  // For objects of one known class: GetValue<TileData>(tile, "11"). The path begins with that class's own numbers.
   template <class T>
   static base::Any GetValue(const std::type_identity_t<T>& object, std::string_view path) {
     return valueIn(wire::messageOf<T>(), const_cast<std::remove_const_t<T>*>(&object), path);

@@ -119,7 +119,7 @@ static void readInto(ProtoDatabase::DataMap& data, std::string_view bytes) {
   for (auto& [id, record] : file.Data) data.set(id, std::move(record));
 }
 
-// The size of the file; none when it cannot be read.
+// Returns the size of the file; empty if it cannot be read.
 static std::optional<size_t> readFileInto(ProtoDatabase::DataMap& data, const std::string& path) try {
   const std::string bytes = base::readFile(path);
   readInto(data, bytes);
@@ -154,8 +154,8 @@ bool ProtoDatabase::LoadStream(std::string_view bytes) {
 
 bool ProtoDatabase::LoadCustom(const std::function<bool(DataMap& data)>& loadData) { return load(loadData); }
 
-// Ids first: a fix-up may look at any record. What earlier fix-ups filled in is taken back, so that nothing survives
-// from values that are gone.
+// Ids first, as a fix-up may look up any record. Results of earlier fix-ups are reset, so that nothing remains of
+// replaced values.
 void ProtoDatabase::fixUp() {
   for (auto& [id, record] : content_->data) {
     record->id = id;
@@ -169,7 +169,7 @@ void ProtoDatabase::ApplyOverrides(const base::Value& variants) {
   try {
     Overrides.Apply(variants, [this](std::string_view id) { return findFor(id, {}); });
   } catch (...) {
-    fault = std::current_exception();  // of a condition; the records have changed back by then
+    fault = std::current_exception();  // from a condition; the records have been restored by then
   }
   forgetDerived();
   fixUp();

@@ -1,9 +1,9 @@
-// The definitions of the running game, filled from the content's file.
+// The definitions of the running game, loaded from the content's file.
 //
 //   ProtoDatabase db;
-//   if (!db.LoadFile(path)) ...     // the content before it stays in place
+//   if (!db.LoadFile(path)) ...     // keeps the previous content
 //
-// Loading and experiments belong to one thread; reading is open to several while nobody changes anything.
+// Load and apply experiments on one thread only; several threads may read while nothing changes.
 #pragma once
 
 #include <functional>
@@ -30,20 +30,19 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
   explicit ProtoDatabase(bool enableUsedByMap = false);
   ~ProtoDatabase() override;
 
-  // Empties the database for the next load. Should that load fail, everything is as before the call.
+  // Empties the database for the next load. If that load fails, the old content is restored.
   void Clear();
-  // These add to what is there: a record takes the place of an older one with its id. False, with a word in the log,
-  // when there is nothing to read or something cannot be read.
+  // These add to the existing records and replace those with the same id. They return false and log the reason if there
+  // is nothing to read or something cannot be read.
   bool LoadFile(const std::string& path);
   bool LoadFiles(std::span<const std::string> paths);
-  bool LoadStream(std::string_view bytes);  // damaged bytes throw
-  // Records made by the caller, who may refuse.
+  bool LoadStream(std::string_view bytes);  // throws on damaged data
+  // Adds records made by the caller, who returns false to cancel.
   bool LoadCustom(const std::function<bool(DataMap& data)>& loadData);
-  // Takes over the records of another database as they are: what refers to a replaced one does so until the next
-  // fix-up.
+  // Shares the records of another database. References to replaced records stay until the next fix-up.
   void MergeWith(const ProtoDatabase& other);
-  // Gives each record its id and lets it find those that it refers to, as every load does. False, with a word in the
-  // log, when there are none.
+  // Gives each record its id and resolves its references, as every load does. Returns false and logs it if there are no
+  // records.
   bool PostLoadFixup();
 
   const ProtoSetting* GetSetting(std::string_view key) const override;
@@ -52,7 +51,7 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
   void RestoreOriginalOverrideValues() override;
   ExperimentOverrides Overrides{*this};
 
-  // The record with an id and its variations "id@scope", by id.
+  // The record with that id and its variants "id@scope", sorted by id.
   template <class T>
   std::vector<const T*> GetTopLevelMultiscopeEntries(std::string_view id) const {
     std::vector<const T*> entries;
@@ -60,7 +59,7 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
       if (const T* entry = as<T>(record)) entries.push_back(entry);
     return entries;
   }
-  // Which records asked for which in their fix-ups; null unless the database was made with it.
+  // Which records looked up which others in their fix-ups; null unless enabled in the constructor.
   const UsedBy* UsedByMap() const { return usedBy_ ? &*usedBy_ : nullptr; }
 
  protected:
@@ -78,7 +77,7 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
   std::vector<const ProtoData*> scoped(std::string_view id) const;
 
   std::shared_ptr<Content> content_;
-  // Everybody may hold records, so content that was replaced is kept to the end.
+  // Pointers to records may be held anywhere, so replaced content is kept until the end.
   std::vector<std::shared_ptr<Content>> past_;
   struct State {
     std::shared_ptr<Content> content;
@@ -86,7 +85,7 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
     bool loaded;
   };
   State state() const { return {content_, Overrides.originalValues, isLoaded_.Value()}; }
-  std::optional<State> cleared_;  // what a failed load returns to
+  std::optional<State> cleared_;  // restored if a load fails
   Observable<bool> isLoaded_{false};
   std::optional<UsedBy> usedBy_;
 };

@@ -1,4 +1,4 @@
-// The content's file: one message that maps every id to its record.
+// The format of the content's file: one message that maps each id to its record.
 #pragma once
 
 #include <memory>

@@ -7,7 +7,7 @@ namespace game {
 
 struct ProtoSetting;
 
-// Asked for a setting before the records of any database; null leaves the answer to them.
+// Called for a setting before the records of any database are searched; if it returns null, they are.
 std::function<const ProtoSetting*(std::string_view key)>& GetSettingRedirect();
 
 }  // namespace game

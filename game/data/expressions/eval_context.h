@@ -1,4 +1,4 @@
-// What an expression is evaluated against: the functions it may call and the data those read.
+// The context in which an expression is evaluated: the functions it may call, and their data.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,7 @@ namespace game {
 
 class PlayerBlob;
 
-// The part of the definitions that expressions read. Missing and unreadable settings give 0, false or none.
+// The part of the definitions that expressions read. Missing or unreadable settings give 0, false or null.
 class IGameSettings {
  public:
   virtual ~IGameSettings() = default;
@@ -28,14 +28,14 @@ class ProtoExpressionEvalContext {
       : IsEditor(isEditor), FunctionTable(std::move(table)) {}
   virtual ~ProtoExpressionEvalContext() = default;
 
-  bool IsEditor;  // checks of proposed values are skipped then
+  bool IsEditor;  // skips the checks of proposed values
   std::shared_ptr<game::FunctionTable> FunctionTable = std::make_shared<game::FunctionTable>();
 
   virtual std::optional<Variant> GetVariable(std::string_view) const { return std::nullopt; }
   virtual const FunctionInfo* GetFunction(std::string_view name) const { return FunctionTable->GetFunction(name); }
 };
 
-// For a player and the definitions; either may be absent.
+// With a player's save and the definitions; either may be null.
 class ProtoExpressionBaseEvalContext : public ProtoExpressionEvalContext {
  public:
   explicit ProtoExpressionBaseEvalContext(bool isEditor = false) : ProtoExpressionEvalContext(isEditor) {}
@@ -49,7 +49,7 @@ class ProtoExpressionBaseEvalContext : public ProtoExpressionEvalContext {
   const IGameSettings* ProtoDB = nullptr;
 };
 
-// For the check of one value that an experiment proposes; filled anew before each evaluation.
+// For checking one value proposed by an experiment; filled again before each evaluation.
 class ProtoExpressionOverrideValidationContext : public ProtoExpressionBaseEvalContext {
  public:
   static constexpr std::string_view FullName = "ProtoExpressionOverrideValidationContext";

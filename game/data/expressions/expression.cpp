@@ -41,7 +41,7 @@ N arithmetic(Operator op, N a, N b) {
   }
   if constexpr (std::is_integral_v<N>) {
     if (b == 0) throw base::DivideByZero("Attempted to divide by zero.");
-    if (b == -1) return op == Operator::Div ? N(0) - a : N(0);  // the smallest number has no counterpart
+    if (b == -1) return op == Operator::Div ? N(0) - a : N(0);  // dividing the smallest number by -1 would trap
     return op == Operator::Div ? a / b : a % b;
   } else {
     return op == Operator::Div ? a / b : std::fmod(a, b);
@@ -86,7 +86,7 @@ Variant numeric(Operator op, Variant left, Variant right) {
   }
 }
 
-// One evaluation: its operands and what names stand for.
+// One evaluation: its operands and variables.
 class Evaluation {
  public:
   Evaluation(const ProtoExpressionEvalContext& context, Values& stack) : context_(context), stack_(stack) {}
@@ -170,7 +170,7 @@ class Evaluation {
           "RPN stack is corrupt; expected a function name and argument count to be on the top of the stack.");
     }
     const Pool<Values>::Loan arguments(argsPool());
-    // The count comes from downloaded content: it must not ask for more room than there are operands.
+    // The count is downloaded, so it must not allocate more than there are operands.
     if (count.LongValue > static_cast<int64_t>(stack_.size())) throw base::BadOperation("Stack empty.");
     if (count.LongValue > 0) arguments->resize(static_cast<size_t>(count.LongValue));
     for (size_t i = arguments->size(); i-- > 0;) (*arguments)[i] = popValue();

@@ -1,4 +1,4 @@
-// The functions that expressions may call, by name, with what they take and return:
+// The functions that expressions may call, by name, with their parameters and return types:
 //
 //   table.RegisterFunction("GetGameSettingInt", call).ReturnsInt().TakesString("settingName");
 #pragma once
@@ -18,7 +18,7 @@ namespace game {
 
 class ProtoExpressionEvalContext;
 
-// The arguments belong to the call: they may be changed, but not kept.
+// The arguments are only valid during the call; the function may change them.
 using ProtoExpressionFunction = std::function<Variant(const ProtoExpressionEvalContext&, std::span<Variant>)>;
 
 struct ParameterInfo {
@@ -35,7 +35,7 @@ class FunctionInfo {
   std::string Identifier;
   ProtoExpressionFunction Function;
   std::vector<VariantType> AllowedReturnTypes;           // empty: any
-  std::optional<std::vector<ParameterInfo>> Parameters;  // none: arguments are not looked at
+  std::optional<std::vector<ParameterInfo>> Parameters;  // null: arguments are not checked
 
   FunctionInfo& Returns(VariantType type);
   FunctionInfo& ReturnsString() { return Returns(VariantType::String); }
@@ -54,11 +54,11 @@ class FunctionInfo {
   FunctionInfo& TakesDouble(std::string name) { return Takes(VariantType::Double, std::move(name)); }
 
   FunctionInfo& WithUsageHint(std::string hint);
-  std::string UsageHint() const;  // made from the parameters where none was given
+  std::string UsageHint() const;  // generated from the parameters if none was set
 
-  // Widens numbers to what the function takes; throws BadArgument when the arguments do not fit.
+  // Widens numbers to the parameters' types; throws BadArgument if the arguments do not fit.
   void CheckArguments(std::span<Variant> arguments) const;
-  // Throws WrongType when the function may not return this kind.
+  // Throws WrongType if the function may not return this type.
   void CheckReturnType(const Variant& value) const;
 
  private:
@@ -67,7 +67,7 @@ class FunctionInfo {
 
 class FunctionTable {
  public:
-  // Takes the place of a function registered under this name before.
+  // Replaces an earlier function with this name.
   FunctionInfo& RegisterFunction(std::string_view name, ProtoExpressionFunction function);
   const FunctionInfo* GetFunction(std::string_view name) const;
 

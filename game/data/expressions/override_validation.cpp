@@ -12,7 +12,7 @@ namespace {
 using Context = ProtoExpressionOverrideValidationContext;
 using ContextLog = sdk::Log<Context>;
 
-// While content is edited there is no proposed value yet, and everything passes.
+// In the content editor there is no proposed value yet, so every check passes.
 template <class Check>
 ProtoExpressionFunction validation(Check check) {
   return [check](const ProtoExpressionEvalContext& context, std::span<Variant> arguments) -> Variant {

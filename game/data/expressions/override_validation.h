@@ -11,7 +11,7 @@ struct OverrideValidationExpressionFunctionRegistry {
   static void ProtoExpressionInit(FunctionTable& table);
 };
 
-// Whole 32-bit numbers between commas; an empty text is an empty list.
+// Whether the text is a list of 32-bit integers separated by commas; an empty text is an empty list.
 bool isCommaSeparatedIntegerList(std::string_view text);
 
 }  // namespace game

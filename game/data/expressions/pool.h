@@ -1,4 +1,4 @@
-// Objects that are used for a moment and again: whoever takes one gives it back, from any thread.
+// Reuses short-lived objects; thread-safe.
 #pragma once
 
 #include <functional>
@@ -18,7 +18,7 @@ class Pool {
     for (size_t i = 0; i < initialSize; ++i) ready_.push_back(createFunc_());
   }
 
-  // One object on loan; it returns when this ends.
+  // One borrowed object; returned by the destructor.
   class Loan {
    public:
     explicit Loan(Pool& pool) : pool_(pool), item_(pool.Acquire()) {}

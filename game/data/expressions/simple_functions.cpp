@@ -6,8 +6,8 @@ namespace game {
 
 namespace {
 
-// What `read` makes of the setting that the first argument names. Elsewhere than in the game an Int 0, which the check
-// of the return type then reports unless that is what the function returns.
+// Applies `read` to the setting named by the first argument. Outside the game's context it gives an Int 0, which the
+// check of the return type reports unless the function returns an Int.
 template <class Read>
 ProtoExpressionFunction setting(Read read) {
   return [read](const ProtoExpressionEvalContext& context, std::span<Variant> arguments) -> Variant {

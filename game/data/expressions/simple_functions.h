@@ -9,12 +9,12 @@ struct SimpleExpressionFunctions {
   static void ProtoExpressionInit(FunctionTable& table);
 };
 
-// What expressions may call where transactions run, on the device and on the server.
+// Functions for expressions in transactions, on the device and on the server.
 struct TransactionExpressionFunctionRegistry {
   static void RegisterFunctions(FunctionTable& table);
 };
 
-// What only the device evaluates; it takes the place of the above where both have a name.
+// Functions evaluated only on the device; they replace those above with the same name.
 struct ClientSideExpressionFunctionRegistry {
   static void RegisterFunctions(FunctionTable& table);
 };

@@ -1,5 +1,4 @@
-// What expressions are made of and work on: a text, a truth value, a number of one of four kinds, a name or an
-// operator.
+// The tokens and values of expressions: a text, a bool, a number of one of four types, a name or an operator.
 #pragma once
 
 #include <cstdint>
@@ -35,12 +34,12 @@ enum class Operator : int32_t {
   Call
 };
 
-// Stored ones may carry any number as their kind: never use it as an index.
+// Stored tokens may have any number as their type: never use it as an index.
 struct Variant {
   VariantType Type = VariantType::String;
-  std::optional<base::CompactText> StringValue;  // of a String or Identifier
-  int64_t LongValue = 0;                         // of an Int, Long or Operator; 1 or 0 of a Bool
-  double DoubleValue = 0;                        // of a Double, or a Float widened
+  std::optional<base::CompactText> StringValue;  // for String and Identifier
+  int64_t LongValue = 0;                         // for Int, Long and Operator; 1 or 0 for Bool
+  double DoubleValue = 0;                        // for Double, and for Float after widening
 
   Variant() = default;
   Variant(std::string_view text) : StringValue(text) {}
@@ -62,17 +61,17 @@ struct Variant {
     return variant;
   }
 
-  // The value as bool, int32_t, int64_t, float, double, OptText or Operator. Numbers convert among each other, toward
-  // zero and by their low bits; every other pair throws WrongType.
+  // The value as bool, int32_t, int64_t, float, double, OptText or Operator. Numbers convert to each other, rounded
+  // towards zero and cut to their low bits; any other conversion throws WrongType.
   template <class T>
   T As() const;
 
-  base::OptText ToString() const;  // none for names and operators
+  base::OptText ToString() const;  // empty for names and operators
 };
 
 // Brings both to the wider of their kinds; throws WrongType unless both are numbers.
 VariantType BinaryNumericPromotion(Variant& a, Variant& b);
-// Widens a number to the wanted kind; anything else but that very kind throws WrongType.
+// Widens a number to the wanted type; throws WrongType for anything else that is not of that type.
 void UnaryNumericPromotion(Variant& argument, VariantType wanted);
 
 template <class T>

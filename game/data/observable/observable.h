@@ -1,11 +1,11 @@
-// A value that tells about its changes, at once and on the thread that makes them:
+// A value that raises events when it changes, at once and on the thread of the change:
 //
 //   Observable<int32_t> coins{5};
 //   base::Subscription seen = coins.Changed.on([&] { show(coins.Value()); });
 //   coins.SetValue(6);
 //
-// The value is stored before anybody is told. Handlers are not guarded: what one throws reaches the code that set the
-// value. They may set the value again, subscribe, unsubscribe and destroy the observable.
+// The value is stored before the handlers run. An exception from a handler reaches the code that set the value.
+// Handlers may set the value again, subscribe, unsubscribe and destroy the observable.
 #pragma once
 
 #include <string>
@@ -20,7 +20,7 @@ namespace game {
 
 class INotifyOnChanged {
  public:
-  // Watching changes nothing about the value, so readers of constant data may subscribe too.
+  // Mutable, so that code with constant data can subscribe, too.
   mutable base::Event<> Changed;
 
  protected:

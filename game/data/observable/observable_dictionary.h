@@ -1,9 +1,9 @@
-// A dictionary that tells about each change after it is made. Without subscribers no record or copy is made.
+// A dictionary that raises an event after each change. Without subscribers nothing is recorded or copied.
 //
 //   tiles.CollectionModified.on([&](const auto& change) { redraw(change.Key); });
 //   tiles.Set(coordinates, tile);
 //
-// It is walked in order of first insertion; a change during a walk makes the walk's next step throw.
+// Iteration is in order of first insertion; after a change during an iteration, its next step throws.
 #pragma once
 
 #include <utility>
@@ -26,7 +26,7 @@ class ObservableDictionary {
   using mapped_type = TValue;
   using Pairs = std::vector<std::pair<TKey, TValue>>;
 
-  // The shape of its events; collections that stand for a dictionary raise it too.
+  // The event's data; collections that act as a dictionary use it, too.
   struct ModifiedEventArgs {
     DictionaryModification Modification;
     TKey Key{};
@@ -59,7 +59,7 @@ class ObservableDictionary {
     }
     return false;
   }
-  // None when the key is missing. The pointer stays good until the next change.
+  // Null if the key is missing. The pointer is valid until the next change.
   template <class Q>
   const TValue* TryGetValue(const Q& key) const {
     return inner_.find(key);
@@ -117,7 +117,7 @@ class ObservableDictionary {
     inner_.clear();
     raise({DictionaryModification::Clear, {}, {}, {}, std::move(former)});
   }
-  // Writes what differs and tells about it once.
+  // Writes the values that differ and raises one event.
   template <class Sequence>
   void AddRange(const Sequence& sequence) {
     Pairs before;
@@ -160,8 +160,8 @@ class ObservableDictionary {
   Inner inner_;
 };
 
-// Reads of a missing key give the default value, 0 for counts, and add nothing. Whoever holds it as an
-// ObservableDictionary gets that one's strict read.
+// Reading a missing key gives the default value, 0 for counts, and adds nothing. Through a reference to
+// ObservableDictionary, the strict read applies.
 template <class TKey, class TValue>
 class SafeObservableDictionary : public ObservableDictionary<TKey, TValue> {
  public:

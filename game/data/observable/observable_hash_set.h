@@ -1,4 +1,4 @@
-// A set that tells about each change after it is made. Without subscribers every operation is the plain set's own.
+// A set that raises an event after each change. Without subscribers it is as fast as the plain set.
 #pragma once
 
 #include <memory>
@@ -20,10 +20,10 @@ class ObservableHashSet {
   struct ModifiedEventArgs {
     HashSetModification Modification;
     T SingleItem{};         // Add, Remove
-    Inner MultipleItems{};  // AddRange, RemoveRange: what came or went; Clear: all former items
+    Inner MultipleItems{};  // AddRange, RemoveRange: added or removed items; Clear: all former items
   };
 
-  // Shares the items: after a `Clear` that was announced, a walk under way goes on over the old ones.
+  // Shares the items: if a `Clear` raises an event, a running iteration continues over the old items.
   class const_iterator {
    public:
     using value_type = T;

@@ -1,4 +1,4 @@
-// A list that tells about each change after it is made. Without subscribers every operation is the plain list's own.
+// A list that raises an event after each change. Without subscribers it is as fast as the plain list.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +18,7 @@ enum class ListModification : int32_t { Set, Add, AddRange, Insert, Remove, Clea
 
 template <class T>
 class ObservableList {
-  // Walks share the items: after a `Clear` that was announced, one under way goes on over the old ones.
+  // Iterations share the items: if a `Clear` raises an event, a running one continues over the old items.
   struct Body {
     std::vector<T> all;
     uint32_t version = 0;
@@ -113,7 +113,7 @@ class ObservableList {
   }
   template <class Sequence>
   void AddRange(const Sequence& sequence) {
-    std::vector<T> added;  // first, since the sequence may be this very list
+    std::vector<T> added;  // copied first, as the sequence may be this list
     for (const auto& item : sequence) added.emplace_back(item);
     const int32_t before = Count();
     auto& all = change();
@@ -141,7 +141,7 @@ class ObservableList {
     all.erase(all.begin() + index);
     if (!CollectionModified.empty()) raise({ListModification::Remove, {}, std::move(removed), {}, index});
   }
-  // Announces each removal by itself.
+  // Raises an event for each removed item.
   template <class Test>
   int32_t RemoveAll(Test test) {
     const int32_t before = Count();

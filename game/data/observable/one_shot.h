@@ -1,5 +1,5 @@
-// Runs a callback once, as soon as an observable's value passes a test; at once when it passes already.
-// Destroying or disposing the object before that moment cancels the callback.
+// Runs a callback once, as soon as an observable's value passes a test, or at once if it already does. Destroying or
+// disposing this object first cancels the callback.
 #pragma once
 
 #include <functional>

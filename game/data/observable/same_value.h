@@ -1,4 +1,4 @@
-// When a write changes nothing. Objects behind pointers are the same only when they are one object.
+// Decides whether a write changes anything. Objects behind pointers are only equal if they are the same object.
 #pragma once
 
 #include <cmath>

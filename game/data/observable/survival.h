@@ -1,4 +1,4 @@
-// A handler may destroy the object whose change it is told about. Work that goes on after a raise asks first.
+// A handler may destroy the object that raised the event. Code that continues after a raise checks with this first.
 #pragma once
 
 #include <utility>

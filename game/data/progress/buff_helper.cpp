@@ -32,7 +32,7 @@ void addQuests(const IProtoDatabase& db, const std::string& completed, std::vect
   }
 }
 
-// All effects of one player on each kind of amount. Additions and products of 32 bits may be gathered in any order.
+// All of a player's effects by type. 32-bit additions and products give the same result in any order.
 class HeldBuffs {
  public:
   HeldBuffs(const IProtoDatabase& db, const std::vector<std::string>& ids) {
@@ -70,7 +70,7 @@ class HeldBuffs {
   std::vector<Effect> effects_;
 };
 
-// Remembers the buffs of the player who was asked for last. New content makes a new memory.
+// Caches the buffs of the last player asked for. New content creates a new cache.
 class BuffMemory {
  public:
   explicit BuffMemory(const IProtoDatabase&) {}
@@ -123,7 +123,7 @@ static int32_t costOfLevel(const ProtoBuilding& building, const IProtoDatabase& 
   return building.ZoneData ? BuffHelper::Apply(db, blob, BuffType::ZONE_COST, cost, building.ZoneData->Type) : cost;
 }
 
-// Each level is made of two of the level below, but for one base building that was there already.
+// Each level is merged from two buildings of the level below; one base building was there already.
 int32_t ProtoBuilding::GetCost(const IProtoDatabase& db, const PlayerBlob& blob) const {
   std::vector<const ProtoBuilding*> levels{this};
   for (int32_t level = Level(db); level > 0; --level) levels.push_back(levels.back()->GetUpgradeFrom(db));

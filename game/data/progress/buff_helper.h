@@ -1,5 +1,5 @@
-// What the player's buffs make of an amount. A quest or project grants its buffs as long as it counts as done;
-// additions come before multiplications. Switches are amounts too: asked with 0, more than 0 means on.
+// Applies the player's buffs to an amount. A quest or project grants its buffs while it counts as done; additions come
+// before multiplications. Switches are amounts, too: pass 0, and a result above 0 means on.
 //
 //   const int32_t cap = BuffHelper::Apply(db, blob, BuffType::ZONE_CAP, 0, ZoneType::HOME);
 #pragma once
@@ -23,7 +23,7 @@ struct BuffHelper {
   // project schedule that the player has begun and the content no longer has grants none, with a warning.
   static std::vector<std::string> GetBuffIds(const IProtoDatabase& db, const PlayerBlob& blob);
 
-  // Remembered while nothing has changed: views ask this every frame.
+  // Cached while nothing changes, as views call this every frame.
   static int32_t Apply(const IProtoDatabase& db, const PlayerBlob& blob, BuffType type, int32_t amount,
                        Zone tileType = {});
 

@@ -70,7 +70,7 @@ void ChestLootTableHelper::PeekRandomDrops(const ProtoChestLootTable& lootTable,
   addRandom(lootTable, draws, rollResult, evalContext);
 }
 
-// In single precision, step by step: the server computes the same bits.
+// Calculated in single precision, step by step, so that the server gets the same bits.
 void ChestLootTableHelper::GetFilteredDropsAndDropRate(const ProtoRandomLootInfoList& randomDropList, float roll,
                                                        Roll& rollResult,
                                                        const ProtoExpressionEvalContext& evalContext) {

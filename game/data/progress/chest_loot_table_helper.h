@@ -1,5 +1,6 @@
-// What a chest gives: its fixed drops, then at most one drop of each random list. Draws follow from the player's chest
-// seed and the number of chests of that type opened so far, so the device and the server find the same in it.
+// The contents of a chest: its fixed drops, then at most one drop from each random list. Draws depend only on the
+// player's chest seed and the number of chests of that type opened so far, so the device and the server get the same
+// result.
 #pragma once
 
 #include <cstdint>
@@ -22,14 +23,14 @@ struct ChestLootTableHelper {
   using Roll = std::vector<std::pair<const ProtoInventoryItem*, int32_t>>;
   static constexpr int32_t FullCycleMaxValue = 100;
 
-  // Counts the draws in the player's state.
+  // Stores the number of draws in the player's save.
   static Roll RollChestLootTable(const ProtoChestLootTable* lootTable, PlayerBlob& blob,
                                  const ChestProtoExpressionEvalContext& evalContext);
   // The same for a given seed and count, changing nothing.
   static Roll PeekChestLootTable(const ProtoChestLootTable* lootTable, int32_t seed, int32_t useCount,
                                  const ProtoExpressionBaseEvalContext& evalContext);
 
-  // Least and most of an item among the random drops; -1 when there are none.
+  // Smallest and largest amount of an item among the random drops; -1 if there is none.
   static std::pair<int32_t, int32_t> GetMinAndMaxRange(const ProtoChestLootTable& lootTable, std::string_view itemId,
                                                        const ProtoExpressionBaseEvalContext& evalContext,
                                                        base::OffsetDate timestamp);
@@ -41,13 +42,13 @@ struct ChestLootTableHelper {
   static void ProcessFixedDrops(const ProtoChestLootTable& lootTable, Roll& rollResult,
                                 const ProtoExpressionEvalContext& evalContext);
   static void ProcessRandomDrops(const ProtoChestLootTable& lootTable, PlayerBlob& blob, Roll& rollResult,
-                                 const ProtoExpressionEvalContext& evalContext);  // counts the draws
+                                 const ProtoExpressionEvalContext& evalContext);  // stores the number of draws
   static void PeekRandomDrops(const ProtoChestLootTable& lootTable, int32_t seed, int32_t useCount, Roll& rollResult,
                               const ProtoExpressionEvalContext& evalContext);
-  // One draw, from 0 to below 1. Drops whose condition fails leave their share to the others.
+  // One draw; `roll` is from 0 to below 1. The share of drops whose condition fails goes to the others.
   static void GetFilteredDropsAndDropRate(const ProtoRandomLootInfoList& randomDropList, float roll, Roll& rollResult,
                                           const ProtoExpressionEvalContext& evalContext);
-  // The first drop at which the sum of the rates reaches the roll.
+  // Picks the first drop at which the sum of the rates reaches the roll.
   static void RollRandomDrop(Roll& rollResult, float roll, const std::vector<const ProtoFixedLootInfo*>& validDrops,
                              const ProtoExpressionEvalContext& evalContext);
 };

@@ -1,4 +1,4 @@
-// An amount of one currency or item, as actions carry it.
+// An amount of one currency or item, as used by actions.
 #pragma once
 
 #include "base/text/text.h"

@@ -13,8 +13,8 @@ namespace game {
 using Goal = DailyTaskGoalType;
 using Log = sdk::Log<DailyTaskHelper>;
 
-// Every action that changes buildings asks for this and what follows. What a save holds and the content no longer knows
-// counts nothing, or its owner could never build again.
+// Every action that changes buildings calls this. Ids in the save that the content no longer knows count 0; an error
+// would keep the player from ever building again.
 static int32_t scoreOf(const IProtoDatabase& db, const CitizenData& citizen) {
   const std::string id = citizen.Id.value_or("");
   const auto* kind = db.GetDataByTypeAndId<ProtoCitizen>(id);
@@ -95,7 +95,7 @@ static void play(const IProtoDatabase& db, PlayerBlob& blob, Goal type, const Mi
   DailyTaskHelper::AddProgress(db, blob, type, 1, {});
 }
 
-// Once for the goals that name the subject, once for those that name none.
+// Counts for goals that name the subject, and for goals that name none.
 static void addBoth(const IProtoDatabase& db, PlayerBlob& blob, Goal type, int32_t delta,
                     const DailyTaskHelper::Subject& subject) {
   DailyTaskHelper::AddProgress(db, blob, type, delta, subject);

@@ -1,5 +1,5 @@
-// City score, population, and the daily tasks that count what happens. Actions report an event here while they change
-// the player's state; every open task whose goal fits moves on. A goal that names an item, building or critter counts
+// City score, population, and the progress of the daily tasks. Actions report events here while they change the
+// player's save; every open task with a matching goal advances. A goal that names an item, building or critter counts
 // only that; one that names none counts each event once.
 #pragma once
 
@@ -16,8 +16,8 @@ namespace game {
 struct DailyTaskHelper {
   using Db = const IProtoDatabase&;
 
-  // Finished buildings, each once, and citizens by rarity and level. A citizen whom the content does not know counts 0,
-  // with a warning.
+  // Adds up finished buildings, and citizens by rarity and level. A citizen unknown to the content counts 0, with a
+  // warning.
   static int32_t CalculateCityScore(Db db, const PlayerBlob& blob);
   static int32_t CalculatePopulation(const PlayerBlob& blob);
   static int32_t CalculatePopulation(const CityData& city);
@@ -37,12 +37,12 @@ struct DailyTaskHelper {
   static void GainCityScore(Db db, PlayerBlob& blob);
   static void GainPopulation(Db db, PlayerBlob& blob);
 
-  // What an event is about; an empty id stands for none.
+  // The subject of an event; an empty id means none.
   struct Subject {
     std::string_view building = {}, critter = {}, item = {};
   };
   static void AddProgress(Db db, PlayerBlob& blob, DailyTaskGoalType goalType, int32_t delta, const Subject& subject);
-  // Towards a total: a task shows the most that was gained since it began.
+  // For totals: a task shows the highest gain since it began.
   static void MakeProgress(Db db, PlayerBlob& blob, DailyTaskGoalType goalType, int32_t newAmount,
                            const Subject& subject);
 };

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// Everything from the steps that are passed; from the present one all but the project that comes next.
+// All projects of completed steps; of the current step, all but the next project.
 std::vector<const ProtoProject*> FinishedProjects(const IProtoDatabase& db, const PlayerBlob& blob) {
   std::vector<const ProtoProject*> finished;
   for (const auto& [scheduleId, progress] : blob.ProjectScheduleProgress) {

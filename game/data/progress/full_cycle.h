@@ -1,5 +1,5 @@
-// Draws from 0 to `maxValue` - 1 in which every run of `maxValue` draws holds each value once. Seed and number of draws
-// say all, so that the device and the server draw alike.
+// Draws from 0 to `maxValue` - 1, in which every run of `maxValue` draws contains each value once. The state is only
+// the seed and the number of draws, so the device and the server draw the same.
 #pragma once
 
 #include <cstdint>
@@ -16,11 +16,11 @@ class FullCycle {
 
   int32_t NextInt(int32_t dist = DefaultDist) { return LCG(dist, current_, useCount_, prime_); }
   int32_t PeekInt(int32_t dist = DefaultDist) const;
-  int32_t LCG(int32_t dist, int32_t& current, int32_t& useCount, int32_t& prime) const;  // one step of such a state
+  int32_t LCG(int32_t dist, int32_t& current, int32_t& useCount, int32_t& prime) const;  // one step on the given state
   int32_t UseCount() const { return useCount_; }                                         // draws within the present run
   int32_t MaxValue() const { return maxValue_; }
 
-  static const std::vector<int32_t>& GetPrimes(int32_t number);  // worked out once
+  static const std::vector<int32_t>& GetPrimes(int32_t number);  // cached
   static bool IsPrime(int32_t number);
 
  private:

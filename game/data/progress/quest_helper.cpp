@@ -38,7 +38,7 @@ void grant(PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuestReward& r
   }
   if (!reward.buildingId.empty()) add(blob.Storage, reward.buildingId, std::max(0, reward.buildingAmount));
   if (reward.coinAmount > 0) {
-    // A purse that holds more than it should is cut down to its size.
+    // A purse that holds more than its limit is cut to the limit.
     const int32_t before = blob.Inventory[kCoin];
     const int32_t after = std::min(BuffHelper::GetMaxGold(db, blob), base::sum(before, reward.coinAmount));
     blob.Inventory.Set(kCoin, after);
@@ -117,7 +117,7 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
     return DailyTaskHelper::CalculateCityScore(db, blob) >= quest.goalAmount;
   const auto* wanted =
       db.GetDataByTypeAndId<ProtoBuilding>(quest.goalType == QuestGoalType::BUILD ? quest.goalTileId : "");
-  if (!wanted || wanted->ConstructionData.UpgradeFrom.empty()) return false;  // the tools build it anew
+  if (!wanted || wanted->ConstructionData.UpgradeFrom.empty()) return false;  // must be built with the tools
   int32_t standing = 0;
   for (const auto& [id, city] : blob.Cities.Items()) {
     for (const auto& [index, tile] : city->TileDict)
@@ -141,7 +141,7 @@ void QuestHelper::CompleteProject(PlayerBlob& blob, Db db, Quest quest) {
 }
 void QuestHelper::ViewProject(PlayerBlob& blob, Db db, Quest quest) {
   if (counts(blob, db, quest, QuestGoalType::PROJECT_VIEW)) return AddProgress(blob, db, 1, quest);
-  // Whoever has filled all books before he was asked to can only look at them.
+  // A player who finished all books before this quest can only look at them.
   if (counts(blob, db, quest, QuestGoalType::PROJECT_COMPLETE) && !OffersProject(blob, db))
     AddProgress(blob, db, quest->goalAmount, quest);
 }

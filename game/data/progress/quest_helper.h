@@ -1,7 +1,8 @@
-// The player follows one chain of quests. Actions report what happens; the current quest counts what its goal is about.
+// The player follows one chain of quests. Actions report events here; the current quest counts those that match its
+// goal.
 //
-// `quest` is the caller's current quest, or null to look it up. A quest that completes is replaced by the next one, so
-// later events of the same action count for that.
+// `quest` is the caller's current quest, or null to look it up. It is replaced by the next quest on completion, so
+// later events of the same action count for that one.
 #pragma once
 
 #include <cstdint>
@@ -19,9 +20,9 @@ struct QuestHelper {
   using Db = const IProtoDatabase&;
   using Quest = const ProtoQuest*&;
 
-  static const ProtoQuest* GetQuest(const PlayerBlob& blob, Db db);  // null before the first and behind the last
+  static const ProtoQuest* GetQuest(const PlayerBlob& blob, Db db);  // null before the first and after the last quest
 
-  // Whether a project is left in any book whose points can be earned by now.
+  // Whether any book whose points can already be earned has a project left.
   static bool OffersProject(const PlayerBlob& blob, Db db);
 
   static void Build(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest);
@@ -29,16 +30,16 @@ struct QuestHelper {
   static void Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest);
   static void CoinsPerHour(PlayerBlob& blob, Db db, int32_t amount, Quest quest);
   static void MergeZone(PlayerBlob& blob, Db db, int32_t numResults, std::string_view buildingId, Quest quest);
-  // Whether the city is already what the quest asks for: known well enough, or home of what only merging makes.
+  // Whether the city already meets the goal: its score is high enough, or it has a building that only merging makes.
   static bool IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& quest);
-  static void CityScore(PlayerBlob& blob, Db db, Quest quest);  // the city has changed
+  static void CityScore(PlayerBlob& blob, Db db, Quest quest);  // call when the city has changed
   static void CompleteProject(PlayerBlob& blob, Db db, Quest quest);
   static void ViewProject(PlayerBlob& blob, Db db, Quest quest);
   static void Minigame(PlayerBlob& blob, Db db, Quest quest);
 
-  static bool AsksForPoints(const ProtoQuest& quest);  // of the books; coins come by themselves
+  static bool AsksForPoints(const ProtoQuest& quest);  // points of the project books; coins do not count
 
-  // Counts towards the quest whatever its goal; at its goal it grants the rewards.
+  // Adds progress regardless of the goal's type, and grants the rewards on completion.
   static void AddProgress(PlayerBlob& blob, Db db, int32_t amount, Quest quest);
   static void ForceComplete(PlayerBlob& blob, Db db, Quest quest);
 };

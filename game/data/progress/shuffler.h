@@ -1,4 +1,4 @@
-// Draws from lists. A generator is anything with Range(min, max), `max` excluded.
+// Random draws from lists. The generator needs a function Range(min, max), with `max` excluded.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +9,7 @@
 namespace game {
 
 struct Shuffler {
-  // The first `limit` places get a random choice in random order; all of them without a limit.
+  // Puts a random choice in random order into the first `limit` places; without a limit, shuffles the whole list.
   template <class Random, class T>
   static void InPlaceShuffle(Random& rand, std::vector<T>& list, int32_t limit = INT32_MAX) {
     const auto count = static_cast<int32_t>(list.size());
@@ -21,7 +21,7 @@ struct Shuffler {
 };
 
 struct DeckOfCards {
-  // A place by weight; -1 when there is none.
+  // A random index by weight; -1 if there is none.
   template <class Random>
   static int32_t PickIndex(Random& rand, const std::vector<int32_t>& cardsList) {
     int32_t sum = 0;

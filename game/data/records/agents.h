@@ -1,4 +1,4 @@
-// Who moves through the streets.
+// Cars, citizens and animals.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// Everything that can stand on a tile: one record is one level of a building.
+// Everything that can be on a tile; each record is one level of a building.
 #pragma once
 
 #include <optional>
@@ -99,13 +99,13 @@ struct ProtoBuilding : ProtoData {
   const ProtoBuilding* GetUpgradeFrom(const IProtoDatabase& db) const;
   const ProtoBuilding* GetUpgradeTo(const IProtoDatabase& db) const;
   const ProtoBuilding* GetBase(const IProtoDatabase& db) const;
-  bool IsDescendantOf(const IProtoDatabase& db, std::string_view other) const;  // or that building itself
-  // Every chain but the one that the zoning tool builds.
+  bool IsDescendantOf(const IProtoDatabase& db, std::string_view other) const;  // true for the same building, too
+  // True for every chain except the one that the zoning tool builds.
   bool IsPremium(const IProtoDatabase& db) const;
   std::string GetZoneTrackingName() const;  // "home", "recreation", "empty"
 
-  // What the building is worth with all levels below it, and what its next level costs. The player's buffs count, so
-  // these live with the rules of game/data/progress.
+  // The value of the building including all levels below, and the cost of the next level. They depend on the player's
+  // buffs, so they are implemented in game/data/progress.
   int32_t GetCost(const IProtoDatabase& db, const PlayerBlob& blob) const;
   int32_t GetBaseCost(const IProtoDatabase& db, const PlayerBlob& blob) const;
   int32_t GetUpgradeCost(const IProtoDatabase& db, const PlayerBlob& blob) const;

@@ -16,7 +16,7 @@ const std::string* upgradeFrom(const ProtoBuilding& building) {
   return id.empty() ? nullptr : &id;
 }
 
-// Chains and zones of the present content, worked out once.
+// Chains and zones, calculated once per content.
 struct BuildingChains {
   struct Place {
     int32_t level = 0;

@@ -1,4 +1,4 @@
-// The land of a city and how far its people have come.
+// The land of a city, and its population milestones.
 #pragma once
 
 #include <optional>

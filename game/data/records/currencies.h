@@ -1,5 +1,5 @@
-// What a city earns: coins, and the points of the five books. The order is that in which players see them; the games
-// played at neighbours draw by it, too.
+// The currencies a city earns: coins, and the points of the five books. This is the order in which players see them,
+// and the minigames at neighbours draw by it, so it must not change.
 #pragma once
 
 #include <string_view>
@@ -10,7 +10,7 @@ namespace game {
 
 struct Currency {
   const char* id;
-  BuffType collectsItself;  // with this gift nobody needs to tap for it
+  BuffType collectsItself;  // the buff that collects it without a tap
 };
 
 inline constexpr Currency kCurrencies[] = {
@@ -18,7 +18,7 @@ inline constexpr Currency kCurrencies[] = {
     {"EPGreen", BuffType::AUTO_COLLECT_EP_GREEN}, {"EPViolet", BuffType::AUTO_COLLECT_EP_VIOLET},
     {"EPPink", BuffType::AUTO_COLLECT_EP_PINK},   {"EPWhite", BuffType::AUTO_COLLECT_EP_WHITE}};
 
-// None: an item that the city does not earn.
+// Null for items that a city does not earn.
 constexpr const Currency* findCurrency(std::string_view id) {
   for (const Currency& one : kCurrencies) {
     if (one.id == id) return &one;

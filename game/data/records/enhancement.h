@@ -1,4 +1,4 @@
-// Tracks of enhancements; kept with the content, though the screens work from projects.
+// Tracks of enhancements. The content still has them, but the screens use projects.
 #pragma once
 
 #include <optional>

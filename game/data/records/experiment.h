@@ -1,4 +1,4 @@
-// What experiments change in the content.
+// Changes that experiments make to the content.
 #pragma once
 
 #include <memory>
@@ -32,7 +32,7 @@ struct ProtoDataOverride : ProtoData {
   std::string experimentName;
   std::string variableName;  // when set, the variant's variable of that name holds the value
   std::string protoObjectId;
-  std::string overrideFieldIndex;  // the way to the field: "400~2~3", see field_access.h
+  std::string overrideFieldIndex;  // path to the field: "400~2~3", see field_access.h
   std::vector<OverrideText> overrideKeyValuePairs;
   OverrideType overrideType = OverrideType::OverrideIdWithValue;
   std::shared_ptr<ProtoExpression> validateExpression;

@@ -1,4 +1,4 @@
-// What a field means beside its type, for tools that check and show records.
+// The meaning of a field beyond its type, for tools that check and show records.
 #pragma once
 
 #include "base/data/type.h"

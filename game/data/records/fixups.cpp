@@ -1,4 +1,4 @@
-// What records look up in each other after loading.
+// References between records, resolved after loading.
 #include "game/data/records/i_proto_database.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/presentation.h"
@@ -31,7 +31,7 @@ void ProtoProject::ResetFixup() {
   ProjectScheduleId.clear();
 }
 
-// A project that several steps name keeps the stamp of the last.
+// If several steps name the same project, it keeps the index of the last one.
 void ProtoProjectSchedule::PostLoadFixup(IProtoDatabaseFixupMapper& protodb) {
   const auto stamp = [&](const std::string& projectId, size_t step) {
     if (projectId.empty()) return true;

@@ -1,9 +1,9 @@
-// What the game asks the definitions: records by kind and id, settings, and what experiments change in them.
+// Access to the definitions: records by kind and id, settings, and changes by experiments.
 //
 //   for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>()) ...
 //   const ProtoCar* sedan = db.GetDataByTypeAndId<ProtoCar>("CarSedan");
 //
-// Records stay readable until the game ends, also after new content has replaced them.
+// Records stay valid until the game ends, even after new content has replaced them.
 #pragma once
 
 #include <memory>
@@ -80,13 +80,13 @@ class IProtoDatabase : public IGameSettings {
   virtual const ProtoSetting* GetSetting(std::string_view key) const = 0;
   virtual const IObservable<bool>& IsLoaded() const = 0;
 
-  // Experiment name to the variant that the player was assigned: a plain name, or JSON with variables.
+  // Maps each experiment to the variant assigned to the player: a plain name, or JSON with variables.
   virtual void ApplyOverrides(const base::Value& variants) = 0;
   virtual void RestoreOriginalOverrideValues() = 0;
-  // Experiments were applied or taken back; new content does not raise it.
+  // Raised when experiments are applied or undone, but not for new content.
   mutable base::Event<> Changed;
 
-  // Facts computed from the content, made at first use and again after it changed: T(const IProtoDatabase&).
+  // Data computed from the content at first use, and again after the content changes: T(const IProtoDatabase&).
   template <class T>
   std::shared_ptr<const T> Derived() const {
     std::lock_guard hold(derivedLock_);
@@ -95,7 +95,7 @@ class IProtoDatabase : public IGameSettings {
     return std::static_pointer_cast<const T>(made);
   }
 
-  // Missing and unreadable ones give 0, false or none.
+  // Missing or unreadable settings give 0, false or null.
   int32_t SettingAsInt(std::string_view id) const override;
   bool SettingAsBool(std::string_view id) const override;
   base::OptText SettingAsText(std::string_view id) const override;
@@ -125,7 +125,7 @@ const T* Records<T>::find(std::string_view id) const {
   return db_->template GetDataByTypeAndId<T>(id);
 }
 
-// What a record's fix-up is given. It remembers who asked for whom.
+// Passed to a record's fix-up; records which record looked up which others.
 class IProtoDatabaseFixupMapper {
  public:
   virtual ~IProtoDatabaseFixupMapper() = default;

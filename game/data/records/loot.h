@@ -1,4 +1,4 @@
-// What buildings, routes and chests hand out.
+// Loot from buildings, routes and chests.
 #pragma once
 
 #include <memory>
@@ -18,7 +18,7 @@ class IProtoDatabase;
 class PlayerBlob;
 struct ProtoInventoryItem;
 
-// What a drop has when its table draws by weight.
+// Additional fields of a drop whose table draws by weight.
 struct ProtoCityLootDropWeighted {
   float Weight = 0;
   std::string XorGroup;
@@ -38,7 +38,7 @@ struct ProtoCityLootTable : ProtoData {
 struct ProtoCityItem : ProtoData {
   std::string Icon;
   std::string BlipPrefab;  // id of the object template of the item's pop-up blip
-  std::string LocKey;      // text key of the item's name; the id stands in when empty
+  std::string LocKey;      // text key of the item's name; if empty, the id is used
   float BlipFrequency = 0;
   std::string FontSprite;
   std::string UnlockFlag;  // player flag that must be at least 1
@@ -51,7 +51,7 @@ struct ProtoCityItem : ProtoData {
   std::string NameLocKey() const { return LocKey.empty() ? id : LocKey; }
   std::string GetLocKey() const { return NameLocKey(); }
   std::string DescriptionLocKey() const { return NameLocKey() + "_description"; }
-  // By the player's flags and buffs; lives with the rules of game/data/progress.
+  // Depends on the player's flags and buffs; implemented in game/data/progress.
   bool IsUnlocked(const IProtoDatabase& db, const PlayerBlob& blob) const;
 };
 
@@ -60,7 +60,7 @@ struct ProtoInventoryItem : ProtoData {
   std::string Icon;
   int32_t MaxInventoryCount = 0;
   int32_t Cost = 0;
-  std::string LocKey;  // text key; the id stands in when empty
+  std::string LocKey;  // text key; if empty, the id is used
 
   std::string NameLocKey() const { return LocKey.empty() ? id : LocKey; }
   std::string GetLocKey() const { return NameLocKey(); }
@@ -72,7 +72,7 @@ struct ProtoCurrencyItemReward {
   int32_t Amount = 0;
 };
 
-// What a drop has when it is one of several candidates.
+// Additional fields of a drop that is one of several candidates.
 struct ProtoRandomLootInfo {
   float DropRate = 0;
   std::string XORGroup;
@@ -85,7 +85,7 @@ struct ProtoFixedLootInfo {
   std::shared_ptr<ProtoExpression> FilterExpression;
   std::shared_ptr<ProtoExpression> AmountExpression;
 
-  const ProtoInventoryItem* Item = nullptr;  // the one named, found after loading
+  const ProtoInventoryItem* Item = nullptr;  // resolved after loading
 };
 
 struct ProtoRandomLootInfoList {

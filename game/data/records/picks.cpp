@@ -1,4 +1,4 @@
-// Cars and citizens that stand for a whole type: the same variation always gives the same one.
+// Picks a car or citizen of a type: the same variation always gives the same record.
 #include "game/data/records/agents.h"
 #include "game/data/records/i_proto_database.h"
 
@@ -10,7 +10,7 @@ static const T* pick(const IProtoDatabase& db, Type type, int32_t variation) {
   uint32_t count = 0;
   for (const T& record : all) count += record.Type == type;
   if (count == 0) return nullptr;
-  // The smallest number has no positive counterpart of its own; without a sign it has.
+  // Unsigned, as the smallest number has no positive counterpart.
   uint32_t place = (variation < 0 ? 0u - static_cast<uint32_t>(variation) : static_cast<uint32_t>(variation)) % count;
   for (const T& record : all)
     if (record.Type == type && place-- == 0) return &record;

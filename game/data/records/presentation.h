@@ -37,7 +37,7 @@ struct ProtoParticles : ProtoData {
   std::string RackFeature;
 };
 
-// Known by their numbers only.
+// The values have no names.
 enum class PushNotificationType : int32_t {};
 
 struct ProtoPushNotification : ProtoData {

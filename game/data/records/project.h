@@ -1,4 +1,4 @@
-// Projects, who presents them and in which order they come.
+// Projects, their advisors and their order.
 #pragma once
 
 #include <optional>
@@ -76,7 +76,7 @@ struct ProtoProjectSchedule : ProtoData {
   int32_t UISortIndex = 0;
 
   void PostLoadFixup(IProtoDatabaseFixupMapper& protodb) override;
-  // What tracking calls the projects of a step: `current` if given, else "a" or "a:b"; none for a missing step.
+  // The name of a step's projects in the statistics: `current` if given, else "a" or "a:b"; empty for a missing step.
   base::OptText StatProjectPair(int32_t progress, const base::OptText& current) const;
 };
 

@@ -16,13 +16,12 @@ struct ProtoData {
   virtual ~ProtoData() = default;
 
   std::string ToString() const;  // [ProtoBuilding : "BuildingHomeBasic_0"]
-  // The class of the object itself: "ProtoBuilding".
+  // The class of the actual object: "ProtoBuilding".
   std::string_view typeName() const;
 
-  // Runs after every load and whenever an experiment changed the record: references to other records are resolved.
+  // Resolves references to other records. Runs after every load, and whenever an experiment has changed the record.
   virtual void PostLoadFixup(IProtoDatabaseFixupMapper&) {}
-  // Takes back what fix-ups filled in, in this record or in others. Runs for all records before their fix-ups run
-  // again.
+  // Resets what fix-ups have filled in, here or in other records. Runs for all records before the fix-ups run again.
   virtual void ResetFixup() {}
 
  protected:

@@ -1,5 +1,5 @@
-// Tuning values: texts under a key, turned into what their reader needs. A missing setting gives the default without a
-// word, an empty or unreadable one with an error line.
+// Tuning values: texts by key, converted by the reader. A missing setting silently gives the default; an empty or
+// unreadable one also logs an error.
 //
 //   const float range = AsFloat(db.GetSetting("maxOutingDistance"));
 #pragma once
@@ -19,7 +19,7 @@ struct ProtoSetting : ProtoData {
   ProtoSetting() = default;
   ProtoSetting(std::string_view key, std::string_view value) : stringValue(value) { id = key; }
 
-  // "3, 4,,5" has three numbers; a piece that is none counts as 0.
+  // "3, 4,,5" has three numbers; an unreadable piece counts as 0.
   std::vector<int32_t> ParseIntArray() const;
   static std::vector<int32_t> ParseStringToIntArray(std::string_view csv, std::string_view id);
 };
@@ -28,7 +28,7 @@ bool AsBool(const ProtoSetting* d);  // "true", "False", "1", "0"
 int32_t AsInt32(const ProtoSetting* d);
 int64_t AsInt64(const ProtoSetting* d);
 float AsFloat(const ProtoSetting* d);
-base::OptText AsText(const ProtoSetting* d);  // none also when it is missing; that is logged
+base::OptText AsText(const ProtoSetting* d);  // null if it is missing, which is logged
 
 }  // namespace game
 

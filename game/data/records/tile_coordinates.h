@@ -16,7 +16,7 @@ namespace game {
 struct TileCoordinates {
   static constexpr int32_t bitsPerDimension = 8, maxSize = 256, halfSize = 128, offset = halfSize * maxSize + halfSize;
 
-  enum class RandomType : int32_t { RANDOM, TILE_COORD, WORLD_COORD };  // what a random look is seeded with
+  enum class RandomType : int32_t { RANDOM, TILE_COORD, WORLD_COORD };  // the seed for a random look
 
   int32_t x = 0;
   int32_t y = 0;
@@ -48,7 +48,7 @@ struct TileCoordinates {
   static const TileCoordinates zero;
   static const std::array<TileCoordinates, 4> CardinalNeighbors, CornerNeighbors;
   static const std::array<TileCoordinates, 8> AllNeighbors;  // cardinal ones first
-  // What to add to an index for the neighbour in the same place above.
+  // Offsets of the index to the neighbours above, in the same order.
   static constexpr std::array<int32_t, 4> CardinalNeighborIndices{-256, 1, 256, -1};
   static constexpr std::array<int32_t, 4> CornerNeighborIndices{-257, -255, 255, 257};
 };
@@ -61,7 +61,7 @@ inline constexpr std::array<TileCoordinates, 8> TileCoordinates::AllNeighbors{
 
 inline std::string toText(TileCoordinates tile) { return tile.ToString(); }
 
-// The form in which records hold a tile.
+// A tile as stored in records.
 struct ProtoTileCoordinate {
   int32_t X = 0;
   int32_t Z = 0;

@@ -1,5 +1,5 @@
-// Checks of the content: where one stands, and what it has found. Tools run them over whole definitions before a player
-// sees them; the game itself runs none.
+// Checks of the content: the current place, and the faults found. Tools run them over all definitions before a release;
+// the game itself runs none.
 //
 //   DataValidatorTestResult test({.ProtoDB = &db, .ValidationTargetName = "FixedDrops", .ProtoDataContext = &chest},
 //                                "ChestLootTableValidator");
@@ -19,9 +19,9 @@ class IProtoDatabase;
 
 struct DataValidationContext {
   const IProtoDatabase* ProtoDB = nullptr;
-  std::string ProtoJsonFilePath;     // of the source
+  std::string ProtoJsonFilePath;     // path of the source file
   std::string ValidationTargetName;  // the member under test
-  std::string ProtoContractName;     // of the record or what it holds
+  std::string ProtoContractName;     // the class of the record or of the part inside it
   const void* ProtoContractContext = nullptr;
   const ProtoData* ProtoDataContext = nullptr;
 

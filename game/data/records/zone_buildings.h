@@ -1,4 +1,4 @@
-// The building that fills land of a zone, among buildings of the caller's choice; `ProtoBuilding` chooses among all.
+// The building that fills land of a zone, chosen from the given buildings; `ProtoBuilding` chooses from all.
 #pragma once
 
 #include "game/data/records/building.h"

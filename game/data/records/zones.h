@@ -1,4 +1,4 @@
-// Kinds of land and what they attract.
+// Kinds of land, rules for placing buildings, and kinds of targets for trips.
 #pragma once
 
 #include "base/data/names.h"

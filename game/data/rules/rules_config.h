@@ -1,5 +1,5 @@
-// Rules that turn facts about the device into settings: groups of tests on named inputs, each with the outputs it sets
-// when all its tests hold. A later group wins over an earlier one.
+// Rules that derive settings from facts about the device: groups of tests on named inputs, each with the outputs it
+// sets if all its tests pass. Later groups override earlier ones.
 //
 //   {"config": [{"name": "old phones",
 //                "rules": [{"input": "SysMemMB", "comparison": "LESS_THAN", "reference": "1024"}],
@@ -22,10 +22,10 @@ struct Rule {
   base::OptText RefString;
 };
 
-using Overrides = base::OrderedMap<std::string, base::OptText>;  // output to the text of its new value
+using Overrides = base::OrderedMap<std::string, base::OptText>;  // output name to new value, as text
 
 struct RulesAndOverrides {
-  base::OptText Name;  // for people
+  base::OptText Name;  // only a description
   std::vector<Rule> Rules;
   rules::Overrides Overrides;
 };
@@ -36,9 +36,9 @@ struct RulesConfig {
 
 struct JsonReader {
   static constexpr std::string_view FullName = "RulesSystem.JsonReader";
-  // None when the text cannot be read; the log tells why.
+  // Null if the text cannot be read; the log has the reason.
   static std::optional<RulesConfig> CreateConfigFromJSONString(std::string_view json);
-  // The same for an optional replacement: absent, empty and "{}" quietly give none. The log names `description`.
+  // The same for an optional replacement: absent, empty and "{}" silently give null. `description` is for the log.
   static std::optional<RulesConfig> TryParseRulesConfigFromJsonString(std::string_view description,
                                                                       const base::OptText& json);
 

@@ -14,7 +14,7 @@ using base::Any;
 using base::Shape;
 using base::Type;
 
-// Calls `use` with a null pointer of the C++ type behind a simple type's description.
+// Calls `use` with a null pointer of the C++ type that matches a simple type's description.
 template <class F>
 auto withNumberType(const Type& type, F&& use) {
   if (type.shape == Shape::Bool) return use(static_cast<bool*>(nullptr));
@@ -96,7 +96,7 @@ class Run {
 
   const Values& inputs_;
   const Values& outputs_;
-  Values* written_;  // none while validating
+  Values* written_;  // null while validating
   bool sound_ = true;
 };
 
@@ -121,7 +121,7 @@ std::optional<bool> RulesProcessor::DoComparison(const Any& input, const base::O
   if (const auto* text = input.as<std::string>(); text && *comparison == "REGEX_MATCH") {
     try {
       return base::Pattern(*reference).found(*text);
-    } catch (const base::Error&) {  // no valid expression, or one that runs too long
+    } catch (const base::Error&) {  // invalid expression, or one that takes too long
     }
   }
   return std::nullopt;

@@ -1,5 +1,5 @@
-// Applies rules to named values of any simple type. The type an output holds decides how its new text is read, so
-// outputs are filled with defaults before.
+// Applies rules to named values of any simple type. New texts are converted to the current type of the output, so fill
+// the outputs with defaults first.
 #pragma once
 
 #include "base/data/any.h"
@@ -10,15 +10,15 @@ namespace game::rules {
 using Values = base::OrderedMap<std::string, base::Any>;
 
 struct RulesProcessor {
-  // Both are false when anything in the rules could not be worked with; the rest is applied all the same.
+  // Both return false if anything in the rules was invalid; the rest is still applied.
   static bool ProcessRules(const RulesConfig& config, const Values& inputs, Values& outputs);
-  // Looks at every rule and override, whether the rules before it hold or not, and changes nothing.
+  // Checks every rule and override, whether or not earlier rules hold, and changes nothing.
   static bool ValidateRules(const RulesConfig& config, const Values& inputs, const Values& outputs);
 
-  // Whether the rule holds; none when it makes no sense for this input.
+  // Whether the rule holds; empty if it makes no sense for this input.
   static std::optional<bool> DoComparison(const base::Any& input, const base::OptText& comparison,
                                           const base::OptText& reference);
-  // None when the text is no value of the type.
+  // Empty if the text is no value of the type.
   static base::Any ConvertToDesiredType(const base::OptText& text, const base::Type& type);
 };
 

@@ -95,7 +95,7 @@ struct Element<std::shared_ptr<MinigameWinnings>> {
   }
 };
 
-enum class Nulls { Fail, Zero };  // what a null means where a number is wanted
+enum class Nulls { Fail, Zero };  // how to read null as a number
 
 template <Nulls nulls = Nulls::Fail, class T>
 void read(PlayerBlob& blob, const Value& saved, const char* key, T& value) {
@@ -103,7 +103,7 @@ void read(PlayerBlob& blob, const Value& saved, const char* key, T& value) {
     using K = typename T::key_type;
     using V = typename T::mapped_type;
     if constexpr (std::is_same_v<V, OffsetDate>) {
-      // One bad entry costs only itself.
+      // A bad entry does not affect the others.
       SaveValues::PopulateDictionary(
           saved, value, key, keyOf<K>,
           [&](const Value& date, const K&) {
@@ -186,18 +186,18 @@ void copy(T& to, const T& from) {
       to.Add(item);
   }
 }
-// Cities change in one step: whoever follows them must never see a player without any.
+// Replaces all cities in one step, so that subscribers never see a player without any.
 void copy(ObservableDictionary<std::string, std::shared_ptr<CityData>>& to,
           const ObservableDictionary<std::string, std::shared_ptr<CityData>>& from) {
   to.ReplaceWith(from);
 }
 void copy(SessionInfo& to, const SessionInfo& from) { to.CopyFrom(from); }
 
-// ---- forgetting what lies ahead of the clock ----------------------------------------------------------------------
+// ---- removing times in the future -----------------------------------------------------------------------------------
 
 template <class T>
 bool forget(T&, const OffsetDate&) {
-  return false;  // it holds no moment
+  return false;  // no time in it
 }
 bool forget(OffsetDate& moment, const OffsetDate& latest) {
   if (moment <= latest) return false;
@@ -273,7 +273,7 @@ constexpr BlobField field(const char* key, const char* name) {
   if constexpr (counted)
     row.sum = [](const PlayerBlob& blob, const char* name, OperationLog* log) {
       const auto& held = blob.*member;
-      // Most fields count by their values; only a switch has a line of its own for that.
+      // For most fields only the value is summed; only a bool also has a checksum line of its own.
       using Held = std::decay_t<decltype(held)>;
       if constexpr (requires { held.Value(); } && !std::is_same_v<Held, Observable<bool>>)
         return ChecksumHelper::GetChecksum(held.Value(), name, log);
@@ -284,7 +284,7 @@ constexpr BlobField field(const char* key, const char* name) {
   return row;
 }
 constexpr BlobField shared(BlobField row) { return row.inSummary = true, row; }
-// A former name of a field that has another row: still written and read.
+// An old name for a field that has another row: still written and read.
 constexpr BlobField older(BlobField row) { return row.copy = nullptr, row.sum = nullptr, row; }
 
 using B = PlayerBlob;
@@ -294,8 +294,8 @@ constexpr BlobField uncounted(const char* key, const char* name) {
   return field<member, Nulls::Fail, false>(key, name);
 }
 
-// Whoever follows the tasks of the day learns by its date that others have taken their place: they come first, and the
-// date is told even if it is the same.
+// Subscribers to the daily tasks recognise new ones by their date, so copy the tasks first and report the date even if
+// it is unchanged.
 constexpr BlobField afterTasks(BlobField row) {
   row.copy = [](PlayerBlob& to, const PlayerBlob& from) {
     const bool same = SameValue()(to.DailyTaskStartTime.Value(), from.DailyTaskStartTime.Value());
@@ -316,7 +316,7 @@ constexpr BlobField kFields[] = {
     shared(field<&B::PlayerStats, kZero>("ProfileStats", "PlayerStats")),
     field<&B::CompletedFTUEs>("CompletedFTUEs", "CompletedFTUEs"),
     field<&B::DiscoveredIds>("Discovered", "DiscoveredIds"),
-    older(field<&B::Inventory>("Inventory", "Inventory")),  // "inventory" below is the one that counts
+    older(field<&B::Inventory>("Inventory", "Inventory")),  // "inventory" below is the one in use
     field<&B::PaidInventory>("PaidInventory", "PaidInventory"),
     field<&B::MostRecentTransactionMap>("MostRecentTransactionMap", "MostRecentTransactionMap"),
     field<&B::ChestTypeOpenCounts, kZero>("ChestTypeOpenCounts", "ChestTypeOpenCounts"),

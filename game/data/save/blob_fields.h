@@ -7,19 +7,19 @@
 
 namespace game {
 
-// One field of the save and everything that is done with it.
+// One field of the save, and how to write, read, copy and check it.
 struct BlobField {
-  const char* key;   // in the stored text
-  const char* name;  // in the program, in checksum lines
+  const char* key;   // name in the stored text
+  const char* name;  // name in the code and in checksum lines
   void (*write)(const PlayerBlob& blob, sdk::JsonObject& out, const char* key);
   void (*read)(PlayerBlob& blob, const base::Value& saved, const char* key);
-  void (*copy)(PlayerBlob& to, const PlayerBlob& from);                         // null: another row does it
+  void (*copy)(PlayerBlob& to, const PlayerBlob& from);                         // null: another row copies it
   int32_t (*sum)(const PlayerBlob& blob, const char* name, OperationLog* log);  // null: not part of the checksum
   bool (*forget)(PlayerBlob& blob, const base::OffsetDate& latest);             // see ForgetTimesAhead
-  bool inSummary = false;                                                       // also part of what other players read
+  bool inSummary = false;                                                       // also in the summary for other players
 };
 
-// Building sites, citizens' tasks and the day of the daily tasks end in time. None takes longer.
+// The longest duration of building sites, citizens' tasks and the day of the daily tasks.
 inline constexpr base::TimeSpan kLongestWait{base::TimeSpan::kDay};
 
 // In the order of the stored text.

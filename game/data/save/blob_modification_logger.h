@@ -1,5 +1,5 @@
-// Writes each change of the save's main fields as a line that reads like the call that made it: "Inventory[Coin] =
-// 120". Together with the lines of the running actions it tells who changed what.
+// Logs each change of the save's main fields in the form of code: "Inventory[Coin] = 120". Together with the lines of
+// the running actions, this shows which action changed what.
 #pragma once
 
 #include "base/data/event.h"
@@ -10,7 +10,7 @@ namespace game {
 
 class BlobModificationLogger {
  public:
-  // Listens as long as it lives.
+  // Subscribes until it is destroyed.
   BlobModificationLogger(const PlayerBlob& blob, OperationLog& log);
 
  private:

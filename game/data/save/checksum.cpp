@@ -15,7 +15,7 @@ struct TextHash {
   size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
 };
 
-// Every tile brings two texts, and the same few come again and again.
+// Cached, as every tile has two texts, and only a few different ones exist.
 int32_t hashOf(std::string_view text) {
   thread_local std::unordered_map<std::string, int32_t, TextHash, std::equal_to<>> known;
   thread_local base::Sha1 sha;
@@ -26,8 +26,7 @@ int32_t hashOf(std::string_view text) {
   if (!beyond) {
     sha.add(text);
   } else {
-    // Sixteen units at a time, each run encoded by itself: a pair that the cut parts becomes two replacement
-    // characters.
+    // Encode 16 units at a time: a surrogate pair split between two runs becomes two replacement characters.
     const std::u16string units = base::toUtf16(text);
     size_t at = 0;
     for (; at + 16 < units.size(); at += 16)
@@ -50,7 +49,7 @@ int32_t told(std::string_view field, T value, int32_t sum, OperationLog* log) {
   return sum;
 }
 
-// In this order, since each term may write lines.
+// An initializer list, to keep this order: each term may write lines.
 int32_t joined(std::initializer_list<int32_t> terms) {
   int32_t sum = 0;
   for (const int32_t term : terms) sum ^= term;
@@ -139,7 +138,7 @@ int32_t ChecksumHelper::GetChecksum(const CitizenData& value, std::string_view f
 }
 
 int32_t ChecksumHelper::GetChecksum(const CitizenActionData& value, std::string_view field, Log log) {
-  // Both numbers are told but do not count.
+  // Both numbers are logged but not part of the sum.
   GetChecksum(value.ActionNumber, "ActionNumber", log);
   GetChecksum(value.Number, "Number", log);
   const int32_t sum = joined({GetChecksum(value.Level, "Level", log), GetChecksum(value.Id, "Id", log),

@@ -1,5 +1,5 @@
-// The sums by which device and server notice that their copies of a save have parted. Both compute them field by field,
-// so every rule here, also the odd ones, is part of what they have agreed.
+// The checksums by which device and server notice that their copies of a save differ. Both calculate them field by
+// field, so every rule here is part of the protocol, even the odd ones.
 #pragma once
 
 #include <concepts>
@@ -17,7 +17,7 @@ namespace game {
 class TimeBasedInt64;
 
 struct ChecksumHelper {
-  using Log = OperationLog*;  // null: only the sum; else each term becomes a line
+  using Log = OperationLog*;  // null: only the sum; otherwise each term is logged
 
   static int32_t RotateLeft(int32_t value, int32_t by);
   static int32_t Fold(int64_t value);
@@ -35,7 +35,7 @@ struct ChecksumHelper {
   static int32_t GetChecksum(double, std::string_view, Log) = delete;
 
   static int32_t GetChecksum(const TileData& value, std::string_view field, Log log);
-  static int32_t SumOf(const TileData& tile, Log log);  // worked out anew
+  static int32_t SumOf(const TileData& tile, Log log);  // not cached
   static int32_t GetChecksum(const TileVisit& value, std::string_view field, Log log);
   static int32_t GetChecksum(const TapToCollectData& value, std::string_view field, Log log);
   static int32_t GetChecksum(const CitizenData& value, std::string_view field, Log log);
@@ -56,7 +56,7 @@ struct ChecksumHelper {
     return value ? GetChecksum(*value, field, log) : 0;
   }
 
-  // Lists depend on their order, sets and maps do not.
+  // The order matters for lists, but not for sets and maps.
   template <class T>
   requires requires(const T& items) { items.begin(); }
   static int32_t GetChecksum(const T& items, std::string_view field, Log log) {

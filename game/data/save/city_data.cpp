@@ -23,7 +23,7 @@ auto made(const Value& saved, int32_t) {
   return std::make_shared<T>(saved);
 }
 
-// What the writer leaves out of a tile's visits.
+// False for visits that are not stored.
 bool isKept(const TileVisit& visit) { return visit.Visitor > 0 && visit.Data && !visit.Data->empty(); }
 
 }  // namespace
@@ -86,7 +86,7 @@ void CityData::Serialize(sdk::JsonObject& out) const {
   out.member("currencyperhour", AverageCurrencyPerHour);
   out.member("time", dateText(LastBankTime.Value()));
   out.member("used", Placed);
-  // Empty plots come back by themselves.
+  // Empty plots are not stored, as they are created on loading.
   struct Built {
     const CityData& city;
     void Serialize(sdk::JsonObject& tiles) const {

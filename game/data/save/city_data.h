@@ -1,4 +1,4 @@
-// One city of a player: its tiles, what it earns, what waits to be collected, who has visited.
+// One city of a player: its tiles, earnings, items to collect, and visitors.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ namespace game {
 
 struct ProtoCity;
 
-// What a visitor has left on a tile.
+// A visitor's gift on a tile.
 struct TileVisit {
   int64_t Visitor = 0;
   base::OptText Data;
@@ -27,7 +27,7 @@ struct TileVisit {
 };
 using TileVisits = std::shared_ptr<std::vector<TileVisit>>;
 
-// The currency that waits on a tile for a tap.
+// Currencies on a tile that can be collected by a tap.
 struct TapToCollectData {
   base::OrderedMap<std::string, int32_t> Payload;
 
@@ -43,22 +43,23 @@ class CityData {
   using TapToCollectModification = game::TapToCollectModification;
   using TapMap = base::OrderedMap<int32_t, std::shared_ptr<TapToCollectData>>;
 
-  int32_t Salt = 0;  // seeds the city's looks and marks its visits
+  int32_t Salt = 0;  // seed of the city's looks; also identifies its visits
   Observable<base::OffsetDate> LastBankTime;
   SafeObservableDictionary<std::string, int32_t> AverageCurrencyPerHour;
   ObservableDictionary<int32_t, std::shared_ptr<TileData>> TileDict;  // by packed tile index
-  ObservableDictionary<std::string, int32_t> Placed;                  // how many of each building stand here
+  ObservableDictionary<std::string, int32_t> Placed;                  // number of each building in the city
   TapMap TapToCollect;
-  // The map, what happened, the tile, the currency and its amount there; raised by the actions that change the map.
+  // Arguments: the map, the kind of change, the tile, the currency and its amount there. Raised by the actions that
+  // change the map.
   base::Event<const TapMap&, game::TapToCollectModification, int32_t, base::OptText, int32_t> TapToCollectModified;
   base::OrderedMap<std::string, int64_t> MinigameHosts;
   ObservableDictionary<int32_t, TileVisits> VisitData;
   int32_t VisitWeek = 0;
-  int32_t VisitIndex = 0;  // how much of that week's visits has been taken over
+  int32_t VisitIndex = 0;  // number of that week's visits already processed
   ObservableHashSet<base::OptText> UnlockedSubdivisions;
 
   CityData() = default;
-  // Every free place within the city's bounds gets an empty plot; without a plan it measures 30 by 30.
+  // Every free tile within the city's bounds gets an empty plot; without a `plan`, the city is 30 by 30.
   CityData(const base::Value& saved, const ProtoCity* plan);
   void Serialize(sdk::JsonObject& out) const;
 

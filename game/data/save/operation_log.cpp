@@ -26,7 +26,7 @@ void OperationLog::MakeLogCall(sdk::Logger& logger) const {
   const std::string id = base::Guid::random().text();
   int part = 1;
   std::string text;
-  size_t length = 0;  // in UTF-16 units, as the receiver counts
+  size_t length = 0;  // in UTF-16 units, like the receiver's limit
   for (const Entry& entry : Entries) {
     const size_t before = text.size();
     entry.WriteTo(text);

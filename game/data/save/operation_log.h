@@ -1,5 +1,5 @@
-// The lines of one operation on the save. They wait until its end and then go out together, at the highest level that
-// any of them reached: an operation in which all went well says nothing, one error brings its whole story.
+// The log lines of one operation on the save. They are written together at its end, at the highest level among them: a
+// successful operation logs nothing visible, while one error brings all its lines.
 #pragma once
 
 #include <functional>
@@ -28,7 +28,7 @@ class OperationLog {
 
   void AppendLine(sdk::LogLevel level, std::string text) { add(level, text, true); }
   void Append(sdk::LogLevel level, std::string text) { add(level, text, false); }
-  // Arguments are kept by value until the end.
+  // Arguments are copied and kept until the end.
   template <class... A>
   void AppendLineFormat(sdk::LogLevel level, std::string_view format, A... args) {
     add(level, later(format, std::move(args)...), true);
@@ -58,7 +58,7 @@ class OperationLog {
   }
 };
 
-// The last outcomes, for whoever looks into a running game.
+// The last results, for inspecting a running game.
 class IRecentResults {
  public:
   virtual ~IRecentResults() = default;

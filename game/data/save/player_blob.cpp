@@ -13,7 +13,7 @@ namespace {
 
 using Log = sdk::Log<PlayerBlob>;
 
-// In the order in which a divergence is looked for.
+// The order in which differences between checksums are searched.
 constexpr std::string_view kSumOrder =
     " PlayerName Initialized Locale MostRecentTransactionMap CompletedFTUEs DiscoveredIds Inventory PaidInventory "
     "GrantedChests ChestTypeOpenCounts ChestSeed Flags PurchaseHistory GDPRFlag AppRatingHistory PlayerStats "
@@ -23,8 +23,8 @@ constexpr std::string_view kSumOrder =
     "Rep LastSeenRank ContestAck Citizens CitizenNumberHoles CitizenActions CitizenActionNumber VisitWeek VisitNum "
     "LastVisitTimes PopulationMilestoneIndex ";
 
-// In which followers hear of another save. Whoever looks at the new cities finds the goods that belong to them, and the
-// quest comes behind what it counts.
+// The order in which subscribers are notified of a new save: goods come before their cities, and the quest after
+// everything it counts.
 constexpr std::string_view kCopyOrder =
     " Initialized PlayerName Locale PlayerStats Inventory PaidInventory CompletedFTUEs DiscoveredIds "
     "MostRecentTransactionMap ChestTypeOpenCounts ChestSeed GrantedChests Flags PurchaseHistory AppRatingHistory "
@@ -35,7 +35,7 @@ constexpr std::string_view kCopyOrder =
     "CitizenActionNumber SessionInfo GDPRFlag UsedValiditySignatures UsedValiditySignatureTimestamps "
     "TimestampCheckingMode ";
 
-// The fields that have the part; one that the order does not name comes last.
+// The fields that have this part; those missing in `order` come last.
 template <class Part>
 std::vector<const BlobField*> ordered(std::string_view order, Part BlobField::*part) {
   std::vector<const BlobField*> fields;
@@ -96,7 +96,7 @@ void PlayerBlob::Deserialize(const base::OptText& blobAsString, bool throwIfBadJ
     }
     if (!saved.isMap() && throwIfBadJson) throw base::BadFormat("Malformed JSON");
   }
-  PlayerBlob fresh(ChestSeed.Value(), protodb_);  // whatever fails on the way, this one keeps what it has
+  PlayerBlob fresh(ChestSeed.Value(), protodb_);  // on any failure, the current save stays unchanged
   fresh.read(saved);
   if (patcher_) patcher_->PatchBlob(fresh);
   CopyFrom(fresh);
@@ -105,7 +105,7 @@ void PlayerBlob::Deserialize(const base::OptText& blobAsString, bool throwIfBadJ
 void PlayerBlob::read(const base::Value& saved) {
   Version = SaveValues::ExtractLong(saved, "Ver").value_or(0);
   for (const BlobField& field : blobFields()) {
-    if (field.name == std::string_view("AppRatingHistory")) {  // of no use any more, but a wrong one spoils the save
+    if (field.name == std::string_view("AppRatingHistory")) {  // unused, but a malformed one invalidates the save
       std::vector<base::OptText> dropped;
       SaveValues::PopulateList(saved, dropped, "StarterPackReminderViews", SaveValues::ChangeType<base::OptText>);
     }

@@ -1,7 +1,7 @@
-// The player's whole lasting state. Only actions change it; screens and views follow its observables. The same class
-// holds the player's own save, the server's copy, and what is read of other players.
+// The player's entire saved state. Only actions change it; screens and views subscribe to its observables. The same
+// class holds the player's own save, the server's copy, and the summaries of other players.
 //
-// Loading and copying change the contents of the fields, never the fields themselves: whoever has subscribed stays so.
+// Loading and copying change the values of the fields, never the fields themselves, so subscriptions stay valid.
 // blob_fields.cpp lists every field with its stored name; a new field needs one line there.
 #pragma once
 
@@ -22,7 +22,7 @@ class OperationLog;
 enum class BlobLoadState : int32_t { NotLoaded, LoadedExisting, CreatedNew, Corrupted };
 enum class PlayerBlobType : int32_t { Full, Summary };
 
-// Which checks of an action's time are left out; only where cheats are allowed.
+// Disables checks of an action's time; only allowed with cheats.
 enum class TimestampCheckingMode : int32_t {
   EnableAll = 0,
   DisableUpdateMRT = 1,
@@ -32,7 +32,7 @@ enum class TimestampCheckingMode : int32_t {
   DisableAll = -1
 };
 
-using MinigameWinnings = base::OrderedMap<std::string, Observable<int32_t>>;  // counter by name
+using MinigameWinnings = base::OrderedMap<std::string, Observable<int32_t>>;  // amounts by name
 
 class PlayerBlob final : public IRegularBlob {
  public:
@@ -61,9 +61,9 @@ class PlayerBlob final : public IRegularBlob {
   bool IsDirty = false;
   bool Initialized = false;  // a new player's state has been set up
 
-  // Who and where
+  // Player
   Observable<base::OptText> PlayerName, Locale;
-  ObservableHashSet<base::OptText> CompletedFTUEs;  // here and below: old saves hold null among their texts
+  ObservableHashSet<base::OptText> CompletedFTUEs;  // here and below: old saves contain null texts
   ObservableHashSet<base::OptText> DiscoveredIds;
   ObservableDictionary<std::string, int32_t> Flags, PlayerStats;
   game::SessionInfo SessionInfo;
@@ -73,7 +73,7 @@ class PlayerBlob final : public IRegularBlob {
   // Cities and what belongs to them
   ObservableDictionary<std::string, std::shared_ptr<CityData>> Cities;
   ObservableDictionary<std::string, int32_t> Storage;    // buildings off the board
-  ObservableDictionary<std::string, int32_t> MaxPlaced;  // the most that ever stood, by building
+  ObservableDictionary<std::string, int32_t> MaxPlaced;  // highest number ever placed, by building
   ObservableList<std::shared_ptr<CitizenData>> Citizens;
   std::vector<int32_t> CitizenNumberHoles;
   ObservableList<std::shared_ptr<CitizenActionData>> CitizenActions;
@@ -82,7 +82,7 @@ class PlayerBlob final : public IRegularBlob {
 
   // Belongings
   SafeObservableDictionary<std::string, int32_t> Inventory;
-  ObservableDictionary<std::string, int32_t> PaidInventory;  // the part of it that was paid for
+  ObservableDictionary<std::string, int32_t> PaidInventory;  // the paid part of Inventory
   SafeObservableDictionary<std::string, int32_t> ChestTypeOpenCounts;
   Observable<int32_t> ChestSeed;
   ObservableList<base::OptText> GrantedChests;
@@ -102,7 +102,7 @@ class PlayerBlob final : public IRegularBlob {
   std::vector<base::OptText> CompletedDynamicQuests;
   int32_t DynamicQuestSeed = 0;
 
-  // Others
+  // Minigames and social play
   ObservableDictionary<std::string, std::shared_ptr<MinigameWinnings>> Minigames;
   base::OrderedMap<std::string, base::OffsetDate> LastMinigameTimes;
   SafeObservableDictionary<int32_t, int32_t> Rep, LastSeenRank;  // by contest period
@@ -122,10 +122,10 @@ class PlayerBlob final : public IRegularBlob {
 
   // ---- the stored text ----
   std::string Serialize(PlayerBlobType type = PlayerBlobType::Full) const;
-  // Replaces everything. Bad text throws, or else clears the save with a line in the log.
+  // Replaces everything. Malformed text throws, or clears the save and logs it, depending on `throwIfBadJson`.
   void Deserialize(const base::OptText& blobAsString, bool throwIfBadJson);
-  void CopyFrom(const PlayerBlob& source);  // records are shared afterwards
-  // Equal on the device and on the server as long as both copies agree.
+  void CopyFrom(const PlayerBlob& source);  // nested records are shared
+  // The same on the device and the server while both copies are equal.
   int32_t ComputeChecksum(OperationLog* log = nullptr) const;
 
   // ---- small changes, for actions ----
@@ -133,7 +133,7 @@ class PlayerBlob final : public IRegularBlob {
   int32_t GetPaidInventoryAmount(std::string_view key) const { return PaidInventory.Items().valueOr(key, 0); }
   int32_t GetStorageAmount(std::string_view id) const { return Storage.Items().valueOr(id, 0); }
   void SetInventoryAmount(const std::string& key, int32_t amount);
-  // Stops at the item's cap and at 0; what already lies above the cap is not cut. Spending uses up what was paid for.
+  // Limited to the item's cap and to 0; an amount already above the cap is kept. Spending also reduces the paid part.
   int32_t AddInventoryAmount(const std::string& key, int32_t amountToAdd, bool paid);
   int32_t AddPaidInventoryAmount(const std::string& key, int32_t amountToAdd);
   static base::OptText GetHardCostCurrencyName(const IProtoDatabase& db);
@@ -141,7 +141,7 @@ class PlayerBlob final : public IRegularBlob {
   void SetFlag(const std::string& flag, int32_t value);
   void AddGrantedChestIfNotPresent(const std::string& chestId);
   void SetAppRatingHistory(const std::string& platform, const AppRatingData& appRating);
-  static std::string GetCurrencyFlow(int32_t paidAmount, int32_t freeAmount, bool inflow);  // "free_credit"
+  static std::string GetCurrencyFlow(int32_t paidAmount, int32_t freeAmount, bool inflow);  // for example "free_credit"
 
   // ---- server storage ----
   bool Changed() const override { return IsDirty; }
@@ -149,7 +149,7 @@ class PlayerBlob final : public IRegularBlob {
   std::optional<sdk::Cas> Cas() const override { return cas_; }
   void SetCas(std::optional<sdk::Cas> cas) override { cas_ = cas; }
   bool ShouldFetch(ClientServerType side, const PlayerBlob* primary) const override;
-  // A damaged text changes nothing and leaves the save "not loaded": an emptied one would be written back.
+  // Malformed text changes nothing and leaves the save "not loaded"; a cleared save would be written back.
   void HandleFetchResult(const sdk::BlobDataResult& result) override;
   base::Task<sdk::CasResult> WriteToStorage(sdk::BlobId blobId, sdk::IStorageService& service) override;
 

@@ -23,7 +23,7 @@ struct CitizenData {
   void Serialize(sdk::JsonObject& out) const;
 };
 
-// Something that a citizen is busy with until `EndTime`.
+// An action that keeps a citizen busy until `EndTime`.
 struct CitizenActionData {
   int32_t ActionNumber = 0, Number = 0, Level = 0;
   base::OptText Id;
@@ -47,7 +47,7 @@ struct DailyTaskData {
   void Serialize(sdk::JsonObject& out) const;
 };
 
-// When the player last rated the app, and which version.
+// When the player was last asked for a rating, and for which version.
 struct AppRatingData {
   base::OptText ReleaseVersion;
   base::OffsetDate LastRating;
@@ -62,7 +62,7 @@ struct AppRatingData {
 };
 inline std::string toText(const AppRatingData& rating) { return rating.ToString(); }
 
-// Its two values stand among the fields of the save itself.
+// Its two values are stored directly among the fields of the save.
 struct SessionInfo {
   Observable<int32_t> SessionCount;
   Observable<base::OffsetDate> SessionTimestamp;

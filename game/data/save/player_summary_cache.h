@@ -1,4 +1,4 @@
-// What others may know of a player: read from storage in one request for many, and kept for a while.
+// Public information about players: read from storage for many players at once, and cached for a while.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -8,14 +8,14 @@ namespace game {
 
 class CustomPlayerInfo {
  public:
-  CustomPlayerInfo(sdk::Pid playerId, const std::string& summaryBlobString);  // throws for a text in a wrong form
+  CustomPlayerInfo(sdk::Pid playerId, const std::string& summaryBlobString);  // throws if the text is malformed
 
   base::Event<> DataUpdated;
   sdk::Pid PlayerId;
   std::string Name, Avatar, Locale;
   ObservableDictionary<std::string, int32_t> PlayerStats;
   base::OffsetDate LastLogin;
-  // His team, for whoever looks it up.
+  // The player's team; filled in by code that looks it up.
   int64_t GuildId = 0;
   base::OptText GuildName, GuildIcon;
 
@@ -34,9 +34,9 @@ class PlayerSummaryCache {
       : storage_(storage), proto_(protodata) {}
 
   int32_t GetSummaryExpirationSeconds() const;
-  // Null for players without a summary, and when storage does not answer.
+  // Null for players without a summary, or if the storage does not answer.
   base::Task<CustomPlayerInfoPtr> GetPlayerSummary(sdk::Pid playerId, bool checkCache = true);
-  // Players of whom nothing is known are missing.
+  // Players without a summary are left out.
   base::Task<Summaries> GetPlayerSummaries(std::vector<sdk::Pid> playerIds, bool checkCache = true);
 
  private:

@@ -16,15 +16,15 @@ class IRegularBlob {
   virtual ~IRegularBlob() = default;
   virtual bool Changed() const = 0;  // since it was read or written
   virtual void SetChanged(bool changed) = 0;
-  virtual std::optional<sdk::Cas> Cas() const = 0;  // of the stored version it came from
+  virtual std::optional<sdk::Cas> Cas() const = 0;  // version of the stored object it was read from
   virtual void SetCas(std::optional<sdk::Cas> cas) = 0;
-  // `primary`: the operation's own player, whom the device never fetches.
+  // `primary`: the player who runs the operation; the device never fetches that one.
   virtual bool ShouldFetch(ClientServerType side, const PlayerBlob* primary) const = 0;
   virtual void HandleFetchResult(const sdk::BlobDataResult& result) = 0;
   virtual base::Task<sdk::CasResult> WriteToStorage(sdk::BlobId blobId, sdk::IStorageService& service) = 0;
 };
 
-// Brings stored data of older versions up to date while it is loaded.
+// Upgrades stored data of older versions while it is loaded.
 class IPatcher {
  public:
   virtual ~IPatcher() = default;

@@ -30,7 +30,7 @@ std::optional<T> extract(const Value& dict, std::string_view key) {
 }
 
 OffsetDate parsed(std::string_view text) {
-  uint64_t number = 0;  // wraps like the readers that wrote these texts
+  uint64_t number = 0;  // overflow wraps, as in the versions that wrote these texts
   int64_t ticks = 0;
   int sign = 1;
   for (const char c : text) {

@@ -1,5 +1,5 @@
-// The plain values of a stored save, and the rules by which they become fields. Saves are years old and come from
-// several versions: a number may stand as a text, an empty list for an empty map.
+// Converts the plain values of a stored save to fields. Saves may be years old and come from several versions: a number
+// may be stored as a text, or an empty map as an empty list.
 #pragma once
 
 #include <optional>
@@ -21,7 +21,7 @@ struct SaveValues {
   using Key = std::string_view;
 
   static base::OptText ExtractString(Dict dict, Key key);  // throws WrongType for anything but a text or null
-  // A value that does not convert is logged and reads as none.
+  // An unreadable value is logged and gives null.
   static std::optional<int64_t> ExtractLong(Dict dict, Key key);
   static std::optional<int32_t> ExtractInt(Dict dict, Key key);
   static std::optional<bool> ExtractBool(Dict dict, Key key);
@@ -29,14 +29,14 @@ struct SaveValues {
   // The same for fields that once held unix seconds or milliseconds.
   static std::optional<base::OffsetDate> ExtractDateTimeOffset_LegacyWasUnixSeconds(Dict dict, Key key);
   static std::optional<base::OffsetDate> ExtractDateTimeOffset_LegacyWasUnixMilliseconds(Dict dict, Key key);
-  // A text in a wrong form throws; a number that is no date is logged and reads as none.
+  // Malformed text throws; a number that is no date is logged and gives null.
   static std::optional<base::OffsetDate> ObjectToDateTimeOffset(Key key, const base::Value& value);
 
-  // By the type: throws for null where a number is wanted, and for a list or map where a text is.
+  // Converts to type T; throws for null if T is a number, and for a list or map if T is a text.
   template <class T>
   static T ChangeType(const base::Value& value);
 
-  // Each empties `dest` first. A list in place of a map, and the reverse, reads as empty; other kinds throw.
+  // These clear `dest` first. A list instead of a map, or a map instead of a list, counts as empty; other kinds throw.
   template <class Map, class K, class V>
   static void PopulateDictionary(Dict source, Map& dest, Key key, K keyConverter, V valueConverter,
                                  bool ignoreConversionExceptions = false);

@@ -1,4 +1,4 @@
-// The seeded generator behind a city's looks: the same salt gives the same sequence on every device.
+// The seeded random generator for a city's looks: the same salt gives the same sequence on every device.
 #pragma once
 
 #include <array>

@@ -10,7 +10,7 @@
 namespace game {
 namespace {
 
-// The first homes were called otherwise.
+// The first homes had other ids.
 base::OptText currentId(base::OptText id) {
   if (!id || id->empty()) return TileData::kEmpty;
   if (!id->starts_with("BuildingHome_")) return id;

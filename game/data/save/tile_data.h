@@ -1,5 +1,5 @@
-// One tile of a city with the building on it. Tiles are never changed in place but replaced by a changed clone, so that
-// whoever follows the city hears of it.
+// One tile of a city, with its building. Tiles are never changed in place but replaced by a changed clone, so that
+// subscribers to the city are notified.
 #pragma once
 
 #include <memory>
@@ -19,10 +19,10 @@ namespace game {
 
 class IProtoDatabase;
 
-// The part of a building's footprint: its origin, or further along x, z or both.
+// Which part of a building's footprint a tile is: its origin, or further along x, z or both.
 enum class TileReference : int32_t { O, X, Z, XZ };
 
-// What an object works out once about itself. A copy begins without it, since it is made to be changed.
+// A value an object caches about itself. Copies start without it, as they are made to be changed.
 template <class T>
 struct Remembered : std::optional<T> {
   using std::optional<T>::operator=;
@@ -36,14 +36,14 @@ class TileData {
   static constexpr const char* kEmpty = "BuildingEmpty";
   static constexpr base::OffsetDate kReady = base::OffsetDate::utc(int64_t{1});  // a site to be unwrapped at once
 
-  TileReference Offset = TileReference::O;  // which part of a larger building stands here
-  base::OffsetDate ConstructionTime;        // when the site will be ready; none: the building stands
+  TileReference Offset = TileReference::O;  // part of a larger building
+  base::OffsetDate ConstructionTime;        // when the site is finished; none for a finished building
   base::OptText Id;
   int32_t Rotation = 0;  // quarter turns
   int32_t Seed = 0;
   base::OptText PaletteId, CritterId;
   int32_t Xp = 0, Population = 0;
-  // Marks of the running game: never stored, cloned or summed up.
+  // Temporary marks: never stored, cloned or part of the checksum.
   bool Moved = false, Rebuild = false, Bonus = false;
 
   TileData() = default;
@@ -53,16 +53,16 @@ class TileData {
 
   std::shared_ptr<TileData> Clone() const;
   void Serialize(sdk::JsonObject& out) const;
-  // A save holds hundreds of tiles, and a tap changes one of them.
+  // Cached: a save has hundreds of tiles, and an action changes only a few.
   const std::string& JsonText() const;
   int32_t Checksum() const;
   bool IsEmptyPlot() const { return Id == kEmpty; }
 
-  // Remembered after the first question; a clone asks anew.
+  // Cached; a clone looks it up again.
   game::ZoneType ZoneType(const IProtoDatabase& db) const;
 
-  // A rotation that faces a road, or any where there is none; -1 when the drawn one does not fit. Bit i of `neighbors`
-  // tells of a road in direction i.
+  // A rotation that faces a road, or any if there is none; -1 if the random one does not fit. Bit i of `neighbors` is
+  // set if there is a road in direction i.
   static int32_t PickRotation(int32_t neighbors, int32_t rand);
 
  private:

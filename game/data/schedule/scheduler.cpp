@@ -58,7 +58,7 @@ void UnsortedListScheduler::Update() {
       scheduler.tidy();
     }
   } updating(*this);
-  // What callbacks add is left for a later update.
+  // Actions added by callbacks wait for a later update.
   for (size_t i = 0, count = list_.size(); i < count; ++i) {
     const Kept& kept = list_[i];
     if (!kept.done && !kept.running && now >= kept.action.time_) run(i, now);
@@ -66,10 +66,10 @@ void UnsortedListScheduler::Update() {
 }
 
 void UnsortedListScheduler::run(size_t index, TimeSpan now) {
-  const ScheduledAction action = list_[index].action;  // the list may move while it runs
+  const ScheduledAction action = list_[index].action;  // copied, as the list may be reallocated while it runs
   const auto next = action.GetNextRepeatTime(now);
   list_[index].running = true;
-  if (!next) list_[index].done = true;  // before it runs: one that throws must not run again
+  if (!next) list_[index].done = true;  // set before running, so that an action that throws does not run again
   struct Running {
     std::vector<Kept>& list;
     size_t index;
@@ -83,7 +83,7 @@ void UnsortedListScheduler::run(size_t index, TimeSpan now) {
 }
 
 void UnsortedListScheduler::tidy() {
-  std::vector<Kept> ended;  // freed when the list is in order: what they hold may change it
+  std::vector<Kept> ended;  // destroyed after the list is in order, as their destructors may change it
   if (updates_ == 0)
     std::erase_if(list_, [&](Kept& kept) { return kept.done && (ended.push_back(std::move(kept)), true); });
   minimum_.reset();

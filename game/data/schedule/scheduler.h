@@ -1,8 +1,8 @@
-// Runs callbacks when a clock reaches their time, once or again and again. The owner calls Update, once a frame:
+// Runs callbacks at a given time, once or repeatedly. The owner calls Update once per frame:
 //
 //   scheduler.Schedule({scheduler.Elapsed() + TimeSpan::seconds(5), TimeSpan::seconds(5), [] { autosave(); }});
 //
-// Callbacks may schedule, cancel and throw. One that throws is done for this time; the others run in the next update.
+// Callbacks may schedule, cancel and throw. After an exception, the remaining callbacks run in the next update.
 #pragma once
 
 #include <cstdint>
@@ -16,8 +16,8 @@
 
 namespace game {
 
-// Two actions are equal when one is a copy of the other and their times are the same. An action that has repeated is
-// kept with its next time, so the value first scheduled cancels it only until then.
+// Two actions are equal if one is a copy of the other and their times are the same. A repeating action is stored with
+// its next time, so the original value can cancel it only before its first repetition.
 class ScheduledAction {
  public:
   ScheduledAction(base::TimeSpan time, std::function<void()> action) : ScheduledAction(time, {}, std::move(action)) {}
@@ -26,7 +26,7 @@ class ScheduledAction {
 
   base::TimeSpan Time() const { return time_; }
   std::optional<base::TimeSpan> AutoRepeatPeriod() const { return period_; }
-  // The first time of its grid behind `after`; none for actions that run once.
+  // The first repetition after `after`; empty for actions that run once.
   std::optional<base::TimeSpan> GetNextRepeatTime(base::TimeSpan after) const;
 
   friend bool operator==(const ScheduledAction&, const ScheduledAction&) = default;
@@ -45,13 +45,13 @@ class Scheduler {
  public:
   virtual ~Scheduler() = default;
   virtual base::TimeSpan Elapsed() const = 0;
-  // An action whose time has come runs at once, within the call.
+  // An action that is already due runs at once, within this call.
   virtual ScheduleResult Schedule(ScheduledAction scheduledAction) = 0;
   virtual CancelResult Cancel(const ScheduledAction& scheduledAction) = 0;
   virtual void Update() = 0;
 };
 
-// Actions that are due together run in the order in which they were added, whatever their times.
+// Actions due in the same update run in the order in which they were added, whatever their times.
 class UnsortedListScheduler : public Scheduler {
  public:
   ScheduleResult Schedule(ScheduledAction scheduledAction) override;
@@ -62,14 +62,14 @@ class UnsortedListScheduler : public Scheduler {
   struct Kept {
     ScheduledAction action;
     bool running = false;
-    bool done = false;  // goes when no update runs any more
+    bool done = false;  // removed when no update is running
   };
   void run(size_t index, base::TimeSpan now);
   void tidy();
 
   std::vector<Kept> list_;
   std::optional<base::TimeSpan> minimum_;  // the earliest time in the list
-  int updates_ = 0;                        // under way: a callback may call Update
+  int updates_ = 0;                        // nested updates: a callback may call Update
 };
 
 class StopwatchScheduler : public UnsortedListScheduler {

@@ -28,7 +28,7 @@ void TimeBasedInt64::SetValueAt(int64_t value, OffsetDate when, bool resetPeriod
   if (resetPeriod || IsAtLimit(when)) {
     InternalLastModification = when;
   } else {
-    // What has passed of the running period stays.
+    // Keep the elapsed part of the current period.
     const int64_t periods = std::max<int64_t>(0, periodsUntil(when));
     InternalLastModification = InternalLastModification.plus(PeriodWithModification() * periods);
   }

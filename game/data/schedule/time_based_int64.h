@@ -1,5 +1,5 @@
-// A number that changes by a fixed amount with every whole period, up to a limit: energy that refills, or drains.
-// It never looks at a clock; every question says which time it is about.
+// A number that changes by a fixed amount per period, up to a limit: energy that refills, or drains. It has no clock;
+// each call passes the time.
 #pragma once
 
 #include <cstdint>
@@ -13,25 +13,25 @@ namespace game {
 
 class TimeBasedInt64 {
  public:
-  // `limit` is a ceiling for a positive delta, else a floor.
+  // `limit` is the maximum for a positive delta, otherwise the minimum.
   TimeBasedInt64(int64_t limit, base::TimeSpan period, int64_t deltaPerPeriod)
       : Limit(limit), Period(period), DeltaPerPeriod(deltaPerPeriod) {}
 
   int64_t Limit;
   base::TimeSpan Period;
   int64_t DeltaPerPeriod;
-  mutable base::Event<> ChangedExplicitly;    // by SetValueAt, also to the same value
-  base::OffsetDate InternalLastModification;  // periods count from here
+  mutable base::Event<> ChangedExplicitly;    // raised by SetValueAt, even if the value is the same
+  base::OffsetDate InternalLastModification;  // start of the periods
   int64_t InternalValue = 0;                  // at that time
   base::TimeSpan PeriodModification;
 
   base::TimeSpan PeriodWithModification() const { return Period + PeriodModification; }
 
-  // These throw BadOperation while the period with its modification is not positive.
+  // These throw BadOperation if the modified period is not positive.
   int64_t GetValueAt(base::OffsetDate when) const;
   void SetValueAt(int64_t value, base::OffsetDate when, bool resetPeriod = false);
   std::optional<base::OffsetDate> GetTimeOfNextUpdate(
-      base::OffsetDate relativeToWhen) const;  // none: it will not change
+      base::OffsetDate relativeToWhen) const;  // empty: it will not change
   std::optional<base::TimeSpan> GetTimeUntilNextUpdate(base::OffsetDate relativeToWhen) const;
   bool IsAtLimit(base::OffsetDate when) const { return GetValueAt(when) == Limit; }
 

@@ -1,11 +1,11 @@
-// Objects to bytes and back. Readers and writers are generated at run time from the field tables: see message.h for how
-// a class declares itself.
+// Converts objects to bytes and back. It works from the field tables at run time; see message.h for how to declare a
+// class.
 //
 //   const std::string bytes = GeneratedSerializer::Serialize(batch);
 //   TransactionBatch same = GeneratedSerializer::Deserialize<TransactionBatch>(bytes);
 //   std::unique_ptr<Transaction> action = GeneratedSerializer::Deserialize<Transaction>(other);
 //
-// Any thread may call this, several at once.
+// Thread-safe.
 #pragma once
 
 #include <memory>
@@ -29,7 +29,7 @@ class GeneratedSerializer {
   static constexpr bool isFamily = std::has_virtual_destructor_v<typename Top<T>::Type>;
 
  public:
-  // Of classes below a base class the whole message of the topmost one, so that any reader finds out what it got.
+  // A derived object is written as a message of its topmost base class, so that readers can tell its class.
   template <class T>
   static std::string Serialize(const T& value) {
     using Base = typename Top<T>::Type;
@@ -42,8 +42,8 @@ class GeneratedSerializer {
       return writeSmall(base::typeOf<T>(), &object);
   }
 
-  // Plain classes come as values, classes below a base class as objects. Throws BadFormat for damaged bytes and
-  // WrongType when they hold another class; none when they hold no class that is known.
+  // Returns plain classes by value, and classes with a base class by pointer. Throws BadFormat for damaged bytes and
+  // WrongType if they hold another class; null if they hold no known class.
   template <class T>
   static auto Deserialize(std::string_view bytes) {
     if constexpr (isFamily<T>) {

@@ -15,7 +15,7 @@ namespace {
 using base::Shape;
 using Form = Codec::Form;
 
-// All tables of the process. They are made once and never go.
+// All tables of the process. They are created once and never destroyed.
 class Tables {
  public:
   static Tables& all() {
@@ -30,7 +30,7 @@ class Tables {
     if (made) return *made;
     if (!type.record) throw base::BadArgument("Invalid type!");
     made = std::make_unique<Message>();
-    Message& message = *made;  // known before its fields are looked at: they may hold it again
+    Message& message = *made;  // registered before its fields are read, as they may contain it again
     message.type = &type;
     fill(message, *type.record());
     return message;
@@ -43,14 +43,14 @@ class Tables {
       const base::Entry& entry = *record.members[i].entry;
       if (entry.number <= 0) continue;
       if (!entry.member) throw base::BadArgument(std::string(entry.name) + " is computed and cannot travel.");
-      // Any aligned address will do to learn where the member lies.
+      // Any aligned address works for finding the member's offset.
       char* const address = reinterpret_cast<char*>(uintptr_t{4096});
       const std::ptrdiff_t offset = static_cast<char*>(entry.member(address)) - address;
       const Codec& codec = this->codec(entry.type());
       const auto tag = static_cast<uint32_t>(entry.number) << 3 | static_cast<uint32_t>(codec.wireType());
       message.fields.push_back({entry.number, entry.marks, offset, &codec, &entry, codec.form, tag});
     }
-    // A subtype's own fields come first, so that reading it can start the object anew.
+    // A subtype's own fields come first, because reading them may reset the object.
     std::sort(message.fields.begin(), message.fields.end(), [](const Field& a, const Field& b) {
       const bool first = a.marks & kSubtype, second = b.marks & kSubtype;
       return first != second ? first : a.number < b.number;
@@ -166,7 +166,7 @@ const Message::Subtype* Message::subtype(int tag) const {
   return found != subtypes.end() && found->tag == tag ? &*found : nullptr;
 }
 
-// Adds a class, and finds the subtypes anew: they have moved.
+// Adds a class and looks up all subtypes again, as they have moved in memory.
 static void addWay(Message& message, const std::type_info& info, int tag) {
   std::vector<Message::Way> known = std::move(message.ways);
   std::erase_if(known, [](const Message::Way& way) { return !way.info; });
@@ -206,7 +206,7 @@ void join(const base::Type& base, const Class& baseClass, const base::Type& type
   }
   parent.subtypes.insert(at, subtype);
   addWay(parent, own.info, subtype.tag);
-  // The classes above learn that the way to this one leads through its base.
+  // Tell the classes above that this one is reached through its base.
   for (const base::Record* level = base.record(); level->base; level = level->base) {
     Message& upper = tables.message(*level->base->type);
     const auto way = std::find_if(upper.subtypes.begin(), upper.subtypes.end(),

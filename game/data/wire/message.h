@@ -1,42 +1,42 @@
-// How a class travels in the protocol-buffers wire format. Its field table says it all; nothing is written by hand:
+// How a class is encoded in the protocol-buffers wire format. Its field table is all that is needed:
 //
 //   struct PaintBuilding : Transaction {
 //     base::OptText CityId;
 //     int32_t X = 0;
 //     std::vector<CurrencyPair> Costs;
-//     bool shown = false;                                           // no number: stays in memory
+//     bool shown = false;                                           // no number: not encoded
 //   };
 //   template <> struct base::Fields<game::PaintBuilding> {
-//     using Base = game::Transaction;                               // only for classes below a base class, with
-//     static constexpr int tag = 493;                               // the number under which the base holds them
+//     using Base = game::Transaction;                               // only for classes with a base class, with
+//     static constexpr int tag = 493;                               // the number of this subclass in the base
 //     static constexpr Entry list[] = {field<&game::PaintBuilding::CityId>("CityId").wire(1),
 //                                      field<&game::PaintBuilding::X>("X").wire(2),
 //                                      field<&game::PaintBuilding::Costs>("Costs").wire(3),
 //                                      field<&game::PaintBuilding::shown>("shown")};
 //   };
 //
-// Tables of many fields are better read once than with every include of their header. Then the header says only
-// `CITY_FIELDS(Point);` or `CITY_FIELDS_BELOW(PaintBuilding, Transaction, 493);` behind the namespace, and one .cpp
+// Put large tables into one .cpp, so that they are not compiled with every include. The header then only has
+// `CITY_FIELDS(Point);` or `CITY_FIELDS_BELOW(PaintBuilding, Transaction, 493);` after the namespace, and the .cpp
 //
 //   CITY_TABLE(PaintBuilding, field<&T::CityId>("CityId").wire(1), field<&T::X>("X").wire(2));
 //
-// What a member may be:
-//   bool, float, double, int32_t, int64_t (ZigZag), enumerations of 32 bits;
-//   std::string: left out when empty, unless its class says `static constexpr bool emptyTextsTravel = true`;
-//   base::OptText: left out when absent, so an empty text arrives as one;
+// Allowed types of members:
+//   bool, float, double, int32_t, int64_t (ZigZag), 32-bit enumerations;
+//   std::string: left out if empty, unless its class has `static constexpr bool emptyTextsTravel = true`;
+//   base::OptText: left out if absent, so an empty text is kept;
 //   std::vector<uint8_t>: bytes; base::OffsetDate, base::TimeSpan, base::Guid;
-//   a class with a field table: always written; in std::optional or a smart pointer: left out when absent;
+//   a class with a field table: always written; in std::optional or a smart pointer: left out if absent;
 //   std::vector<any of these>, base::OrderedSet<std::string>, base::OrderedMap<std::string, any of these>. Lists and
-//   maps of objects hold std::shared_ptr: types must be copyable.
+//   maps of objects hold std::shared_ptr, as types must be copyable.
 //
-// Classes below a base class. A pointer to the base carries any of them: the message of the base then begins with the
-// subclass's own fields, nested under its tag; the base's own fields follow. The base needs a virtual destructor and a
-// table too (`std::array<Entry, 0> list{}` if it has no fields), and once at start each module makes its classes known:
+// Subclasses: a pointer to the base class can hold any of them. The message of the base then begins with the subclass's
+// own fields, nested under its tag; the base's own fields follow. The base needs a virtual destructor and a table, too
+// (`std::array<Entry, 0> list{}` if it has no fields), and each module registers its classes once at start:
 //
 //   wire::registerSubtypes<PaintBuilding, MergeTiles, TimeBasedTransaction>();
 //
-// A small struct that may be more than itself needs no subclass: the extra part is a std::optional member with the
-// subtype's number and the mark `kSubtype`. A list whose elements must all have that part is marked `kSubtypesOnly`.
+// A small struct with an optional extra part needs no subclass: make the extra part a std::optional member with the
+// subtype's number and the mark `kSubtype`. Mark a list whose elements must all have that part with `kSubtypesOnly`.
 #pragma once
 
 #include <cstddef>
@@ -51,13 +51,13 @@
 
 namespace game::wire {
 
-inline constexpr uint32_t kSubtype = 1u << 31;       // of a member
-inline constexpr uint32_t kSubtypesOnly = 1u << 30;  // of a list
+inline constexpr uint32_t kSubtype = 1u << 31;       // for a member
+inline constexpr uint32_t kSubtypesOnly = 1u << 30;  // for a list
 
 struct Message;
 struct Surrogate;
 
-// How the values of one C++ type travel.
+// How the values of one C++ type are encoded.
 struct Codec {
   enum class Form : uint8_t {
     Boolean,
@@ -78,12 +78,12 @@ struct Codec {
   Form form;
   const base::Type* type;
   const base::Holder* holder = nullptr;  // Held, List, Set, Map
-  const Codec* element = nullptr;        // of these
-  const Message* message = nullptr;      // Message
+  const Codec* element = nullptr;        // for the same
+  const Message* message = nullptr;      // for Message
   const Surrogate* surrogate = nullptr;
 
   bool repeated() const { return form >= Form::List; }
-  WireType wireType() const;  // of a list: of its elements
+  WireType wireType() const;  // for a list: that of its elements
 };
 
 struct Field {
@@ -92,35 +92,35 @@ struct Field {
   std::ptrdiff_t offset;
   const Codec* codec;
   const base::Entry* entry;
-  Codec::Form form;  // of the codec
-  uint32_t tag;      // number and wire type, as they stand before the value
+  Codec::Form form;  // same as codec->form
+  uint32_t tag;      // number and wire type, as written before the value
 
   void* in(void* object) const { return static_cast<char*>(object) + offset; }
   const void* in(const void* object) const { return static_cast<const char*>(object) + offset; }
 };
 
-// One level of a message: the fields that a class declares itself, in the order in which they are written.
+// One level of a message: the fields declared by one class, in writing order.
 struct Message {
   struct Subtype {
     int tag;
     const Message* message;
-    void* (*up)(void* subtype);  // from the subclass to the class of this level, and back
+    void* (*up)(void* subtype);  // converts a pointer from the subclass to this class; `down` is the reverse
     void* (*down)(void* object);
   };
 
   const base::Type* type;
   std::vector<Field> fields;
   std::vector<uint8_t> byNumber;  // place in `fields` plus 1, for small numbers
-  const void* fresh = nullptr;    // a value as the constructor leaves it
-  bool emptyTexts = false;        // travel
+  const void* fresh = nullptr;    // a default-constructed value
+  bool emptyTexts = false;        // write empty texts
 
-  // Classes with subclasses.
+  // For classes with subclasses.
   void* (*create)() = nullptr;  // null: abstract
   void (*drop)(void* object) = nullptr;
   const std::type_info& (*classOf)(const void* object) = nullptr;
   const std::type_info* info = nullptr;
-  std::vector<Subtype> subtypes;  // direct ones, by tag
-  // The way to every class below, found by the address of its type_info: a table with room to spare.
+  std::vector<Subtype> subtypes;  // direct ones, sorted by tag
+  // How to reach every derived class: a hash table by the address of its type_info.
   struct Way {
     const std::type_info* info = nullptr;
     int tag = 0;
@@ -138,7 +138,7 @@ struct Message {
   }
   const Field* findLarge(int number) const;
   const Subtype* subtype(int tag) const;
-  // The way down to the class of an object of this family; null when the object is of this very class, or unknown.
+  // The subtype that leads to the object's class; null if the object is of this very class, or unknown.
   const Subtype* subtypeOf(const void* object) const {
     return ways.empty() ? nullptr : ways[placeOf(&classOf(object))].subtype;
   }
@@ -151,7 +151,7 @@ struct Message {
   }
 };
 
-// The table of a type, made at first use. Throws BadArgument for a type that cannot travel.
+// The table of a type, created at first use. Throws BadArgument if the type cannot be encoded.
 const Message& messageOf(const base::Type& type);
 template <class T>
 const Message& messageOf() {
@@ -192,7 +192,7 @@ void registerSubtype() {
 
 }  // namespace detail
 
-// Intermediate bases go before their own subclasses. Classes that are known already are skipped.
+// Register intermediate bases before their subclasses. Known classes are skipped.
 template <class... T>
 void registerSubtypes() {
   (detail::registerSubtype<T>(), ...);
@@ -200,7 +200,7 @@ void registerSubtypes() {
 
 }  // namespace game::wire
 
-// For classes of the namespace `game`; used outside of it.
+// For classes in the namespace `game`; use outside any namespace.
 #define CITY_FIELDS(Class) CITY_FIELDS_OF(game, Class)
 #define CITY_FIELDS_BELOW(Class, BaseClass, Tag)    \
   template <>                                       \

@@ -1,8 +1,8 @@
-// A value that holds no others, as the type that it has:
+// Calls a function with a simple value as its actual type:
 //
 //   const bool plain = onPlain(codec, value, [](const auto& typed) { show(typed); });
 //
-// False for objects, references and lists: whoever walks over messages takes those in his own way.
+// Returns false for objects, references and lists, which the caller has to handle.
 #pragma once
 
 #include "base/text/text.h"

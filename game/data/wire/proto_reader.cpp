@@ -26,7 +26,7 @@ int checkedSize(std::string_view bytes) {
 ProtoReader::ProtoReader(std::string_view bytes)
     : in_(reinterpret_cast<const uint8_t*>(bytes.data()), checkedSize(bytes)) {}
 
-// Tags below 8 have no field number: the end of the message, or bytes that no writer makes.
+// Tags below 8 have no field number: either the end of the message, or invalid bytes.
 void ProtoReader::checkEnd() {
   if (tag_ == 0 && in_.ConsumedEntireMessage()) return;
   if (tag_ == 0 && in_.BytesUntilLimit() == 0) fail();

@@ -1,12 +1,12 @@
-// Reads one message in the protocol-buffers wire format, with everything nested in it:
+// Reads one message in the protocol-buffers wire format, including nested ones:
 //
 //   while (const int32_t number = reader.ReadFieldHeader()) {
 //     if (number == 1) name = reader.ReadString();
 //     else reader.SkipField();
 //   }
 //
-// The bytes come from files and servers. Whatever is wrong with them ends in BadFormat, and no declared length is
-// believed before it was compared with the bytes that are left.
+// The bytes come from files and servers, so nothing is trusted: every fault throws BadFormat, and each declared length
+// is checked against the remaining bytes first.
 #pragma once
 
 #include <google/protobuf/io/coded_stream.h>
@@ -33,7 +33,7 @@ class ProtoReader {
     pending_ = false;
     return fieldNumber_ = static_cast<int32_t>(tag_ >> 3);
   }
-  // Takes the next header only if it has this number: another element of a repeated field.
+  // Reads the next header only if it has this number, as for further elements of a repeated field.
   bool TryReadFieldHeader(int32_t number) {
     if (!pending_) readTag();
     pending_ = tag_ >> 3 != static_cast<uint32_t>(number);
@@ -81,7 +81,7 @@ class ProtoReader {
   uint32_t tag_ = 0;
   int32_t fieldNumber_ = 0;
   int depth_ = 0;
-  bool pending_ = false;  // `tag_` was looked at but not taken
+  bool pending_ = false;  // `tag_` was read but not used yet
 };
 
 }  // namespace game

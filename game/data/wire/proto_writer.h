@@ -1,5 +1,5 @@
-// Writes one message in the protocol-buffers wire format. A field is a header and a value; a nested message is closed
-// with the token it was opened with, innermost first, and gets its length then.
+// Writes one message in the protocol-buffers wire format. A field is a header and a value. Close nested messages with
+// the token returned when they were opened, innermost first; this also fills in their length.
 #pragma once
 
 #include <cstdint>
@@ -25,14 +25,15 @@ class ProtoWriter {
   void WriteBoolean(bool value) { writeVarint(value); }
   void WriteSingle(float value);
   void WriteDouble(double value);
-  void WriteString(std::string_view text);  // lone halves of a character become U+FFFD
+  void WriteString(std::string_view text);  // unpaired surrogates become U+FFFD
   void WriteBytes(std::span<const uint8_t> bytes);
 
   class SubItemToken {
     friend class ProtoWriter;
     size_t start = 0;
   };
-  // Most nested messages are shorter than 128 bytes: one byte is kept for their length, longer ones move up at the end.
+  // Reserves one byte for the length, as most nested messages are shorter than 128 bytes; longer ones are moved at the
+  // end.
   SubItemToken StartSubItem() {
     *room(1) = 0;
     ++at_;
@@ -48,7 +49,7 @@ class ProtoWriter {
       moveUp(token.start, length);
   }
 
-  // The message; the writer is empty again afterwards.
+  // Returns the message; the writer is empty afterwards.
   std::string take();
 
  private:
@@ -58,7 +59,7 @@ class ProtoWriter {
     *at++ = static_cast<char>(value);
     at_ = at;
   }
-  // Where at least so many bytes can be written.
+  // Returns a place with at least `size` free bytes.
   char* room(size_t size) {
     if (static_cast<size_t>(end_ - at_) < size) grow(size);
     return at_;

@@ -67,7 +67,7 @@ struct Take {
   void operator()(std::vector<uint8_t>& bytes) const { bytes = in.ReadBytes(); }
 };
 
-// `fresh`: the value is as its constructor left it, so a message need not start anew.
+// `fresh`: the value is default-constructed, so a message need not reset it.
 void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
   if (onPlain(codec, value, Take{in})) return;
   switch (codec.form) {
@@ -95,7 +95,7 @@ void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
       }
       break;
     default:
-      break;  // a list in a list: refused when the table was made
+      break;  // nested lists: already rejected when the table was made
   }
 }
 
@@ -110,14 +110,14 @@ void readMessage(const Message& message, void* object, ProtoReader& in) {
     }
     void* value = field->in(object);
     if (field->marks & kSubtype) {
-      // What came before the subtype belonged to a plain object, which this one replaces.
+      // Fields read before the subtype belong to a plain object, which this one replaces.
       message.type->assign(object, message.fresh);
     }
     if (!field->codec->repeated()) {
       readValue(*field->codec, value, false, in);
       continue;
     }
-    // A run of elements replaces what was there, a run before it included.
+    // A run of elements replaces earlier elements, even those of a previous run.
     field->codec->holder->clear(value);
     do readElement(*field, value, in);
     while (in.TryReadFieldHeader(number));

@@ -63,7 +63,7 @@ void writeGuid(const void* value, ProtoWriter& out) {
   out.WriteBytes(static_cast<const base::Guid*>(value)->mixed());
 }
 
-// A token carries all its values, whatever its kind.
+// A token has fields for all its values, whatever its type.
 void readToken(void* value, ProtoReader& in) {
   Variant& token = *static_cast<Variant*>(value);
   while (const int32_t number = in.ReadFieldHeader()) {

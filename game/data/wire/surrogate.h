@@ -1,4 +1,4 @@
-// Values without a field table of their own that travel as small messages.
+// Types without a field table that are encoded as small messages.
 #pragma once
 
 #include "base/data/type.h"
@@ -12,7 +12,7 @@ struct Surrogate {
   void (*write)(const void* value, ProtoWriter& out);
 };
 
-// Null for types that have none.
+// Null for other types.
 const Surrogate* surrogateOf(const base::Type& type);
 
 }  // namespace game::wire

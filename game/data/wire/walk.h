@@ -1,4 +1,4 @@
-// The one reader and the one writer of all messages; they follow the tables of message.h.
+// Reads and writes all messages, following the tables of message.h.
 #pragma once
 
 #include "game/data/wire/message.h"
@@ -7,13 +7,13 @@
 
 namespace game::wire {
 
-// Fields of one class, into an object that is as its constructor left it. Fields that the message lacks stay so.
+// Reads the fields of one class into a default-constructed object. Fields missing in the message keep their defaults.
 void readMessage(const Message& message, void* object, ProtoReader& in);
 void writeMessage(const Message& message, const void* object, ProtoWriter& out);
 
-// An object of a class below `message`, as its base; null when the base is abstract and no subclass was named.
+// Reads an object of a class derived from `message`'s; null if the base is abstract and no known subclass was given.
 void* readObject(const Message& message, ProtoReader& in);
-// False, with nothing but the fields of known levels written, when the object's class is not known.
+// False if the object's class is unknown; then only the fields of its known base classes are written.
 bool writeObject(const Message& message, const void* object, ProtoWriter& out);
 
 }  // namespace game::wire

@@ -10,7 +10,7 @@ namespace {
 
 using Form = Codec::Form;
 
-// A single value that equals its type's zero is left out; classes and surrogates are always there.
+// Single values equal to their type's zero are left out; classes and surrogates are always written.
 bool isZero(const Codec& codec, const void* value) {
   bool zero = codec.form == Form::Held && !codec.holder->get(const_cast<void*>(value));
   onPlain(codec, value, [&zero]<class T>(const T& plain) { zero = plain == T(); });
@@ -51,7 +51,7 @@ void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
       const void* held = codec.holder->get(const_cast<void*>(value));
       const Message* message = codec.element->message;
       if (held && !(message && message->family())) return writeValue(*codec.element, held, out);
-      // An absent element of a list is an empty message.
+      // A null element of a list is written as an empty message.
       if (!held && !message) throw base::NoObject("An absent value cannot be written as an element.");
       const auto token = out.StartSubItem();
       if (held) writeObject(*message, held, out);
@@ -96,7 +96,7 @@ void writeList(const Field& field, const void* list, ProtoWriter& out) {
 void writeMessage(const Message& message, const void* object, ProtoWriter& out) {
   for (const Field& field : message.fields) {
     const void* value = field.in(object);
-    // The common ones at once, the others by the general road.
+    // Fast path for the common types.
     if (field.form == Form::Int32) {
       const int32_t number = *static_cast<const int32_t*>(value);
       if (number == 0) continue;

@@ -34,7 +34,7 @@ void ChatManager::SetNotifier(std::shared_ptr<sdk::ConversationNotifierBase> not
   });
   for (auto* event : {&notifier_->ConversationDeleted, &notifier_->ConversationCreated}) {
     events_ += event->on([this](const sdk::ConversationEventArgs& told) {
-      if (ChatModel* chat = GetChat(told.ConversationId)) chat->CatchUp();  // it takes part in the new one
+      if (ChatModel* chat = GetChat(told.ConversationId)) chat->CatchUp();  // joins the new conversation
     });
   }
 }

@@ -1,4 +1,4 @@
-// The conversations of the player's team: what people say, how they want to be called, and whose score has changed.
+// The conversations of the player's team: chat messages, players' preferred names, and score changes.
 //
 //   chats.GetChat(ChatManager::kTempTallmastConversationId)->SendMessage("Hello!", …);
 #pragma once
@@ -13,19 +13,19 @@ class ChatManager {
   static constexpr const char* kTempNameChangeConversationId = "fake_namechange_test";
   static constexpr const char* kTempNotificationConversationId = "fake_notification_test";
   static constexpr const char* ProfanityWhitelistId = "profanity_whitelist";
-  static bool FilterChat;  // stars instead of words that the service has marked
+  static bool FilterChat;  // replaces words that the service has marked by stars
 
-  // Without a service there are no conversations.
+  // `service` may be null; then there are no conversations.
   ChatManager(const Observable<sdk::Pid>& localPlayer, ChatModel::Service service,
               std::shared_ptr<sdk::ConversationNotifierBase> notifier);
 
   ChatModel* GetChat(std::string_view conversationId) const;
   const std::shared_ptr<sdk::ConversationNotifierBase>& Notifier() const { return notifier_; }
   void SetNotifier(std::shared_ptr<sdk::ConversationNotifierBase> notifier);
-  void CatchUp();  // the line is back
+  void CatchUp();  // call when the connection is back
   void Dispose() { SetNotifier(nullptr); }
 
-  // A text with the service's marks around bad words taken out. Words on the list may stand, also as a part of one.
+  // Removes the service's marks around bad words. Words in `whitelist` stay readable, even as part of another word.
   static std::string ParseConversationProfanity(std::string message, const std::vector<std::string>* whitelist);
 
  private:

@@ -12,7 +12,7 @@ namespace game {
 using sdk::conversation::Message;
 using Log = sdk::Log<ChatModel>;
 
-// Withdrawn, from somebody who is not heard, or no line of this game.
+// Withdrawn, from a blocked player, or not a message of this game.
 static bool isHidden(const Message& message) {
   if (message.Visibility || !message.Meta.isMap() || message.Meta.size() == 0 || message.Pid.Value() < 1) return true;
   const auto* removed = message.Meta.find<base::Kind::Bool>(ChatMessage::kMetadataKeyRemoveMessage);
@@ -24,10 +24,10 @@ ChatModel::ChatModel(std::string conversationId, Service service, const Observab
   Join();
 }
 
-// ---- taking part ---------------------------------------------------------------------------------------------------
+// ---- joining ------------------------------------------------------------------------------------------------------
 
 void ChatModel::Join() {
-  if (localPlayer_.Value().Value() <= 0) return showFailure();  // nobody answers whom he does not know
+  if (localPlayer_.Value().Value() <= 0) return showFailure();  // the service needs a logged-in player
   sdk::LogExceptions(join(false));
 }
 void ChatModel::Fetch() { sdk::LogExceptions(fetch(false)); }
@@ -41,7 +41,7 @@ void ChatModel::RetryFetch() {
 base::Task<> ChatModel::join(bool catchUp) {
   const auto joining = service_->Join({.ConversationId = ConversationId});
   const auto joined = co_await base::within(life_, joining);
-  joined.PreventUncheckedError();  // the fetch tells whether there is anything to show
+  joined.PreventUncheckedError();  // the fetch reports any error
   const auto fetching = fetch(catchUp && LastFetchSucceeded.Value());
   co_await base::within(life_, fetching);
 }
@@ -56,7 +56,7 @@ base::Task<> ChatModel::fetch(bool catchUp) {
                                       sdk::conversation::Range{.Limit = kMostMessages}, {});
   const sdk::ConversationsResult result = co_await base::within(life_, fetching);
   if (!result.IsSuccessful()) {
-    if (catchUp) co_return;  // what is shown stays right; the line will come back once more
+    if (catchUp) co_return;  // keep what is shown; the next reconnection tries again
     showFailure();
     if (std::exchange(waitsToRetry_, true)) co_return;
     const base::Task<> resting = base::delay(base::TimeSpan::exact(kRetrySeconds));
@@ -68,7 +68,7 @@ base::Task<> ChatModel::fetch(bool catchUp) {
   const sdk::ConversationPtr* found = result.SuccessValue().find(ConversationId);
   const sdk::Conversation* conversation = found ? found->get() : nullptr;
   if (conversation && std::exchange(founded_, conversation->CreationTime).value_or(conversation->CreationTime) !=
-                          conversation->CreationTime) {  // its lines count from 1 again
+                          conversation->CreationTime) {  // a new conversation: message ids start at 1 again
     catchUp = false;
     LastChatMessageId = 0;
     Players.Clear();
@@ -106,7 +106,7 @@ void ChatModel::show(const sdk::Conversation* conversation) {
     if (!all.empty()) last = all.back().MessageId;
   }
   std::stable_sort(messages.begin(), messages.end(), [](const auto& a, const auto& b) { return *a < *b; });
-  for (const ChatMessagePtr& live : Messages) {  // said since the service has answered
+  for (const ChatMessagePtr& live : Messages) {  // messages that arrived after the service's answer
     if (live->Id <= last) continue;
     messages.push_back(live);
     ++unread;
@@ -130,7 +130,7 @@ void ChatModel::showFailure() {
   ChatFetchFailed.raise();
 }
 
-// Each line that is missing comes to its place; nothing that is there comes twice.
+// Inserts missing messages in their places, without duplicates.
 void ChatModel::addMissed(const sdk::Conversation& conversation) {
   for (const Message& message : conversation.Messages) {
     const int32_t at = find(message.MessageId);
@@ -142,7 +142,7 @@ void ChatModel::addMissed(const sdk::Conversation& conversation) {
       const auto& all = Messages.Items();
       const auto later = std::find_if(all.begin(), all.end(), [&](const auto& m) { return m->Id > message.MessageId; });
       const auto place = static_cast<int32_t>(later - all.begin());
-      if (place == 0 && Messages.Count() >= kMostMessages) continue;  // it had left the list
+      if (place == 0 && Messages.Count() >= kMostMessages) continue;  // older than the list's limit
       const bool isUnread = place >= Messages.Count() - UnreadMessages.Value();
       if (isUnread) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
       Messages.Insert(place, shown(message));
@@ -150,7 +150,7 @@ void ChatModel::addMissed(const sdk::Conversation& conversation) {
   }
 }
 
-// ---- what the channel tells ----------------------------------------------------------------------------------------
+// ---- events of the channel ----------------------------------------------------------------------------------------
 
 void ChatModel::Received(const Message& message) {
   if (isHidden(message) || (message.MessageId > 0 && find(message.MessageId) >= 0)) return;
@@ -185,7 +185,7 @@ void ChatModel::Edited(const Message& message) {
   Messages.Set(at, std::make_shared<const ChatMessage>(std::move(edited)));
 }
 
-// ---- what the player does ------------------------------------------------------------------------------------------
+// ---- actions of the player ----------------------------------------------------------------------------------------
 
 void ChatModel::MarkAllMessagesRead() {
   UnreadMessages.SetValue(0);

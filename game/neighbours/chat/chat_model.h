@@ -1,7 +1,7 @@
-// One conversation as the game shows it: what was said last, who takes part, and how much of it is new.
+// One conversation as the game shows it: the last messages, the members, and the number of unread messages.
 //
-// What the player says comes back like everybody else's words. Whatever happened while the line was broken is found by
-// `CatchUp`.
+// The player's own messages arrive through the service like all others. `CatchUp` fetches what was missed while the
+// connection was down.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -16,7 +16,7 @@ struct ChatMessage {
   enum class MessageType : int32_t { Notification, Chat, ConnectFailed };
   static constexpr const char* kMetadataKeyRemoveMessage = "remove";
   static constexpr const char* kMetadataKeyType = "MessageType";
-  static constexpr const char* kMetadataKeyName = "_prefName";  // how the sender wants to be called
+  static constexpr const char* kMetadataKeyName = "_prefName";  // the sender's preferred name
 
   std::optional<sdk::Pid> Sender;
   std::string Text;
@@ -25,7 +25,7 @@ struct ChatMessage {
   int64_t Id = 0;  // 0: made on this device
   std::string ConversationId;
 
-  friend bool operator<(const ChatMessage& a, const ChatMessage& b) {  // said earlier
+  friend bool operator<(const ChatMessage& a, const ChatMessage& b) {  // by time
     return a.CreationTime.ticks < b.CreationTime.ticks;
   }
   static base::Value Meta(MessageType type) {
@@ -39,13 +39,13 @@ class ChatModel {
   using Service = std::shared_ptr<sdk::ConversationServiceBase>;
   using MessageResult = sdk::ConversationServiceBase::MessageResult;
   static constexpr int32_t kMostMessages = 75;
-  static constexpr double kRetrySeconds = 15;  // after trouble
+  static constexpr double kRetrySeconds = 15;  // after a failure
 
-  // Joins at once; while nobody is logged in, there is only trouble to show.
+  // Joins at once. If no player is logged in, it only shows an error message.
   ChatModel(std::string conversationId, Service service, const Observable<sdk::Pid>& localPlayer);
 
   const std::string ConversationId;
-  int64_t LastChatMessageId = 0;  // 0: none is known
+  int64_t LastChatMessageId = 0;  // 0: unknown
   Observable<bool> LastFetchSucceeded{false};
   ObservableHashSet<sdk::Pid> Players;
   ObservableList<ChatMessagePtr> Messages;  // the oldest first
@@ -54,23 +54,23 @@ class ChatModel {
 
   void Join();
   void Fetch();
-  void RetryFetch();  // after one that failed: takes part anew
+  void RetryFetch();  // joins again after a failed fetch
   bool IsGuildConversation(std::string_view id) const { return id == ConversationId; }
-  void CatchUp();  // the line is back: takes part again, and finds what it has missed
+  void CatchUp();  // after a reconnection: joins again and fetches missed messages
 
-  // Refused while the last fetch has failed.
+  // Fails if the last fetch has failed.
   base::Task<MessageResult> SendMessage(std::string text, base::Value metadata, std::string language);
-  void RemoveMessage(const ChatMessage& message);  // everybody stops showing it
+  void RemoveMessage(const ChatMessage& message);  // removes it for everyone
   void MarkAllMessagesRead();
   bool IsFirstUnreadMessage(int32_t index) const;
 
   base::Task<sdk::Result<sdk::ConversationReadError>> BlockUser(sdk::Pid player);
   base::Task<sdk::Result<sdk::ConversationReadError>> UnblockUser(sdk::Pid player);
-  base::Task<std::optional<std::vector<sdk::Pid>>> GetBlockedUsers();  // none: the service did not tell
+  base::Task<std::optional<std::vector<sdk::Pid>>> GetBlockedUsers();  // null if the service failed
   base::Task<MessageResult> ReportMessage(const ChatMessage& message);
   base::Task<sdk::ConversationResult> ReportUser(sdk::Pid player);
 
-  // ---- what the channel tells ----
+  // ---- events of the channel ----
   void Received(const sdk::conversation::Message& message);
   void Deleted(int64_t id);
   void Edited(const sdk::conversation::Message& message);
@@ -82,11 +82,11 @@ class ChatModel {
   void addMissed(const sdk::Conversation& conversation);
   void showFailure();
   ChatMessagePtr shown(const sdk::conversation::Message& message) const;
-  int32_t find(int64_t id) const;  // -1: not there
+  int32_t find(int64_t id) const;  // -1 if not found
 
   const Service service_;
   const Observable<sdk::Pid>& localPlayer_;
-  std::optional<base::Date> founded_;  // a conversation that was made anew is another one
+  std::optional<base::Date> founded_;  // creation time; it changes when the conversation was created again
   bool waitsToRetry_ = false;
   base::Life life_;
 };

@@ -4,7 +4,7 @@
 
 namespace game {
 
-// The word with the letters that touch it on both sides.
+// The word with all letters that directly adjoin it.
 static std::string around(std::u16string_view text, size_t at, std::u16string_view word) {
   size_t from = at;
   while (from > 0 && from < text.size() && !base::isSpace(text[from])) --from;

@@ -1,5 +1,4 @@
-// Who has how many points in one contest, and which rank that gives. Contests last three days; AcknowledgeContest
-// numbers them.
+// The players' scores and ranks in one contest. Contests last three days; AcknowledgeContest numbers them.
 #pragma once
 
 #include <map>
@@ -19,12 +18,12 @@ class Contest {
   mutable base::Event<> OnContestUpdated;
 
   void UpdatePlayer(int64_t player, int32_t score);
-  void ExcludePlayer(int64_t) { OnContestUpdated.raise(); }  // has none; one that was told before stays
+  void ExcludePlayer(int64_t) { OnContestUpdated.raise(); }  // the player has no points; a score reported before stays
 
-  int32_t GetRank(int64_t player) const;   // from 1; equal scores share it, and the next ranks are left out
-  int32_t GetScore(int64_t player) const;  // 0: none
-  int32_t GetSecondsRemaining() const;     // 0: it is over
-  // The best first, equal ones by their ids.
+  int32_t GetRank(int64_t player) const;   // from 1; equal scores share a rank, and the ranks after it are skipped
+  int32_t GetScore(int64_t player) const;  // 0 if unknown
+  int32_t GetSecondsRemaining() const;     // 0 if over
+  // Best first; players with equal scores are sorted by id.
   std::vector<std::vector<int64_t>> Ranking() const;
 
  private:

@@ -13,9 +13,9 @@ namespace game {
 namespace {
 using Log = sdk::Log<PlayerNameCache>;
 constexpr size_t kAtATime = 5;
-constexpr int kFailures = 2;         // in a row, then it waits for the next player
-constexpr int32_t kContests = 5;     // before the present one
-constexpr size_t kLongestName = 32;  // nobody can type more; what comes from elsewhere must fit, too
+constexpr int kFailures = 2;         // in a row; then it waits for the next player
+constexpr int32_t kContests = 5;     // before the current one
+constexpr size_t kLongestName = 32;  // the input limit, also applied to names from elsewhere
 constexpr const char* kScoreNotice = "ScoreChange";
 
 int32_t contestNow() { return AcknowledgeContest::GetContestNum(base::offsetNow()); }
@@ -72,7 +72,7 @@ void PlayerNameCache::SetPlayerName(int64_t player, const std::string& name) {
   names_.at(player).SetValue(name.empty() ? GetDefaultName(player) : std::string(base::shortened(name, kLongestName)));
 }
 
-// The oldest line that tells a name counts, and only where nothing better is known.
+// Uses the oldest message with a name, and only for players without a known name.
 void PlayerNameCache::readTeamChat(const std::vector<ChatMessagePtr>& messages) {
   for (const ChatMessagePtr& message : messages) {
     const auto name = message->Sender ? nameIn(*message) : std::nullopt;
@@ -80,10 +80,10 @@ void PlayerNameCache::readTeamChat(const std::vector<ChatMessagePtr>& messages) 
     const int64_t sender = message->Sender->Value();
     if (GetPlayerName(sender).Value() == GetDefaultName(sender)) SetPlayerName(sender, *name);
   }
-  startFetching();  // the services answer again
+  startFetching();  // the services are reachable again
 }
 
-// Of notices the newest counts; the player himself is called what he has chosen on this device.
+// Uses the newest notice. The local player's name is the one chosen on this device.
 void PlayerNameCache::readNotices(const std::vector<ChatMessagePtr>& messages) {
   std::set<int64_t> named;
   const std::string own = PlayerPrefsManager::PreferredName.Value();
@@ -113,7 +113,7 @@ void PlayerNameCache::readNotice(const ChatMessage& message) {
   }
 }
 
-// ---- what their cities tell ----------------------------------------------------------------------------------------
+// ---- data from their cities ----------------------------------------------------------------------------------------
 
 const Observable<bool>& PlayerNameCache::GetPlayerMinigame(int64_t player, const std::string& cityId) {
   const auto [flag, isNew] = minigames_[player].try_emplace(cityId, false);
@@ -158,7 +158,7 @@ engine::Routine PlayerNameCache::fetch() {
       continue;
     }
     left = kFailures;
-    for (const int64_t player : batch) {  // whole saves: one for each frame
+    for (const int64_t player : batch) {  // these are whole saves, so load one per frame
       PlayerBlob blob(sdk::Pid(player), &from_.ProtoDB, nullptr);
       const sdk::BlobId id(sdk::Pid(player), PlayerBlob::kBlobName);
       if (const auto* read = reading.value().SuccessValue().find(id)) blob.HandleFetchResult(*read);

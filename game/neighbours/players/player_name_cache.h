@@ -1,6 +1,6 @@
-// The players that this one has met in the chat, for as long as the game runs: how they want to be called, whether a
-// city of theirs has a game to play, and their points in the contests. What is not known yet is asked for, and comes
-// through the observables:
+// What is known of the players met in the chat, for as long as the game runs: their preferred names, whether one of
+// their cities has a minigame to play, and their contest scores. Missing data is requested and arrives through the
+// observables:
 //
 //   const auto& name = root.PlayerNameCache->GetPlayerName(player);   // "Player20000000001" at first
 //   name.Changed.on(…);
@@ -16,7 +16,7 @@ namespace game {
 
 class PlayerNameCache {
  public:
-  struct Sources {  // all of them outlive the cache
+  struct Sources {  // all must outlive the cache
     const IProtoDatabase& ProtoDB;
     const LocalPlayerInfo& LocalPlayer;
     sdk::IStorageService& Storage;
@@ -30,22 +30,22 @@ class PlayerNameCache {
   ~PlayerNameCache() { fetching_.stop(); }
 
   const Observable<std::string>& GetPlayerName(int64_t player);
-  void SetPlayerName(int64_t player, const std::string& name);  // empty: the default one
+  void SetPlayerName(int64_t player, const std::string& name);  // empty: the default name
   static std::string GetDefaultName(int64_t player);
   const Observable<bool>& GetPlayerMinigame(int64_t player, const std::string& cityId);
 
   ObservableHashSet<int64_t> DiscoveredPlayers;
   base::Event<> OnPlayerAdded;
   void AddPlayer(int64_t player);
-  void PullPlayer(int64_t player);  // asks for his city, unless it is known
+  void PullPlayer(int64_t player);  // requests the player's save, unless it is known
 
   Observable<int32_t> CurrentContestNum{-1};
-  Contest& CurrentContest();  // and notes its number
+  Contest& CurrentContest();  // also updates `CurrentContestNum`
   Contest& GetContest();
   Contest& GetContest(int32_t contestNum);
   bool AreContestsReady() const;
   void ReloadAllPlayers();
-  void RetryFetch() { startFetching(); }  // of those whose cities could not be read
+  void RetryFetch() { startFetching(); }  // requests the saves that could not be read
 
  private:
   void bind();
@@ -68,7 +68,7 @@ class PlayerNameCache {
   base::Subscriptions ofSession_, ofChats_;
 };
 
-// The latest contest that has ended, in which the player has points, and whose result he has not seen; -1: none.
+// The latest finished contest in which the player has points and whose result they have not seen; -1 if none.
 int32_t CompletedContest(const PlayerBlob& blob);
 // The first contest whose result may still be shown.
 int32_t FirstOpenContest(const PlayerBlob& blob);

@@ -1,5 +1,5 @@
-// What a finger does on the ground of the city. It moves the camera, unless a tool is in use that draws; a tap reaches
-// the thing that one sees there. Everything is told to the board's input system, in tiles.
+// Handles touches on the ground of the city. A drag moves the camera, unless a drawing tool is in use; a tap reaches
+// the visible object at that point. Everything is passed to the board's input system, in tiles.
 #pragma once
 
 #include "base/data/hold.h"
@@ -26,12 +26,12 @@ class CityHand final : public engine::Component,
  public:
   void Begin(GameboardInputSystem& input, GameboardCameraController& eye, const ShownBoard& board,
              const BoardModels& models, BuildingMarkers& markers);
-  // Whoever else can be touched in the city answers whether he was.
+  // Handles taps on people and cars; returns whether one was hit.
   std::function<bool(const engine::Camera& eye, glm::vec2 point)> TapSomebody;
-  std::function<void(TileCoordinates)> TapSign;  // of land that can be opened
-  std::function<void()> TapCity;                 // no bubble has taken the tap
-  std::function<bool()> TakesBuildings;          // not while somebody tells something
-  // In a neighbour's city: whether that building has done more than to show its card.
+  std::function<void(TileCoordinates)> TapSign;  // a sign of land that can be opened
+  std::function<void()> TapCity;                 // called if no bubble has handled the tap
+  std::function<bool()> TakesBuildings;          // false during dialogues
+  // In a neighbour's city: returns true if the tap did more than open the building's card.
   std::function<bool(TileCoordinates)> TapAsGuest;
 
   void OnPointerPressed(engine::PointerEvent& event) override;
@@ -62,8 +62,8 @@ class CityHand final : public engine::Component,
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
   engine::Ref<BuildingMarkers> markers_;
-  std::optional<TileCoordinates> swiped_;  // the stroke began on an offered house: it takes all that it meets
-  base::Hold still_;                       // and the camera waits
+  std::optional<TileCoordinates> swiped_;  // the drag began on an offered building: it accepts all that it crosses
+  base::Hold still_;                       // locks the camera meanwhile
 };
 
 }  // namespace game

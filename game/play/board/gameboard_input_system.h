@@ -1,8 +1,8 @@
-// What fingers do on the board, in tiles. Whoever watches the board feeds it; screens and tools listen:
+// Touches on the board, in tiles. CityHand calls it; screens and tools subscribe:
 //
 //   clicked_ = input.OnClick.on([this](TileCoordinates tile) { close(); });
 //
-// A finger that rests on a building for a moment picks it up.
+// Holding a building for a moment picks it up.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -17,40 +17,40 @@ class Agent;
 class GameboardInputSystem {
  public:
   static constexpr double kHoldTime = 0.2;
-  static GameboardInputSystem& Instance();  // of this session
+  static GameboardInputSystem& Instance();  // the one of this session
 
   GameboardInputSystem(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const InputLimits& limits)
       : db_(db), board_(board), plan_(plan), limits_(limits) {}
 
-  // ---- what has happened ----
+  // ---- events ----
   base::Event<TileCoordinates> OnClick;
-  base::Event<TileCoordinates, float> OnHold;  // how much of the time has passed
+  base::Event<TileCoordinates, float> OnHold;  // the share of the hold time that has passed
   base::Event<> OnPressed, OnReleased;
   base::Event<TileCoordinates> OnPickedUp, OnSetDown;
-  base::Event<TileCoordinates> HeldTooEarly;  // it is still being built
+  base::Event<TileCoordinates> HeldTooEarly;  // still under construction
   base::Event<TileCoordinates, glm::vec2> OnDragBegin;
   base::Event<TileCoordinates, engine::PointerEvent&> OnDrag;
   base::Event<engine::PointerEvent&> OnDragEnd;
 
-  Observable<float> HoldPercent{0};  // from 1 on it has ended, or was refused
+  Observable<float> HoldPercent{0};  // 1 or more: completed or refused
   glm::vec2 HoldPoint{0};
   TileCoordinates HoldCoord;
 
-  // ---- what the player looks at; its screen clears it when it closes ----
+  // ---- what the player inspects; the screen clears it when it closes ----
   Observable<std::optional<TileCoordinates>> inspectCoords;
   Observable<std::shared_ptr<Agent>> inspectCar, inspectCitizen;
   void Inspect(TileCoordinates tile);
   void InspectCar(const std::shared_ptr<Agent>& car);
   void InspectCitizen(const std::shared_ptr<Agent>& hero);
   bool Inspecting() const;
-  // Those who can show it hang themselves in here.
-  base::Event<> MergeAsked;  // the building is the plan's target
+  // Views that can show it subscribe to these events.
+  base::Event<> MergeAsked;  // for the plan's target building
   base::Event<TileCoordinates> InspectAsked;
   base::Event<const std::shared_ptr<Agent>&> CarInspectAsked, CitizenInspectAsked;
 
-  // ---- for whoever watches the board ----
+  // ---- called for touches on the board ----
   void PointerPressed(TileCoordinates tile, glm::vec2 screenPosition);
-  void PointerHeld();  // each frame
+  void PointerHeld();  // call it every frame
   void PointerReleased();
   void PointerClicked(TileCoordinates tile);
   void BeginDrag(TileCoordinates tile, glm::vec2 screenPosition) { OnDragBegin.raise(tile, screenPosition); }
@@ -58,7 +58,7 @@ class GameboardInputSystem {
   void DragEnd(engine::PointerEvent& event) { OnDragEnd.raise(event); }
 
  private:
-  bool mayLift() const;  // now, if anything that can be lifted is there
+  bool mayLift() const;  // whether anything may be picked up now
   bool mayHold() const;
   bool holdsSite() const;
   const IProtoDatabase& db_;

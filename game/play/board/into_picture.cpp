@@ -17,8 +17,8 @@
 namespace game {
 
 void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand) {
-  constexpr float kHardly = 25;         // units of the interface: not worth a move
-  constexpr glm::vec2 kBreath(90, 40);  // around it, once it is worth one: words rise from it
+  constexpr float kHardly = 25;         // interface units; not worth a move
+  constexpr glm::vec2 kBreath(90, 40);  // margin for a move, as texts rise from the building
   constexpr float kWay = 0.8f;          // seconds
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   const UIContext& context = UIContext::Instance();
@@ -30,7 +30,7 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   const engine::Box screen{glm::vec2(interface.screenToWorld(glm::vec3(0))),
                            glm::vec2(interface.screenToWorld({engine::screenSize(), 0}))};
   const engine::Box picture = PictureOf(*root.ProtoDB, *root.GameboardModel, tile, roof);
-  const glm::vec2 walls = picture.size() / 8.0f;  // around the core of it
+  const glm::vec2 walls = picture.size() / 8.0f;  // around the building's centre
   const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
   if (!controller || !isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kHardly) return;
@@ -38,7 +38,7 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
     return controller->groundAt(glm::vec2(interface.worldToScreen({place.x, place.y, 0})));
   };
   const auto now = ground(from), then = ground(FreeRoom::Nearest(from, reach + kBreath));
-  // Towards the horizon a finger's breadth of the picture is half of the town: what he looks at shall stay in it.
+  // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float aside = std::min(screen.size().x, screen.size().y) * 0.6f;
   const auto looksAt = ground(screen.centre()), edge = ground(screen.centre() + glm::vec2(aside, 0));
   if (!now || !then || !looksAt || !edge) return;

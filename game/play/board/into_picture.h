@@ -1,4 +1,4 @@
-// The eye's way to a building that is cut by the edge of the picture or by a button.
+// Moves the camera to a building that is cut off by the edge of the screen or covered by a button.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"
@@ -7,8 +7,8 @@ namespace game {
 
 struct ModelRoot;
 
-// The shortest after which it is seen whole. Whoever looks at something else stays there.
-// `byHand`: it is what he looks at, however far away.
+// Takes the shortest way to show the whole building. Does nothing if it is far from what the player is looking at,
+// unless `byHand` is set: then the player has chosen it.
 void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand = false);
 
 }  // namespace game

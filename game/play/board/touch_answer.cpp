@@ -38,7 +38,7 @@ std::string_view soundOf(ZoneType zone) {
   }
 }
 
-// What is closed shakes its head.
+// Shakes the sign of land that cannot be opened yet.
 void refuse(SceneObject& sign) {
   constexpr float kSeconds = 0.4f, kTimes = 3, kDegrees = 9;
   RaiseAudio("No");
@@ -53,9 +53,9 @@ struct Footing {
 };
 constexpr Footing kLand{"effects/tap_land", "Knock"}, kWater{"effects/tap_water", "TapWater"},
     kSky{"effects/tap_sky", "TapSky"};
-constexpr float kShore = -0.05f;  // all land lies higher
-constexpr float kSkyAhead = 12;   // tiles from the eye
-constexpr float kNearView = 10;   // tiles over the height of the screen; from further away one would not see it
+constexpr float kShore = -0.05f;  // height; all land is above it
+constexpr float kSkyAhead = 12;   // tiles from the camera
+constexpr float kNearView = 10;   // tiles per screen height; further away the effect is enlarged to stay visible
 
 Sway* nearestPlant(const ShownBoard& board, const engine::Ray& finger) {
   Sway* found = nullptr;

@@ -1,5 +1,5 @@
-// Every finger on the city is answered at once, by motion and sound, also where it can do nothing: buildings bounce,
-// trees and lamps sway, the ground gives a puff, the water a ring.
+// Responds to every touch on the city with motion and sound, even if it has no other effect: buildings bounce, trees
+// and lamps sway, the ground gives a puff, the water a ring.
 #pragma once
 
 #include "game/view/shown_board.h"
@@ -10,10 +10,11 @@ class Camera;
 
 namespace game {
 
-// By what stands on the tile, else by the ground. A building that gives its coins says nothing beside them.
+// Depends on the object on the tile, or else on the ground. With `givesCoins` a building makes no sound, as the coins
+// do.
 void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& eye,
                  const glm::vec2& point, bool givesCoins = false);
-// By whatever one sees there besides the buildings.
+// For everything except buildings.
 void AnswerGround(const ShownBoard& board, const engine::Camera& eye, const glm::vec2& point);
 
 }  // namespace game

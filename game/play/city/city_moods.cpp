@@ -26,14 +26,14 @@ using engine::SceneObject;
 namespace {
 
 void furnish(const ModelRoot& root, const GameboardViewCity& city, TileCoordinates tile, SceneObject& building) {
-  const GameboardView::Data* shown = city.find(tile);  // the save hears later of what has just been unwrapped
+  const GameboardView::Data* shown = city.find(tile);  // uses the view's data, as the save is updated later
   if (!shown || !shown->data || !isBuilt(*shown->data) ||
       !ProtoBuilding::Find(*root.ProtoDB, shown->data->Id.value_or("")).AffectedByHappiness())
     return;
   Mood::Furnish(building, root.HappinessSystem->GetHappiness(tile.index));
 }
 
-// One at a time over each roof.
+// Only one at a time per building.
 void heart(SceneObject& building, bool more) {
   if (building.find("HeartBlip")) return;
   const auto original = engine::load<SceneObject>(more ? "effects/heart" : "effects/heart_lost");
@@ -91,7 +91,7 @@ base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife
     const TilePtr held = root.GameboardModel->Get(park);
     if (!held) return;
     const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or(""));
-    const Footprint ground(building, held->Rotation);  // as large as the park
+    const Footprint ground(building, held->Rotation);  // scales the effect to the park's size
     burst(board, "effects/merge", footprintCentre(park, building, held->Rotation), {ground.x, 1, ground.z});
   }));
   return following;

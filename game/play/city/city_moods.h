@@ -1,5 +1,5 @@
-// What the houses feel and get, to be seen at them: how happy a home is stands at its door, and a heart rises when that
-// changes; what is earned pops out of them, and they swell when people move in.
+// Shows what happens to the houses: each home has a sign for its happiness, and a heart rises when that changes;
+// earnings pop out of buildings, and a home swells when people move in.
 #pragma once
 
 #include "base/data/event.h"
@@ -11,7 +11,7 @@ struct ShownBoard;
 
 class CityLife;
 
-// All three outlive what it gives.
+// The arguments must outlive the subscriptions.
 base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife& life);
 
 }  // namespace game

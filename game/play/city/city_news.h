@@ -1,6 +1,5 @@
-// What the city tells by itself. A building that comes out of its site says that it is the first of its kind, and what
-// it adds to the score; great ones get a moment of their own. And when the score opens new land, somebody brings the
-// news.
+// Reports what happens in the city. A finished building announces that it is the first of its kind and what it adds to
+// the score; important ones get a celebration of their own. When the score opens new land, the player is told.
 #pragma once
 
 #include "base/data/event.h"
@@ -11,7 +10,7 @@ struct ModelRoot;
 struct ShownBoard;
 class CityLife;
 
-// All three outlive what it gives.
+// All three must outlive the result.
 base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& life);
 
 }  // namespace game

@@ -34,7 +34,7 @@ class SubdivisionSign final : public ViewModelBase {
   SignState state_ = SignState::Locked;
   float size_ = 1;  // where nothing covers it
   float shown_ = 1;
-  std::optional<float> room_;  // that others and the edge leave it, of its size; none before it was first looked at
+  std::optional<float> room_;  // share of its size that fits beside other things; empty until first checked
   PlaceOverCity over_;
 };
 

@@ -9,7 +9,7 @@ class ClientTransactionProcessor;
 
 class TroubleNotice final : public engine::Component {
  public:
-  void Follow(ClientTransactionProcessor& processor);  // which outlives this
+  void Follow(ClientTransactionProcessor& processor);  // must outlive this
   void onUpdate() override;
   void onDestroyed() override { following_.end(); }
 

@@ -23,7 +23,7 @@ glm::vec3 anyDirection(float height) {
   return {std::cos(angle), height, std::sin(angle)};
 }
 
-// In the open: some steps away, where nothing has been built.
+// Finds a target on open land, `distance` away, where nothing is built.
 bool findOpenLand(CritterState& state, float distance) {
   for (int i = 0; state.System && i < kPathTries; ++i) {
     const glm::vec3 to = state.Start + anyDirection(state.Start.y) * distance;
@@ -35,7 +35,7 @@ bool findOpenLand(CritterState& state, float distance) {
   return false;
 }
 
-// Stays where it is, and is done at once.
+// Stays where it is; the action ends at once.
 void stay(CritterState& state) {
   state.Target = state.Start;
   state.Duration = 0;
@@ -106,7 +106,7 @@ void MoveAction::OnComplete(CritterState& state, engine::Transform& transform) c
   transform.setPosition(state.Target);
 }
 
-// The turn from which it comes is kept in the target and the spare number.
+// The rotation it starts from is kept in Target and StateFloat.
 void LookAction::OnInit(CritterState& state, engine::Transform& transform) const {
   CritterAction::OnInit(state, transform);
   state.Rotation = engine::lookRotation(glm::normalize(anyDirection(state.Start.y)));
@@ -149,7 +149,7 @@ void ZoopAction::OnUpdate(CritterState& state, engine::Transform& transform, flo
 
 void ZoopAction::OnComplete(CritterState& state, engine::Transform& transform) const {
   transform.setPosition(state.Target);
-  state.ActionQueue.push_back(&DoNothingAction::Default);  // until the park has taken it in
+  state.ActionQueue.push_back(&DoNothingAction::Default);  // until the park takes it over
   ICritterView* view = state.View();
   auto* critter = transform.object().get<Critter>();
   if (view && critter) view->OnZoopComplete(*critter);

@@ -1,4 +1,4 @@
-// What animals do. Designers write them as assets, with their tuning; one serves all animals.
+// What animals do. Designers write these as assets with their tuning; all animals share one instance.
 #pragma once
 
 #include "engine/motion/curve.h"
@@ -40,11 +40,11 @@ class IdleAction final : public CritterAction {
   void OnUpdate(CritterState& state, engine::Transform&, float seconds) const override { state.Elapsed += seconds; }
 };
 
-// The flight of a tapped animal into its park; the eye goes with it.
+// The flight of a tapped animal to its park; the camera follows.
 class ZoopAction final : public CritterAction {
  public:
   float duration = 1;
-  engine::Curve lerpCurve, heightCurve;  // how far it has come, over time; how high it is, over that
+  engine::Curve lerpCurve, heightCurve;  // progress over time; height over progress
   std::string soundId;
   void OnInit(CritterState& state, engine::Transform& transform) const override;
   void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override;

@@ -33,7 +33,7 @@ void Animal::OnPointerClicked() {
   const ProtoCritter& kind = ProtoData();
   if (State().IsInPark || !canTap_) return;
   if (numTapped_ >= kind.NumTaps) {
-    if (!leaves_ && leave()) return;  // it was won before there was a park
+    if (!leaves_ && leave()) return;  // it was won before a park was free
     RaiseAudio("TapAnimal");
     return Leap(kHop);
   }
@@ -48,7 +48,7 @@ void Animal::OnPointerClicked() {
   ++numTapped_;
   canTap_ = false;
   start(react(engine::Ref<Animal>(this)));
-  if (numTapped_ < kind.NumTaps) return Leap(kHighHop);  // it has seen him, and wants to be asked once more
+  if (numTapped_ < kind.NumTaps) return Leap(kHighHop);  // it has noticed the player and needs another tap
   leave();
 }
 
@@ -77,7 +77,7 @@ void Animal::SetParkDetails(int32_t rotation, const ParkOffset* offset) {
   if (state.Start.y > 0) state.IsGrounded = false;
 }
 
-// Whatever it is doing goes on below.
+// Only lifts the model; the current action continues.
 void Animal::Leap(float high) {
   constexpr float kSeconds = 0.5f;
   const engine::Ref<engine::SceneObject> model(object().find("Model"));
@@ -100,7 +100,7 @@ void Animal::StartInspect() {
     State().ActionQueue.push_back(action);
 }
 
-// Who is still on his way arrives, and goes on by himself.
+// An animal still on its way arrives first, then resumes its own actions.
 void Animal::StopInspect() {
   if (&current() == &InspectAction::Default) State().EarlyOut = true;
   State().ActionQueue.clear();

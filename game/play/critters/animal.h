@@ -14,13 +14,13 @@ class Animal final : public Critter {
   void Init(const ProtoCritter& protoData, CritterSystem* system) override;
   void OnPointerClicked() override;
   void SetParkDetails(int32_t rotation, const ParkOffset* offset);
-  void Leap(float high = 1.3f);  // the ground turns over under it
+  void Leap(float high = 1.3f);  // lifts only its model
   void StartInspect();
   void StopInspect();
 
  private:
   engine::Routine react(engine::Ref<Animal> self);
-  bool leave();  // for a park; false: there is none
+  bool leave();  // flies to a park; false if there is none
   int32_t numTapped_ = 0;
   bool canTap_ = false, leaps_ = false, leaves_ = false;
 };

@@ -30,7 +30,7 @@ namespace {
 
 constexpr float kGliderShare = 0.2f, kSpins = 1080, kRise = 0.4f, kGone = 20, kFar = 60, kEscape = 0.025f;
 
-// The way out: whoever holds the balloon hears of it, and it idles until it is put away.
+// Leaving: tells the view, then idles until the balloon is removed.
 class Exit : public ICritterAction {
  public:
   bool CanPerform(const CritterState&) const override { return true; }
@@ -44,7 +44,7 @@ class Exit : public ICritterAction {
   }
 
  protected:
-  // From now on the target is a direction.
+  // From here on, Target is a direction.
   static void leave(CritterState& state, engine::Transform& transform) {
     const glm::vec3 way = state.Target - state.Start;
     const float length = glm::length(way);
@@ -79,7 +79,7 @@ class BalloonExitEscapeAction final : public Exit {
     leave(state, transform);
     state.EarlyOut = false;
   }
-  // Faster with each frame; sixty of them a second give it its speed.
+  // It accelerates; speeds are tuned for 60 frames per second.
   void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override {
     state.Elapsed += seconds;
     const glm::vec3 to = transform.position() + state.Target * (kEscape * state.Elapsed * seconds * 60);
@@ -106,7 +106,7 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
   start(makeWay(engine::Ref<HotAirBalloon>(this)));
 }
 
-// Large and bright, it would hang behind whatever a dialog says.
+// Shrinks it while a dialog covers the city: it is large and bright, and would distract.
 engine::Routine HotAirBalloon::makeWay(engine::Ref<HotAirBalloon> self) {
   constexpr float kSeconds = 0.25f, kFolded = 0.001f;
   for (float size = 1; self;) {
@@ -120,7 +120,7 @@ engine::Routine HotAirBalloon::makeWay(engine::Ref<HotAirBalloon> self) {
   }
 }
 
-// Its outline on the interface, from where it hangs there.
+// Its outline in interface units, relative to its position there.
 static engine::Box outline(const SceneObject& balloon, const engine::Transform& hangs) {
   const glm::vec2 from(placeOnInterface(hangs.object()));
   engine::Box box;
@@ -140,7 +140,7 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
 }
 
 glm::vec3 HotAirBalloon::InSight(const glm::vec3& place, float seconds) {
-  constexpr float kHaste = 3;  // of the way in a second
+  constexpr float kHaste = 3;  // share of the way per second
   const UIContext* context = ModelRoot::Current() ? ModelRoot::Current()->UIContext : nullptr;
   if (!context || !context->CityCamera || !context->UICamera || !Balloon) return place;
   const engine::Camera& eye = *context->CityCamera;
@@ -156,7 +156,7 @@ glm::vec3 HotAirBalloon::InSight(const glm::vec3& place, float seconds) {
 }
 
 void HotAirBalloon::onStarted() {
-  if (canTap_) return;  // somebody flies it
+  if (canTap_) return;  // a flying one, not a picture on a card
   UsePresetColors = true;
   PickColors();
 }
@@ -228,7 +228,7 @@ std::string HotAirBalloon::pay(int32_t gold) {
               .class_ = "click",
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
-  std::string words = WordsForGift(root, gold);  // before it fills the purse itself
+  std::string words = WordsForGift(root, gold);  // before paying fills the purse
   if (RoomInPurse(root) > 0) RaiseAudio({.id = "LastLands", .delay = 0.3f});
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
@@ -241,7 +241,7 @@ void HotAirBalloon::show(const std::string& effect) {
   if (original) engine::copy(*original, &object(), engine::Attach::Fresh);
 }
 
-// It gives a little, and swings twice.
+// It flashes, grows a little and swings twice.
 engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self) {
   constexpr float kSize = 1.12f, kWhite = 0.6f, kDegrees = 6;
   const float flash = self->tapReactFlashDuration, swings = self->tapReactSpinDuration;
@@ -266,7 +266,7 @@ engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self) {
   self->canTap_ = true;
 }
 
-// The last tap: it whirls round and falls apart, and whoever sat in it flies on. Nothing is said over that.
+// The last tap: it spins and falls apart, and its glider flies on. No dialog opens meanwhile.
 engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold) {
   const float duration = (self->tapReactSpinDuration + self->tapReactFlashDuration) * 0.5f;
   const float from = self->transform().localEuler().y, to = self->State().StateFloat;
@@ -292,7 +292,7 @@ engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self, std::string 
 engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {
   co_yield ScaleAndFlashReact(self->Glider, self->tapReactGliderDuration, 1.5f);
   if (!self) co_return;
-  if (self->Glider) self->Glider->transform().setLocalScale(glm::vec3(1));  // it may have begun while folded
+  if (self->Glider) self->Glider->transform().setLocalScale(glm::vec3(1));  // it may have been shrunk when this began
   self->canTap_ = true;
 }
 

@@ -12,17 +12,17 @@ namespace game {
 
 class HotAirBalloon final : public Critter {
  public:
-  engine::Ref<engine::SceneObject> Balloon, Glider;  // the latter sleeps until it pops
+  engine::Ref<engine::SceneObject> Balloon, Glider;  // the glider is inactive until the balloon pops
   float tapReactFlashDuration = 0.15f, tapReactSpinDuration = 0.85f, tapReactGliderDuration = 0.2f;
-  std::string gliderTapSfx, tapEffect, finalTapEffect;  // templates that end by themselves
+  std::string gliderTapSfx, tapEffect, finalTapEffect;  // effects are templates that remove themselves
   bool UsePresetColors = false;
 
   void Init(const ProtoCritter& protoData, CritterSystem* system) override;
-  void onStarted() override;  // on a card it has the colours by which one knows it
+  void onStarted() override;  // on a card it gets its usual colours
   void OnPointerClicked() override;
   void PickColors();
   bool HasPopped() const { return hasPopped_; }
-  // Where it would fly behind the counters or the card of a quest, it floats beside them, in sight.
+  // Moves it to a visible place nearby if it would be behind the counters or a quest's card.
   glm::vec3 InSight(const glm::vec3& place, float seconds);
   int32_t GetGoldForTap(int32_t tap) const;
 
@@ -31,10 +31,10 @@ class HotAirBalloon final : public Critter {
   static engine::Routine pop(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold);
   static engine::Routine reactGlider(engine::Ref<HotAirBalloon> self);
   static engine::Routine makeWay(engine::Ref<HotAirBalloon> self);
-  std::string pay(int32_t gold);  // gives the words for it
+  std::string pay(int32_t gold);  // returns the text to show
   void show(const std::string& effect);
 
-  glm::vec2 beside_{0};  // on the interface, from where it would fly
+  glm::vec2 beside_{0};  // interface units, from its flight path
   float grantPiece_ = 0;
   int32_t numTapped_ = 0;
   bool canTap_ = false, hasPopped_ = false;

@@ -12,7 +12,7 @@ void BalloonCompassViewModel::show(bool shown) {
   if (std::exchange(shown_, shown) == shown) return;
   if (content) content->setActive(shown);
   const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
-  if (!shown && words && words->Target() == &object()) Tooltip::Hide();  // it hangs in the air
+  if (!shown && words && words->Target() == &object()) Tooltip::Hide();  // its tooltip would point at nothing
   NotifyPropertyChanged("ShouldShowCompass");
 }
 
@@ -20,10 +20,10 @@ void BalloonCompassViewModel::onLateUpdate() {
   const UIContext& context = UIContext::Instance();
   if (!target_ || target_->HasPopped() || !context.CityCamera || !context.UICamera) return show(false);
   const glm::vec3 seen = context.CityCamera->worldToViewport(target_->transform().position());
-  constexpr float kHalf = 0.05f;  // of it is still seen at the edge
+  constexpr float kHalf = 0.05f;  // half its size: part of it is still visible at the edge
   const auto within = [](float share) { return share >= -kHalf && share <= 1 + kHalf; };
   const bool inSight = seen.z > 0 && within(seen.x) && within(seen.y);
-  // Nobody looks at anything else, or reads the name of something new.
+  // Only while no dialog is open and no important text is on the screen.
   const bool points = !inSight && !ToDoList::Instance().Controller() && !Flyoff::HasToBeRead();
   show(points &&
        PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot, over_));

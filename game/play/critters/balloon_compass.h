@@ -1,4 +1,4 @@
-// The balloon flies somewhere else: an arrow at the edge of the screen points to it.
+// An arrow at the edge of the screen that points to a balloon outside it.
 #pragma once
 
 #include "game/play/critters/balloon.h"
@@ -14,7 +14,7 @@ class BalloonCompassViewModel final : public ViewModelBase {
 
   void OnBalloonSpawned(HotAirBalloon& balloon) { target_ = engine::Ref<HotAirBalloon>(&balloon); }
   bool ShouldShowCompass() const { return shown_; }
-  void OnClick();  // says what that is
+  void OnClick();  // explains the arrow in a tooltip
   void onLateUpdate() override;
 
  private:

@@ -14,8 +14,8 @@ namespace game {
 const PreInspectAction PreInspectAction::Default;
 const InspectAction InspectAction::Default;
 
-static constexpr float kAccel = -5;    // tiles a second, each second
-static constexpr float kTurns = 0.1f;  // of the angle that is left, each frame
+static constexpr float kAccel = -5;    // tiles per second squared
+static constexpr float kTurns = 0.1f;  // share of the remaining angle per frame
 
 static void turnTo(engine::Transform& transform, const glm::vec3& direction) {
   if (glm::dot(direction, direction) > 1e-12f) transform.setRotation(engine::lookRotation(direction));
@@ -30,7 +30,7 @@ void PreInspectAction::OnInit(CritterState& state, engine::Transform& transform)
   if (state.ParkOffsets) state.Target += state.ParkOffsets->GetInspectOffset(state.CanFly(), state.ParkRotation);
   const glm::vec3 way = state.Target - state.Start;
   const float flat = std::hypot(way.x, way.z);
-  state.Duration = (flat == 0 ? 0.5f : flat) / speed_;  // who stands there hops all the same
+  state.Duration = (flat == 0 ? 0.5f : flat) / speed_;  // it hops even if it is there already
   state.StateFloat = (way.y - 0.5f * kAccel * state.Duration * state.Duration) / state.Duration;
   turnTo(transform, way);
 }

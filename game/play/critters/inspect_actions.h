@@ -1,5 +1,5 @@
-// What the animal of a park does while the player looks at its park: it hops to a place where one sees it, and turns to
-// him until he looks elsewhere.
+// What the animal of a park does while the player looks at its park: it hops to a visible place and faces the camera
+// until the player looks elsewhere.
 #pragma once
 
 #include "game/city/critters/critter.h"
@@ -17,7 +17,7 @@ class PreInspectAction final : public ICritterAction {
   void OnComplete(CritterState& state, engine::Transform& transform) const override;
 
  private:
-  const float speed_;  // tiles a second, over the ground
+  const float speed_;  // tiles per second, horizontally
 };
 
 class InspectAction final : public ICritterAction {

@@ -44,7 +44,7 @@ bool ParkOffset::occupied(const glm::vec3& point, int32_t rotation) const {
                      [&](const auto& one) { return one.Contains(point, rotation); });
 }
 
-// Does the whole line through both points meet a sphere?
+// Whether the infinite line through both points meets a sphere.
 bool ParkOffset::blocked(const glm::vec3& from, const glm::vec3& to, int32_t rotation) const {
   const glm::vec3 way = to - from;
   return std::any_of(Colliders.begin(), Colliders.end(), [&](const ParkCollider& one) {
@@ -66,7 +66,7 @@ bool ParkOffset::GetValidWalkTarget(CritterState& state) const {
   return false;
 }
 
-// Once a perch has been looked at, the ground is no longer good enough.
+// Once a perch has been chosen, the ground is not tried again.
 bool ParkOffset::GetValidHopTarget(CritterState& state) const {
   const glm::vec3 middle = middleOfTile(state.Start), from = state.Start - middle;
   const auto perches = static_cast<int32_t>(FlyToPoints.size());
@@ -78,7 +78,7 @@ bool ParkOffset::GetValidHopTarget(CritterState& state) const {
         static_cast<float>(perches) / 20.0f * 100.0f > static_cast<float>(base::chance().between(1, 100))) {
       to = RotatePoint(FlyToPoints[static_cast<size_t>(base::chance().between(0, perches))], state.ParkRotation);
       const glm::vec3 away = middle + to - state.Start;
-      ground = groundAllowed && glm::dot(away, away) <= 0.01f;  // it sits there already
+      ground = groundAllowed && glm::dot(away, away) <= 0.01f;  // already on that perch
       if (!ground) groundAllowed = false;
     }
     if (ground) {

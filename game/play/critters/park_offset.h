@@ -1,5 +1,5 @@
-// How a park looks to the animal that lives there: what stands in its way, where a bird may sit, and where it rests.
-// All of it is written for a park that is turned by 1; the tile reaches from -0.5 to 0.5.
+// The layout of a park for the animal that lives there: obstacles, perches for birds, and resting places. Everything is
+// written for a park with rotation 1; the tile reaches from -0.5 to 0.5.
 #pragma once
 
 #include <glm/vec3.hpp>
@@ -15,7 +15,7 @@ struct CritterState;
 
 struct ParkCollider {
   enum class Shape : int32_t { Cube, Sphere };  // only spheres are in the way
-  glm::vec3 Position{0}, Dimensions{0};         // of a sphere x is the radius
+  glm::vec3 Position{0}, Dimensions{0};         // for a sphere, x is the radius
   Shape Form = Shape::Sphere;
 
   bool Contains(const glm::vec3& point, int32_t rotation) const;
@@ -29,7 +29,7 @@ class ParkOffset final : public engine::Asset {
 
   static glm::vec3 RotatePoint(const glm::vec3& point, int32_t rotation);
   glm::vec3 GetInspectOffset(bool canFly, int32_t rotation) const;
-  // Where the animal may go next. False: nowhere for now, and its target stays as it was.
+  // Finds where the animal may go next. If there is no such place: false, and its target is unchanged.
   bool GetValidWalkTarget(CritterState& state) const;
   bool GetValidHopTarget(CritterState& state) const;
 

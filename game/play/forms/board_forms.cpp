@@ -33,7 +33,7 @@ std::vector<ColorPaletteManager::PaletteDetails> ColorPaletteManager::GetPalette
   return found;
 }
 
-// ---- what stands around a tile
+// ---- the surroundings of a tile
 
 template <class Test>
 static bool anyAround(TileCoordinates coord, int32_t xRange, int32_t zRange, const Test& test) {
@@ -117,7 +117,7 @@ void SubdivisionSign::Focus() const {
   ModelRoot::Instance().GameboardCameraSystem->LookAtMe({at.x, at.z}, 0.5f);
 }
 
-// ---- who is on the way
+// ---- cars and citizens
 
 std::string CarViewModel::GetState() const {
   constexpr const char* kNames[] = {"EMPTY_OUT", "EMPTY_BACK", "MONEY", "TAPPED"};
@@ -141,7 +141,7 @@ static sdk::localization::TokenPtr nameOf(int32_t place) {
 sdk::localization::TokenPtr CarViewModel::GetJobToBuilding() const { return nameOf(Model->CurrentJob().to); }
 sdk::localization::TokenPtr CarViewModel::GetJobFromBuilding() const { return nameOf(Model->CurrentJob().from); }
 
-// ---- what a timeline runs
+// ---- timeline actions
 
 std::string ITimelineAction::DebugString() const { return base::shortName(typeid(*this)); }
 

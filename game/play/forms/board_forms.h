@@ -1,4 +1,4 @@
-// What older code asks of the board's view: its buildings, colours and materials, pictures of it, and those on the way.
+// Older API of the board's view: its buildings, colours and materials, pictures of it, cars and citizens.
 #pragma once
 
 #include "engine/draw/camera.h"
@@ -26,7 +26,7 @@ class SharedMaterialGetter {
   std::vector<std::shared_ptr<engine::Material>> sharedMaterials;
   void Dispose() { sharedMaterials.clear(); }
 };
-// Writes back what its user has changed, unless the model has gone.
+// Writes changed materials back on destruction, unless the model is gone.
 class SharedMaterialGetterSetter {
  public:
   explicit SharedMaterialGetterSetter(engine::MeshRenderer* renderer) : target_(renderer) {
@@ -59,20 +59,20 @@ struct ColorPaletteManager {
   }
 };
 
-// ---- what stands around a tile, and what a player may earn there ----
+// ---- the surroundings of a tile, and unlocked items ----
 
 class TileLayer;
 
 struct GameboardHelper {
   const ITileGetter& tiles;
   const IProtoDatabase& db;
-  // On a tile or up to so many beside it.
+  // On the tile, or up to this many tiles away.
   bool Exists(TileCoordinates coord, int32_t xRange, int32_t zRange, ZoneType zone) const;
-  bool ExistsOther(TileCoordinates coord, int32_t xRange, int32_t zRange, ZoneType zone) const;  // but not on it
+  bool ExistsOther(TileCoordinates coord, int32_t xRange, int32_t zRange, ZoneType zone) const;  // except itself
   int32_t GetRoadIndex(TileCoordinates coord) const { return roadMask(tiles, db, coord); }
   static bool CheckItemUnlocked(std::string_view itemId);
 
-  // What stands on a tile, made once more in a layer of one's own. None: it has no model.
+  // Copies what is on a tile into a layer of the caller. Null if it has no model.
   engine::SceneObject* SpawnEmpty(TileLayer& view, GameboardRandom& random, TileCoordinates coord) const;
   engine::SceneObject* SpawnHole(TileLayer& view, GameboardRandom& random, TileCoordinates coord) const;
   engine::SceneObject* SpawnConstruction(TileLayer& view, GameboardRandom& random, TileCoordinates coord,
@@ -89,14 +89,14 @@ struct BuildingViewModel {
   engine::SceneObject& building;
   engine::SceneObject* CoinAnchor() const { return building.find("CoinAnchor"); }
   engine::SceneObject* TapAnchor() const { return building.find("TapAnchor"); }
-  float InspectYOffset() const;  // as high as what the eye keeps in sight
+  float InspectYOffset() const;  // height of what the camera keeps in view
   TileCoordinates Tile() const;
   const ProtoBuilding& buildingData() const;
   void SetHappiness(int32_t happiness, float delay, bool animate) const;
   void AddBlip(const ProtoCityItem& itemData, int32_t num, std::function<void()> callback) const;
   void OnCritterClaimed() const;
   void OnCitizenMovedIn(int32_t populationAmount) const;
-  void OnPointerClicked() const;  // as if a finger had met it
+  void OnPointerClicked() const;  // as if it had been tapped
 };
 
 struct TempCoinCollectDoober {
@@ -112,13 +112,13 @@ struct TempCoinCollectDoober {
 // ---- the sign of land that can be opened ----
 struct SubdivisionSign {
   game::SubdivisionSign& sign;
-  void StartForGameboard(bool isReady) const;  // what was open before is no news
+  void StartForGameboard(bool isReady) const;  // land that was open before is not presented as new
   void UpdateState(bool isReady) const;
-  void Purchase() const;  // heard and seen once
-  void Focus() const;     // the eye goes there
+  void Purchase() const;  // plays its sound and effect once
+  void Focus() const;     // moves the camera there
 };
 
-// ---- who is on the way, and what is shown of him ----
+// ---- cars and citizens, and how they are shown ----
 
 struct CarViewModel {
   std::shared_ptr<Car> Model;
@@ -137,7 +137,7 @@ struct CitizenViewModel {
   std::shared_ptr<Citizen> Model;
   std::string GetState() const { return Model->IsRunning() ? "RUNNING" : "WANDERING"; }
   State GetVisualState() const { return Model->IsRunning() ? State::RUNNING : State::WANDERING; }
-  static bool CanTap() { return false; }  // not by his own look
+  static bool CanTap() { return false; }  // its model takes no taps itself
   std::string GetId() const { return Model->Record().id; }
   int32_t GetNumber() const { return Model->Number(); }
   std::string GetName() const { return Model->Data().Name.value_or(""); }
@@ -148,7 +148,7 @@ struct CitizenViewModel {
   void SetActions(std::vector<std::string> actions) const { Model->SetActions(std::move(actions)); }
 };
 
-// ---- what a timeline runs ----
+// ---- timeline actions ----
 
 struct ITimelineAction {
   virtual ~ITimelineAction() = default;
@@ -157,11 +157,11 @@ struct ITimelineAction {
 };
 struct Timeline : game::Timeline {
   using game::Timeline::Insert;
-  void Insert(float timeFromNow, const std::shared_ptr<ITimelineAction>& action);  // none: a moment of its own
-  static ITimelineAction* ActionOf(const TimelineEvent& event);                    // none: it came as a plain call
+  void Insert(float timeFromNow, const std::shared_ptr<ITimelineAction>& action);  // null inserts an empty event
+  static ITimelineAction* ActionOf(const TimelineEvent& event);                    // null if it is a plain function
 };
 
-// It belongs to a tile, and can be called off.
+// Belongs to a tile and can be cancelled.
 class KillableTimelineAction : public ITimelineAction {
  public:
   KillableTimelineAction(game::Timeline& timeline, int32_t coord) : timeline(timeline), coord(coord) {}
@@ -202,7 +202,7 @@ class ArriveTarget final : public ITimelineAction {
   static void Schedule(Timeline& timeline, std::function<void()> callback, float time) {
     timeline.Insert(time, std::make_shared<ArriveTarget>(std::move(callback)));
   }
-  template <class City>  // in whatever city
+  template <class City>  // the city is ignored
   static void Schedule(Timeline& timeline, const City&, std::function<void()> callback, float time) {
     Schedule(timeline, std::move(callback), time);
   }
@@ -219,12 +219,12 @@ struct RenderTextureUtils {
     return engine::takePicture(camera);
   }
   static void ScaleQuadToScreenSize(const engine::Camera& camera, engine::Transform& quad);
-  // The same picture each time: as they are after so many seconds.
+  // Always gives the same picture: the systems as they are after `seconds`.
   static void RestartParticleSystems(const engine::SceneObject& object, float seconds);
   static engine::SceneObject* FindByName(engine::SceneObject& object, std::string_view name);
 };
 
-struct VignetteFactory {  // nothing of its effect was kept
+struct VignetteFactory {  // does nothing; its effect no longer exists
   static void CreateAvatarVignette(engine::SceneObject&, std::span<const uint8_t>) {}
   static void SetLayerAndMask(engine::SceneObject&, int) {}
 };

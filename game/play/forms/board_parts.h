@@ -1,4 +1,4 @@
-// Components that older templates of the board put on their pieces.
+// Components used by older templates of the board.
 #pragma once
 
 #include "engine/draw/camera.h"
@@ -12,14 +12,14 @@
 
 namespace game {
 
-// ---- what the pieces show ----
+// ---- appearance ----
 
 class RoadViewModel final : public ViewModelBase {
  public:
   enum class State : int32_t { NORMAL, GLOW };
   static constexpr int32_t kMaxGlow = 5;
   engine::Ref<engine::SceneObject> GlowTerminatorAnchor;
-  void SetGlowLevel(int32_t level);  // below 1 it is dark, and still knows how bright it was
+  void SetGlowLevel(int32_t level);  // below 1 it is dark but keeps its level
   State GetState() const { return state_; }
   int32_t GetGlowLevel() const { return glowLevel_; }
   void onStarted() override;
@@ -41,7 +41,7 @@ class RoadArrowsViewModel final : public ViewModelBase {
   State state_ = State::NONE;
 };
 
-// How far the city is, from 3 tiles on to next door.
+// Distance to the city, from 3 tiles down to adjacent.
 class WildernessViewModel final : public ViewModelBase, public IKnowsCityDistance {
  public:
   void SetCityProximityNumber(int32_t distance) override { SetProperty(distance_, distance, "GetCityProximity"); }
@@ -53,7 +53,7 @@ class WildernessViewModel final : public ViewModelBase, public IKnowsCityDistanc
   int32_t distance_ = -1;
 };
 
-// ---- what a tap on them does ----
+// ---- taps ----
 
 class TapUnlockSubdivision final : public engine::Component, public IBuildingAction {
  public:
@@ -68,15 +68,15 @@ class TapShowSubdivisionPurchaseDialog final : public engine::Component, public 
 class TapUpgradeXp final : public engine::Component, public IBuildingAction {
  public:
   void StartForGameboard() override {}
-  bool HandleTap(TileCoordinates coord) override;  // false: too few animals have come yet
-  static void ForceCheckState();                   // its star comes or goes with this frame
+  bool HandleTap(TileCoordinates coord) override;  // false: too few animals have been collected
+  static void ForceCheckState();                   // updates its star in this frame
 };
 
-// Takes presses on the board for small things that move: the nearest one that has told where it is gets them.
+// Takes presses on the board for small moving things: the nearest registered one gets them.
 class CityMembrane final : public engine::Component, public engine::IPressHandler, public engine::IClickHandler {
  public:
   static CityMembrane* Instance();
-  float tapRadius = 1;  // in widths of the screen
+  float tapRadius = 1;  // share of the screen's width
   void AddHandler(engine::IClickHandler& handler, engine::Transform& transform);
   void RemoveHandler(engine::IClickHandler& handler);
   void onCreated() override;
@@ -84,14 +84,14 @@ class CityMembrane final : public engine::Component, public engine::IPressHandle
   void OnPointerClicked(engine::PointerEvent& event) override;
 
  private:
-  using Handler = std::pair<engine::IClickHandler*, engine::Ref<engine::SceneObject>>;  // it goes with its object
+  using Handler = std::pair<engine::IClickHandler*, engine::Ref<engine::SceneObject>>;  // goes with its object
   std::vector<Handler> handlers_;
   Handler selected_{};
 };
 
-// ---- how they move ----
+// ---- movement ----
 
-// One piece of a fan of them: it goes aside, and each ends a little later than the one before.
+// One piece of a fan: it bends aside, each a little later than the one before.
 class BlipBend final : public engine::Component {
  public:
   void SetBend(int32_t bendIndex, int32_t delayIndex, int32_t count, float largestBend, float largestDelay);
@@ -105,7 +105,7 @@ class BlipBend final : public engine::Component {
   std::optional<glm::vec3> from_;
 };
 
-// Its front looks wholly into the camera of the city, from above too.
+// Faces the city's camera fully, from above too.
 class GameboardCameraFacingBillboard final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;
@@ -113,13 +113,13 @@ class GameboardCameraFacingBillboard final : public engine::Component {
   void onLateUpdate() override;
 };
 
-// There only as long as a house is offered.
+// Hides itself when no house is offered any more.
 class FTUECupcakeMonitor final : public engine::Component {
  public:
   void onCreated() override;
 };
 
-// On weak chips the city has fewer pixels than the interface. The first one decides.
+// On weak chips the city is drawn at a lower resolution than the interface. Only the first instance has an effect.
 class CameraRTController final : public engine::Component {
  public:
   static CameraRTController* Instance();
@@ -133,7 +133,7 @@ class CameraRTController final : public engine::Component {
   static glm::vec2 GetMainGameViewSize() { return engine::screenSize(); }
   static glm::vec2 GetRenderTargetOrScreenSize() { return engine::worldSize(); }
 
-  bool debugDisableRT = false;  // as many pixels as the interface, as long as it is there
+  bool debugDisableRT = false;  // full resolution while this exists
 
   void onCreated() override;
   void onLateUpdate() override;
@@ -143,7 +143,7 @@ class CameraRTController final : public engine::Component {
 // ---- marks ----
 
 class KeepSceneAlive final : public engine::Component {};
-class RenderTargetCamera final : public engine::Component {  // it may draw the city with fewer pixels
+class RenderTargetCamera final : public engine::Component {  // may draw the city at a lower resolution
  public:
   static RenderTargetCamera* Instance();
   void onCreated() override;

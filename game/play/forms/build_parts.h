@@ -1,4 +1,4 @@
-// Components that older templates of the tools and of the store put on their pieces.
+// Components used by older templates of the tools and the store.
 #pragma once
 
 #include "engine/ui/label.h"
@@ -8,7 +8,7 @@
 
 namespace game {
 
-// A plate over a tile: what a finger does to it, it does to the tile.
+// A plate over a tile that passes its touches on to the tile.
 class BuildToken final : public engine::Component,
                          public engine::IPressHandler,
                          public engine::IHoldHandler,
@@ -24,7 +24,7 @@ class BuildToken final : public engine::Component,
   TileCoordinates tile() const;
 };
 
-// One of the marks below a building in the hand.
+// One of the marks below a held building.
 class StorageFootprintViewModel final : public ViewModelBase {
  public:
   enum class State : int32_t { GOOD, BAD };
@@ -36,14 +36,14 @@ class StorageFootprintViewModel final : public ViewModelBase {
   State state_ = State::GOOD;
 };
 
-// Lays what is below it in a row around its own middle, and becomes as wide as that.
+// Centres its children in a row and takes the row's width.
 class StorageTrayLayout final : public engine::Component {
  public:
   float padding = 45, spacing = 45;
   void onLateUpdate() override;
 };
 
-// A price in a label: by itself, or in a text that has places for {cost}, {level} and {size}.
+// A price in a label: alone, or in a text with the placeholders {cost}, {level} and {size}.
 class BuildCostLabelBinder final : public UIBinderBase {
  public:
   BuildCostLabelBinder() { bindEvents = BindEvents::Start; }

@@ -89,7 +89,7 @@ bool ParkSpell::CheckRoadRoad(TileCoordinates from, TileCoordinates to) const {
 }
 
 const RoutingCoord* RoutingSystem::FindRoute(int32_t start, int32_t stop) const {
-  const RouteMapPtr routes = ways.FindAllRoutes(start);  // which the system keeps, too
+  const RouteMapPtr routes = ways.FindAllRoutes(start);  // also kept alive by the system
   return routes ? routes->find(stop) : nullptr;
 }
 

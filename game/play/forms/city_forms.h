@@ -1,5 +1,4 @@
-// What older code asks of the running city: calls that end what they have begun by a second call, ways by both of their
-// ends, and trips that are put together stop by stop.
+// Older API of the running city: begin/end pairs, routes by their two ends, and trips built stop by stop.
 #pragma once
 
 #include <glm/vec3.hpp>
@@ -22,7 +21,7 @@
 
 namespace game::forms {
 
-// Each call of `begin` needs one of `end`; one too many does nothing.
+// Each call of `begin` needs a call of `end`; extra calls of `end` do nothing.
 class Counted {
  public:
   void begin(base::Hold hold) { holds_.push_back(std::move(hold)); }
@@ -47,11 +46,11 @@ class GameboardModel : public ShownCity {
   bool IsValidEmptyTile(TileCoordinates tile, const game::LandSubdivisionSystem& land) const {
     return board_.empty.contains(tile.index) && land.IsUnlocked(tile.index);
   }
-  // From a tile beside a road, to which `from` leads, to where a free area of this size begins.
+  // The offset from a tile beside a road, entered from `from`, to the corner of a free area of this size.
   std::optional<TileCoordinates> IsValidEmptyArea(TileCoordinates tile, const game::LandSubdivisionSystem& land,
                                                   TileCoordinates from, int32_t sizeX, int32_t sizeZ) const;
   TileCoordinates focusPoint;
-  int32_t CompareToFocusPoint(TileCoordinates a, TileCoordinates b) const;  // the nearer one first
+  int32_t CompareToFocusPoint(TileCoordinates a, TileCoordinates b) const;  // nearer tiles first
   base::OptText GetGhostTile(int32_t tile) const;                           // the building that is offered there
   bool HasGhostCupcakes() const { return board_.GhostTileList && !board_.GhostTileList().empty(); }
 
@@ -61,16 +60,16 @@ class GameboardModel : public ShownCity {
 };
 
 struct LandSubdivisionSystem {
-  // One tile of locked land is looked at: where its area ends one sees the border.
+  // For one tile of locked land; the border shows where its area ends.
   static void ToggleInspectVisual(engine::SceneObject* land, bool turnOn);
-  // `border`: four rows of four fields, marked where the area ends. Among the tools, land that has a sign shows it.
+  // `border`: four rows of four fields, set where the area ends. In build mode, land with a sign shows its border.
   static void SetupVisual(engine::SceneObject& land, const glm::mat4& border, const engine::Color& color,
                           bool isBuildMode, std::string_view subdivisionId);
   // The cheaper land first.
   static int32_t CompareSubdivisionsByUnlockCost(const ProtoSubdivision& x, const ProtoSubdivision& y) {
     return (x.UnlockAmount > y.UnlockAmount) - (x.UnlockAmount < y.UnlockAmount);
   }
-  // `unlocked` comes whatever the game says to it.
+  // `unlocked` runs even if the action is refused.
   static void UnlockSubdivision(ClientTransactionProcessor& processor, std::shared_ptr<UnlockLandSubdivision> action,
                                 std::function<void()> unlocked = {}) {
     CommitDetached(&processor, std::move(action), std::move(unlocked));
@@ -90,7 +89,7 @@ struct ProjectMonitoringSystem {
 struct BuildModeModel : ShownPlan {
   explicit BuildModeModel(game::BuildModeModel& plan) : plan(plan), TargetBuilding{plan} {}
   game::BuildModeModel& plan;
-  // The building that is taken into the hand next.
+  // The building that the player picks up next.
   struct BuildingFocusData {
     game::BuildModeModel& plan;
     bool HasData() const { return plan.TargetBuilding.has_value(); }
@@ -111,23 +110,23 @@ struct BuildModeModel : ShownPlan {
 struct RoutingSystem {
   game::RoutingSystem& ways;
   const BoardTiles& board;
-  // Null where no way leads, and while the search waits for its turn. Good until a road changes.
+  // Null if there is no route, or while its search is queued. Valid until a road changes.
   const RoutingCoord* FindRoute(int32_t start, int32_t stop) const;
   int32_t GetOriginTile(int32_t tile) const { return GetOriginTile(TileCoordinates(tile)).index; }
   TileCoordinates GetOriginTile(TileCoordinates tile) const { return board.GetOriginTile(tile); }
   int32_t GetRoadIndex(int32_t tile) const { return roadMask(board, tile); }
 };
 
-// The roads by which a park's happiness travels.
+// The roads along which a park's happiness spreads.
 struct ParkSpell {
   const BoardTiles& board;
   int32_t GetRoadIndex(TileCoordinates tile) const { return roadMask(board, tile.index); }
-  bool CheckRoadRoad(TileCoordinates from, TileCoordinates to) const;  // false: two junctions lie back to back there
+  bool CheckRoadRoad(TileCoordinates from, TileCoordinates to) const;  // false: two junctions are back to back
 };
 
 struct HappinessSystem {
   const game::HappinessSystem& happiness;
-  void RecalculateTotalHappiness(const TileSet& homes) const;  // each of their tiles counts, once it is built
+  void RecalculateTotalHappiness(const TileSet& homes) const;  // adds up every tile of `homes` that is built
 };
 
 struct ComplaintSystemHappiness {
@@ -140,14 +139,14 @@ struct ComplaintSystemHappiness {
 struct CritterSystem {
   game::CritterSystem& critters;
   TileCoordinates focusPoint = {};
-  int32_t ZoopSort(TileCoordinates a, TileCoordinates b) const;  // an empty park first, then the nearer one
+  int32_t ZoopSort(TileCoordinates a, TileCoordinates b) const;  // empty parks first, then by distance
   void ClearAllParks() const { critters.ClearAllParks(); }
 };
 
 struct CitySimFast {
   const game::CitySimFast& rates;
   using JobData = game::CitySimFast::JobData;
-  bool TryGetJobData(int32_t workerSource, JobData& jobData) const;  // false, and an empty record: not known yet
+  bool TryGetJobData(int32_t workerSource, JobData& jobData) const;  // false and an empty record if not known yet
   bool TryGetDeliveryData(int32_t workerSource, JobData& jobData) const { return TryGetJobData(workerSource, jobData); }
 };
 
@@ -172,7 +171,8 @@ class CitySim {
   Counted pauses_, suspended_;
 };
 
-// Gathers the places of a trip and sends somebody there. May be filled anew while an earlier trip is still planned.
+// Collects the stops of a trip and sends a car or citizen there. Can be reused while an earlier trip is still being
+// planned.
 class RouteBuilder {
  public:
   void Initialize(game::CitySim& sim, int32_t coord);
@@ -181,7 +181,7 @@ class RouteBuilder {
   void FinalizeCar(Car::Purpose state, RoutingType type, float pauseSeconds);
   void FinalizeCitizen(std::shared_ptr<const CitizenData> citizen, RoutingType type, float pauseSeconds,
                        int32_t indexHint);
-  void Kill() { life_ = std::make_shared<int>(); }  // who has not set out never will
+  void Kill() { life_ = std::make_shared<int>(); }  // cancels trips that have not started
 
  private:
   game::CitySim* sim_ = nullptr;

@@ -1,4 +1,4 @@
-// Screens of the city, asked for by the controllers that were once in charge of them.
+// Screens of the city, opened through their former controllers.
 #pragma once
 
 #include "game/data/records/quest.h"
@@ -9,7 +9,7 @@
 
 namespace game::forms {
 
-// ---- what the player looks at ----
+// ---- inspecting ----
 struct BuildingInspectController {
   static void Show(TileCoordinates tile) { ShowBuildingInspect(tile); }
 };
@@ -30,7 +30,7 @@ struct StorePanelController {
   static void Show(std::function<void()> closeCallback = {}) { ShowStorePanel(std::move(closeCallback)); }
 };
 
-// ---- what was earned ----
+// ---- earnings ----
 struct CollectOfflineDialogController {
   static void Show(const std::string& cityId) { ShowOfflineEarnings(cityId); }
 };
@@ -40,7 +40,7 @@ struct CollectMinigameDialogController {
   }
 };
 
-// ---- what there is to do, and what was done ----
+// ---- tasks and results ----
 struct AdvisorSceneController {
   static constexpr const char* ID = "AdvisorScene";
   static void Show(const ProtoQuest& quest, std::string suffix) { ShowAdvisorScene(quest, std::move(suffix)); }

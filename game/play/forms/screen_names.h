@@ -1,5 +1,4 @@
-// Screens, rows and rules of the city by the names of their first versions. What once had a class for each of its kinds
-// has one today.
+// Old names of the city's screens, rows and rules. Several old classes may now share one.
 #pragma once
 
 #include "game/city/agents/city_sim.h"
@@ -19,12 +18,12 @@
 
 namespace game::forms {
 
-// ---- what a row tells, and what it says when it is tapped ----
+// ---- rows and their tooltips ----
 using InspectMinigameViewModel = InspectRowViewModel;
 using InspectHappinessTooltipViewModel = InspectTooltipViewModel;
 class InspectInfoTooltipViewModel : public TooltipViewModel {  // a picture without words
  public:
-  void SetIcon(std::string icon) {  // told each time: the same name may stand for another picture by now
+  void SetIcon(std::string icon) {  // always notifies: the picture behind a name may have changed
     icon_ = std::move(icon);
     NotifyPropertyChanged("GetIcon");
   }
@@ -34,7 +33,7 @@ class InspectInfoTooltipViewModel : public TooltipViewModel {  // a picture with
   std::string icon_;
 };
 
-// ---- the store, the tools, and what is done each day ----
+// ---- the store, the tools and daily tasks ----
 using StorageHandleViewModel = StorageCellViewModel;
 using MergeBarViewModel = BuildTipViewModel;
 struct DailyTaskCellViewModel {
@@ -57,18 +56,18 @@ struct EnhancementDialogTooltipController {
   static void Show(const ProtoProjectSchedule& schedule) { ShowProjectPointsTooltip(schedule); }
   static base::Event<bool>& TooltipVisible() { return ProjectPointsTooltipVisible(); }
 };
-struct ICollectController {  // what the buttons of a window full of coins ask for
+struct ICollectController {  // what the buttons of a collect dialog call
   virtual ~ICollectController() = default;
   virtual void CollectClose() = 0;
   virtual void CollectNormal() = 0;
   virtual void CollectBonus() = 0;
 };
-struct ZoneTypePrefabPair {  // which colour cell a building of this kind is painted with
+struct ZoneTypePrefabPair {  // the colour cell for each kind of building
   game::ZoneType ZoneType = game::ZoneType::EMPTY;
   engine::Ref<engine::SceneObject> ColorCellPrefab;
 };
 
-// ---- how rewards fly: from where, how many, and as what ----
+// ---- flying rewards: origin, number and kind ----
 using IDooberTargetingParameters = DooberParams;
 using DooberTargetingParameters = DooberParams;
 using DooberRuntimeTargetingParameters = DooberParams;
@@ -77,11 +76,11 @@ using DooberSpawnParameters = DooberParams;
 using DooberRuntimeSpawnParameters = DooberParams;
 using DooberTypeParameters = DooberParams;
 
-// ---- who lives in the city ----
+// ---- cars and citizens ----
 using CitySimBase = game::CitySim;
 using ICityAgent = Agent;
 using IBlipQueue = BlipQueue;
-struct ICityAgentView {  // somebody, and what one sees of him
+struct ICityAgentView {  // an agent and its object in the scene
   std::shared_ptr<Agent> Model;
   engine::Ref<engine::SceneObject> SceneObject;
   BlipQueue& Blips() const { return BlipQueue::Of(*SceneObject); }
@@ -98,7 +97,7 @@ struct Animations {
   }
 };
 
-// ---- rules of the projects, and of places ----
+// ---- rules of projects and tiles ----
 using ProtoProjectScheduleExtensions = ProjectMonitoringSystem;
 using ProtoProjectExtensions = ProjectMonitoringSystem;
 struct TileCoordinatesExtensions {

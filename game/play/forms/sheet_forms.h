@@ -1,4 +1,4 @@
-// What older screens and templates ask of the sheets in which the player builds, and of the quest's card.
+// Older API of the building sheets and the quest's card.
 #pragma once
 
 #include <algorithm>
@@ -10,13 +10,13 @@ namespace game::forms {
 
 // ---- building ----
 
-// Each sheet had a ring of its own around a finger that rests; today the interface has one for all.
+// Each sheet once had its own progress ring for a held finger; now the interface has one for all.
 struct BuildModeViewModel {
   float HoldPercent = 0;
   float GetHoldFill() const { return std::max(0.0f, (HoldPercent * 1.5f - 0.25f) / 1.25f); }
   float GetHoldAlpha() const { return GetHoldFill() >= 1 ? 0 : std::min(2 * GetHoldFill(), 1.0f); }
-  static glm::vec2 GetHoldPoint();                                     // on the interface
-  static void ShowFlyOff(const glm::vec3& position, std::string key);  // the same
+  static glm::vec2 GetHoldPoint();                                     // in interface units
+  static void ShowFlyOff(const glm::vec3& position, std::string key);  // position too
 };
 using MergeModeViewModel = BuildModeViewModel;
 
@@ -28,7 +28,7 @@ struct StorageTrayViewModel {
   void Refresh() const { sheet.RefreshStorage(); }
 };
 
-// ---- the quest's card: it kept the gates of the story, too ----
+// ---- the quest's card, which also gated the story ----
 
 struct QuestViewModel {
   static game::QuestViewModel* Instance() { return game::QuestViewModel::Instance(); }

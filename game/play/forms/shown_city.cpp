@@ -85,7 +85,7 @@ void ShownCity::HeartBlipMinus(TileCoordinates tile) {
   withCity([&](ShownBoard&, ModelRoot& root) { root.HappinessSystem->HeartBlip.raise(tile.index, false); });
 }
 
-// ---- what stands over buildings, and what is offered
+// ---- markers over buildings, and offers
 
 void ShownCity::OnDismissPick(TileCoordinates tile) {
   withCity([&](ShownBoard& board, ModelRoot&) {
@@ -124,7 +124,7 @@ base::Subscription ShownCity::GhostCupcakesChanged(std::function<void()> heard) 
   return following;
 }
 
-// ---- what lies over it
+// ---- the plan over it
 
 static TileCoordinates originOf(int32_t tile) {
   TileCoordinates origin(tile);
@@ -153,7 +153,7 @@ base::Subscription ShownPlan::OnMergedBuildingSpawned(std::function<void()> hear
   return following;
 }
 
-// ---- words that rise from something
+// ---- rising texts
 
 FlyoffTextSimple& ShownCity::SpawnCityFlyoff(SceneObject& over, std::string locKey, int32_t amount) {
   auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", over);
@@ -188,7 +188,7 @@ void ShownCity::SpawnCityRelocateFlyoff(TileCoordinates tile) {
   });
 }
 
-// ---- what is held
+// ---- the held building
 
 template <class F>
 static void withMerge(const F& use) {

@@ -1,4 +1,4 @@
-// What older code lets the city on show do for it, whoever draws it. While none is on show nothing happens.
+// Older API for the city on show, whatever draws it. Does nothing while no city is shown.
 #pragma once
 
 #include "game/ui/pickups/flyoff.h"
@@ -6,13 +6,13 @@
 
 namespace game::forms {
 
-// Of the board.
+// Calls for the board.
 struct ShownCity {
   static engine::SceneObject* GetBuilding(TileCoordinates tile);
   static engine::SceneObject* GetEmptyBuilding(TileCoordinates tile);  // free or locked land
-  // Its building steps aside, and lawn lies there: whoever asked for it takes it away again.
+  // Hides the tile's building and lays lawn there; the caller must destroy the lawn.
   static engine::SceneObject* ForceSpawnEmpty(TileCoordinates tile);
-  static void LoadingSlice(int32_t frames);  // what has changed is drawn within about so many
+  static void LoadingSlice(int32_t frames);  // draw pending changes within about this many frames
 
   static void SwapMaterials(int32_t tile, MaterialMapType type);
   static void RestoreAllMaterials();
@@ -25,17 +25,17 @@ struct ShownCity {
   static void HeartBlipPlus(TileCoordinates tile);
   static void HeartBlipMinus(TileCoordinates tile);
 
-  static void OnDismissPick(TileCoordinates tile);  // the bubble over its building
+  static void OnDismissPick(TileCoordinates tile);  // closes the bubble over its building
   static void SpawnComplaintHappiness(int32_t tile);
   static void SpawnComplaintCrowded(int32_t tile);
   static void SpawnComplaintIsolated(int32_t tile);
   static void TryCloseComplaint(int32_t tile);
   static void SpawnGhostCupcake(int32_t tile, const ProtoBuilding& building, int32_t rotation,
                                 const base::OptText& paletteId, bool immortal);
-  // One is offered now, or no longer. Nothing is heard while no city is on show.
+  // `heard` is called when an offer appears or ends. Stays silent while no city is shown.
   static base::Subscription GhostCupcakesChanged(std::function<void()> heard);
 
-  // ---- words that rise from something ----
+  // ---- rising texts ----
   static FlyoffTextSimple& SpawnCityFlyoff(engine::SceneObject& over, std::string locKey, int32_t amount);
   static void SpawnCityVisitorFlyoff(engine::SceneObject& over, std::string locKey, int64_t visitor);
   static FlyOffProgressBar& SpawnCityProgressBarFlyoff(engine::SceneObject& over, std::string locKey, int32_t current,
@@ -45,20 +45,20 @@ struct ShownCity {
   static void SpawnCityRelocateFlyoff(TileCoordinates tile);
 };
 
-// Of the plan that lies over it. Any tile of a building will do.
+// Calls for the plan over the board. Any tile of a building will do.
 struct ShownPlan {
   static engine::SceneObject* GetMergeBuilding(int32_t tile);
   static void SwapPlanningMaterials(int32_t tile, MaterialMapType type);
   static void RestorePlanningMaterials(int32_t tile);
   static void RestorePlanningAllMaterials() { ShownCity::RestoreAllMaterials(); }
-  static void TrySwapMaterials(int32_t tile);  // if it can merge with the building that was picked up
-  static base::Subscription OnMergedBuildingSpawned(std::function<void()> heard);  // once in a frame
-  // What is held may join those in a frame; they lean towards it, from 0 to 1.
+  static void TrySwapMaterials(int32_t tile);  // marks it if it can merge with the held building
+  static base::Subscription OnMergedBuildingSpawned(std::function<void()> heard);  // at most once per frame
+  // Buildings that can merge with the held one are framed, and lean towards it by 0 to 1.
   static void SpawnMergeHighlight(TileCoordinates tile);
   static void ClearMergeHighlight(TileCoordinates tile);
   static void ClearMergeHighlights();
   static void SetBend(int32_t tile, float bend);
-  // A building where it would go, turned as the one that stands there now.
+  // Previews a building there, rotated like the one on that tile.
   static void SpawnMoveGhost(TileCoordinates tile, const TileData* building);
   static void ClearMoveGhost();
 };

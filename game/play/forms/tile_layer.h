@@ -1,4 +1,4 @@
-// A layer of the board that older code fills by itself, tile by tile, with what the board's own layers are made of.
+// A layer of the board that older code fills itself, tile by tile, with the same pieces as the board's own layers.
 #pragma once
 
 #include "game/play/forms/board_forms.h"
@@ -15,7 +15,7 @@ class TileLayer final : public GameboardView {
   using GameboardView::spawnRoad;
 
  private:
-  void Set(TileCoordinates, const TilePtr&, Data&, bool) override {}  // nothing comes by itself
+  void Set(TileCoordinates, const TilePtr&, Data&, bool) override {}  // never filled automatically
 };
 
 }  // namespace game::forms

@@ -15,7 +15,7 @@ namespace game::forms {
 
 bool MergeHandleViewModel::CheckFootprints(bool checkForSwap, bool checkForMerge) const {
   const HeldBuilding& held = handle.Held();
-  const auto& allowed = ModelRoot::Instance().BuildModeModel->EnabledTiles;  // a lesson wants it there
+  const auto& allowed = ModelRoot::Instance().BuildModeModel->EnabledTiles;  // a lesson restricts the tiles
   for (int32_t i = 0; allowed && i < held.Width() * held.Depth(); ++i) {
     if (!allowed->contains((held.Target() + TileCoordinates(i % held.Width(), i / held.Width())).index)) return false;
   }

@@ -1,4 +1,4 @@
-// What older templates asked of a building in the hand, and of the panels about one that stands.
+// Older API for templates: the held building, and the panels about a building on the board.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@
 
 namespace game::forms {
 
-// ---- in the hand ----
+// ---- the held building ----
 
 struct MergeHandleViewModel {
   game::MergeHandleViewModel& handle;
@@ -23,25 +23,25 @@ struct MergeHandleViewModel {
   void TryAutoConfirm() const {
     if (!(handle.Held().Target() == handle.Held().Origin())) handle.ConfirmButton();
   }
-  void ForceTryAutoConfirm() const { handle.ConfirmButton(); }  // also where it came into the hand
-  void AddChange() const;                                       // the plan has it as it hangs there
+  void ForceTryAutoConfirm() const { handle.ConfirmButton(); }  // also where it was picked up
+  void AddChange() const;                                       // adds it to the plan at its current place
 };
 
 struct MergeCompassViewModel {
   const game::MergeCompassViewModel& compass;
-  bool ShouldShowCompassNum() const { return compass.ShouldShowCompass(); }  // no label is without its number
+  bool ShouldShowCompassNum() const { return compass.ShouldShowCompass(); }  // the label always has a number
 
   struct Bucket {
     int32_t numTargets = 0;
     glm::vec3 averageTarget{0};
   };
-  // Those out of sight, by the edge behind which they are: top, bottom, left, right.
+  // Targets off the screen, by the edge they are beyond: top, bottom, left, right.
   static std::array<Bucket, 4> BucketTargets(std::span<const glm::vec3> targets);
 };
 
 // ---- on the board ----
 
-void CloseInspection(std::string_view screen);  // if that one is open
+void CloseInspection(std::string_view screen);  // if it is open
 struct InspectCarViewModel {
   static void OnInspectClose() { CloseInspection("CarInspect"); }
 };
@@ -49,14 +49,14 @@ struct InspectCarViewModel {
 struct InspectPanelViewModel {
   const game::InspectPanelViewModel& panel;
   TilePtr GetInspectData() const { return panel.Tile(); }
-  std::string GetJobKey() const;   // of its car, told from the building that sent it or from the car itself
-  std::string GetNameKey() const;  // of its car
+  std::string GetJobKey() const;   // text key for its car's job, phrased for the building or for the car
+  std::string GetNameKey() const;  // name of its car
   std::string GetDescKey() const;
   std::string GetSubdivisionDescKey() const;
   std::string GetSubdivisionName() const;
   bool ShouldShowTabbedContent() const { return panel.GetContent() == game::InspectPanelViewModel::Content::PAINT; }
   bool ShouldShowSubdivision() const { return panel.IsLocked(); }
-  bool ShouldShowFlavor() const;  // words about the building itself
+  bool ShouldShowFlavor() const;  // the description of the building itself
   ZoneType GetZoneType() const;
   int32_t SubType() const;
   bool HasDeliveryRoute() const;
@@ -70,7 +70,7 @@ struct InspectPanelViewModel {
 
  private:
   const ProtoBuilding* building() const;
-  bool maybePainted() const;  // he may do so, and it is his
+  bool maybePainted() const;  // the player may paint it
 };
 
 struct InspectBuildingViewModel {
@@ -78,13 +78,13 @@ struct InspectBuildingViewModel {
   std::string GetTypeNameLocKey() const { return bubble.ShowLevel() ? "InspectTitle" : "InspectTitleNoLevel"; }
   int32_t GetPopulation() const { return bubble.Data().Population; }
   bool ShowRotate() const;
-  int32_t GetCurrencyPerHour(const std::string& key, bool all) const;  // `all`: on each of its tiles
+  int32_t GetCurrencyPerHour(const std::string& key, bool all) const;  // `all`: sum over all its tiles
   void OnRotateButton() const;
   std::string GetBuildingKey() const { return bubble.GetBuildingKey(); }
   const ProtoCar* GetVehicleData() const;
   int32_t GetHappinessInternal() const;
   std::string GetTooltipKey(const std::string& suffix) const { return bubble.GetLocKey("TooltipInspect", suffix); }
-  glm::vec2 GetInspectPosition() const;  // on the interface
+  glm::vec2 GetInspectPosition() const;  // in interface units
   static void OnInspectClose() { CloseInspection("BuildingInspect"); }
 };
 struct InspectCitizenViewModel {
@@ -93,7 +93,7 @@ struct InspectCitizenViewModel {
   State GetState() const { return card.HasActions() ? State::HAS_ACTIONS : State::NO_ACTIONS; }
 };
 
-// Its rows about cars, and what each of them brings of one currency.
+// Its rows about cars, and what each car earns in one currency.
 struct InspectInfoViewModel {
   const game::InspectBuildingViewModel& bubble;
   int32_t number = 0;  // cars an hour
@@ -107,13 +107,13 @@ struct InspectRevenueCellViewModel {
   const game::InspectBuildingViewModel& bubble;
   std::string icon;
   int32_t amount = 0;
-  bool recalculating = bubble.IsRecalculating();  // when it was made
+  bool recalculating = bubble.IsRecalculating();  // as of creation
   const std::string& GetIcon() const { return icon; }
   int32_t GetAmount() const { return amount; }
   bool GetRecalulating() const { return recalculating; }
 };
 
-// How its numbers come about.
+// Explains how its numbers are calculated.
 struct InspectArrivalsTooltipViewModel {
   const game::InspectBuildingViewModel& bubble;
   int32_t GetAmount() const { return Hourly(bubble.Rates().guests); }

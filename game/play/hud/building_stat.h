@@ -1,4 +1,4 @@
-// What the player does with a building of his city, for the statistics.
+// Reports what the player does with a building of their city to the statistics.
 #pragma once
 
 #include "base/text/text.h"

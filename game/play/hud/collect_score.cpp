@@ -40,7 +40,7 @@ void CollectScore::CountUp(float delay) {
 void CollectScore::leave() {
   constexpr float kSeconds = 0.15f;
   if (leaving_.IsRunning()) return;
-  if (auto* comes = object().get<Arrives>()) comes->enable(false);  // taken before it had come
+  if (auto* comes = object().get<Arrives>()) comes->enable(false);  // collected before it had appeared
   leaving_.ScaleTo(object(), glm::vec3(0), kSeconds, Ease::EaseInQuad);
 }
 

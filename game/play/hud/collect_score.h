@@ -1,5 +1,5 @@
-// One prize in a dialog: its picture and how much of it. While it flies to the edge of the screen, the number runs
-// down, and what has flown leaves no empty cell.
+// One prize in a dialog: its picture and amount. While it flies to the edge of the screen, the number runs down; its
+// cell disappears when empty.
 #pragma once
 
 #include "game/data/observable/observable.h"
@@ -10,12 +10,12 @@ namespace game {
 
 class CollectScore final : public ViewModelBase {
  public:
-  float minFontScale = 36, maxFontScale = 36;     // of the smallest prize and the largest
+  float minFontScale = 36, maxFontScale = 36;     // for the smallest and the largest prize
   engine::Ref<engine::SceneObject> DooberAnchor;  // where it flies from
 
-  // `left`: which part of it has not flown yet; `largest`: the largest prize beside it.
+  // `left`: the share that has not flown yet; `largest`: the largest prize shown.
   void Show(std::string item, int32_t amount, const Observable<int32_t>* largest, const Observable<float>* left);
-  void CountUp(float delay);  // from nothing, once it has come: seconds
+  void CountUp(float delay);  // counts up from 0 after `delay` seconds
 
   std::string GetSprite() const;
   int32_t GetAmount() const;
@@ -29,7 +29,7 @@ class CollectScore final : public ViewModelBase {
   int32_t amount_ = 0;
   const Observable<int32_t>* largest_ = nullptr;
   const Observable<float>* left_ = nullptr;
-  float counted_ = 1;  // which part of it has been counted
+  float counted_ = 1;  // share counted so far
   Sequence counting_, leaving_;
   base::Subscription changed_;
 };

@@ -51,7 +51,7 @@ void HUDPanels::Register(HUDPanel& panel) {
   tick(true, false);
 }
 
-// Both chains move evenly; a panel that is in both stays where it is.
+// All panels of a chain move together; a panel in both chains stays where it is.
 void HUDPanels::hideChain() {
   const auto panels = chain(top_.get());
   if (panels.empty()) return;
@@ -77,7 +77,7 @@ void HUDPanels::showChain() {
 void HUDPanels::onUpdate() {
   for (const auto& panel : std::exchange(fresh_, {})) {
     if (!panel) continue;
-    // Each is drawn behind the one that it stands on.
+    // Draw each panel behind the one below it.
     const auto line = chain(panel.get());
     for (size_t below = line.size(); below-- > 1;) {
       const int place = line[below]->object().siblingIndex();
@@ -86,7 +86,7 @@ void HUDPanels::onUpdate() {
     panel->setBottom(bottom() - panel->height());
     panel->object().setActive(false);
   }
-  if (!nextId_.empty()) {  // also the same again: one of its panels may have come later, or in the place of another
+  if (!nextId_.empty()) {  // even for the same id: one of its panels may have been added or replaced
     hideChain();
     topId_ = nextId_;
     top_ = Find(topId_);
@@ -96,7 +96,7 @@ void HUDPanels::onUpdate() {
   tick(false, false);
 }
 
-// ---- one of them ---------------------------------------------------------------------------------------------------
+// ---- a single panel -------------------------------------------------------------------------------------------------
 
 void HUDPanel::onCreated() {
   HUDPanels* panels = HUDPanels::Instance();
@@ -123,7 +123,7 @@ void HUDPanel::setBottom(float y) {
 void HUDPanel::slide(float to, float seconds, Ease ease, bool leaves) {
   const float from = bottom();
   slide_.Reset();
-  if (!leaves && to <= from) return;  // it is there already
+  if (!leaves && to <= from) return;  // already there
   slide_.Number(
       object(), from, to, seconds, ease, [this](float y) { setBottom(y); }, 0,
       [this, leaves] {

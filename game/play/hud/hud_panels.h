@@ -1,7 +1,7 @@
-// The panels at the lower edge. One chain is shown at a time: a panel on top of its parent, that on its own, down to
-// the edge. Templates declare panels anywhere; they move in here by themselves.
+// The panels at the lower edge. One chain is shown at a time: a panel on top of its parent, and so on down to the edge.
+// Templates may declare panels anywhere; they are moved here automatically.
 //
-//   HUDPanels::Show("InspectPanel");   // an id that no panel has clears the place
+//   HUDPanels::Show("InspectPanel");   // an unknown id hides all panels
 #pragma once
 
 #include <unordered_map>
@@ -24,7 +24,7 @@ class HUDPanels final : public engine::Component {
   void Register(HUDPanel& panel);
   HUDPanel* Find(const std::string& id) const;
   const std::string& GetTopId() const { return topId_; }
-  bool Showing(const std::string& id) const;  // on top or below
+  bool Showing(const std::string& id) const;  // anywhere in the chain
   base::Event<> Changed;
 
   void onCreated() override;
@@ -33,7 +33,7 @@ class HUDPanels final : public engine::Component {
 
  private:
   friend class HUDPanel;
-  std::vector<HUDPanel*> chain(HUDPanel* top) const;  // and those it stands on, down to the edge
+  std::vector<HUDPanel*> chain(HUDPanel* top) const;  // the panel and those below it, down to the edge
   void hideChain();
   void showChain();
   float bottom() const;
@@ -56,7 +56,7 @@ class HUDPanel final : public engine::Component {
   void setBottom(float y);
   void slide(float to, float seconds, Ease ease, bool leaves);
   void cleanUp();
-  engine::Ref<engine::SceneObject> owner_;  // who declared it; once that has gone, it goes too
+  engine::Ref<engine::SceneObject> owner_;  // the object that declared it; the panel is removed with it
   Sequence slide_;
 };
 

@@ -1,4 +1,4 @@
-// How many people live here, and how many the next milestone wants.
+// Shows the population and what the next milestone needs.
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/city.h"

@@ -32,7 +32,7 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   const auto openAll = [&](Found& found, const std::vector<ProtoCityLootDrop>& drops) {
     for (const ProtoCityLootDrop& drop : drops) open(found, drop.ItemId, drop.Amount);
   };
-  // The counters themselves may hold something: a coin for each car that leaves.
+  // The counters themselves may have drops: a coin for each car that leaves.
   Found fromGuest, atTheDoor, fromTrip;
   openAll(fromGuest, building.OutingData.LootDrops);
   open(atTheDoor, "CarArrive", 1);
@@ -56,7 +56,7 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
 int32_t BuildingRates::MoreCars() const { return Hourly(cars) - Hourly(wished); }
 
 int32_t Hourly(float amount) {
-  // A hair above a whole number is that number: it comes from adding up shares.
+  // Ignore rounding errors just above a whole number, from adding up shares.
   return amount < 1 || !std::isfinite(amount) ? 0 : static_cast<int32_t>(std::ceil(amount - 0.001f));
 }
 

@@ -1,5 +1,5 @@
-// What a building earns in an hour, and who comes and goes. The bank pays by the same numbers, so what a player reads
-// here is what he gets; only what a screen shows of it is rounded.
+// What a building earns in an hour, and how many cars come and go. The bank pays by the same numbers, so the player
+// gets what is shown here; only the display is rounded.
 //
 //   const BuildingRates rates(db, board, player, sim, tile);
 //   show(Hourly(rates.guests));
@@ -15,17 +15,17 @@ struct BuildingRates {
     float perCar = 0, perHour = 0;
   };
 
-  // `tile`: where the building begins.
+  // `tile`: the first tile of the building.
   BuildingRates(const IProtoDatabase& db, const GameboardModel& board, const PlayerBlob& player, const CitySimFast& sim,
                 TileCoordinates tile);
 
-  float guests = 0;            // cars that come
-  float cars = 0, wished = 0;  // cars that leave, and how many would if people were neither happy nor sad
-  std::vector<Earning> fromGuests, fromCars;  // of what the player has unlocked, coins first
-  int32_t MoreCars() const;                   // an hour, since people are happy; fewer when they are sad
+  float guests = 0;                           // arriving cars
+  float cars = 0, wished = 0;                 // leaving cars, and the same with neutral happiness
+  std::vector<Earning> fromGuests, fromCars;  // only unlocked items, coins first
+  int32_t MoreCars() const;                   // extra cars per hour thanks to happiness; negative if unhappy
 };
 
-// As a screen shows it: less than one is none, and what has begun counts whole.
+// Rounded for display: below one gives 0, anything else is rounded up.
 int32_t Hourly(float amount);
 
 }  // namespace game

@@ -46,8 +46,7 @@ void InspectCitizenViewModel::OnInspectClose() {
   if (const auto screen = screen_.lock()) screen->Close();
 }
 
-// ---- what he can do
-// --------------------------------------------------------------------------------------------------
+// ---- actions
 
 void InspectCitizenActionCell::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
   if (const auto* id = models.empty() ? nullptr : models.front().as<std::string>())

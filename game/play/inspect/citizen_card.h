@@ -1,4 +1,4 @@
-// What a hero of the city is like, and what the player can ask of him.
+// Describes a citizen and lists what the player can ask of them.
 #pragma once
 
 #include "game/city/agents/citizen.h"
@@ -22,11 +22,11 @@ class InspectCitizenViewModel final : public ViewModelBase {
   std::vector<std::string> GetActions() const { return hero_ ? hero_->Actions() : std::vector<std::string>(); }
   float GetHeight() const {
     return 160 + 106 * static_cast<float>(std::max<size_t>(GetActions().size(), 1));
-  }  // of the card
+  }  // height of the card
   void OnInspectClose();
 
   // ---- for the rows ----
-  bool HasBuilding(const ProtoCitizenAction& action) const;  // he finds where to go
+  bool HasBuilding(const ProtoCitizenAction& action) const;  // there is a building for it
   void ExecuteCitizenAction(const ProtoCitizenAction& action);
 
   void onDestroyed() override;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr float kStep = 0.25f;  // seconds a tile
 constexpr int32_t kFull = 5;    // the brightest
-constexpr int32_t kEnd = 2;     // so weak, the light ends
+constexpr int32_t kEnd = 2;     // the light ends at this strength
 
 using Strengths = base::OrderedMap<int32_t, int32_t>;
 
@@ -41,7 +41,7 @@ class Plan {
           {Glow::Kind::Arm, delay(most_ + 1 - ahead.strength), here, TileCoordinates(next), false, endLevel(next)});
   }
 
-  // When joy comes to this building; none: by no street that shines.
+  // When the light reaches this building; empty if no lit street leads there.
   template <class Level>
   std::optional<float> building(const Strengths& strengths, int32_t tile, Level level) {
     const TileCoordinates here(tile);
@@ -75,7 +75,7 @@ class Plan {
   std::vector<Glow> take() { return std::move(lights_); }
 
  private:
-  // The neighbours that the light reaches best; several when they are equal.
+  // The neighbours with the strongest light; several if equal.
   struct Strongest {
     std::vector<int32_t> tiles;
     int32_t strength = 0;
@@ -107,7 +107,7 @@ std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem&
       plan.road(reached, tile, strength, full, full);
     } else {
       const auto time = plan.building(reached, tile, full);
-      if (board.GetOriginTile(TileCoordinates(tile)) == park) continue;  // its own bubble stands there
+      if (board.GetOriginTile(TileCoordinates(tile)) == park) continue;  // the park has a bubble of its own
       plan.house(tile, time.value_or(plan.delay(plan.most() - strength)));
     }
   }
@@ -143,7 +143,7 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
   const auto ofHouse = [&](size_t ways) {
     return heaviest > 0 ? static_cast<int32_t>(static_cast<float>(kFull) / (heaviest * static_cast<float>(ways))) : 1;
   };
-  std::vector<std::pair<int32_t, float>> houses;  // each once, when the last light has come
+  std::vector<std::pair<int32_t, float>> houses;  // each once, at its latest light
   for (const int32_t source : board.happinessSources) {
     const Strengths own = happiness.GetCoords(TileCoordinates(source));
     for (const auto& [tile, strength] : own) {

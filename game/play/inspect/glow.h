@@ -1,5 +1,5 @@
-// How joy travels from the parks along the streets up to the doors: as lights that go on one after the other, a tile
-// every quarter of a second.
+// How happiness spreads from the parks along the streets to the doors, as lights that turn on one after the other: a
+// tile every quarter of a second.
 //
 //   for (const Glow& light : GlowOfPark(board, happiness, park)) timeline.Insert(light.time, [=] { show(light); });
 #pragma once
@@ -10,9 +10,9 @@ namespace game {
 
 struct Glow {
   enum class Kind : uint8_t {
-    Road,   // this road shines
-    Arm,    // from here to the neighbour, in the light of `at`
-    House,  // joy has come to this building
+    Road,   // this road lights up
+    Arm,    // a light from here towards a neighbour
+    House,  // happiness has reached this building
   };
   Kind kind = Kind::Road;
   float time = 0;  // seconds from the first light
@@ -23,9 +23,9 @@ struct Glow {
   friend bool operator==(const Glow&, const Glow&) = default;
 };
 
-// In the order in which they were found; equal times keep it.
+// Sorted by discovery, not by time; keep that order for equal times.
 std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem& happiness, TileCoordinates park);
-// Streets that several parks reach shine brighter.
+// Streets reached by several parks are brighter.
 std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSystem& happiness);
 
 }  // namespace game

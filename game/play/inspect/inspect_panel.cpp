@@ -26,7 +26,7 @@ void InspectPanelViewModel::show(InspectScreen& screen, ModelRoot& root, Content
   next_.end();
   ViewAllHappiness = {};
   take(nullptr);
-  if (auto* paints = picker()) paints->OnClose();  // the colour that was chosen for the last one is kept
+  if (auto* paints = picker()) paints->OnClose();  // keeps the colour chosen for the previous building
   Initialize();
 }
 
@@ -44,7 +44,7 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root,
     content_ = Content::PAINT;
   if (delivers()) {
     take(std::dynamic_pointer_cast<Car>(root.CitySim->FindAgentByHomeCoord(coord.index)));
-    // Every car that sets out from the building is its news.
+    // Follow each new car that leaves the building.
     next_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
       const GameboardModel& board = *root_->GameboardModel;
       if (board.GetOriginTile(TileCoordinates(agent.HomeCoord())) != board.GetOriginTile(*coord_)) return;
@@ -85,7 +85,7 @@ void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
   following_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
   following_ += root_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
     if (&agent != car_.get()) return;
-    if (coord_) take(nullptr);  // a car that is looked at itself leaves its words behind
+    if (coord_) take(nullptr);  // for an inspected car, keep its text after it is gone
     NotifyAllPropertiesChanged();
   }));
 }
@@ -109,7 +109,7 @@ std::string InspectPanelViewModel::GetWords() const {
   };
   if (car_ && !car_->CurrentJob().key.empty()) {
     const Car::Job& job = car_->CurrentJob();
-    const std::string itsCar = "Car_" + job.key;  // told from the building that sent it
+    const std::string itsCar = "Car_" + job.key;  // phrased for the building that sent it
     const TilePtr from = root_->GameboardModel->GetWithOffsets(TileCoordinates(job.from)),
                   to = root_->GameboardModel->GetWithOffsets(TileCoordinates(job.to));
     const bool twins = from && to && job.from != job.to && from->Id == to->Id;
@@ -121,7 +121,7 @@ std::string InspectPanelViewModel::GetWords() const {
   const TilePtr held = Tile();
   if (IsLocked()) {
     const bool premium = Land() && Land()->LandType == SubdivisionType::Premium;
-    const bool waits = HasPrice() && GetScore() >= GetRequired();  // only the next three have signs
+    const bool waits = HasPrice() && GetScore() >= GetRequired();  // only the next three areas have signs
     return T("Dialogs", premium ? "LockedPremiumSubdivision_desc"
                         : waits ? "WaitingSubdivision_desc"
                                 : "LockedSubdivision_desc");
@@ -164,7 +164,7 @@ void InspectPanelViewModel::OnLikeClick() {
 
 void InspectPanelViewModel::OnRotateButton() {
   if (!ShouldShowRotate()) return;
-  if (auto* paints = picker()) paints->Keep();  // it is built anew
+  if (auto* paints = picker()) paints->Keep();  // turning rebuilds it
   TurnBuilding(*root_, *coord_);
 }
 
@@ -172,15 +172,15 @@ void InspectPanelViewModel::OnViewHappinessClick() {
   if (const auto view = ViewAllHappiness) view();
 }
 
-// The sheet shrinks in the same moment in which the button goes.
+// Notifies both at once, so that the sheet shrinks as the button disappears.
 void InspectPanelViewModel::lookForCar() {
-  constexpr float kWorth = 3;  // seconds, for the eye to find it and see it arrive
+  constexpr float kWorth = 3;  // seconds: enough to find it and see it arrive
   const bool drives = car_ && car_->Plan().Seconds() - car_->OnTheWay() > kWorth;
   if (std::exchange(hasCar_, drives) == drives) return;
   for (const char* name : {"HasCar", "HasDeeds"}) NotifyPropertyChanged(name);
 }
 
-// The eye stays with it after the panel has gone, near enough to see it.
+// Closes the panel; the camera follows the car, close enough to see it.
 void InspectPanelViewModel::FollowCar() {
   const QuestStory* city = QuestStory::Instance();
   engine::SceneObject* shown = car_ && city && city->ViewOfAgent ? city->ViewOfAgent(*car_) : nullptr;
@@ -191,7 +191,7 @@ void InspectPanelViewModel::FollowCar() {
   root_->GameboardCameraSystem->followTransform = engine::Ref<engine::SceneObject>(shown);
 }
 
-// The colour that was chosen last is kept.
+// Keeps the last chosen colour.
 void InspectPanelViewModel::onDisabled() {
   next_.end();
   take(nullptr);

@@ -1,5 +1,5 @@
-// The panel at the lower edge while the player looks at something: what it is, and what he can do with it. All looks
-// share it; each says anew what it is about.
+// The panel at the lower edge while the player inspects something: what it is, and what can be done with it. All
+// inspect screens share it; each fills it when it opens.
 #pragma once
 
 #include "game/city/board/tile_getter.h"
@@ -15,42 +15,42 @@ struct ModelRoot;
 
 class InspectPanelViewModel final : public ViewModelBase {
  public:
-  // Which of its faces the panel shows.
+  // What the panel shows.
   enum class Content : int32_t { WORDS, PAINT, HAPPINESS };
 
   void ShowBuilding(InspectScreen& screen, ModelRoot& root, TileCoordinates tile);
   void ShowCar(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Car> car);
   void ShowHappiness(InspectScreen& screen, ModelRoot& root);
-  void Forget();  // the colour that was chosen: its building is gone
-  // Instead of its button for the view of all happiness.
+  void Forget();  // drops the chosen colour, as its building is gone
+  // If set, replaces what the button for all happiness does.
   std::function<void()> ViewAllHappiness;
 
   Content GetContent() const { return content_; }
-  TilePtr Tile() const;                                          // the building that is looked at
-  const std::shared_ptr<Car>& ShownCar() const { return car_; }  // the one that is looked at, or that delivers for it
-  std::string GetWords() const;            // where the car is going, else what the building is like
+  TilePtr Tile() const;                                          // the inspected building
+  const std::shared_ptr<Car>& ShownCar() const { return car_; }  // the inspected car, or the building's car
+  std::string GetWords() const;            // the car's destination, or else a description of the building
   int32_t GetHappy() const;                // homes that a park reaches
-  int32_t GetGloomy() const;               // homes that none reaches, or that a factory spoils
-  bool HasCar() const { return hasCar_; }  // that the eye could follow; not one that is home at once
-  bool ShouldShowFollowCar() const { return car_ && !coord_; }       // it is what he looks at
-  bool ShouldShowFindCar() const { return car_ && delivers(); }      // one is on its way for this building
-  bool ShouldNotShowFindCar() const { return !car_ && delivers(); }  // none is
+  int32_t GetGloomy() const;               // homes out of reach of parks, or polluted by a factory
+  bool HasCar() const { return hasCar_; }  // a car worth following; false if it arrives soon
+  bool ShouldShowFollowCar() const { return car_ && !coord_; }       // the car itself is inspected
+  bool ShouldShowFindCar() const { return car_ && delivers(); }      // a car is out for this building
+  bool ShouldNotShowFindCar() const { return !car_ && delivers(); }  // no car is out for this building
   bool HasDeeds() const { return HasCar() || ShouldShowRotate() || ShouldShowHappiness() || IsLocked(); }
   bool ShouldShowRotate() const;
   bool ShouldShowHappiness() const;
 
-  // ---- land that waits for a greater city ----
+  // ---- locked land ----
   bool IsLocked() const;
   const ProtoSubdivision* Land() const;                // null where it is open
-  bool HasPrice() const { return GetRequired() > 0; }  // else it is a gift
+  bool HasPrice() const { return GetRequired() > 0; }  // otherwise it is free
   int32_t GetScore() const;
   int32_t GetRequired() const;
   int32_t GetTiles() const;
 
-  bool ShouldShowLike() const { return false; }  // the smile of the visit does it
+  bool ShouldShowLike() const { return false; }  // the visit has its own button for this
 
   void OnCloseClick();
-  void OnLikeClick();  // a host hears of it
+  void OnLikeClick();  // tells the host of the visited city
   void OnRotateButton();
   void OnViewHappinessClick();
   void FollowCar();
@@ -72,7 +72,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   std::shared_ptr<Car> car_;
   bool hasCar_ = false;
   base::Subscriptions following_;
-  base::Subscription next_;  // car that sets out from the building
+  base::Subscription next_;  // the next car that leaves the building
 };
 
 }  // namespace game

@@ -33,7 +33,7 @@ bool InspectCakeViewModel::Show(ModelRoot& root, TileCoordinates tile) {
   return !offered_.empty();
 }
 
-// One that was never painted wears what its model is made with.
+// An unpainted building has the palette of its model.
 std::string InspectCakeViewModel::currentPalette() const {
   const TilePtr held = root_->GameboardModel->Get(tile_);
   if (!held || !held->PaletteId.value_or("").empty()) return held ? *held->PaletteId : "";
@@ -74,7 +74,7 @@ void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
   Deselect.raise();
   palette_ = palette;
   if (engine::SceneObject* shown = building()) PaintModel(*shown, GetPaletteByProtoId(*root_->ProtoDB, palette));
-  const TilePtr held = root_->GameboardModel->Get(tile_);  // none, if a save from the server has come meanwhile
+  const TilePtr held = root_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
   if (held) CountOnBuilding(*root_, held->Id.value_or(""), "paint", palette);
 }
 
@@ -93,14 +93,13 @@ void InspectCakeViewModel::Keep() {
   root_->BuildModeModel->ChangeBuildingPalette(tile_, palette_);
 }
 
-// Only once: by the next look another building may stand there.
+// Keeps the colour only once: another building may be there next time.
 void InspectCakeViewModel::OnClose() {
   Keep();
   Forget();
 }
 
 // ---- the choices
-// -----------------------------------------------------------------------------------------------------
 
 void InspectCell::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
   ViewModelBase::Initialize(parent, models);

@@ -1,5 +1,5 @@
-// What a building can wear: another coat of paint, and a shop another picture on its sign. Each choice shows at once;
-// the paint that was chosen last is kept when the panel closes.
+// Repaints a building, or changes the picture on a shop's sign. Each choice shows at once; the last one is kept when
+// the panel closes.
 #pragma once
 
 #include "base/data/event.h"
@@ -15,13 +15,13 @@ class InspectCakeViewModel final : public ViewModelBase {
  public:
   enum class ContentState : int32_t { None, Paint, Icon };
   std::string _paintSwapSound, _iconSwapSound;
-  base::Event<> Deselect;  // nothing is chosen: the next choice follows
+  base::Event<> Deselect;  // clears the marks before a new choice
 
   bool Show(ModelRoot& root, TileCoordinates tile);  // false: there is nothing to choose
   void Forget() { palette_.clear(); }
-  void Keep();  // what is chosen now
+  void Keep();  // saves the current choice
   void OnClose();
-  void onPaused(bool paused) override {  // he may not come back
+  void onPaused(bool paused) override {  // the player may not return
     if (paused) Keep();
   }
   void onQuitting() override { Keep(); }
@@ -30,9 +30,7 @@ class InspectCakeViewModel final : public ViewModelBase {
   void OnPaintTabPressed();
   void OnIconTabPressed();
   bool ShouldShowPaintTab() const { return true; }
-  bool ShouldShowIconTab() const {
-    return false;
-  }  // no action saves a sign yet: the next turn would bring back the old
+  bool ShouldShowIconTab() const { return false; }  // no action saves signs yet, so a choice would be lost
   bool ShouldShowTab3() const { return false; }
 
   std::vector<std::string> GetPalettes() const;
@@ -52,11 +50,11 @@ class InspectCakeViewModel final : public ViewModelBase {
   TileCoordinates tile_;
   ContentState tab_ = ContentState::None;
   std::vector<std::string> offered_;
-  std::string kept_, palette_;  // as it is saved, and as it looks; empty: no palette has these colours
+  std::string kept_, palette_;  // as saved, and as shown; empty if no palette matches
   int32_t icon_ = -1;
 };
 
-// One choice. The chosen one has a border.
+// One choice; the selected one has a border.
 class InspectCell : public ViewModelBase {
  public:
   engine::Color32 _selectedBorderColor{255, 255, 255, 255}, _unselectedBorderColor{255, 255, 255, 0};
@@ -79,8 +77,8 @@ class InspectPaintCell final : public InspectCell {
  public:
   void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
   std::string Palette() const { return palette_; }
-  engine::Color32 GetColor() const;  // of the largest part that it paints
-  bool IsOwn() const;                // it paints nothing: these are the colours in which the house was built
+  engine::Color32 GetColor() const;  // of the largest painted part
+  bool IsOwn() const;                // the original colours, without paint
 
  protected:
   bool isChosen() const override { return picker() && picker()->SelectedPalette() == palette_; }

@@ -1,4 +1,4 @@
-// Every screen of this room, by the function that shows it.
+// Functions that open the inspect screens.
 #pragma once
 
 #include "base/data/event.h"
@@ -10,11 +10,11 @@ class Car;
 class Citizen;
 struct ModelRoot;
 
-void ShowBuildingInspect(TileCoordinates tile);  // where the building begins
-void ShowHappinessInspect();                     // where the parks of the city are felt
+void ShowBuildingInspect(TileCoordinates tile);  // the building's first tile
+void ShowHappinessInspect();                     // shows the effect of the city's parks
 void ShowCarInspect(std::shared_ptr<Car> car);
 void ShowCitizenInspect(std::shared_ptr<Citizen> hero);
 
-base::Subscriptions connectInspectScreens(ModelRoot& root);  // the fingers that ask for them
+base::Subscriptions connectInspectScreens(ModelRoot& root);  // opens them on taps in the city
 
 }  // namespace game

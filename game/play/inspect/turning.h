@@ -1,4 +1,4 @@
-// Turns a building where it stands: by a quarter where the ground beside it is free, else by half.
+// Rotates a building in place: by 90° if the ground beside it is free, otherwise by 180°.
 #pragma once
 
 #include "game/city/board/gameboard_model.h"
@@ -8,7 +8,7 @@ namespace game {
 
 struct ModelRoot;
 
-void TurnBuilding(const ModelRoot& root, TileCoordinates tile);  // where it begins
+void TurnBuilding(const ModelRoot& root, TileCoordinates tile);  // the building's first tile
 std::vector<ModifyCityAction> TurnedBuilding(const IProtoDatabase& db, const GameboardModel& board,
                                              TileCoordinates tile);
 

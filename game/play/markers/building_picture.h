@@ -1,4 +1,4 @@
-// Where a building stands in the picture.
+// The place of a building on the screen.
 #pragma once
 
 #include "engine/ui/text/shape.h"
@@ -9,7 +9,7 @@ namespace game {
 class GameboardModel;
 class IProtoDatabase;
 
-// In the world of the interface; only the core of its footprint counts, so that neighbours may touch.
+// In interface units. Only the core of the footprint counts, so that neighbours may touch.
 engine::Box PictureOf(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile, float roof);
 
 }  // namespace game

@@ -60,7 +60,7 @@ float BuildingCollectViewModel::GetWidth() const {
 }
 
 void BuildingCollectViewModel::Collect(const std::function<bool(const std::string& item)>& isFirst) {
-  following_.end();  // what comes now is not in this bubble
+  following_.end();  // later earnings belong to the next bubble
   Icons icons;
   std::vector<bool> first;
   object().each<BuildingCollectIconViewModel>([&](BuildingCollectIconViewModel& icon) {

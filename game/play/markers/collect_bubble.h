@@ -11,14 +11,14 @@ namespace game {
 
 class BuildingCollectIconViewModel final : public ViewModelBase {
  public:
-  engine::Curve ScaleInCurve;        // when its amount changes, over its seconds
-  engine::Curve YOut, IconAlphaOut;  // where it does not fly away
+  engine::Curve ScaleInCurve;        // plays when the amount changes; x is in seconds
+  engine::Curve YOut, IconAlphaOut;  // for icons that fade instead of flying
   engine::Ref<engine::SceneObject> LabelParent;
 
   void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
   const std::string& Item() const { return itemId_; }
   void SetAmount(int32_t amount);
-  // Its flight takes its place. One that the player sees for the first time fades where it is: its own moment follows.
+  // Replaces the icon by its flight. An item found for the first time fades in place, as it is presented separately.
   void Collect(bool isFirst);
   bool IsLeaving() const { return outro_.running(); }
 
@@ -41,11 +41,11 @@ class BuildingCollectViewModel final : public ViewModelBase {
   float secondsBetweenFlyoffs = 0.2f;
 
   void Show(const BoardWallet::Rewards& rewards);
-  void Collect(const std::function<bool(const std::string& item)>& isFirst);  // and it is gone
-  static bool AnyShowsFind();  // something that the player has never seen fades over a roof
+  void Collect(const std::function<bool(const std::string& item)>& isFirst);  // then removes the bubble
+  static bool AnyShowsFind();  // an item found for the first time is fading now
 
   std::vector<std::string> GetItems() const;          // coins first
-  int32_t AmountOf(std::string_view currency) const;  // some coins have a name of their own
+  int32_t AmountOf(std::string_view currency) const;  // coins may have another item id
   bool IsOneIcon() const { return GetItems().size() < 2; }
   float GetWidth() const;
   void onDestroyed() override;

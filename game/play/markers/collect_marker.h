@@ -1,5 +1,5 @@
-// Everything that a building may have to say. Coins and points wait on its roof, a hero brings something home, a
-// visitor has left his mark, a park can grow, or somebody complains.
+// All kinds of markers over buildings: coins and points to collect, a citizen's errand, a visitor's gift, a park that
+// can grow, a complaint.
 #pragma once
 
 #include <functional>
@@ -18,11 +18,11 @@ std::unique_ptr<IBuildingPickType> makeWrappedMarkers(const BoardModels& models,
 std::unique_ptr<IBuildingPickType> makeUnlockMarkers(const BoardModels& models);
 std::unique_ptr<IBuildingPickType> makeCitizenActionMarkers(GameboardModel& board);
 std::unique_ptr<IBuildingPickType> makeVisitMarkers(GameboardModel& board);
-// Of all three kinds; `changed`: there are others now.
+// Adds all three kinds; `changed` is called when the complaints change.
 void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IBuildingPickType>>& types);
-void CollapseComplaints();           // back to their faces
-base::Event<>& AllHappinessAsked();  // the player wants to see where people are happy
+void CollapseComplaints();           // shrinks open ones back to a face
+base::Event<>& AllHappinessAsked();  // open the view of all happiness
 
 void registerCollectMarker();
 void registerCitizenActionMarker();

@@ -36,7 +36,7 @@ GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
   auto* pick = made.below<GuitarPick>(engine::Search::All);
   if (!pick) throw base::NotFound(record->prefabPath + " has no GuitarPick.");
   if (pick->Content) pick->Content->setActive(false);
-  if (pick->object().get<MakesRoom>()) pick->Room = 0;  // until that has found some
+  if (pick->object().get<MakesRoom>()) pick->Room = 0;  // until MakesRoom has found some
   return *pick;
 }
 
@@ -83,7 +83,7 @@ void GuitarPick::LateTick() {
     const glm::vec2 room = KeepsInside * scale, tip(place);
     const float floor = low.y + std::max(-room.y, 0.0f);
     place.y = std::clamp(place.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
-    // Pressed down onto what it speaks of, it slides beside that, to where there is more room.
+    // If the edge pushes it down onto its own building, move it to the side with more room.
     constexpr float kTouches = 16, kCovers = 90, kHouse = 100;
     const float covers = std::clamp((tip.y - place.y - kTouches) / (kCovers - kTouches), 0.0f, 1.0f);
     place.x += (2 * tip.x > low.x + high.x ? -1.0f : 1.0f) * covers * (room.x + kHouse * scale);
@@ -110,16 +110,16 @@ void GuitarPick::LateTick() {
 }
 
 engine::Box GuitarPick::Reach() const {
-  constexpr float kHouse = 170;  // under its tip
+  constexpr float kHouse = 170;  // height kept free below its tip
   const glm::vec2 reach = KeepsInside * scale_, tip(transform().position());
   return {tip + glm::vec2(-reach.x, reach.y > 0 ? -kHouse * scale_ : reach.y),
           tip + glm::vec2(reach.x, std::max(reach.y, 0.0f))};
 }
 
-// `thing`: as seen from where the tail ends when it hangs below the middle of its plate.
+// `thing`: its position relative to the end of the tail, when that hangs from the middle of the plate.
 void GuitarPick::pointTail(const glm::vec2& thing) const {
-  constexpr float kLong = 30, kCorner = 45, kMargin = 12;  // out of the plate; free of it; that it keeps on the screen
-  constexpr float kUnderRoof = 30, kLowest = 72, kHighest = 150;  // beside it
+  constexpr float kLong = 30, kCorner = 45, kMargin = 12;         // length; distance from corners; margin to the screen
+  constexpr float kUnderRoof = 30, kLowest = 72, kHighest = 150;  // when the tail points sideways
   auto& tail = Tail->need<engine::Rect>();
   const float half = KeepsInside.x - kMargin, side = thing.x < 0 ? -1.0f : 1.0f;
   const bool isBeside = std::abs(thing.x) > half;
@@ -128,8 +128,8 @@ void GuitarPick::pointTail(const glm::vec2& thing) const {
   Tail->transform().setLocalEuler({0, 0, isBeside ? side * 90 : 0});
 }
 
-// The nearest is drawn last. Each moves itself one step at most before those that are farther, so they settle in a few
-// frames and nothing moves while nothing changes.
+// The nearest bubble is drawn last. Each bubble moves at most one step per frame before those farther away, so the
+// order settles within a few frames and then stays.
 void GuitarPick::orderAmongSiblings() {
   SceneObject* root = object().parent();
   const int index = object().siblingIndex();
@@ -139,7 +139,7 @@ void GuitarPick::orderAmongSiblings() {
   if (other && other->depth_ < depth_ - 1e-3f) object().setSiblingIndex(index - 1);
 }
 
-// The city itself takes what nobody else does. It may not be allowed to feel anything now.
+// Passes a touch on to the city, if the city accepts input now.
 template <class Role>
 static void tellCity(void (Role::*call)(engine::PointerEvent&), engine::PointerEvent& event) {
   InputSystem& input = InputSystem::Instance();
@@ -153,7 +153,7 @@ void GuitarPick::OnPointerPressed(engine::PointerEvent&) {
 }
 
 void GuitarPick::OnPointerHeld(engine::PointerEvent& event) {
-  constexpr double kTap = 0.25;  // longer than a slow one
+  constexpr double kTap = 0.25;  // longer than a slow tap
   if (!passedOn_ && engine::frameTime().now - pressedAt_ < kTap) return;
   if (!std::exchange(passedOn_, true)) tellCity(&engine::IPressHandler::OnPointerPressed, event);
   tellCity(&engine::IHoldHandler::OnPointerHeld, event);

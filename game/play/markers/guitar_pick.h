@@ -30,25 +30,25 @@ class GuitarPick final : public engine::Component,
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
 
   float MaxZoomScale = 1, MinZoomScale = 0.7f;  // near and far
-  engine::Curve scaleCurve;                     // over the camera's zoom
+  engine::Curve scaleCurve;                     // size by camera zoom
   glm::vec3 FollowOffset{0};
-  glm::vec2 ZoomOffset{0};   // in the city: along the ground, up the screen; and straight up
-  glm::vec2 KeepsInside{0};  // half its width and its height, negative when it hangs: so much stays on the screen
-  float Strays = 0;          // so far it leaves its place rather than go out of sight, see `FreeRoom`
-  engine::Ref<engine::SceneObject> Content;  // what one sees of it
-  engine::Ref<engine::SceneObject> Tail;     // of what `KeepsInside`: points at the thing, also from beside it
+  glm::vec2 ZoomOffset{0};                   // in city units: towards the screen's top along the ground, and upwards
+  glm::vec2 KeepsInside{0};                  // half width, and height (negative if it hangs down), kept on the screen
+  float Strays = 0;                          // how far it may move to stay visible, see `FreeRoom`
+  engine::Ref<engine::SceneObject> Content;  // its visible part
+  engine::Ref<engine::SceneObject> Tail;     // needs `KeepsInside`: points at the object, also sideways
 
   engine::Ref<engine::SceneObject> Follow, Owner;
-  std::function<bool()> isVisible;           // none: always
-  base::Event<> OnHidden;                    // in each frame that it is
-  float Room = 1;                            // of its size; nothing of it is left at 0
-  bool IsWanted() const { return wanted_; }  // it is to be seen, if there is room
+  std::function<bool()> isVisible;           // if empty, always visible
+  base::Event<> OnHidden;                    // raised in each frame in which it is hidden
+  float Room = 1;                            // scale from 0 (hidden) to 1
+  bool IsWanted() const { return wanted_; }  // should be visible if there is room
   float Depth() const { return depth_; }
   float FullScale() const { return scale_; }
-  engine::Box Reach() const;  // what `KeepsInside` says, on the interface, and what it points at
+  engine::Box Reach() const;  // its area in interface units by `KeepsInside`, with the object it points at
   void SetLayer(const GameController& screen) { screens_.insert(&screen); }
 
-  static GuitarPick& Spawn(std::string_view dialogId);  // the record names the template; throws NotFound
+  static GuitarPick& Spawn(std::string_view dialogId);  // by the id of the template's record; throws NotFound
   static std::vector<GuitarPick*> OwnedBy(const engine::SceneObject& owner);
   static void Kill(const engine::SceneObject& owner);
   static void KillLayer(const GameController& screen);
@@ -68,9 +68,9 @@ class GuitarPick final : public engine::Component,
   std::set<const GameController*> screens_;
   float depth_ = 0, scale_ = 1;
   bool wanted_ = false;
-  PlaceOverCity over_;  // of a plate
+  PlaceOverCity over_;  // for bubbles with a plate
   double pressedAt_ = 0;
-  bool passedOn_ = false;  // the finger means what lies behind
+  bool passedOn_ = false;  // the touch goes to the city behind
 };
 
 }  // namespace game

@@ -12,11 +12,11 @@ namespace game {
 
 namespace {
 constexpr float kSeconds = 0.15f;                // to come or go
-constexpr float kEach = 0.08f;                   // seconds: several do not come at once
-constexpr float kClose = 0.95f, kApart = 1.08f;  // of its size: it goes when they are so close, and comes back later
-constexpr float kAfterHand = 3;                  // seconds: it comes by again and again
-constexpr float kAfterOthers = 0.5f;             // seconds: an animal may hop to and fro before a sign
-std::vector<MakesRoom*> all;                     // as they have come
+constexpr float kEach = 0.08f;                   // seconds between two new bubbles
+constexpr float kClose = 0.95f, kApart = 1.08f;  // share of its size: hides if closer than kClose, returns at kApart
+constexpr float kAfterHand = 3;                  // seconds: the hand keeps passing by
+constexpr float kAfterOthers = 0.5f;             // seconds: an animal may hop back and forth in front of a sign
+std::vector<MakesRoom*> all;                     // by age
 }  // namespace
 
 void MakesRoom::onCreated() { all.push_back(this); }
@@ -44,11 +44,11 @@ engine::Box MakesRoom::onScreen() const {
   return {glm::vec2(among.toWorld(glm::vec3(here.low, 0))), glm::vec2(among.toWorld(glm::vec3(here.high, 0)))};
 }
 
-// Under the counters nothing is left of it.
+// 0 under the counters.
 float MakesRoom::freeShare() const { return FreeRoom::ShareFor(onScreen()); }
 
 void ShowsTheWay::onLateUpdate() {
-  const auto corners = object().need<engine::Rect>().corners();  // it lies aslant
+  const auto corners = object().need<engine::Rect>().corners();  // the hand is rotated
   engine::Box box{glm::vec2(corners[0]), glm::vec2(corners[0])};
   for (const glm::vec3& corner : corners) {
     box.low = glm::min(box.low, glm::vec2(corner));
@@ -57,7 +57,7 @@ void ShowsTheWay::onLateUpdate() {
   over_.take(OverCity::Hand, box);
 }
 
-// Is something there that matters more than a bubble?
+// Checks for something more important than a bubble at this place.
 void MakesRoom::lookAround() {
   keepsAway_ -= static_cast<float>(engine::frameTime().delta);
   if (gone() || !pick().IsWanted()) return;
@@ -70,14 +70,14 @@ void MakesRoom::lookAround() {
     keepsAway_ = kAfterOthers;
 }
 
-// Whoever comes first in this order has his place; the others need to look only at those that stay.
+// Bubbles that come first in this order keep their place; the others are only compared with those that stay.
 void MakesRoom::settle() {
   struct Bubble {
     std::tuple<bool, int32_t, float, size_t> order;
     engine::Box place;
     MakesRoom* self;
   };
-  static std::vector<Bubble> wanted, staying;  // they keep their memory
+  static std::vector<Bubble> wanted, staying;  // static, to reuse their memory
   wanted.clear(), staying.clear();
   for (size_t i = 0; i < all.size(); ++i) {
     MakesRoom& one = *all[i];
@@ -102,7 +102,7 @@ void MakesRoom::settle() {
       ++stays->self->others_;
     }
   }
-  // More at once would hide the town. Whoever is there already may stay.
+  // More at once would hide the city. Visible ones have priority.
   constexpr int32_t kMost = 6;
   std::ranges::stable_sort(staying, {}, [](const Bubble& one) {
     const bool isThere = one.self->shown_ && one.self->room_ > 0.5f;
@@ -127,9 +127,9 @@ std::vector<engine::Ref<GuitarPick>> MakesRoom::SpeaksFor() const {
 }
 
 void MakesRoom::onLateUpdate() {
-  if (gone()) return;  // since this frame
+  if (gone()) return;  // removed in this frame
   static int64_t settled = -1;
-  if (std::exchange(settled, engine::frameTime().frame) != engine::frameTime().frame) settle();  // once for all
+  if (std::exchange(settled, engine::frameTime().frame) != engine::frameTime().frame) settle();  // once per frame
   GuitarPick& own = pick();
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kSeconds : 1;
   room_ = std::clamp(room_ + (stays_ || tooMany_ || keepsAway_ > 0 ? -step : step), 0.0f, 1.0f);

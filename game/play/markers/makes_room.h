@@ -1,6 +1,6 @@
-// Bubbles that would cover each other make room: the weightier one stays, of two alike the nearer one. Those of its own
-// kind that have gone are counted on its corner, and its tap is theirs, too. At most six are in sight, and
-// none where something weightier hangs, see `PlaceOverCity`.
+// Keeps bubbles from covering each other: the one with more weight stays, or the nearer one if equal. It shows the
+// number of hidden bubbles of its own kind, and a tap on it counts for them, too. At most six are visible, and none in
+// front of something more important, see `PlaceOverCity`.
 #pragma once
 
 #include "engine/ui/rect.h"
@@ -11,11 +11,11 @@ namespace game {
 
 class MakesRoom final : public engine::Component {
  public:
-  static constexpr int kLateOrder = GuitarPick::kLateOrder + 1;  // all of them have found their places
+  static constexpr int kLateOrder = GuitarPick::kLateOrder + 1;  // after all bubbles have moved
 
   int32_t Weight = 0;
-  engine::Ref<engine::SceneObject> Count;  // shows how many it speaks for; without it, it speaks for itself
-  engine::Ref<engine::SceneObject> More;   // what it says besides, while that is open
+  engine::Ref<engine::SceneObject> Count;  // shows how many bubbles it stands for; if not set, only itself
+  engine::Ref<engine::SceneObject> More;   // additional content while it is open
 
   std::vector<engine::Ref<GuitarPick>> SpeaksFor() const;
 
@@ -27,23 +27,23 @@ class MakesRoom final : public engine::Component {
   static void settle();
   GuitarPick& pick() const { return *object().get<GuitarPick>(); }
   bool isOpen() const { return More && More->activeSelf(); }
-  engine::Box place() const;  // among the other bubbles
+  engine::Box place() const;  // relative to the other bubbles
   float freeShare() const;
   engine::Box onScreen() const;
   void lookAround();
   bool speaksFor(const MakesRoom& other) const;
 
-  const MakesRoom* stays_ = nullptr;  // the one for which this has gone
-  bool tooMany_ = false;              // others have taken the last places
-  int32_t others_ = 0;                // for which it speaks
-  float room_ = 1;                    // that the others leave it
-  float waits_ = 0;                   // seconds until it is its turn to come
-  bool shown_ = false;                // it has been seen
-  float keepsAway_ = 0;               // seconds: something else has just been there
+  const MakesRoom* stays_ = nullptr;  // the bubble this one makes room for
+  bool tooMany_ = false;              // over the limit of visible bubbles
+  int32_t others_ = 0;                // hidden bubbles it stands for
+  float room_ = 1;                    // its scale, from 0 to 1
+  float waits_ = 0;                   // seconds until it may appear
+  bool shown_ = false;                // was wanted in the last frame
+  float keepsAway_ = 0;               // seconds to stay away from something more important
   PlaceOverCity over_;
 };
 
-// On the hand that shows how something is done: wherever it goes, one sees the thing itself and no bubble.
+// For the hand of a tutorial: hides the bubbles in its way, so that the player sees what it points at.
 class ShowsTheWay final : public engine::Component {
  public:
   static constexpr int kLateOrder = MakesRoom::kLateOrder;

@@ -14,20 +14,20 @@
 namespace game {
 
 void SitesInView::keep(const BoardModels& models, const GameboardViewCity& city) {
-  constexpr double kAdmired = 2.5;  // seconds, once it is built
+  constexpr double kAdmired = 2.5;  // seconds after completion
   constexpr float kLeast = 0.8f;    // tiles: the height of a site
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera || models.board.visiting()) return sites_.clear();
   const double now = engine::frameTime().now;
   for (const int32_t site : models.board.constructing) sites_[site].until = now + kAdmired;
-  if (const auto& newest = city.newest(); newest && newest->whole + kAdmired > now) {  // a merge has no site
+  if (const auto& newest = city.newest(); newest && newest->whole + kAdmired > now) {  // merged buildings have no site
     const TileCoordinates home = models.board.GetOriginTile(tileAt(city.transform(), newest->place));
     if (!models.board.IsRoad(home)) sites_[home.index].until = newest->whole + kAdmired;
   }
   std::erase_if(sites_, [&](const auto& site) { return site.second.until < now; });
   for (auto& [tile, site] : sites_) {
     const TileCoordinates place(tile);
-    if (city.WaitsForHand(place)) continue;  // then it has a bubble of its own
+    if (city.WaitsForHand(place)) continue;  // it has its own bubble then
     const engine::Ref<engine::SceneObject> stands(city.GetBuilding(place));
     if (stands != std::exchange(site.stands, stands)) site.roof = stands ? HeightOfRoof(*stands) : 0;
     site.place.take(OverCity::Site, PictureOf(models.db, models.board, place, std::max(kLeast, site.roof)));

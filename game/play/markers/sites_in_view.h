@@ -1,4 +1,4 @@
-// What is being built is seen: no bubble of a neighbour hangs in front of it, nor in the first moments of the house.
+// Keeps bubbles of neighbours away from construction sites and from buildings that were just finished.
 #pragma once
 
 #include <map>
@@ -14,7 +14,7 @@ class GameboardViewCity;
 
 class SitesInView {
  public:
-  void keep(const BoardModels& models, const GameboardViewCity& city);  // in each frame, once the camera has moved
+  void keep(const BoardModels& models, const GameboardViewCity& city);  // call each frame, after the camera has moved
 
  private:
   struct Site {

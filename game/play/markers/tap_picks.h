@@ -1,4 +1,4 @@
-// Markers that wait for a single tap, on the bubble or on its building, and then do something with the tile.
+// Markers that wait for a tap on the bubble or its building and then act on the tile.
 #pragma once
 
 #include "game/play/markers/building_markers.h"

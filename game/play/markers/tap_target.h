@@ -1,4 +1,4 @@
-// What a tap on a bubble does, for owners that have no class of their own for it.
+// Runs a function when a bubble is tapped, for owners without a class of their own.
 #pragma once
 
 #include <functional>

@@ -13,14 +13,14 @@ class BuildCostViewModel final : public ViewModelBase {
   enum class CostState : int32_t { CANNOT_AFFORD, CAN_AFFORD, REFUND, FREE, ZERO };
 
   float highlightSize = 1;
-  float maxDuration = 1;  // seconds of the longest roll
-  float minRate = 10;     // coins a second in the slowest one
+  float maxDuration = 1;  // longest animation, in seconds
+  float minRate = 10;     // slowest animation, in coins per second
   float highlightDuration = 2;
 
   void SetCost(float cost, int32_t level);
 
   int32_t GetCost() const { return static_cast<int32_t>(std::abs(shown_)); }
-  std::string GetSign() const { return shown_ < 0 ? "+" : ""; }  // one gets it back
+  std::string GetSign() const { return shown_ < 0 ? "+" : ""; }  // a refund
   CostState GetCostState() const;
   float GetLevel() const { return static_cast<float>(level_); }
   float GetHighlightTime() const {
@@ -41,7 +41,7 @@ class BuildCostViewModel final : public ViewModelBase {
   base::Subscription coins_;
 };
 
-// Hands it the cost of the view model above.
+// Passes it the cost from the view model above.
 class BuildCostBinder final : public UIBinderBase {
  public:
   BuildCostBinder() { bindEvents = BindEvents::Start; }

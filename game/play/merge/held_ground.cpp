@@ -16,7 +16,7 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kBendsIn = 2, kBendsBack = 4;  // a second
+constexpr float kBendsIn = 2, kBendsBack = 4;  // per second
 constexpr float kOverLawn = 0.045f;
 }  // namespace
 
@@ -77,10 +77,10 @@ void HeldGround::mark() {
   }
 }
 
-// A breath of light on the free land near it.
+// Softly lights the free land nearby.
 void HeldGround::markAround() {
   constexpr int32_t kFar = 4;
-  constexpr uint8_t kNear = 88, kLess = 16;  // of 255, and for each tile further away
+  constexpr uint8_t kNear = 88, kLess = 16;  // of 255, and the decrease per tile
   if (!around_) return;
   const TileCoordinates first = held_.Target();
   around_->transform().setLocalPosition({static_cast<float>(first.x), kOverLawn, static_cast<float>(first.y)});
@@ -96,7 +96,7 @@ void HeldGround::markAround() {
   around_->RealizePaintVerts();
 }
 
-// Where two would change places, the other one is seen where it would go.
+// If two buildings would swap, previews the other one at its new place.
 void HeldGround::showOther() {
   const TilePtr other = held_.Other();
   const auto hole = other ? std::optional(held_.Target()) : std::nullopt;
@@ -110,7 +110,7 @@ void HeldGround::showOther() {
   view.SpawnMoveGhost(held_.Origin(), *other);
 }
 
-// The preview has put a hole where the other one stands.
+// Restores the hole that the preview of a swap has made in the plan.
 void HeldGround::TakeBack() {
   if (hole_) root_.BuildModeModel->Erase(*std::exchange(hole_, std::nullopt), false);
 }
@@ -137,7 +137,7 @@ void HeldGround::showGroup() {
   if (tooDear_ != held_.CannotAfford()) markTooDear();
 }
 
-// Twins that would join, did the player have more coins, say so.
+// Marks matching buildings that the player cannot afford to merge.
 void HeldGround::markTooDear() {
   tooDear_ = held_.CannotAfford();
   GuitarPick::Kill(*footprint_);
@@ -153,7 +153,7 @@ void HeldGround::markTooDear() {
   }
 }
 
-// The others of the group lean towards the place where they would meet.
+// The matching buildings lean towards the place of the merge.
 void HeldGround::Lean(float seconds) {
   GameboardViewMerge& view = root_.ShownBoard->merge;
   GlobalShaderManager::Instance().SetBend(middleAt(held_, held_.Target()));

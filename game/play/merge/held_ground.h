@@ -1,5 +1,5 @@
-// What the board shows of a building in the hand: the ground on which it would stand, the twins that it pulls at, those
-// that the player cannot pay for, and the one that would change places with it.
+// The ground below a held building: its footprint, the matching buildings that lean towards it, those that are too
+// expensive to merge, and the building it would swap with.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -16,15 +16,15 @@ struct ModelRoot;
 
 class HeldGround {
  public:
-  // `held` outlives this.
+  // `held` must outlive this.
   HeldGround(ModelRoot& root, const HeldBuilding& held, std::weak_ptr<GameController> screen);
   ~HeldGround();
   HeldGround(const HeldGround&) = delete;
 
-  void Refresh();  // it hangs over another tile, has been turned, or the player has other means
+  void Refresh();  // call when it is moved to another tile or rotated, or when the player's coins change
   void Place(glm::vec2 middle);
-  void Lean(float seconds);  // the twins, towards the place where they would meet
-  void TakeBack();           // nobody is planned to change places any more
+  void Lean(float seconds);  // bends the matching buildings towards the place of the merge
+  void TakeBack();           // cancels the previewed swap
   int32_t GroupSize() const { return static_cast<int32_t>(group_.size()); }
 
  private:
@@ -40,11 +40,11 @@ class HeldGround {
   engine::Ref<engine::SceneObject> footprint_;
   engine::Ref<PaintController> around_;
   TileSet group_, tooDear_;
-  std::optional<TileCoordinates> hole_;  // in the plan, where the other one stands
+  std::optional<TileCoordinates> hole_;  // in the plan, where the swapped building is
   std::map<int32_t, float> bends_;
 };
 
-// The middle of the building when it begins there, on the board.
+// The building's centre on the board if `tile` is its first tile.
 glm::vec2 middleAt(const HeldBuilding& held, TileCoordinates tile);
 
 }  // namespace game

@@ -34,7 +34,7 @@ void MergeCompassViewModel::Show(Direction direction, std::shared_ptr<const std:
 void MergeCompassViewModel::onLateUpdate() {
   const UIContext& context = UIContext::Instance();
   if (!targets_ || !context.CityCamera || !context.UICamera) return;
-  // Over a twin the price has to be read; nothing points elsewhere then.
+  // Over a matching building, the price must be readable, so the labels hide.
   const MergeHandleViewModel* held = MergeHandleViewModel::Active();
   const bool overTwin = held && held->isHoveringAndCanMerge.Value();
   glm::vec3 sum(0);

@@ -1,4 +1,4 @@
-// Labels at the edges of the screen: over there, out of sight, stand twins of the building in the hand.
+// Labels at the edges of the screen that point to matching buildings outside it.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@ class MergeCompassViewModel final : public ViewModelBase {
   float distanceFromEdge = 90;
   engine::Ref<engine::SceneObject> arrow, content;
 
-  // Where a place beside the picture lies; none when it is in sight.
+  // The edge beyond which a place is; empty if it is visible.
   static std::optional<Direction> DirectionOf(glm::vec2 viewport);
 
   void Show(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets, std::string building);
@@ -32,7 +32,7 @@ class MergeCompassViewModel final : public ViewModelBase {
   PlaceOverCity over_;
 };
 
-// They live as long as `owner`.
+// They are removed with `owner`.
 void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& building);
 
 }  // namespace game

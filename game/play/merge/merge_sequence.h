@@ -1,5 +1,5 @@
-// What one sees of a merge: the group comes together under the building that was let go, and better ones stand there.
-// The save has them from the first moment on.
+// Animates a merge: the group comes together under the released building and is replaced by the result. The save
+// changes at the start.
 #pragma once
 
 #include <functional>
@@ -12,14 +12,14 @@ namespace game {
 
 struct ModelRoot;
 
-// `model` is what hangs in the hand. `done` comes once the player has seen what became of it.
+// `model`: the held model. `done` is called once the result has been shown.
 void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const engine::Ref<engine::SceneObject>& model,
                std::function<void()> done);
 
-// The next building that the board shows on that tile comes like this.
+// Sets how the next building on that tile appears.
 void ExpectBuilding(const ModelRoot& root, TileCoordinates tile, const SpringsUp::How& how);
 
-// The one that fits the level of what is merged; empty where the content has none.
+// The sound for the level of the merged building; empty if the content has none.
 std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged);
 
 }  // namespace game

@@ -13,7 +13,7 @@ void SayNo(const ShownBoard* city, TileCoordinates tile, std::string textKey, in
   engine::SceneObject& place = engine::makeObject("Refusal", &root);
   place.transform().setPosition(middleOf(root.transform(), tile));
   engine::destroyLater(&place, 3);
-  static engine::Ref<engine::SceneObject> last;  // impatient fingers get one answer, not a pile of them
+  static engine::Ref<engine::SceneObject> last;  // replaces the last answer instead of piling up
   if (last) engine::destroy(last);
   auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/refusal", place);
   last = words.object().above<ViewportFollower>()->object();

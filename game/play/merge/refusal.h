@@ -1,4 +1,4 @@
-// Why something did not work, told where the finger is. Without a city on show one only hears it.
+// Tells the player at the touched tile why something did not work. Only plays the sound if no city is shown.
 #pragma once
 
 #include <string>

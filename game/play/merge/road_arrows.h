@@ -1,4 +1,4 @@
-// Arrows around the tile that was placed last: the finger can draw on from there, in any direction.
+// Arrows around the last placed tile: the stroke can continue from there in any direction.
 #pragma once
 
 #include "engine/scene/object.h"
@@ -8,7 +8,7 @@ namespace game {
 
 class RoadArrows final : public engine::Component {
  public:
-  enum class State : int32_t { NONE, ALL, X, Z };  // the last two: along one street
+  enum class State : int32_t { NONE, ALL, X, Z };  // X, Z: only along one street
   void ShowAt(TileCoordinates tile, State state = State::ALL);
   void Hide() { SetState(State::NONE); }
   void SetState(State state);

@@ -1,4 +1,4 @@
-// Every screen of this room, by the function that shows it.
+// Functions that open the building screens.
 #pragma once
 
 #include <functional>
@@ -11,13 +11,13 @@ struct ModelRoot;
 struct ProtoSubdivision;
 struct Twins;
 
-void ShowBuildTools();               // the tool box; a tool that the plan names already is in the hand
-void ShowMerge();                    // for the building that the plan targets
-void ShowTwins(const Twins* twins);  // how these are merged; without any, the tools
-void ShowStorage();                  // what waits in the store for a place
+void ShowBuildTools();               // opens the toolbox, with the plan's tool if it names one
+void ShowMerge();                    // picks up the building that the plan targets
+void ShowTwins(const Twins* twins);  // shows how to merge this pair; null opens the tools
+void ShowStorage();                  // shows the stored buildings
 void ShowSubdivisionPurchase(const ProtoSubdivision& land);
 void ShowStorePanel(std::function<void()> closeCallback = {});  // the shop
 
-base::Subscriptions connectMergeScreens(ModelRoot& root);  // the buttons and fingers that ask for them
+base::Subscriptions connectMergeScreens(ModelRoot& root);  // opens them on buttons and touches
 
 }  // namespace game

@@ -1,5 +1,5 @@
-// Which two shall be merged? They stand in frames and shine, since neighbours may hide the frames, and a hand carries
-// the one onto the other.
+// Shows which two buildings can merge: both are framed and glow, since neighbours may hide the frames, and a hand drags
+// one onto the other.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -21,7 +21,7 @@ namespace game {
 
 namespace {
 
-constexpr double kShown = 6;  // seconds, unless the player turns to something else
+constexpr double kShown = 6;  // seconds, unless the player does something else
 constexpr float kLook = 0.5f;
 
 engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
@@ -41,9 +41,9 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   return engine::Ref<engine::SceneObject>(&made);
 }
 
-// Where neither counters nor cards lie, as far as the land reaches: the player shall touch them.
+// Moves both away from counters and cards, as far as the land allows, so that the player can touch them.
 void bringIntoSight(const Twins& twins) {
-  constexpr float kHouse = 60, kThere = 8, kFurther = 0.25f;  // units of the interface; of its zoom
+  constexpr float kHouse = 60, kThere = 8, kFurther = 0.25f;  // interface units; share of the zoom
   const UIContext& context = UIContext::Instance();
   if (!context.UICamera || !context.CityCamera) return;
   const auto placeOf = [](TileCoordinates tile) {
@@ -53,7 +53,7 @@ void bringIntoSight(const Twins& twins) {
                   reach = glm::abs(one - other) * 0.5f + kHouse;
   GameboardCameraSystem& eye = *ModelRoot::Instance().GameboardCameraSystem;
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
-  eye.TakeOverExtraZoom(0);  // the player goes on from here
+  eye.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
     eye.SetExtraZoom(-std::min(kFurther, eye.Zoom.Value()), kLook, false);
   if (glm::distance(free, middle) < kThere) return;
@@ -70,7 +70,7 @@ void bringIntoSight(const Twins& twins) {
 
 engine::Routine show(ShownBoard* board, Twins twins) {
   constexpr double kPulse = 1.1;
-  while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that has sent him here is closing
+  while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that opened this is still closing
   for (int look = 0; look < 3; ++look) {
     co_yield engine::Seconds{kLook + 0.1};
     bringIntoSight(twins);
@@ -98,7 +98,7 @@ engine::Routine show(ShownBoard* board, Twins twins) {
 void ShowTwins(const Twins* twins) {
   const ModelRoot& root = ModelRoot::Instance();
   if (!twins || !root.ShownBoard) {
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildPressed();  // the first of them is missing
+    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildPressed();  // there is no pair yet: build one
     return;
   }
   const glm::vec2 one(twins->one.x, twins->one.y), other(twins->other.x, twins->other.y);

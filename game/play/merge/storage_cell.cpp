@@ -94,10 +94,10 @@ void StorageCellViewModel::OnDragStopped(engine::PointerEvent& event) {
   if (std::exchange(dragging_, false)) scroll(&engine::IDragStopHandler::OnDragStopped, event);
 }
 
-// Let go too early it glides back.
+// Released too early, it glides back.
 void StorageCellViewModel::onUpdate() {
   if (dragging_ || !building || !place_) return;
-  constexpr float kBack = 12, kNear = 0.5f;  // of the way, a second; units
+  constexpr float kBack = 12, kNear = 0.5f;  // share of the distance per second; units
   const glm::vec3 now = building->transform().localPosition(), way = *place_ - now;
   const bool there = glm::length(way) < kNear;
   building->transform().setLocalPosition(
@@ -111,7 +111,7 @@ void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   const ModelRoot& root = ModelRoot::Instance();
   const ProtoBuilding& kind = ProtoBuilding::Find(*root.ProtoDB, GetModel());
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
-  // The quest that gives the town square says where it belongs.
+  // The quest that gives the town square also gives its place.
   const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
   const bool forQuest = kind.id == "BuildingTownSquare" && quest && quest->goalTileId == kind.id;
   std::optional<TileCoordinates> tile;

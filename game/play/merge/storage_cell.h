@@ -1,5 +1,5 @@
-// A building in the tray of the store. Pulled up out of it, it is in the player's hand; a tap looks for a free place by
-// itself; along the tray the finger scrolls.
+// A building in the storage tray. Pulled up out of the tray, it is picked up; a tap puts it on a free place; a sideways
+// drag scrolls.
 #pragma once
 
 #include "engine/ui/pointer/roles.h"
@@ -7,7 +7,7 @@
 
 namespace game {
 
-// A short pull hardly lifts: the finger may still mean to scroll. The higher the power, the softer it begins.
+// A short pull barely lifts, as it may become a scroll. A higher power starts more softly.
 float DampedPull(float pixels, int power);
 constexpr float kFreePull = 75, kLeavesPanel = 150;  // pixels of a screen 1920 high
 
@@ -17,7 +17,7 @@ class StorageCellViewModel final : public ViewModelBase,
                                    public engine::IDragMoveHandler,
                                    public engine::IDragStopHandler {
  public:
-  engine::Ref<engine::SceneObject> building;  // what the finger lifts
+  engine::Ref<engine::SceneObject> building;  // the part that is lifted
 
   void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
   std::string GetName() const;
@@ -37,7 +37,7 @@ class StorageCellViewModel final : public ViewModelBase,
   template <class Role>
   void scroll(void (Role::*call)(engine::PointerEvent&), engine::PointerEvent& event);
   StorageModel stored_;
-  std::optional<glm::vec3> place_;  // of the building, while it is away from there
+  std::optional<glm::vec3> place_;  // its place in the tray, while it is away
   bool dragging_ = false;
 };
 

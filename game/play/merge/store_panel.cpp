@@ -1,4 +1,4 @@
-// The shop. What it sells comes from the stores of the device; without one of them the city has none.
+// The shop. Its offers come from the device's stores; without a store there is no shop.
 #include "game/account/client_packages.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/show.h"
@@ -20,7 +20,7 @@ class StorePanelController final : public Screen<ScreenModel, PanelController> {
     if (const auto& bar = UIContext::Instance().BottomBar) enabledUI_.push_back(bar);
     auto* hud = UIRootViewModel::Instance();
     if (!hud) return;
-    hud->OnGoToStorePanel = [] {};  // he is there
+    hud->OnGoToStorePanel = [] {};  // already open
     hud->OnGoToCityPanel = [this] { Close(); };
   }
   void Exit() override {
@@ -33,7 +33,7 @@ void ShowStorePanel(std::function<void()> closeCallback) {
   ToDoList::Instance().Add(std::make_shared<StorePanelController>(std::move(closeCallback)));
 }
 
-// Its way in.
+// The button that opens the shop.
 class StoreButtonViewModel final : public ViewModelBase {
  public:
   bool HasStore() const {

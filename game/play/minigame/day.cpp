@@ -37,7 +37,7 @@ const std::string& MinigameDay::GetMinigameForPlayer(int32_t seed) {
 
 std::array<std::string, 2> MinigameDay::GetCurrenciesForPlayer(int32_t seed) {
   SubtractiveRandom random = randomFor(seed);
-  random.Next();  // chose the game
+  random.Next();  // the first number chose the game
   const size_t first = random.Next() % std::size(kCurrencies);
   size_t second = random.Next() % std::size(kCurrencies);
   if (second == first) second = (second + 1) % std::size(kCurrencies);

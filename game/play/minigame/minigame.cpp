@@ -27,7 +27,7 @@ class MinigameController final : public DialogController {
   MinigameController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigame)
       : DialogController(std::move(minigame), MINIGAME), root_(root), host_(host), cityId_(std::move(cityId)) {}
 
-  // The ball goes on falling behind whoever speaks, and its result is told to the end.
+  // The game continues behind other dialogs, and its result is shown to the end.
   void Suspend() override {}
   void Resume() override {}
   void Cleanup() override {
@@ -107,7 +107,7 @@ void Minigame::MultiplyWinnings(float factor) {
 
 void Minigame::Startup() {
   const MinigameWinnings* state = Saved();
-  bool fits = state != nullptr;  // the board may have new prizes since
+  bool fits = state != nullptr;  // the board's prizes may have changed since
   for (const auto& [item, amount] : Winnings()) fits = fits && state->contains(item);
   if (fits) return Restore();
   store(GetInitialStatePayload(), [this] { Restore(); });
@@ -139,7 +139,7 @@ void Minigame::ShowCollect() {
     const auto collect = [city, id] {
       ShowMinigameWinnings(city, id, [id] { MinigameSystem::Instance().MinigamePlayed(id); });
     };
-    // The prizes fly to the player's own counters, and those are at home.
+    // The prizes fly to the player's own counters, so return home first.
     ModelRoot::Instance().GameboardModel->visiting() ? LeaveVisit(collect) : collect();
   });
 }

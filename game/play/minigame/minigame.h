@@ -1,5 +1,5 @@
-// What every game to play has in common: its totals live in the player's save under the game's id, so it can be left at
-// any moment and goes on where it was. The save is asked anew each time; the server may have replaced it meanwhile.
+// Base of all minigames. The totals are in the player's save under the game's id, so a game can be left at any time and
+// continued later. The save is looked up each time, as the server may replace it.
 #pragma once
 
 #include "game/data/save/player_blob.h"
@@ -15,29 +15,29 @@ class Minigame : public ScreenModel {
   using Amounts = base::OrderedMap<std::string, int32_t>;
   using ViewModelBase::Initialize;
 
-  // `host`: whose city it stands in; 0: the player's own. A game that was left goes on with the host of its beginning.
+  // `host`: the owner of the city with the game, 0 for the player. A game that was left continues with its first host.
   void Initialize(int64_t host, std::string cityId, std::string minigameId);
 
   float DurationSeconds = 10;  // of the lively part of a turn
-  float MinigameTime = 0;      // of this turn
+  float MinigameTime = 0;      // seconds since the turn began
 
   int64_t Host() const { return host_; }
   bool IsOver() const { return over_; }
-  const MinigameWinnings* Saved() const;  // none: it has not begun
+  const MinigameWinnings* Saved() const;  // null if the game has not begun
   int32_t Stored(std::string_view key) const;
 
   void InitWinnings(const std::string& item) { winnings_[item].SetValue(0); }
   void AddWinnings(std::string_view item, int32_t amount);
   void MultiplyWinnings(float factor);
-  const MinigameWinnings& Winnings() const { return winnings_; }  // of this turn
+  const MinigameWinnings& Winnings() const { return winnings_; }  // of the current turn
 
  protected:
   virtual Amounts GetInitialStatePayload() const = 0;
-  virtual void Restore() = 0;  // goes on from what is stored
+  virtual void Restore() = 0;  // continues from the stored state
   void Startup();
-  // Adds to what is stored; what the game does not know is left out.
+  // Adds to the stored amounts; unknown keys are ignored.
   void Save(const Amounts& added, std::function<void()> saved = {});
-  void ShowCollect();  // it is over
+  void ShowCollect();  // ends the game and collects
   MinigameWinnings winnings_;
 
  private:
@@ -47,15 +47,14 @@ class Minigame : public ScreenModel {
   std::string cityId_, id_;
 };
 
-// A game that is opened; where the player has left it, it goes on.
+// Opens a minigame, or continues it where the player left it.
 void ShowMinigame(int64_t host, const std::string& minigame);
 
-// A game that was cut off goes on at the next start. One that the player has closed himself is left alone until the
-// next day of games; then it opens once more, as its neighbour may offer another one and what was won would be out of
-// reach.
+// An interrupted game continues at the next start. One that the player has closed stays closed until the next day, then
+// it opens once more: that day's game may be another one, and the winnings would be lost.
 bool WasClosedToday(int64_t host);
 
-// A bubble that says which game waits there. Taps go to the owner, who takes it away again with GuitarPick::Kill.
+// A bubble that names the waiting game. Taps go to `owner`; remove it with GuitarPick::Kill.
 GuitarPick& SpawnMinigamePick(const std::string& minigame, engine::SceneObject& owner, engine::SceneObject& follow);
 
 }  // namespace game

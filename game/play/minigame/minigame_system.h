@@ -1,5 +1,5 @@
-// When the player's games can be played again. It looks at the clock each frame, so a night's sleep or a changed record
-// needs no special care.
+// Tells when the player's minigames can be played again. It polls the clock, so a suspended device or a changed record
+// needs no special handling.
 #pragma once
 
 #include <set>
@@ -14,12 +14,12 @@ class MinigameSystem {
   MinigameSystem(const IProtoDatabase& db, const PlayerBlob& blob, GameboardModel& board);
   static MinigameSystem& Instance();
 
-  base::Event<> OnMinigameRollOver;                  // neighbours offer other games now
-  base::Event<const std::string&> OnMinigameReady;   // its rest is over
+  base::Event<> OnMinigameRollOver;                  // a new day: neighbours offer other games
+  base::Event<const std::string&> OnMinigameReady;   // its cooldown is over
   base::Event<const std::string&> OnMinigamePlayed;  // its winnings have been collected
 
   float GetCooldownSeconds(std::string_view minigame) const;  // not positive: it can be played
-  void CheckMinigames();                                      // all of them are waited for anew
+  void CheckMinigames();                                      // reports each game again when it is ready
   void MinigamePlayed(const std::string& minigame);
   void Update();  // each frame
 

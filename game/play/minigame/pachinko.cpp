@@ -22,7 +22,7 @@ namespace {
 
 constexpr const char* kSalt = "_s";  // the day on which it began
 constexpr const char* kUsedBalls = "usedBalls";
-constexpr const char* kUses = "x";  // and a pocket's id
+constexpr const char* kUses = "x";  // prefix of a pocket's id
 constexpr float kSwing = 180;       // units to each side
 constexpr float kStill = 2, kStillSeconds = 3, kLongest = 60;
 
@@ -49,8 +49,8 @@ const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view cur
   return CoinBumper;
 }
 
-// A neighbour's board pays in his colours of that day. Points for books that are full are worth less, or more: a
-// setting says it.
+// A neighbour's board pays in the currencies of that day. A setting changes the value of points for books that are
+// already full.
 void MinigamePachinko::chooseBumpers() {
   day_ = Saved() ? GetSalt() : MinigameDay::Today();
   const auto drawn = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(day_, Host()));
@@ -109,7 +109,7 @@ void MinigamePachinko::buildScores() {
   }
   const MinigameWinnings* state = Saved();
   for (const Currency& one : kCurrencies) {
-    if (state->contains(one.id)) totals_[one.id];  // all of them first: they keep their places from then on
+    if (state->contains(one.id)) totals_[one.id];  // add all first, as each keeps its place from then on
   }
   for (const auto& [item, total] : totals_) {
     add(scorePrefab, scoreAnchor, item, total);
@@ -144,12 +144,12 @@ void MinigamePachinko::Restart() {
 void MinigamePachinko::onUpdate() {
   if (!sim_ || !ball) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  ball->Hide((starting_ || almostDone_) && GetBalls() < 1);  // after the last one none hangs there
+  ball->Hide((starting_ || almostDone_) && GetBalls() < 1);  // no next ball after the last one
   if (starting_) {
     Sway(seconds);
   } else if (!almostDone_) {
     Advance(seconds);
-  } else {  // it hangs ready for the next turn while the result is told
+  } else {  // the next ball waits while the result is shown
     const float x = carrier ? object().transform().toLocal(carrier->transform().position()).x : 0;
     ball->SetPosition({x, dropPosition_.y, dropPosition_.z}, seconds);
   }
@@ -172,7 +172,7 @@ void MinigamePachinko::Advance(float seconds) {
   if (!done_) watchForRest(seconds);
 }
 
-// A ball that lies still beside every pocket, or never comes to rest, is given back: no turn lasts for ever.
+// A ball that lies outside every pocket, or never comes to rest, is returned, so that each turn ends.
 void MinigamePachinko::watchForRest(float seconds) {
   const glm::vec3& place = ball->Body().position;
   const bool moved = glm::distance(place, restPlace_) > kStill;
@@ -188,7 +188,7 @@ void MinigamePachinko::giveBack() {
   start(sayAgain());
 }
 
-// After a breath: one has to see first where the ball has gone.
+// With a short delay, so that the player first sees where the ball went.
 engine::Routine MinigamePachinko::sayAgain() {
   co_yield engine::Seconds{0.5};
   RaiseAudio("sndUIAlert");
@@ -196,7 +196,7 @@ engine::Routine MinigamePachinko::sayAgain() {
 }
 
 void MinigamePachinko::Drop() {
-  constexpr float kLate = 0.6f;  // seconds: that finger has meant the sheet which has just gone
+  constexpr float kLate = 0.6f;  // seconds: ignores a touch meant for the sheet that has just closed
   if (!starting_ || GetBalls() < 1 || (resultPlace_ && startTime_ < kLate)) return;
   starting_ = false;
   consumeBall(1);
@@ -205,7 +205,7 @@ void MinigamePachinko::Drop() {
 }
 
 void MinigamePachinko::GotIt() {
-  if (GetState() == State::SUBRESULTS) return Next();  // that is stored already
+  if (GetState() == State::SUBRESULTS) return Next();  // already saved
   if (!done_ || std::exchange(almostDone_, true)) return;
   Save({{kUses + GetPocketId(), 1}}, [this] { Restore(); });
 }
@@ -233,7 +233,7 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
     count("collect", item + ":" + std::to_string(amount.Value()), GetBalls());
   }
   Save(stored);
-  for (const auto& score : results_) {  // the sheet is whole in its first frame
+  for (const auto& score : results_) {  // fill the sheet before its first frame
     if (!score) continue;
     score->object().setActive(score->GetAmount() > 0);
     score->Explain(score->GetAmount(), factor);

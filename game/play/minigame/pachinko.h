@@ -1,5 +1,5 @@
-// A ball sways over the board until the player lets it go, rings from bulb to bulb, collects what its prizes pay, and
-// ends behind a shop door that multiplies it. What was won is stored in that moment, before anybody has seen it.
+// A ball sways over the board until the player drops it, bounces from bulb to bulb, collects prizes, and ends in a
+// pocket that multiplies them. The winnings are saved at once, before they are shown.
 //
 //   opened -> (swaying -> tap -> falling -> pocket -> result) for each ball -> the winnings are collected
 #pragma once
@@ -14,38 +14,38 @@ class MinigamePachinko final : public Minigame {
   enum class State : int32_t { STARTING, PLAYING, SUBRESULTS, MULLIGAN, RESULTS };
   using Object = engine::Ref<engine::SceneObject>;
 
-  // ---- authored ----
+  // ---- set by templates ----
   engine::Ref<MinigameBall> ball;
-  Object carrier;  // sways with it, and stays where it was let go
+  Object carrier;  // sways with the ball and stays where it was dropped
   float gravity = 120, startFrequency = 0.5f, startMomentum = 0.5f;
   int32_t numBalls = 3;
   Object EPGreenBumper, EPYellowBumper, EPPinkBumper, EPWhiteBumper, EPVioletBumper, CoinBumper;
-  Object DefaultBumperA, DefaultBumperB;  // of the player's own city
+  Object DefaultBumperA, DefaultBumperB;  // for the player's own city
   Object flyoffPrefab, flyoffAnchor, scorePrefab, scoreAnchor, resultPrefab, resultsAnchor;
   Object resultsNode, resultsOffscreen, labelTargetAnchor, pfxTarget;
-  Object winnerAnchor;  // lies as the row of pockets does, but above the dark
+  Object winnerAnchor;  // laid out like the row of pockets, but drawn above the dark overlay
   engine::Curve resultX = engine::Curve::ease(), resultY = engine::Curve::ease(), resultScale = engine::Curve::ease(),
                 revealScale = engine::Curve::ease();  // over 0 to 1
   std::string smallerPfxSoundId, biggerPfxSoundId;
-  int32_t multiplierThreshold = 4;  // from here on it is a big one
+  int32_t multiplierThreshold = 4;  // multipliers from here on get the bigger effect
   float resultAnimationSeconds = 1, resultPauseSeconds = 0.5f, resultRollupSeconds = 1, resultDurationSeconds = 1,
         resultOffscreenSeconds = 1;
 
-  // ---- what the screen shows ----
+  // ---- for the screen ----
   State GetState() const;
-  int32_t GetBalls() const;                                                          // left
+  int32_t GetBalls() const;                                                          // balls left
   int32_t GetSalt() const;                                                           // the day on which it began
-  float GetTimePercent() const;                                                      // of the lively part of the turn
-  std::string GetPocketId() const { return pocket_ ? pocket_->id : std::string(); }  // that the ball has found
-  std::string GetAgainKey() const { return pocket_ ? "Minigame_Again_Door" : "Minigame_Again_Text"; }  // why once more
+  float GetTimePercent() const;                                                      // time left, from 1 to 0
+  std::string GetPocketId() const { return pocket_ ? pocket_->id : std::string(); }  // the pocket with the ball
+  std::string GetAgainKey() const { return pocket_ ? "Minigame_Again_Door" : "Minigame_Again_Text"; }  // for a retry
 
-  // ---- what a finger does ----
+  // ---- touches ----
   void Drop();
-  void Next() { hurry_ = true; }  // enough of the result
-  void Restore() override;        // the next ball
-  void GotIt();                   // the same, and the pocket counts as used though it had nothing to multiply
+  void Next() { hurry_ = true; }  // skips the result
+  void Restore() override;        // starts the next ball
+  void GotIt();                   // the same, but counts the pocket as used although there was nothing to multiply
 
-  // ---- for its pieces, and for whoever plays without a screen ----
+  // ---- for its pieces, and for playing without a screen ----
   void Begin();
   void Restart();
   void Sway(float seconds);
@@ -80,9 +80,9 @@ class MinigamePachinko final : public Minigame {
   engine::Ref<MinigameTriggerCylinder> pocket_;
   glm::vec3 dropPosition_{0}, restPlace_{0};
   std::optional<glm::vec3> resultPlace_;
-  Object lifted_, liftedFrom_;  // the pocket that shines above the dark
+  Object lifted_, liftedFrom_;  // the winning pocket, shown above the dark overlay
   int liftedPlace_ = 0;
-  int32_t day_ = 0;  // that has chosen the prizes
+  int32_t day_ = 0;  // the day that determines the prizes
   float startTime_ = 0, rest_ = 0, clock_ = 0;
   bool starting_ = false, done_ = false, almostDone_ = false, hurry_ = false, scored_ = false;
 };

@@ -19,7 +19,7 @@ using MinigamePhysics::CollisionShape;
 using MinigamePhysics::Sphere;
 
 static constexpr float kGhostSeconds = 0.03f;
-static constexpr float kSettled = 30;  // units a second, up or down: it stays in its pocket
+static constexpr float kSettled = 30;  // units per second, vertically: slower balls stay in their pocket
 
 PartPlace::PartPlace(const engine::Component& part, const engine::SceneObject& board, float radius, float length)
     : radius(radius), length(length) {
@@ -51,7 +51,7 @@ void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& place) {
   body.elastic = bounce;
   body.friction = friction;
   body.maxSpeed = 700;
-  body.velocityDamp = {1, 1, 0};  // never out of the board
+  body.velocityDamp = {1, 1, 0};  // keeps it in the plane of the board
   body.maxAvel = 18;
   body.OnTrigger = [this](CollisionShape& other) { touched(other); };
   ghosts_.assign(tail.size(), place);
@@ -81,7 +81,7 @@ void MinigameBall::Show(float seconds) {
   shell_->position.z = 0;
   const engine::Transform& board = board_->transform();
   transform().setPosition(board.toWorld(shell_->position));
-  // It is a flat picture: of its turning only what one sees from the front.
+  // The picture is flat, so only the rotation about the view axis is shown.
   const float roll = 2 * std::atan2(shell_->rotation.z, shell_->rotation.w);
   transform().setLocalEuler({0, 0, glm::degrees(roll)});
   if (ghosts_.empty()) return;
@@ -133,7 +133,7 @@ void MinigameCollisionSphere::Initialize(MinigamePachinko& board) {
   NotifyAllPropertiesChanged();
 }
 
-// It throws the ball ever less wildly, and at the end of the turn no more.
+// It bounces less and less wildly, and not at all at the end of the turn.
 float MinigameCollisionSphere::elastic() const {
   const float share = std::clamp(board_->MinigameTime / board_->DurationSeconds, 0.0f, 1.0f);
   return share < 1 ? std::lerp(base::chance().between(minBounce, maxBounce), 1.0f, share) : 0;
@@ -175,7 +175,7 @@ void MinigameCollisionSphere::flyOff(int32_t paid) {
   auto* text = made.below<MinigameFlyoffText>(engine::Search::All);
   if (!text) return;
   const engine::Ref<MinigameFlyoffText> before = std::exchange(word_, text);
-  const bool joins = before && before->active();  // hits that follow each other are one word
+  const bool joins = before && before->active();  // successive hits share one text
   text->Initialize(id, paid + (joins ? before->GetAmount() : 0));
   if (joins) engine::destroy(before->object());
 }

@@ -1,5 +1,5 @@
-// The pieces of a board. Each turns its place and size into a shape for the balls when a turn begins, and shows what
-// happens to it. A piece is as wide as its rectangle; what is higher than wide becomes a rail or a pocket.
+// The pieces of a board. When a turn begins, each adds its place and size as a shape to the physics; later it shows its
+// hits. A piece is as wide as its rectangle; one that is taller than wide becomes a rail or a pocket.
 #pragma once
 
 #include "engine/motion/curve.h"
@@ -12,9 +12,9 @@ namespace game {
 
 class MinigamePachinko;
 
-// In the space of the board, so that it may move and grow on the screen as it likes.
+// In the board's own space, so that the board may move and scale on the screen.
 struct PartPlace {
-  // The size is for a piece without a rectangle.
+  // `radius` and `length` are for a piece without a rectangle.
   PartPlace(const engine::Component& part, const engine::SceneObject& board, float radius = 0, float length = 0);
   glm::vec3 middle, up, right;
   float radius, length;
@@ -23,24 +23,25 @@ struct PartPlace {
 class MinigameBall final : public engine::Component {
  public:
   float radius = 0, bounce = 0.5f, friction = 0.2f;
-  std::vector<engine::Ref<engine::SceneObject>> tail;  // follow it, each a little later
+  std::vector<engine::Ref<engine::SceneObject>> tail;  // follow the ball, each a little later
 
   void Initialize(MinigamePachinko& board, const glm::vec3& place);
-  void SetPosition(const glm::vec3& place, float seconds);  // by hand; it keeps some of that speed when let go
+  void SetPosition(const glm::vec3& place, float seconds);  // moves it by hand; it keeps some speed when released
   void Show(float seconds);
-  void Hide(bool hidden);  // with its tail
+  void Hide(bool hidden);  // including its tail
   const MinigamePhysics::Sphere& Body() const { return *shell_; }
 
  private:
   void touched(MinigamePhysics::CollisionShape& other);
   engine::Ref<MinigamePachinko> board_;
-  MinigamePhysics::Sphere* shell_ = nullptr;  // of the board's present turn
+  MinigamePhysics::Sphere* shell_ = nullptr;  // in the physics of the current turn
   bool first_ = true;
   float nextGhost_ = 0;
   std::vector<glm::vec3> ghosts_;
 };
 
-// A wall without end, upright or lying as its right side says; balls live on the side of the board's middle.
+// An infinite wall, upright or horizontal by the direction of its right side; balls stay on the side of the board's
+// middle.
 class MinigameCollisionPlane final : public engine::Component {
  public:
   float bounce = 0;
@@ -68,16 +69,16 @@ class MinigameFlyoffText final : public Flyoff {
   int32_t amount_ = 0;
 };
 
-// A bulb or a prize: it throws the ball back, wildly at first, and pays.
+// A bulb or a prize: bounces the ball, wildly at first, and pays.
 class MinigameCollisionSphere final : public ViewModelBase {
  public:
   float radius = 0, minBounce = 1.2f, maxBounce = 1.3f, friction = 0;
-  std::string id;      // of the item that it pays
-  int32_t amount = 0;  // for each hit; bulbs pay nothing
+  std::string id;      // the item it pays
+  int32_t amount = 0;  // per hit; 0 for bulbs
   int32_t multiplier = 1;
   std::string soundId;
   float shakeDurationSeconds = 1, shakeScale = 1.2f;
-  float retriggerTimeSeconds = 0.25f;  // so long it does not pay again
+  float retriggerTimeSeconds = 0.25f;  // minimum time between two payments
 
   using ViewModelBase::Initialize;
   void Initialize(MinigamePachinko& board);
@@ -95,21 +96,21 @@ class MinigameCollisionSphere final : public ViewModelBase {
   engine::Ref<MinigamePachinko> board_;
   MinigamePhysics::WorldSphere* sphere_ = nullptr;
   float lastPaid_ = -1, alpha_ = 0;
-  engine::Ref<MinigameFlyoffText> word_;  // what the last hit was worth
+  engine::Ref<MinigameFlyoffText> word_;  // text of the last hit
   std::optional<glm::vec3> scale_;
   Sequence shake_;
 };
 
-// Where a ball ends: it multiplies what was won. Pockets of one id rise together, each time one of them was used.
+// Where a ball ends: multiplies the winnings. All pockets with the same id rise each time one of them is used.
 class MinigameTriggerCylinder final : public ViewModelBase {
  public:
-  enum class State : int32_t { ON, OFF };  // ON: the ball lies here
+  enum class State : int32_t { ON, OFF };  // ON: the ball is here
 
   std::string id;
   float radius = 0, length = 0;
-  int32_t startMultiplier = 1, multiplier = 0;  // at first, and more for each use
+  int32_t startMultiplier = 1, multiplier = 0;  // at the start, and added per use
   engine::Ref<engine::SceneObject> label;
-  float resultScale = 1;  // of the label at the end of its flight
+  float resultScale = 1;  // scale of the label at the end of its flight
   engine::Ref<engine::ParticleSystem> triggerPfx;
 
   using ViewModelBase::Initialize;
@@ -126,7 +127,7 @@ class MinigameTriggerCylinder final : public ViewModelBase {
   int32_t total_ = 1;
 };
 
-// Stands in the layout for a prize that is chosen when the game is opened.
+// A placeholder for a prize that is chosen when the game opens.
 class MinigamePachinkoBumper final : public engine::Component {
  public:
   enum class Type : int32_t { A, B };
@@ -134,12 +135,12 @@ class MinigamePachinkoBumper final : public engine::Component {
   int32_t Multiplier = 1;
 };
 
-// How much of one item was won.
+// The amount won of one item.
 class MinigameScore final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(std::string item, const Observable<int32_t>& amount);  // which outlives it
-  void Explain(int32_t won, int32_t factor);                             // "12 × 5"; 0: nothing to explain
+  void Initialize(std::string item, const Observable<int32_t>& amount);  // `amount` must outlive this
+  void Explain(int32_t won, int32_t factor);                             // "12 × 5"; 0 hides it
 
   std::string GetSprite() const;
   int32_t GetAmount() const { return amount_ ? amount_->Value() : 0; }

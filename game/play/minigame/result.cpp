@@ -1,11 +1,11 @@
-// What the player sees once the ball lies in its pocket. The save has everything already.
+// Shows the result once the ball is in its pocket. The save is already up to date.
 #include "engine/scene/frame_time.h"
 #include "game/play/minigame/pachinko.h"
 #include "game/shell/sound.h"
 
 namespace game {
 
-// One part of it after the other; what a frame takes too long is missing from the next.
+// Runs one phase of the animation; time beyond its end is taken from the next.
 engine::Routine MinigamePachinko::phase(float seconds, Show show) {
   while (clock_ < seconds && !hurry_) {
     if (show) show(clock_ / seconds);
@@ -23,7 +23,7 @@ void MinigamePachinko::lift(engine::SceneObject& pocket) {
   pocket.setParent(winnerAnchor.get());
 }
 
-// Before the next ball falls: it has to meet the pocket where it belongs.
+// Call before the next ball drops, as that must hit the pocket at its normal place.
 void MinigamePachinko::lower() {
   if (lifted_ && liftedFrom_) {
     lifted_->setParent(liftedFrom_.get());
@@ -33,12 +33,12 @@ void MinigamePachinko::lower() {
 }
 
 engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor) {
-  co_yield engine::NextFrame{};  // the balls' step that has led here is not over yet
+  co_yield engine::NextFrame{};  // the physics step that started this is still running
   clock_ = 0;
-  // The pocket shines above the dark that covers its neighbours.
+  // Draw the pocket above the overlay that darkens its neighbours.
   lift(pocket->object());
 
-  // The factor rises from its pocket, before everything else.
+  // The multiplier rises from its pocket first.
   const Object label = pocket->label;
   const Object home = label ? Object(label->parent()) : Object();
   const int place = label ? label->siblingIndex() : 0;
@@ -77,7 +77,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   for (auto& [item, amount] : winnings_) amount.SetValue(won.valueOr(item, 0) * factor);
   refreshTotals();
 
-  // The pocket is worth more for the next ball; after the last one it still says what the sum has counted with.
+  // The pocket is worth more for the next ball; after the last one it keeps the multiplier used for the sum.
   std::vector<engine::Ref<engine::SceneObject>> risen;
   object().each<MinigameTriggerCylinder>([&](MinigameTriggerCylinder& other) {
     if (other.id != pocket->id || GetBalls() < 1) return;
@@ -99,7 +99,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   const Show reveal = [&](float u) { scale(revealScale.at(u)); };
   co_yield phase(resultDurationSeconds, reveal);
   scale(1);
-  while (isLast && !hurry_) co_yield engine::NextFrame{};  // the chest is opened by hand, and the factor stays above it
+  while (isLast && !hurry_) co_yield engine::NextFrame{};  // wait for the player to open the chest
   if (isLast) goHome();
   if (resultsNode && resultsOffscreen) {
     resultPlace_ = resultsNode->transform().localPosition();
@@ -110,7 +110,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   Restore();
 }
 
-// About one spark for each unit of the factor.
+// About one spark per unit of the multiplier.
 engine::Routine MinigamePachinko::shower(engine::Ref<MinigameTriggerCylinder> pocket) {
   const int32_t factor = pocket->GetMultiplier();
   const std::string& sound = factor < multiplierThreshold ? smallerPfxSoundId : biggerPfxSoundId;

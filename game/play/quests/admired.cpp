@@ -13,7 +13,7 @@
 
 namespace game {
 
-constexpr double kAdmired = 0.9;  // seconds; the pause that the records ask for follows
+constexpr double kAdmired = 0.9;  // seconds; the pause set in the records follows
 
 std::optional<GameboardViewCity::Newest> BuiltJustNow(const ModelRoot& root) {
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
@@ -25,7 +25,8 @@ bool IsNewestAdmired(const ModelRoot& root) { return !BuiltJustNow(root); }
 engine::Routine UntilAdmired(const ModelRoot& root) {
   if (const auto newest = BuiltJustNow(root))
     co_yield engine::Seconds{newest->whole + kAdmired - engine::frameTime().now};
-  // Its name and what it earns, or the coins of a harvest. In a lively city something always rises.
+  // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
+  // is a limit.
   constexpr double kRising = 2.4, kRead = 6;
   const engine::Wait seen([since = engine::frameTime().now] {
     const double waited = engine::frameTime().now - since;
@@ -35,7 +36,7 @@ engine::Routine UntilAdmired(const ModelRoot& root) {
 }
 
 double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
-  constexpr double kShort = 25, kTogether = 15;  // seconds; what is begun at once ends one after the other
+  constexpr double kShort = 25, kTogether = 15;  // seconds; constructions begun together end one after the other
   const GameboardModel& board = *root.GameboardModel;
   const auto now = base::offsetNow();
   double longest = 0;
@@ -44,7 +45,7 @@ double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
     const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
     const double whole = building.ConstructionData.ConstructionSeconds;
     const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
-    const bool takesLong = whole > kShort || left > whole + kTogether;  // the latter after his clock was set back
+    const bool takesLong = whole > kShort || left > whole + kTogether;  // the second case: the clock was set back
     if (!takesLong && whole - left < begunWithin) longest = std::max(longest, left);
   }
   return longest;

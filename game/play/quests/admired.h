@@ -1,5 +1,4 @@
-// What was built last stands there whole and in all its colours, and what rises over the city has been read: nobody
-// speaks before that.
+// Delays dialogs until the latest building is shown completely and the texts over the city have been read.
 //
 //   co_yield UntilAdmired(root);
 #pragma once
@@ -14,10 +13,10 @@ namespace game {
 struct ModelRoot;
 
 engine::Routine UntilAdmired(const ModelRoot& root);
-bool IsNewestAdmired(const ModelRoot& root);                                   // the first half of that
-std::optional<GameboardViewCity::Newest> BuiltJustNow(const ModelRoot& root);  // none once it is admired
-// Until all stands of which the builders have begun so lately; what takes long waits for nobody, nor does anybody for
-// it.
+bool IsNewestAdmired(const ModelRoot& root);                                   // only checks the building
+std::optional<GameboardViewCity::Newest> BuiltJustNow(const ModelRoot& root);  // empty after it has been admired
+// Seconds until all buildings are finished that were begun within the last `begunWithin` seconds. Long constructions
+// are ignored.
 double SecondsUntilBuilt(const ModelRoot& root, double begunWithin);
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// The people who ask for things: full of words in a scene of their own, or with one line above the city.
+// The people who give quests: with a long text in a scene of their own, or with one line above the city.
 #pragma once
 
 #include <string>
@@ -10,9 +10,9 @@ namespace game {
 struct ModelRoot;
 struct ProtoQuest;
 
-// Keys of the package "Dialogs": "Quest005_directive".
+// Text key in the package "Dialogs", for example "Quest005_directive".
 std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
-bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest);  // so not every coin of its gift has found room
+bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest);  // true if some coins of its reward did not fit
 std::string AdvisorPicture(const ProtoQuest* quest);
 std::string AdvisorDoll(const std::string& picture, bool glad);  // the same person as a model
 

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Where a point of the city is seen on the interface.
+// Converts a point of the city to interface units.
 inline glm::vec3 boardPoint(const glm::vec3& inCity) {
   const UIContext& context = UIContext::Instance();
   if (!context.UICamera || !context.CityCamera) return inCity;
@@ -15,11 +15,11 @@ inline glm::vec3 boardPoint(const glm::vec3& inCity) {
   return glm::vec3(glm::vec2(context.UICamera->screenToWorld(glm::vec3(glm::vec2(screen), 0))), 0);
 }
 
-// How a hand touches a thing of the city, or a piece of the interface. Its words can still be read: they stand in the
-// lower part of a high piece, and in the front of a wide one.
+// Where a hand touches an object of the city or the interface without covering its text: in the lower part of a tall
+// piece, and at the front of a wide one.
 struct Touch {
   glm::vec3 at;
-  float turn = 0;  // degrees; it comes from below right, and then from above
+  float turn = 0;  // degrees; the hand comes from the lower right, or from above if turned
 };
 inline Touch touchOf(const engine::SceneObject& piece) {
   const auto* rect = piece.get<engine::Rect>();

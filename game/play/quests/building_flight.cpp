@@ -1,4 +1,4 @@
-// What was given away flies to where the player finds it: a building to the button behind which the store lies.
+// Gifts fly to where the player can find them: a building flies to the button that opens the storage.
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "engine/ui/layout_groups.h"
@@ -54,7 +54,7 @@ void LetGiftsFly(engine::SceneObject& sheet) {
   if (!container || gifts.empty()) return;
   engine::SceneObject& row = *gifts.front()->object().parent();
   if (const auto* rect = row.get<engine::Rect>())
-    row.getOrAdd<engine::LayoutWish>().least = rect->size();  // the sheet does not shrink without them
+    row.getOrAdd<engine::LayoutWish>().least = rect->size();  // keeps the sheet's size without them
   float after = kButtonsCome;
   for (const FlyingGift* gift : gifts) {
     engine::SceneObject& card = gift->object();

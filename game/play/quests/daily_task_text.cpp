@@ -91,7 +91,7 @@ std::string TaskText::Write(std::string_view suffix) const {
   if (!task_) return "";
   return T("Dialogs", LocKey() + std::string(suffix),
            {{"num", base::Any(Target())},
-            {"more", base::Any(task_->Requirement)},  // than there was when the task came
+            {"more", base::Any(task_->Requirement)},  // in addition to the amount at the start
             {"item", base::Any(Item())},
             {"building", base::Any(Building())},
             {"critter", base::Any(Critter())},

@@ -1,4 +1,4 @@
-// A daily task in words; a missing one has none.
+// The texts of a daily task; empty without a task.
 //
 //   title = TaskText(*root.ProtoDB, task.get()).Write("_desc");
 #pragma once
@@ -19,18 +19,18 @@ using TaskPtr = std::shared_ptr<DailyTaskData>;
 
 class TaskText {
  public:
-  TaskText() = default;  // of no task
+  TaskText() = default;  // without a task
   TaskText(const IProtoDatabase& db, const DailyTaskData* task) : db_(task ? &db : nullptr), task_(task) {}
 
   std::string LocKey() const;  // "DailyTask_PAINT_building"
   int32_t Target() const;
-  int32_t Level() const;  // of the building that its goal names, from 1
-  // Words that take their form from the target: one animal, two animals.
+  int32_t Level() const;  // level of the goal's building, from 1
+  // Words in singular or plural, depending on the target.
   sdk::localization::TokenPtr Critter() const;
   sdk::localization::TokenPtr Building() const;
   sdk::localization::TokenPtr Item() const;
   sdk::localization::TokenPtr Type() const;
-  std::string Write(std::string_view suffix) const;  // with all of these put in
+  std::string Write(std::string_view suffix) const;  // with all placeholders filled
 
   const ProtoDailyTaskGoal* Goal() const;
   const ProtoDailyTaskReward* Reward() const;
@@ -38,12 +38,12 @@ class TaskText {
  private:
   sdk::localization::TokenPtr counted(const std::string& key) const;
   sdk::localization::TokenPtr named(std::string ProtoDailyTaskGoal::*id) const;
-  const IProtoDatabase* db_ = nullptr;  // as long as there is a task
+  const IProtoDatabase* db_ = nullptr;  // null without a task
   const DailyTaskData* task_ = nullptr;
 };
 
-std::vector<TaskPtr> CompletedTasks(const PlayerBlob& player);  // those that wait to be collected
-// Fewer than three, and nothing has been done for them yet: others may take their place. Some days have no third.
+std::vector<TaskPtr> CompletedTasks(const PlayerBlob& player);  // those not collected yet
+// True if there are fewer than three tasks without any progress, so they can be replaced. Some days have only two.
 bool MayDrawTasks(const PlayerBlob& player);
 
 }  // namespace game

@@ -1,12 +1,12 @@
-// What the neighbours wish for. Whoever brings it has done a good deed, and good deeds win the contest.
+// Deliveries for the neighbours. Each one counts as a good deed, and good deeds win the contest.
 #pragma once
 
 namespace game {
 
 struct Deliveries {
-  static bool Open();       // the player has met his neighbours
-  static bool WishWaits();  // one of them has a new wish, which nobody has heard yet
-  static void Thanked();    // now they wish for nothing for a while
+  static bool Open();       // the player knows the neighbours
+  static bool WishWaits();  // there is a new wish that the player has not seen
+  static void Thanked();    // starts the pause until the next wish
 };
 
 }  // namespace game

@@ -44,7 +44,7 @@ std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& board, const std::strin
   return found;
 }
 
-// Between two rows of houses one sees a street only from above.
+// Tilts the camera down, as a street between houses is only visible from above.
 engine::Routine lookDown(GameboardCameraSystem& eye, float degrees, float seconds) {
   CameraMove move = CameraMove::easeOut({eye.ExtraPitch.Value(), 0}, {degrees, 0}, seconds);
   while (move.running()) {
@@ -54,9 +54,9 @@ engine::Routine lookDown(GameboardCameraSystem& eye, float degrees, float second
   eye.ExtraPitch.SetValue(degrees);
 }
 
-// A brook lies at one's feet, and houses have to step aside for it; a stall is seen above their gardens.
+// A brook is flat, so houses must fold down to show it; a stall is visible above their gardens.
 bool isLow(const SceneObject& piece) {
-  constexpr double kKnee = 0.11;  // tiles: as high as most of it is
+  constexpr double kKnee = 0.11;  // tiles; compared with the average height
   double sum = 0;
   size_t corners = 0;
   piece.each<engine::MeshFilter>(
@@ -69,7 +69,7 @@ bool isLow(const SceneObject& piece) {
   return corners > 0 && sum < kKnee * static_cast<double>(corners);
 }
 
-// How much of a home's front one sees; before it there is only the street.
+// How much of a home's front the camera sees.
 float facesEye(const Ref<SceneObject>& atHome) {
   const engine::Transform& home = atHome->parent()->transform();
   const auto& camera = UIContext::Instance().CityCamera;
@@ -78,9 +78,9 @@ float facesEye(const Ref<SceneObject>& atHome) {
   return std::round(10 * glm::dot(home.toWorld({0, 0, 1}) - home.position(), glm::normalize(way)));
 }
 
-// No bubble hangs before them while they are shown.
+// Keeps bubbles away while they are shown.
 engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
-  constexpr glm::vec2 kReach(80, 60);  // of a stall, on the interface
+  constexpr glm::vec2 kReach(80, 60);  // size of a stall, in interface units
   PlaceOverCity over;
   for (const double until = engine::frameTime().now + seconds; engine::frameTime().now < until;) {
     engine::Box all{glm::vec2(INFINITY), glm::vec2(-INFINITY)};
@@ -94,13 +94,13 @@ engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
   }
 }
 
-// The eye goes to the one in the middle, and they come up from there to both ends.
+// The camera moves to the middle one; from there they appear towards both ends.
 engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sights, std::function<void(bool)> then) {
   const bool atHomes = sights.front()->parent()->find("CoinAnchor") != nullptr;
-  // Of the whole zoom; degrees. Windows are seen from near, and not from above.
+  // Zoom factor; degrees. Windows are shown from close up and not from above.
   const float kNear = atHomes ? 1.28f : 1.16f, kDown = atHomes ? 0 : 22.0f;
   constexpr float kWay = 0.7f, kBack = 1.4f, kBetween = 0.09f, kPainted = 0.8f, kSeen = 1.8f;  // seconds
-  const Flyoff::Sight unfolds(true);  // nobody speaks meanwhile
+  const Flyoff::Sight unfolds(true);                                                           // holds back dialogs
   const Ref<SceneObject> first = atHomes ? *std::ranges::max_element(sights, {}, facesEye) : sights[sights.size() / 2];
   const glm::vec3 middle = first->transform().position();
   const auto away = [&](const Ref<SceneObject>& one) { return glm::distance(one->transform().position(), middle); };
@@ -108,17 +108,17 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   float delay = kWay;
   for (size_t i = 0; i < sights.size(); ++i, delay += kBetween) {
     SpringsUp::Begin(*sights[i], {.delay = delay});
-    // A little run: each second one is heard, always a step higher.
+    // Play a sound for every second one, each a step higher.
     if (i % 2 == 0)
       RaiseAudio({.id = "ConstructionPop", .delay = delay, .freqMult = ShiftAudioPitch(static_cast<int32_t>(i / 2))});
   }
   const float whole = delay + kPainted;
   root.ShownBoard->root.start(keepFree(sights, whole + kSeen));
-  constexpr float kLower = 0.5f;  // than the walls of a house
+  constexpr float kLower = 0.5f;  // tiles below the height of a house's walls
   std::vector<glm::vec3> places;
   if (isLow(*sights.front()))
     for (const Ref<SceneObject>& one : sights) places.push_back(one->transform().position() - glm::vec3(0, kLower, 0));
-  if (!atHomes) root.ShownBoard->city.Admire(middle, whole, places);  // no home folds down before another
+  if (!atHomes) root.ShownBoard->city.Admire(middle, whole, places);  // for homes, no neighbour folds down
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   eye.PresentsUntil = engine::frameTime().now + whole + kSeen + kBack;
   eye.LookAtMe({middle.x, middle.z}, kWay);
@@ -126,7 +126,7 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   eye.SetExtraZoom(near, kWay, false);
   co_yield lookDown(eye, kDown, kWay);
   co_yield engine::Seconds{whole - kWay + kSeen};
-  if (eye.extraZoomTarget() == near) eye.SetExtraZoom(0, kBack, false);  // else he has turned to something himself
+  if (eye.extraZoomTarget() == near) eye.SetExtraZoom(0, kBack, false);  // otherwise the player has moved on
   co_yield lookDown(eye, 0, kBack);
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());
 }
@@ -134,7 +134,7 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
 // The board puts them there a frame or two after the project is paid for.
 engine::Routine hide(const ModelRoot& root, std::string project) {
   constexpr double kComes = 0.5;
-  constexpr float kAtLast = 120;  // seconds: should nobody show them
+  constexpr float kAtLast = 120;  // seconds; a limit in case they are never shown
   for (const double until = engine::frameTime().now + kComes; engine::frameTime().now < until && root.ShownBoard;) {
     const auto sights = sightsOf(*root.ShownBoard, project);
     for (const Ref<SceneObject>& one : sights) SpringsUp::Begin(*one, {.delay = kAtLast});

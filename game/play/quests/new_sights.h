@@ -1,10 +1,10 @@
-// What a project has brought to the streets comes up before the player's eyes:
+// Presents the sights that a project has added to the streets:
 //
-//   HideNewSights(root, project);  // while it is celebrated
+//   HideNewSights(root, project);  // during the celebration
 //   ShowNewSights(root, project, [](bool isFree) { if (isFree) OpenTools(); });
 //
-// At once when there is nothing to be seen. Meanwhile the player may have turned to something else: then he is not
-// free.
+// The callback runs at once if there is nothing to show. `isFree` is false if the player is doing something else by
+// then.
 #pragma once
 
 #include <functional>

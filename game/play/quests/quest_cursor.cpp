@@ -15,7 +15,7 @@ void QuestHint::trigger(const std::string& name) const {
   if (auto* animator = Cursor->below<engine::Animator>()) animator->setTrigger(name);
 }
 
-// The eye may have moved since the last frame.
+// Calculated each frame, as the camera may move.
 glm::vec3 QuestHint::onBoard(const QuestHintAction& action) {
   glm::vec3 at(static_cast<float>(action.X) + 0.5f, action.Y, static_cast<float>(action.Z) + 0.5f);
   const ModelRoot* root = ModelRoot::Current();
@@ -36,7 +36,7 @@ std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   return cachedPos_ = touch.at;
 }
 
-// A hand that points at nothing is not seen.
+// Hides the hand until its target exists.
 engine::Routine QuestHint::untilThere(const QuestHintAction& action) {
   if (action.Target.empty() || placeOf(action)) co_return;
   const bool own = Cursor.get() == &object();

@@ -1,5 +1,5 @@
-// A hand that shows how something is done: it goes through its moves again and again, each to a place of the board or
-// to a button. Gestures of quests are templates with one of these.
+// A hand that demonstrates an action: it repeats its moves, each to a place of the board or to a button. Gestures of
+// quests are templates with this component.
 //
 //   "QuestHint": {"Actions": [{"Target": "Road", "TweenSeconds": 0.8}, {"X": -6, "Z": 1, "TweenSeconds": 1, "Trigger":
 //   "Tap"}]}
@@ -14,18 +14,18 @@ namespace game {
 struct QuestHintAction {
   float TweenSeconds = 0;
   engine::Curve curve = engine::Curve::ease();
-  std::string SpecialCoord;  // a named place of the board; X and Z count from there
+  std::string SpecialCoord;  // a named place of the board; X and Z are relative to it
   int32_t X = 0;
   float Y = 0;
   int32_t Z = 0;
-  std::string Trigger;               // of the hand's animator, or a function of its components, as the move begins
-  std::string Target;                // by its name, a piece of the interface or a thing of the city, wherever it is
-  bool CacheTargetPosition = false;  // where it was found first in this round
+  std::string Trigger;               // animator trigger or component function, called as the move begins
+  std::string Target;                // name of an object in the interface or the city
+  bool CacheTargetPosition = false;  // looked up only once per round
 };
 
 class QuestHint final : public engine::Component {
  public:
-  engine::Ref<engine::SceneObject> Cursor;  // none: its own object
+  engine::Ref<engine::SceneObject> Cursor;  // if null, this object
   std::vector<QuestHintAction> Actions;
   void onStarted() override { start(loop()); }
 

@@ -1,5 +1,5 @@
-// The steps of which the beginnings and ends of quests are made. What a step shows or changes happens at once; what it
-// waits for is left to the story.
+// The steps that make up the intros and outros of quests. A step acts at once; what it has to wait for is returned to
+// the story.
 #pragma once
 
 #include <functional>
@@ -16,20 +16,20 @@ struct QuestMoment {
   QuestStory& story;
   const ModelRoot& root;
   const ProtoQuest& quest;
-  const std::string& param;  // of the step: a place, a number, a buff, the beginning of a text's key
-  bool intro;                // else it is the end
+  const std::string& param;  // depends on the step: a place, a number, a buff, or the prefix of a text key
+  bool intro;                // false for the outro
 };
 
 struct QuestPause {
   bool frame = false;
   std::function<bool()> until = {};
   std::function<void()> then = {};
-  bool forPlayer = false;  // it is his turn: others may speak to him meanwhile
+  bool forPlayer = false;  // waits for the player's action; other dialogs may open meanwhile
 };
 
 QuestPause PlayStep(ProtoQuestSequenceType type, const QuestMoment& moment);
-bool LooksFreely();                        // else he keeps somebody or something before his eyes
-bool IsGate(ProtoQuestSequenceType type);  // shuts or opens what stays so over several quests
-void LookAtPlace(const ModelRoot& root, const std::string& place);  // a named one; without it the eye only lets go
+bool LooksFreely();                        // false while the player inspects something or the camera follows it
+bool IsGate(ProtoQuestSequenceType type);  // locks or unlocks something for several quests
+void LookAtPlace(const ModelRoot& root, const std::string& place);  // if empty, the camera only stops following
 
 }  // namespace game

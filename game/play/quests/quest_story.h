@@ -1,5 +1,5 @@
-// Tells the quests one after the other: how each begins, and how it ends once its goal is reached. Every step that a
-// quest's record lists for that is a row in quest_steps.cpp; the card (quest_card.h) shows what is told.
+// Plays the quests in order: the intro of each, and the outro once its goal is reached. The steps in their records are
+// implemented in quest_steps.cpp; the card (quest_card.h) shows the current quest.
 //
 //   if (QuestStory* story = QuestStory::Instance()) story->OnceTold([] { OpenTools(); });
 #pragma once
@@ -20,32 +20,32 @@ class Agent;
 struct ModelRoot;
 struct ProtoBuilding;
 
-// A gift of so many coins comes: what the purse cannot take waits in the middle of the town, over the roof where
-// everybody passes.
+// Call before granting `coins`: what does not fit into the purse waits on a roof in the middle of the city, where the
+// player will see it.
 void KeepRestInTown(const ModelRoot& root, int32_t coins);
 
 class QuestStory {
  public:
-  QuestStory(const ModelRoot& root, engine::SceneObject& host);  // which runs it, and outlives this
+  QuestStory(const ModelRoot& root, engine::SceneObject& host);  // `host` runs its routines and must outlive it
   ~QuestStory();
   QuestStory(const QuestStory&) = delete;
-  static QuestStory* Instance();  // none between two sessions
-  void Begin();                   // the city is on the screen, and the card with it
+  static QuestStory* Instance();  // null between two sessions
+  void Begin();                   // call once the city and the card are on the screen
 
-  // Whoever shows the city knows how: who drives there, and how a building is offered on a tile.
+  // Set by the module that shows the city: the object of an agent, and offering a building on a tile.
   std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;
   std::function<void(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation)> OfferBuilding;
-  // Land that a quest gives, or a balloon, is seen to come at the quest's end: somebody speaks of it first.
+  // Shows a reward such as land or a balloon after the outro, in which it is announced.
   std::function<engine::RoutineRef(const ProtoQuestReward& gift)> Present;
   bool WillOpen(const std::string& subdivisionId) const;
 
   const ProtoQuest* Current() const;
-  bool HasLookedAround() const;  // since he came
-  // A beginning or an end is under way. While it waits for the player to do something, it is not.
+  bool HasLookedAround() const;  // since the start
+  // An intro or outro is playing. False while it waits for the player to do something.
   bool IsTelling() const { return (introWaits_ || introRuns_ || outroRuns_) && !listens_; }
-  base::Event<> Told;                                          // now it no longer is
-  void OnceTold(std::function<void()> act);                    // at once when nobody tells anything
-  bool IsCompletePending() const { return completePending_; }  // the goal is reached, the card does not say so yet
+  base::Event<> Told;                                          // raised when IsTelling becomes false
+  void OnceTold(std::function<void()> act);                    // calls it at once if nothing is playing
+  bool IsCompletePending() const { return completePending_; }  // the goal is reached, but the card does not show it yet
   bool HoldsCamera() const;
   base::Event<> FirstTimeFlowCompleted;
   TaskDay Day;
@@ -53,8 +53,8 @@ class QuestStory {
   // ---- for its steps ----
   bool LocksCamera = false, BlockHints = false;
   bool ShowsBuilt() const { return showsBuilt_; }
-  bool IsRecalled() const { return recalled_; }                      // he tells what was done before this start
-  bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of what is told
+  bool IsRecalled() const { return recalled_; }                      // the outro is from before this start
+  bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
 
  private:
@@ -81,20 +81,20 @@ class QuestStory {
   WantedInSight wanted_;
   base::Subscriptions following_;
   bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
-  bool endWaits_ = false;    // until the player looks at nothing else
-  double begins_ = 0;        // when the city came to the screen
-  bool lands_ = false;       // the eye has yet to sink into its street
-  bool recalled_ = false;    // the gifts of an earlier start are still to be seen
-  bool showsBuilt_ = false;  // the eye has gone to what the player has built for it
+  bool endWaits_ = false;    // the outro waits until no screen is open
+  double begins_ = 0;        // when the city appeared
+  bool lands_ = false;       // the camera is still landing
+  bool recalled_ = false;    // rewards from before this start are still to be shown
+  bool showsBuilt_ = false;  // the camera shows what the player has built for the quest
   std::vector<std::function<void()>> onceTold_;
-  std::deque<const ProtoQuest*> reached_;            // goals whose end is still to be told
-  std::vector<std::string> untold_;                  // the same and the one being told, for the next start
-  std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several that were told as one; screens may still show them
-  // A save that comes from the server repeats what has happened since: nobody hears the same story twice.
+  std::deque<const ProtoQuest*> reached_;            // completed quests whose outro has not played yet
+  std::vector<std::string> untold_;                  // their ids, with the one playing; kept for the next start
+  std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
+  // A save from the server is replayed, which reports old goals again; these do not play twice.
   std::set<std::string> celebrated_;
   std::string introduced_;
-  std::shared_ptr<base::Hold> frozen_;  // the counters, until the gifts have landed
-  std::weak_ptr<bool> flight_;          // of the last coins, until they are seen in the purse
+  std::shared_ptr<base::Hold> frozen_;  // holds the counters until the rewards have arrived
+  std::weak_ptr<bool> flight_;          // the last coins, until they have reached the purse
   engine::RoutineRef waiting_, beginning_, ending_, reminding_, counting_;
 };
 

@@ -15,8 +15,8 @@
 
 namespace game {
 
-// What was reached before anybody asked for it counts, too, and a score that grew by itself; but only an action can say
-// so. An empty plot that stays one is such an action.
+// Goals reached before the quest began count, too, and so does a score that grew by itself; but only an action can
+// complete a quest. This commits one that changes nothing: it writes an empty plot as it is.
 void CountReached(const ModelRoot& root) {
   const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
   if (!quest || !QuestHelper::IsReached(root.LocalPlayerInfo->Blob, *root.ProtoDB, *quest)) return;
@@ -32,7 +32,7 @@ void CountReached(const ModelRoot& root) {
   }
 }
 
-// It may be all that the new quest asks for.
+// That may already complete the new quest.
 void CountWhatIsThere(const ModelRoot& root, const ProtoQuest& quest) {
   CountReached(root);
   if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root.CitySimFast->Recalculate();

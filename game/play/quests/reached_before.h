@@ -1,4 +1,4 @@
-// The player may have done before anybody asked for it what his quest asks for.
+// Completes quests whose goal the player had reached before they began.
 #pragma once
 
 namespace game {
@@ -7,6 +7,6 @@ struct ModelRoot;
 struct ProtoQuest;
 
 void CountReached(const ModelRoot& root);
-void CountWhatIsThere(const ModelRoot& root, const ProtoQuest& quest);  // when a new one begins
+void CountWhatIsThere(const ModelRoot& root, const ProtoQuest& quest);  // call when a quest begins
 
 }  // namespace game

@@ -80,7 +80,7 @@ void RewardCells::add(engine::SceneObject& anchor, const Original& original, Val
 void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards) const {
   for (engine::SceneObject* old : anchor.children()) engine::destroy(engine::Ref<engine::SceneObject>(old));
   const IProtoDatabase& db = *ModelRoot::Instance().ProtoDB;
-  int32_t purse = 0;  // one sum, also of several quests that ended together
+  int32_t purse = 0;  // one sum, also for quests completed together
   for (const ProtoQuestReward& reward : rewards) {
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     if (buff) purse = base::sum(purse, LargerPurse(*buff));

@@ -1,4 +1,4 @@
-// What a quest gives, one small cell for each gift: coins, a larger purse, room for buildings, a building, land.
+// The rewards of a quest, one small cell each: coins, a larger purse, more buildings, a building, land.
 #pragma once
 
 #include "game/data/records/quest.h"
@@ -19,7 +19,7 @@ class QuestRewardCellItem final : public ViewModelBase {
   int32_t amount_ = 0;
 };
 
-// Room for more buildings of a kind; 0: the first of them may be built now.
+// More buildings of a kind; an amount of 0 means that the kind is new.
 class QuestRewardCellZone final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
@@ -33,7 +33,7 @@ class QuestRewardCellZone final : public ViewModelBase {
   int32_t amount_ = 0;
 };
 
-// A gift with a name of its own: a building, or land.
+// A reward with a name: a building or land.
 class QuestRewardCellBuilding final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
@@ -45,25 +45,25 @@ class QuestRewardCellBuilding final : public ViewModelBase {
   std::string building_;
 };
 
-// On a gift that does not go with its sheet: it flies to where the player will use it.
+// For a reward that flies to the place where the player will use it.
 class FlyingGift final : public engine::Component {
  public:
-  std::string flight;  // how, and where to: one of those that `DooberParamContainer` lists. None: it is gone at once
+  std::string flight;  // id of its flight in `DooberParamContainer`; if unknown, it disappears at once
 };
 
-// Their sheet begins to go; they stay in the air until their button is there.
+// Call when the sheet begins to close; they hover until their button has appeared.
 void LetGiftsFly(engine::SceneObject& sheet);
 
-int32_t LargerPurse(const ProtoBuff& buff);  // by so many coins
+int32_t LargerPurse(const ProtoBuff& buff);  // additional coins that fit
 
 // The templates of the cells.
 struct RewardCells {
   using Original = engine::Ref<engine::SceneObject>;
   Original Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building, Land;
 
-  // In place of what stood below the anchor.
+  // Replaces the children of the anchor.
   void Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards) const;
-  void ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const;  // beside what stands there
+  void ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const;  // adds to the children
 
  private:
   void showZones(engine::SceneObject& anchor, const ProtoBuff& buff) const;

@@ -1,4 +1,4 @@
-// Every screen of this room, by the function that shows it.
+// Functions that open the screens of quests and projects.
 #pragma once
 
 #include <functional>
@@ -16,12 +16,12 @@ struct ProtoProject;
 struct ProtoProjectSchedule;
 struct ProtoQuest;
 
-// Somebody tells what the quest is about ("intro"), or is glad that it is done ("outro").
+// An advisor explains the quest ("intro") or says thanks ("outro").
 void ShowAdvisorScene(const ProtoQuest& quest, std::string suffix);
 
 void ShowDailyTasks();
 
-// Something is new in the city, and is worth a moment.
+// Celebrates something new in the city.
 enum class AnnouncementType : int32_t {
   ProjectComplete,
   CityScore,
@@ -36,14 +36,15 @@ enum class AnnouncementType : int32_t {
 // `subject`: the critter, building, item or buff.
 void ShowAnnouncement(AnnouncementType type, std::string subject = {});
 void ShowProjectComplete(const ProtoProject& project);
-base::Event<>& AskForName();  // the mayor shall choose a name now
-base::Event<>& Celebrated();  // the city has become larger than ever, and the player has seen it: nothing else follows
+base::Event<>& AskForName();  // raised when the player should choose the mayor's name
+base::Event<>& Celebrated();  // raised after the celebration of a new city size, if nothing else follows
 
-// The project books, open at one of them. Asked again for the same one, they close; for another, they turn to it.
+// Opens the project books at one of them. Called again for the same book, it closes them; for another one, it turns to
+// that.
 void ShowProjectBooks(const ProtoProjectSchedule* schedule);
 void CloseProjectBooks();
 
-// A building that the player has been given flies to where he will find it.
+// A building the player was given flies to the button where it can be found.
 void FlyBuilding(const std::string& building, engine::SceneObject* from, std::function<void()> landed);
 
 }  // namespace game

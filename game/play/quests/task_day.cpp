@@ -44,15 +44,15 @@ double TaskDay::SecondsLeft() const {
   return kDay - (now - root_.LocalPlayerInfo->Blob.DailyTaskStartTime.Value()).totalSeconds();
 }
 
-// Also before the first one: what he does until he looks at its tasks counts for them.
+// Also before the first day: what the player does before opening the tasks counts for them.
 bool TaskDay::isOver() const {
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   const bool hasTasks = !save.DailyTasks.empty() || save.Flags.Items().valueOr("dailytasks", 0) > 0;
   return hasTasks && SecondsLeft() <= 0;
 }
 
-// The tasks change at ten in the morning, UTC, and the action takes the date from the clock that it is given. This one
-// shows midnight then. By UTC itself, whoever came before ten would keep the same tasks for more than a day.
+// The tasks change at 10:00 UTC, and the action takes the date from the clock it is given, so this clock shows midnight
+// then. With UTC, players who came before 10:00 would keep their tasks for more than a day.
 static base::OffsetDate clockOfTasks() {
   constexpr int kMidnight = -10 * 60;
   return base::offsetNow().withOffset(kMidnight);
@@ -115,15 +115,15 @@ void TaskDay::Turn(std::function<void()> ended) {
   });
 }
 
-// What is done in a lesson may be taken back. And while the coins of a night wait to be fetched, nothing that finds no
-// room in the purse gets to a roof.
+// Not during a tutorial, as its changes may be undone. And while offline earnings are uncollected, prizes that do not
+// fit into the purse cannot be put on a roof.
 bool TaskDay::mayEnd() const {
   const bool learns = root_.TransactionProcessor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
   return !*turning_ && !learns && !root_.GameboardModel->visiting() && isOver() &&
          (!root_.GameboardModel->OfflineEarningsWait() || owed().valueOr(kCoin, 0) <= RoomForGift(root_));
 }
 
-// Counters that could not wait for it show it already.
+// If the counters could not wait, they already include it.
 void TaskDay::ShowBrought(const DooberWorker::Anchor& from) {
   const auto prizes = std::make_shared<DooberWorker>(root_, std::exchange(Brought, {}));
   arriving_ = prizes;
@@ -135,8 +135,8 @@ void TaskDay::ShowBrought(const DooberWorker::Anchor& from) {
 
 bool TaskDay::Brings() const { return !Brought.empty() || !arriving_.expired() || (mayEnd() && !owed().empty()); }
 
-// He may have begun the next one on another device: new tasks would take away what he did there. Whoever plays offline
-// begins it here.
+// Asks the server first: the player may have begun the next day on another device, and new tasks would discard that
+// progress. Offline, the day begins here.
 engine::Routine TaskDay::watch() {
   constexpr double kAnswers = 5;  // seconds
   constexpr float kPause = 10;
@@ -152,7 +152,7 @@ engine::Routine TaskDay::watch() {
     const bool isTooOld =
         pulling.done() && pulling.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
     if (!isTooOld && mayEnd()) {
-      // The counters rise when it is seen to arrive; if nothing can be shown now, they don't wait for it.
+      // The counters wait until the prizes arrive, but not for long if nothing can be shown now.
       const auto still = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory(owed().keys()));
       countersWait_ = still;
       Turn();

@@ -1,5 +1,5 @@
-// The day of the tasks. When it is over, what was done for them is paid, and others take their place: also for somebody
-// who plays on, or has yet to look at them.
+// The day of the daily tasks. When it is over, finished tasks are paid and new ones drawn, even while the player is
+// playing or has not opened the list.
 #pragma once
 
 #include "engine/scene/routine.h"
@@ -13,19 +13,19 @@ namespace game {
 
 class TaskDay {
  public:
-  TaskDay(const ModelRoot& root, engine::SceneObject& host) : root_(root), host_(host) {}  // which outlives this
+  TaskDay(const ModelRoot& root, engine::SceneObject& host) : root_(root), host_(host) {}  // `host` must outlive this
   ~TaskDay() { watching_.stop(); }
   TaskDay(const TaskDay&) = delete;
 
-  void Begin();                                       // from now on it ends by itself
-  double SecondsLeft() const;                         // below 0 once it is over
-  void Turn(std::function<void()> ended = {});        // to the next one
-  void Draw(std::function<void()> ended = {}) const;  // other tasks
-  void Collect(int32_t index) const;                  // a task's prize; below 0: the chest
+  void Begin();                                       // starts checking for the end of the day
+  double SecondsLeft() const;                         // negative once it is over
+  void Turn(std::function<void()> ended = {});        // ends the day and begins the next
+  void Draw(std::function<void()> ended = {}) const;  // draws other tasks
+  void Collect(int32_t index) const;                  // collects a task's prize; negative: the chest's
 
-  DooberWorker::Winnings Brought;  // by the last day when it went: paid already, and not yet seen
+  DooberWorker::Winnings Brought;  // prizes of the last day: paid, but not shown yet
   void ShowBrought(const DooberWorker::Anchor& from);
-  bool Brings() const;  // something is still to be seen, or on its way
+  bool Brings() const;  // prizes are waiting to be shown, or flying
 
  private:
   bool isOver() const;
@@ -38,11 +38,11 @@ class TaskDay {
   engine::SceneObject& host_;
   const std::shared_ptr<bool> turning_ = std::make_shared<bool>(false);
   engine::RoutineRef watching_;
-  std::weak_ptr<base::Hold> countersWait_;  // for what was brought
+  std::weak_ptr<base::Hold> countersWait_;  // held until the prizes are shown
   std::weak_ptr<DooberWorker> arriving_;
 };
 
-// How the player uses the sheet of the tasks.
+// Reports the use of the tasks' sheet to the statistics.
 void TrackDailyTasks(const char* phylum, const base::OptText& kind = {}, const base::OptText& goal = {});
 
 }  // namespace game

@@ -2,7 +2,7 @@
 
 namespace game {
 
-// These files keep their classes to themselves.
+// Their classes are private to their .cpp files.
 void registerAdvisor();
 void registerDailyButton();
 void registerDailyTasks();

@@ -22,7 +22,7 @@ static const ProtoQuest* asksForPoints(const ModelRoot& root) {
   return quest && QuestHelper::AsksForPoints(*quest) ? quest : nullptr;
 }
 
-// The roof where it waits; none when one of them has its bubble before the player's eyes.
+// The roof with the wanted item; empty if one of its bubbles is visible.
 static std::optional<TileCoordinates> hidden(const ModelRoot& root, const std::string& item) {
   constexpr float kOverRoof = 1, kHalfBubble = 40, kSeen = 0.7f;  // tiles; pixels; of its size
   const UIContext& context = UIContext::Instance();
@@ -53,7 +53,7 @@ void WantedInSight::notice() {
 }
 
 engine::Routine WantedInSight::look() {
-  constexpr double kFindsIt = 3;  // seconds, by himself
+  constexpr double kFindsIt = 3;  // seconds for the player to find it
   constexpr float kWay = 0.8f;
   co_yield engine::Seconds{kFindsIt};
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;

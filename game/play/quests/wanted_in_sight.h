@@ -1,4 +1,4 @@
-// What a quest asks for may wait on a roof that lies out of sight, or below a button: then the eye goes there, once.
+// If what a quest asks for waits on a roof outside the screen or below a button, moves the camera there once.
 #pragma once
 
 #include <string>
@@ -24,10 +24,10 @@ class WantedInSight {
   void notice();
   engine::Routine look();
   const ModelRoot& root_;
-  engine::SceneObject& host_;  // runs it, and outlives this
+  engine::SceneObject& host_;  // runs its routines; must outlive this
   base::Subscriptions following_;
   engine::RoutineRef looking_;
-  std::string shown_;  // the quest for which it has been
+  std::string shown_;  // the quest for which it was shown
 };
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// What goes on while the player plays: the next release, files for later, and the change to another state.
+// Background work while the player plays: the next release, files for later, and the change to another state.
 #include "game/reports/debug_log.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/statistics.h"
@@ -8,10 +8,10 @@ namespace game {
 
 using namespace sdk::content;
 
-// Not by the date, which jumps when the device's clock turns out to be wrong.
+// Uses the steady clock, as the date jumps when the device's clock is corrected.
 static int64_t secondsNow() { return base::steadyNow().ticks / base::TimeSpan::kSecond; }
 
-// Never ends by itself.
+// Runs until the coordinator is destroyed.
 base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
   constexpr int64_t kShortestInterval = 60;  // seconds; a setting that is missing reads as 0
   for (nextCheckTime_ = secondsNow();;) {
@@ -27,13 +27,13 @@ base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
     newConfig_ = configWith(manifest);
     const Manifest& current = *config_->Manifest;
     if (manifest->Hash == current.Hash || manifest->Hash == manifestHashReady_) continue;
-    if (manifest->BuildTime < current.BuildTime) continue;  // the game has come with more than the host has
+    if (manifest->BuildTime < current.BuildTime) continue;  // the installed release is newer than the host's
     const auto fetching = fetchNewRelease(manifest);
     co_await base::within(life_, fetching);
   }
 }
 
-// Once all that the player needs of the release is here and whole, the next start goes by it.
+// Once all needed files of the release are complete on the device, the next start uses it.
 base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   const TavrinMatchDlcConfigPtr config = newConfig_;
   DlcGameState state = config->Factory->GetCurrentDlcGameState();
@@ -50,7 +50,7 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
     }
   }
   for (const BatchPtr& batch : batches) {
-    if (batch->EncounteredErrors()) co_return;  // the next round goes on where this one stopped
+    if (batch->EncounteredErrors()) co_return;  // the next round continues from here
   }
   const auto copying = overwriteManifestWithNewManifest(manifest);
   if (!co_await base::within(life_, copying)) co_return;
@@ -59,7 +59,7 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   NewReleaseReady.raise();
 }
 
-// Never ends by itself.
+// Runs until the coordinator is destroyed.
 base::Task<> DLCSystemCoordinator::backgroundFileFetch() {
   std::vector<BatchPtr> fetching(systems_.size());
   for (;;) {

@@ -1,4 +1,4 @@
-// Where the game's content lies and what the coordinator asks the game. Copies share everything but the manifest.
+// Where the game's content is, and what the coordinator asks the game. Copies share everything but the manifest.
 #pragma once
 
 #include "game/shell/content/game_state.h"
@@ -8,14 +8,14 @@ namespace game {
 
 struct TavrinMatchDlcConfig : sdk::content::DlcFrameworkConfig {
   struct Places {
-    std::string cache;     // the folder of fetched files
-    std::string packaged;  // what came with the game
-    std::string host;      // "http…", or a folder that stands for the content host
+    std::string cache;     // folder for downloaded files
+    std::string packaged;  // files installed with the game
+    std::string host;      // "http…", or a folder that replaces the content host
   };
   explicit TavrinMatchDlcConfig(const Places& places);
-  void SetCDNLocation(const std::string& location);  // to be called again when other certificates are trusted
+  void SetCDNLocation(const std::string& location);  // call it again when the trusted certificates change
 
-  std::string AppVersion;  // of the releases that this program can play; empty: any
+  std::string AppVersion;  // accepted releases; empty: any
   std::function<bool()> IsOnline = [] { return true; };
   std::function<bool()> ShouldBackgroundDownload = [] { return false; };
   std::function<int64_t()> GetNewManifestCheckInterval = [] { return int64_t{3600}; };  // seconds

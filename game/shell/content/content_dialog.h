@@ -1,5 +1,5 @@
-// The state behind the dialog about content: still downloading, no room, offline, all played, something new to take. A
-// screen shows it when `Opened` says so, and follows `Changed`: game/entry/content_screen.h.
+// The state behind the dialog about content: still downloading, disk full, offline, everything played, new release
+// ready. A screen opens on `Opened` and follows `Changed`: game/entry/content_screen.h.
 #pragma once
 
 #include "game/shell/content/dlc_system_coordinator.h"
@@ -32,8 +32,8 @@ class DLCUICoordinator {
   explicit DLCUICoordinator(DLCSystemCoordinator& content);
   const DLCUIModel& Model() const { return model_; }
   Observable<bool> Downloading{false};
-  base::Event<> Changed;  // anything of the model
-  base::Event<> Closed;   // the dialog should go
+  base::Event<> Changed;  // any change to the model
+  base::Event<> Closed;   // close the dialog
   base::Event<> Opened, RestartAccepted;
 
   void OpenDLCDialog(DLCDialogState state);
@@ -41,11 +41,11 @@ class DLCUICoordinator {
   void HandleException(const std::exception_ptr& error, bool restartRequired);
   void OnDownloadProgressUpdated(sdk::content::TransferProgress progress);
   void LogDialogOpenStats(DLCDialogState state) const;
-  void CloseDialog();     // the player has
-  void RestartGame();     // "
-  void LaunchHelpPage();  // "
+  void CloseDialog();     // the player's choice
+  void RestartGame();     // the player's choice
+  void LaunchHelpPage();  // the player's choice
 
-  static float ConvertToMB(int64_t bytes);  // two decimals, and never nothing
+  static float ConvertToMB(int64_t bytes);  // rounded to two decimals, never 0
 
  private:
   void track(const char* what, std::string name) const;

@@ -42,7 +42,7 @@ base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
   showMessage(std::nullopt);
 }
 
-// Only a whole manifest, and no older one, takes the place of the one that is there.
+// Replaces the manifest on the device only by a complete one that is not older.
 base::Task<std::exception_ptr> EmergencyCrashRecoverySystem::downloadManifest() {
   const FileRef served(config_->CdnFileSystem,
                        DLCFileHelper::TimestampFilename(Manifest::kDefaultOutputFilename, false));

@@ -1,6 +1,7 @@
-// A start that never ends may be the fault of damaged or broken content. Each start is counted until it has come
-// through. The second in a row trusts no stored file by its size; from the fourth on, the newest manifest is fetched
-// before anything else, so that a mended release reaches a device that cannot get far enough to ask for it.
+// Recovers from starts that never finish, as damaged or broken content may be the cause. Each start is counted until it
+// succeeds. From the second start in a row on, stored files are checked by more than their size; from the fourth on,
+// the newest manifest is fetched before anything else, so that a fixed release reaches a device that cannot get far
+// enough to ask for it.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -17,11 +18,11 @@ class EmergencyCrashRecoverySystem {
   explicit EmergencyCrashRecoverySystem(TavrinMatchDlcConfigPtr config);
   const sdk::content::CrashCounter CrashCounter;
 
-  // First of all in a start. `showMessage` gets the key of a text, and none when that is over; without it nothing can
-  // be shown, and nothing is fetched.
+  // Call it first in a start. `showMessage` gets a text's key, and null when the message can go; without the callback
+  // nothing is fetched.
   base::Task<> CheckForTooManyCrashes(std::function<void(const base::OptText&)> showMessage);
-  void OnGameDidLoad();      // the start has come through
-  void OnGameLoadBlocked();  // or stopped at a gate, which is no crash
+  void OnGameDidLoad();      // the start has succeeded
+  void OnGameLoadBlocked();  // a gate has stopped the start, which is no crash
 
  private:
   base::Task<std::exception_ptr> downloadManifest();

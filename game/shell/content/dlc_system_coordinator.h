@@ -1,14 +1,14 @@
-// The one object through which the game gets its content. At the start it goes up two steps:
+// Supplies the game with its content. A start has two steps:
 //
 //   DLCSystemCoordinator content(config);
 //   content.RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());      // … which files, when
-//   content.RegisterFileLoader(std::make_unique<LocalizationLoader>(…));     // … and who takes them
+//   content.RegisterFileLoader(std::make_unique<LocalizationLoader>(…));     // … and what loads them
 //   co_await content.DoTier0Startup();    // with what is on the device: the game can log in and load the save
 //   co_await content.DoTier1Startup();    // asks the content host; takes a new release only where it must
 //
-// Afterwards new releases are fetched while the player plays, and taken at the next start. Whatever the line or the
-// host do, the last release that was whole stays playable. Main thread; it may go at any moment, and what waits goes
-// with it.
+// After that, new releases are downloaded while the player plays, and used from the next start on. Whatever happens to
+// the connection or the host, the last complete release stays playable. Main thread only; destroying it at any moment
+// cancels its pending tasks.
 #pragma once
 
 #include "base/tasks/lock.h"
@@ -20,7 +20,7 @@
 
 namespace game {
 
-// Needed content cannot be had from the content host.
+// Needed content cannot be downloaded.
 class OfflineException : public base::Error {
  public:
   using Error::Error;
@@ -57,19 +57,19 @@ class DLCSystemCoordinator {
     return firstOf<T>(loaders_);
   }
 
-  // Each ends with the error that keeps the game from going on: OfflineException, OutOfStorageException,
-  // RestartRequiredException, or any other.
+  // Both throw what keeps the game from continuing: OfflineException, OutOfStorageException, RestartRequiredException,
+  // or any other error.
   base::Task<> DoTier0Startup(std::function<void(const base::OptText&)> showMessage = nullptr);
   base::Task<> DoTier1Startup();
-  // Between the two, so that the content host answers while the player logs in.
+  // Call it between the two, so that the content host answers while the player logs in.
   void AskForNewRelease();
-  // Brings the content in line with a state that has changed meanwhile.
+  // Loads the content for a changed game state.
   base::Task<> DoDlcCheckpoint(std::optional<DlcGameState> state = std::nullopt);
 
   Observable<DlcCheckpointStatus> DownloadingStatus{DlcCheckpointStatus::None};
   base::Event<sdk::content::TransferProgress> DownloadProgressUpdated;
   base::Event<LoadingProgress> LoadingProgressUpdated;
-  base::Event<> NewReleaseReady;  // all of it is here; a checkpoint or the next start takes it
+  base::Event<> NewReleaseReady;  // fully downloaded; the next checkpoint or start uses it
   EmergencyCrashRecoverySystem CrashRecovery;
 
   const TavrinMatchDlcConfig& Config() const { return *config_; }
@@ -89,7 +89,7 @@ class DLCSystemCoordinator {
  private:
   using BatchPtr = sdk::content::BatchPtr;
   using ManifestPtr = sdk::content::ManifestPtr;
-  using Batches = std::vector<std::pair<GameDLCSystem*, BatchPtr>>;  // one for each system; some need none
+  using Batches = std::vector<std::pair<GameDLCSystem*, BatchPtr>>;  // one per system; null if it needs none
 
   template <class T, class List>
   static T* firstOf(const List& list) {
@@ -123,7 +123,7 @@ class DLCSystemCoordinator {
   base::Task<> backgroundFileFetch();
   base::Task<> checkpoint(DlcGameState state);
 
-  TavrinMatchDlcConfigPtr config_, newConfig_;  // the release in force, and the newest that the host has
+  TavrinMatchDlcConfigPtr config_, newConfig_;  // the release in use, and the host's newest
   std::vector<std::unique_ptr<GameDLCSystem>> systems_;
   std::vector<std::unique_ptr<DlcFileLoader>> loaders_;
   Batches loaded_;
@@ -131,7 +131,7 @@ class DLCSystemCoordinator {
   base::AsyncLock copying_, checkpoints_;
   std::optional<base::Task<ManifestPtr>> asked_;
   base::OptText manifestHashReady_, loadedManifestHash_;
-  bool manifestSaved_ = true;  // "manifest.zip" names what is in use
+  bool manifestSaved_ = true;  // "manifest.zip" describes the release in use
   int64_t nextCheckTime_ = 0;
   base::Life life_;
 };

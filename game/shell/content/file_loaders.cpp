@@ -36,8 +36,7 @@ void ProtoDBLoader::LoadProtoDbFile(const std::string& path) {
 }
 
 base::Task<> ProtoDBLoader::LoadFile(FileRef file, const ManifestFile& entry) {
-  // Until here a file of the right size is trusted. The start that follows looks at every byte and fetches what is
-  // damaged.
+  // Up to here only the file's size was checked. The restart checks every byte and downloads damaged files again.
   if (entry.Hash && file.Exists() &&
       !base::equalIgnoringCase(HashUtil::ComputeSHA1HashString(base::readFile(file.FullPath())), *entry.Hash))
     throw RestartRequiredException("The definitions in " + file.Path() + " are damaged.");

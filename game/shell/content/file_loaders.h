@@ -1,4 +1,4 @@
-// Makes fetched files live in the running game, and takes them out again. The ending of its path says who takes a file.
+// Load downloaded files into the running game and unload them again. A file's extension selects its loader.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -11,7 +11,7 @@ class ClientTransactionProcessor;
 class JXAssetManager;
 class ProtoDatabase;
 
-// The running game cannot take the new content; it has to start again.
+// The running game cannot load the new content and must restart.
 class RestartRequiredException : public base::Error {
  public:
   using Error::Error;
@@ -25,7 +25,7 @@ class DlcFileLoader {
   bool CanLoadFile(const sdk::content::ManifestFile& file) const { return file.Path.ends_with(extension_); }
   virtual base::Task<> LoadFile(sdk::content::FileRef file, const sdk::content::ManifestFile& entry) = 0;
   virtual void UnloadFile(const sdk::content::FileRef& file) = 0;
-  virtual void AfterLoadComplete() {}  // once for all that came and went together
+  virtual void AfterLoadComplete() {}  // called once after all files of a change were loaded and unloaded
 
  private:
   const std::string extension_;
@@ -57,23 +57,23 @@ class LocalizationLoader final : public DlcFileLoader {
   const std::function<void()> reload_;
 };
 
-// Fills the one database of definitions in place. While a session runs, no action may be under way meanwhile.
+// Fills the shared database of definitions in place. During a session it waits until no action is running.
 class ProtoDBLoader final : public DlcFileLoader {
  public:
   static constexpr const char* kServerVersionInfoKey = "serverVersionInfo";
   ProtoDBLoader(ProtoDatabase& protoDB, std::function<ClientTransactionProcessor*()> processor)
       : DlcFileLoader(".protodb"), protoDB_(protoDB), processor_(std::move(processor)) {}
 
-  base::OptText ServerVersion;              // the server's name for the definitions that were loaded last
-  Observable<int32_t> ProtoDBLoadCount{0};  // experiments are applied anew whenever it grows
+  base::OptText ServerVersion;              // the server's name for the current definitions
+  Observable<int32_t> ProtoDBLoadCount{0};  // experiments are applied again whenever it grows
   base::Task<> LoadFile(sdk::content::FileRef file, const sdk::content::ManifestFile& entry) override;
-  void UnloadFile(const sdk::content::FileRef&) override {}  // the next ones replace them as a whole
+  void UnloadFile(const sdk::content::FileRef&) override {}  // the next definitions replace them entirely
   void LoadProtoDbFile(const std::string& path);
-  static base::OptText GetServerVerionFromManifestFile(const sdk::content::ManifestFile& entry);  // tools know it so
+  static base::OptText GetServerVerionFromManifestFile(const sdk::content::ManifestFile& entry);  // public for tools
 
  private:
   ProtoDatabase& protoDB_;
-  const std::function<ClientTransactionProcessor*()> processor_;  // none before the session
+  const std::function<ClientTransactionProcessor*()> processor_;  // returns null before the session
   base::Life life_;
 };
 

@@ -55,7 +55,7 @@ BatchPtr GlobalDataDLCSystem::CreateBatchForGameState(const ConfigPtr& config, c
   return differentManifest ? batchOf(config, "GlobalDataDLCSystemProgress", belongsToStart) : current_;
 }
 
-// An older release never takes the place of a newer one: the game may have been installed with more than the host has.
+// Never replaces a release by an older one: the installed release may be newer than the host's.
 ManifestSufficiency GlobalDataDLCSystem::CheckManifestSufficiencyForGameState(const Manifest* current,
                                                                               const Manifest* fresh,
                                                                               const DlcGameState&) {
@@ -84,7 +84,7 @@ void SceneProgressionDLCSystem::OnBatchLoaded(const BatchPtr& batch) {
 }
 
 void SceneProgressionDLCSystem::OnBackgroundBatchComplete(const BatchPtr& batch) {
-  if (batch->EncounteredErrors()) fetchedManifestHash_.reset();  // once more
+  if (batch->EncounteredErrors()) fetchedManifestHash_.reset();  // try again
 }
 
 std::string LanguageDLCSystem::GetGroupNameForLocale(const std::string& locale) {

@@ -1,4 +1,4 @@
-// A content system knows one family of the release's groups, and which of their files the game needs when.
+// A content system knows one family of the release's file groups, and when the game needs which of their files.
 #pragma once
 
 #include "game/shell/content/content_config.h"
@@ -7,8 +7,8 @@
 namespace game {
 
 enum class ManifestSufficiency {  // the worst answer counts
-  ManifestSufficient,             // the present release will do
-  NewManifestSufficient,          // only the new one will
+  ManifestSufficient,             // the current release is enough
+  NewManifestSufficient,          // only the new one is enough
   NeitherSufficient
 };
 
@@ -16,7 +16,7 @@ class GameDLCSystem {
  public:
   using ConfigPtr = std::shared_ptr<const TavrinMatchDlcConfig>;
   virtual ~GameDLCSystem() = default;
-  // Each may need nothing. The same batch again means that nothing changes.
+  // Each may return null if nothing is needed. Returning the same batch again means no change.
   virtual sdk::content::BatchPtr CreateTier0Batch(const ConfigPtr&) { return nullptr; }
   virtual sdk::content::BatchPtr CreateBatchForGameState(const ConfigPtr&, const DlcGameState&,
                                                          bool /*differentManifest*/) {
@@ -32,7 +32,7 @@ class GameDLCSystem {
   virtual void OnBackgroundBatchComplete(const sdk::content::BatchPtr&) {}
 };
 
-// Without these the game cannot start: the definitions, and all that is always needed.
+// Files without which the game cannot start: the definitions, and everything that is always needed.
 class GlobalDataDLCSystem final : public GameDLCSystem {
  public:
   static constexpr std::string_view kBaselineAssetGroup = "Baseline", kProtoDBAssetGroup = "ProtoDB";
@@ -48,7 +48,7 @@ class GlobalDataDLCSystem final : public GameDLCSystem {
   sdk::content::BatchPtr current_;
 };
 
-// What the player comes to later. Nobody waits for it: it arrives in the background.
+// Content for later in the game. Nothing waits for it: it is downloaded in the background.
 class SceneProgressionDLCSystem final : public GameDLCSystem {
  public:
   static constexpr std::string_view ManifestGroupPrefix = "SceneProgression";
@@ -64,13 +64,13 @@ class SceneProgressionDLCSystem final : public GameDLCSystem {
   base::OptText fetchedManifestHash_;
 };
 
-// Names the fonts of a language; so far the game comes with all of them.
+// Names the font group of a language; so far the game is installed with all fonts.
 class LanguageDLCSystem final : public GameDLCSystem {
  public:
   static std::string GetGroupNameForLocale(const std::string& locale);
 };
 
-// All that the group and those it needs consist of is on the device already.
+// True if all files of the group and of the groups that it needs are on the device.
 bool CheckIfGroupIsLoadableWithoutDownload(const GameDLCSystem::ConfigPtr& config,
                                            const sdk::content::ManifestGroup& group);
 

@@ -1,4 +1,4 @@
-// What the content systems need to know of the game to choose files.
+// The game's state as far as the content systems need it to choose files.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,7 @@ class PlayerBlob;
 
 struct DlcGameState {
   std::string LocaleCode;
-  bool BackgroundDownloadManifest = false;  // asked on behalf of a release that is fetched while the player plays
+  bool BackgroundDownloadManifest = false;  // the question is about a release that is downloaded during play
 };
 
 class DlcGameStateFactory {
@@ -23,7 +23,7 @@ class DlcGameStateFactory {
   DlcGameState GetCurrentDlcGameState() const { return {getLocaleCode_ ? getLocaleCode_() : std::string()}; }
 
  private:
-  std::function<const PlayerBlob*()> getBlob_;  // so far no file depends on the save
+  std::function<const PlayerBlob*()> getBlob_;  // unused so far: no file depends on the save
   std::function<std::string()> getLocaleCode_;
 };
 

@@ -1,5 +1,4 @@
-// Brings the loaded content in line with what the game needs: fetches what is missing, lets go of what is no longer
-// wanted, loads what is new.
+// Matches the loaded content to what the game needs: downloads missing files, unloads unneeded ones, loads new ones.
 #include "base/io/http_stream.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/statistics.h"
@@ -14,7 +13,7 @@ const char* nameOf(BatchContext context) {
   return context == BatchContext::Tier0 ? "Tier0" : context == BatchContext::Tier1 ? "Tier1" : "GameState";
 }
 
-// Bytes that were here before this run; they are no progress.
+// Bytes that were on the device before this run, which do not count as progress.
 int64_t bytesToSkip(const BatchEntry& entry) {
   const int64_t size = entry.File.Size;
   if (entry.File.LoadableFromStreamingAssets && entry.StreamingAssetsFileRef && entry.StreamingAssetsFileRef->Exists())
@@ -83,7 +82,8 @@ base::Task<> DLCSystemCoordinator::runNewBatches(BatchContext context, bool usin
 
 base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
   std::vector<BatchPtr> open;
-  base::OrderedMap<std::string, std::pair<const BatchEntry*, int64_t>> counted;  // a file that two need counts once
+  base::OrderedMap<std::string, std::pair<const BatchEntry*, int64_t>> counted;  // counts a file once if two batches
+                                                                                 // need it
   for (const auto& [system, batch] : batches) {
     if (!batch || batch->Complete()) continue;
     for (const auto& entry : batch->Entries()) {
@@ -93,7 +93,8 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
     open.push_back(batch);
     downloads_.AddBatch(batch);
   }
-  for (double pause = 0.001;; pause = std::min(0.016, pause * 2)) {  // a start with everything there waits for nothing
+  for (double pause = 0.001;; pause = std::min(0.016, pause * 2)) {  // short first pauses, so that a start with all
+                                                                     // files present does not wait
     std::erase_if(open, [](const BatchPtr& batch) { return batch->Complete(); });
     TransferProgress total;
     for (const auto& [path, item] : counted) {
@@ -133,7 +134,7 @@ void DLCSystemCoordinator::throwForFailures(const Batches& batches) {
   if (!failed) return;
   DownloadingStatus.SetValue(DlcCheckpointStatus::None);
   if (bytesRequired > 0) throw OutOfStorageException(bytesRequired);
-  if (ofDevice) std::rethrow_exception(ofDevice);  // no connection would help
+  if (ofDevice) std::rethrow_exception(ofDevice);  // going online would not help
   throw OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was damaged"));
 }
 
@@ -145,7 +146,7 @@ DlcFileLoader* DLCSystemCoordinator::loaderOf(const BatchEntry& entry) const {
   return nullptr;
 }
 
-// The old ones go before the new ones come, so that a file makes room for its successor.
+// Unloads old files before loading new ones, so that a file makes room for its successor.
 base::Task<> DLCSystemCoordinator::exchange(std::vector<BatchDiff> diffs) {
   LoadingProgress progress;
   for (const BatchDiff& diff : diffs) {

@@ -14,10 +14,10 @@ using namespace sdk::content;
 
 namespace {
 
-constexpr const char* kManifest = Manifest::kDefaultOutputFilename;  // of the release in use
-constexpr const char* kNewManifest = "newManifest.zip";              // the newest that has come from the content host
+constexpr const char* kManifest = Manifest::kDefaultOutputFilename;  // manifest of the release in use
+constexpr const char* kNewManifest = "newManifest.zip";              // newest manifest from the content host
 
-// A host that does not answer must not hold up the start for long.
+// Shortens the timeouts, so that a silent host cannot hold up the start for long.
 class ShortWaits {
  public:
   explicit ShortWaits(const FileSystemPtr& host) : host_(std::dynamic_pointer_cast<HttpFileSystem>(host)) {
@@ -66,7 +66,7 @@ ManifestPtr DLCSystemCoordinator::loadStartupManifest() {
   loader.RequireManifestAppVersion = config_->AppVersion;
   try {
     return loader.Load(true);
-  } catch (const base::IoError& error) {  // what is here can be played, though the disk is full
+  } catch (const base::IoError& error) {  // a full disk does not keep the installed content from being played
     Warn(config_->Logger, "The manifest cannot be kept; {0}", error.message());
     return loader.Load(false);
   }
@@ -108,7 +108,7 @@ ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGame
   return worst;
 }
 
-// None when neither the host nor an earlier run has one.
+// Null if neither the host nor an earlier run has one.
 base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack) {
   const FileRef saved(config_->PersistentDataFileSystem, kNewManifest);
   const auto loader = std::make_shared<ManifestLoader_Zip>(config_, saved);
@@ -127,7 +127,7 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack
   }
 }
 
-// The release whose files are here becomes the one that the next start goes by.
+// Makes the downloaded release the one that the next start uses.
 base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest(ManifestPtr manifest) {
   const auto turn = copying_.take();
   const base::Hold hold = co_await base::within(life_, turn);

@@ -1,8 +1,8 @@
-// Who plays on this device, as far as the player changes it himself. What he has done goes to the server before, and
-// the other player's city comes after; the game then starts again with it. Actions wait meanwhile, so each of these
+// Changes of the account that the player makes on this device. The player's progress is sent to the server first; then
+// the other account's city is loaded, and the game restarts with it. Actions wait meanwhile, so each of these calls
 // ends whatever the player does with its dialogs.
 //
-// A guest keeps his city: signing in adds a login to it, or leads to the city that the login belongs to, if he says so.
+// A guest keeps their city: signing in adds a login to it or, if they agree, switches to the city of that login.
 #pragma once
 
 #include "base/data/event.h"
@@ -39,36 +39,36 @@ class Accounts {
     AddressUnproven,
     AccountRests
   };
-  using Source = sdk::TrackAuthenticationPromptSource;  // the screen from which it was asked for
+  using Source = sdk::TrackAuthenticationPromptSource;  // the screen where it was requested
 
-  explicit Accounts(ModelRoot& root);  // of the session, which has everything else by now
+  explicit Accounts(ModelRoot& root);  // after all other parts of the session
   ~Accounts();
-  static Accounts* Current();  // of this session
+  static Accounts* Current();  // of the session
 
   State GetState() const;
   EmailState GetEmailState() const;
   std::string GetEmailAddress() const;
-  FacebookState GetFacebookState();  // the first question starts the network; `Changed` comes when it knows
+  FacebookState GetFacebookState();  // the first call starts the network; `Changed` follows once it has answered
   ErrorState Error() const { return error_; }
-  void Opened();  // a screen that shows all this: what went wrong before is forgotten
+  void Opened();  // call when a screen that shows this opens; clears old errors
   void TrackView(Source source);
-  void TrackButtons(Source source);  // it offers the social network to somebody who has not added it
+  void TrackButtons(Source source);  // the screen offers the social network to a player without it
   bool IsWorking() const;
-  bool ShouldHideEmailLogin() const;  // from guests, where the definitions say so
+  bool ShouldHideEmailLogin() const;  // from guests, if the definitions say so
 
-  base::Task<> SignIn(Source source);  // a guest: asks how
-  base::Task<> Switch(Source source);  // asks who shall play
+  base::Task<> SignIn(Source source);  // for a guest; asks how
+  base::Task<> Switch(Source source);  // asks who will play
   base::Task<> Connect(sdk::AuthenticationMethod method, Source source);
-  base::Task<> ToggleFacebook(Source source);  // signs out there, if he means it, or adds it
-  base::Task<> ChangeAddress();                // he has mistyped it, or has another one now
-  base::Event<> Changed;                       // any of the above
+  base::Task<> ToggleFacebook(Source source);  // connects, or disconnects after a question
+  base::Task<> ChangeAddress();                // corrects or replaces it
+  base::Event<> Changed;                       // after any change above
   base::Event<> FacebookConnectedChanged;
   base::Event<> EmailConnectedChanged;  // after each attempt
 
-  // Whoever connects the social network for the first time is thanked with gold.
+  // The first connection to the social network is rewarded with gold.
   bool ThanksWait() const;
   int32_t ThanksToCome() const;
-  int32_t TakeThanks() { return std::exchange(thanks_, 0); }  // what he has got since the last call, to be shown
+  int32_t TakeThanks() { return std::exchange(thanks_, 0); }  // received since the last call, to be shown
 
  private:
   using Method = sdk::AuthenticationMethod;
@@ -92,7 +92,7 @@ class Accounts {
   ErrorState error_ = ErrorState::None;
   bool startsNetwork_ = false;
   int32_t thanks_ = 0;
-  base::Hold untouchable_;  // while the social network logs him in
+  base::Hold untouchable_;  // no touches while the social network logs in
   base::Life life_;
 };
 

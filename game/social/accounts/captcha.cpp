@@ -1,4 +1,4 @@
-// The question of a captcha's page, asked in a dialog of the game.
+// Asks the question of a captcha page in a dialog of the game.
 #include "engine/ui/widgets/text_field.h"
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"

@@ -1,4 +1,4 @@
-// The page on which the social network asks who somebody is.
+// The page on which the social network asks for user and password.
 #include "game/social/accounts/entry.h"
 #include "game/social/accounts/show.h"
 #include "sdk/services/authentication/network_stand_in.h"
@@ -7,7 +7,7 @@ namespace game {
 
 class NetworkLoginViewModel final : public EntryViewModel {
  public:
-  engine::Ref<engine::TextField> User;  // the field of the entry takes the password
+  engine::Ref<engine::TextField> User;  // the inherited field takes the password
 
   std::string BodyLocKey() const { return PostAtHome() ? "Network_Home" : "Network_Text"; }
   void OnConfirmPressed() {

@@ -1,11 +1,11 @@
-// A dialog whose answer somebody waits for:
+// A dialog that returns an answer:
 //
 //   class LoginViewModel final : public QuestionModel<LoginChoice> {
 //     void OnTap_Anonymous() { Answer(LoginChoice::Anonymous); }
 //   };
 //   return Ask<LoginViewModel>("logout", LoginChoice::Cancel);
 //
-// It comes once, when the dialog has gone: the last one given, or the one that it began with.
+// The answer comes once, when the dialog is gone: the last one given, or the default.
 #pragma once
 
 #include "game/ui/screens/screen.h"

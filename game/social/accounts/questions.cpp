@@ -1,4 +1,4 @@
-// Who shall play, and is he sure?
+// Dialogs that ask who will play, and whether the player is sure.
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
@@ -8,7 +8,7 @@ namespace game {
 class LoginViewModel final : public QuestionModel<LoginChoice> {
  public:
   enum class ErrorState { None, FailedError, CanceledError, UnknownError };
-  std::optional<ErrorState> error;  // why he is asked again
+  std::optional<ErrorState> error;  // why the question is repeated
   int32_t GetErrorState() const { return static_cast<int32_t>(error.value_or(ErrorState::None)); }
   void OnTap_Cancel() { Answer(LoginChoice::Cancel); }
   void OnTap_Anonymous() { Answer(LoginChoice::Anonymous); }
@@ -50,7 +50,7 @@ class QISEntryViewModel final : public QuestionModel<EntryChoice> {
   void OnClose() { Answer(EntryChoice::Cancel); }
 };
 
-// Somebody has played before with a login that this device still knows.
+// This device still knows a login that has played before.
 class RecoverAccountViewModel final : public QuestionModel<bool> {
  public:
   void OnConfirmPressed() { Answer(true); }
@@ -64,7 +64,7 @@ base::Task<bool> AskToRecover() {
 base::Task<LoginChoice> AskWhoPlays() { return Ask<LoginViewModel>("logout", LoginChoice::Cancel); }
 
 base::Task<std::optional<bool>> AskToConfirm(AuthQuestion question, std::string account) {
-  // Before the entry of an address that has led to it.
+  // In front of the dialog for the address, which has led to it.
   return Ask<AuthConfirmViewModel>(
       "AuthConfirm", std::nullopt,
       [=](auto& model) {
@@ -74,7 +74,7 @@ base::Task<std::optional<bool>> AskToConfirm(AuthQuestion question, std::string 
       GameController::SUPERMAX);
 }
 
-// Before the settings, which lead here.
+// In front of the settings, which lead here.
 base::Task<EntryChoice> AskHowToSignIn() {
   return Ask<QISEntryViewModel>("qis_entry", EntryChoice::Cancel, {}, GameController::HIGH);
 }

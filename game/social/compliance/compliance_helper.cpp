@@ -33,7 +33,7 @@ bool ComplianceHelper::CheckGDPRFlag() {
   return obey();
 }
 
-// What the device remembers holds.
+// The mark stored on the device decides.
 bool ComplianceHelper::obey() {
   const int32_t stored = kStored.Value();
   if (stored < 1) return false;
@@ -44,12 +44,12 @@ bool ComplianceHelper::obey() {
   return true;
 }
 
-// Of an erased player only the save in memory still says so.
+// After an erasure only the save in memory still has the mark.
 bool ComplianceHelper::IsMarked() const { return kStored.Value() > 0 || needs_.LocalPlayer.Blob.GDPRFlag.Value() > 0; }
 
-// A pull that is under way still writes the save; so once more when it has ended.
+// A running pull may still write the save, so this erases again when it has ended.
 void ComplianceHelper::deleteAllUserData() {
-  needs_.StopTracking();  // what waits to be sent is deleted with the rest
+  needs_.StopTracking();  // unsent reports are deleted with the rest
   const sdk::Pid player = needs_.LocalPlayer.Pid.Value();
   const auto suspending = needs_.Processor.SuspendAsync();
   ErasePlayer(needs_.Folder, player);
@@ -80,25 +80,25 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
                    needs_.LocalPlayer.Pid.Value().ToString(), *pin, std::string(playersCulture().language()));
   if (page.find("://") == std::string::npos) page = needs_.Client->Settings()->QorvaneServiceUrl + page;
   WebPages::Open(page);
-  watchPage();  // without a browser here he may go there with another device
+  watchPage();  // even without a browser here: players may open the page on another device
 }
 
-// He may have his account deleted there, and shall not play on in a city that is gone.
+// Players may have their account deleted there, and must not play on in a deleted city.
 base::Task<> ComplianceHelper::watchPage() {
   constexpr double kPause = 5;
-  constexpr int kRounds = 120;  // later the usual pull finds out
+  constexpr int kRounds = 120;  // after that the regular pull notices it
   const int watch = ++watches_;
   for (int round = 0; round < kRounds && !IsMarked(); ++round) {
     const auto pause = base::delay(kPause);
     co_await base::within(life_, pause);
-    if (watch != watches_) co_return;  // the page was opened once more
+    if (watch != watches_) co_return;  // the page was opened again
     if (!needs_.IsOnline()) continue;
     const auto pulling = needs_.Processor.PullAsync();
     co_await base::within(life_, pulling);
   }
 }
 
-// Has his account been deleted already, from another device or in the browser?
+// Whether the account was deleted already, from another device or in the browser.
 static bool isGone(const base::OptText& answer) {
   constexpr int32_t kDeleted = -12;
   if (!answer || answer->empty()) return false;
@@ -122,7 +122,7 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
     Log::Error("Pin Request Failure &url={0} &error={1}", address, answer.value_or(""));
     co_return std::nullopt;
   }
-  if (isGone(answer)) {  // his save will say so, too, but has not come yet
+  if (isGone(answer)) {  // the save will be marked, too, but has not arrived yet
     Log::Error("Account deleted");
     kStored.Set(static_cast<int32_t>(GdprState::DeleteNow));
     co_return std::nullopt;

@@ -1,6 +1,6 @@
-// The services may suspend a player's account, or erase it at his wish. The mark lies in his save; the device remembers
-// it, so that it also holds offline. A marked game stops behind a dialog, and of an erased player nothing stays on the
-// device.
+// The services may suspend a player's account, or erase it at the player's request. The save carries the mark; the
+// device remembers it, so that it also holds offline. A marked game stops behind a dialog, and all data of an erased
+// player is removed from the device.
 #pragma once
 
 #include "base/data/event.h"
@@ -26,19 +26,19 @@ class ComplianceHelper {
     const IProtoDatabase& ProtoDB;
     ClientTransactionProcessor& Processor;
     std::string AppId;
-    std::string Folder;  // where the game keeps everything of this player
+    std::string Folder;  // with all files of this player
     std::function<void()> StopTracking;
   };
   explicit ComplianceHelper(Needs needs);
 
   bool CheckGDPRFlag();  // true: the game has to stop, and the player has been told
   bool IsMarked() const;
-  // The page where he sees what is kept of him and can have it erased. A pin lets him in.
+  // Opens the page on which players see their stored data and can have it erased. A pin gives access.
   base::Task<> OpenPortalUrl();
 
-  std::function<void()> ClearNotifications;  // of the phone
+  std::function<void()> ClearNotifications;  // removes those of the phone
 
-  // The pin in an answer of the service, if it is meant for this game and player.
+  // The pin in the service's answer, if it is for this game and player.
   static base::OptText DecodePin(const base::OptText& answer, const std::string& appId, int64_t player);
 
  private:

@@ -1,5 +1,5 @@
-// What the player has agreed to. His save remembers the terms that he has accepted; until they are those of this game,
-// he is asked at each start, and nobody is told how he plays.
+// What the player has agreed to. The save remembers the accepted terms; until they are this game's, the player is asked
+// at each start, and nothing is reported about how they play.
 #pragma once
 
 #include <functional>
@@ -15,12 +15,12 @@ class PlayerBlob;
 
 int32_t AcceptedTerms(const PlayerBlob& blob);  // 0: none yet
 bool HasAcceptedTerms(const PlayerBlob& blob, const IProtoDatabase& db);
-base::Task<bool> AcceptTerms(ClientTransactionProcessor& processor);  // whether his save has it now
+base::Task<bool> AcceptTerms(ClientTransactionProcessor& processor);  // whether it is in the save now
 
-// Set by rehearsals and tests that play as somebody who has agreed long ago: he does it without being asked.
+// Set by rehearsals and tests whose player agreed long ago: accepts without asking.
 bool& AgreesUnasked();
 
-// Tells at once, and again whenever it changes: with another save, too.
+// Calls `tell` at once, and again at each change, also when another save is loaded.
 class Consent {
  public:
   Consent(const PlayerBlob& blob, const IProtoDatabase& db, std::function<void(bool agreed)> tell);

@@ -7,9 +7,9 @@ namespace game {
 
 enum class GdprState : int32_t;
 
-void ShowTermsOfService();  // unless he has accepted these terms by the time it is their turn
+void ShowTermsOfService();  // skipped if the terms were accepted meanwhile
 void ShowDataProtection(GdprState state);
-void ShowDataProtectionError();  // his page cannot be opened
+void ShowDataProtectionError();  // the page cannot be opened
 void registerComplianceTypes();
 
 }  // namespace game

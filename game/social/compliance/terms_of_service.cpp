@@ -1,5 +1,5 @@
-// The terms and the privacy policy, which every player accepts before he plays, and again when they have changed. There
-// is no other way out; whoever does not want to leaves the game, and his city waits.
+// The terms and the privacy policy. Every player accepts them before playing, and again when they have changed. The
+// only other way is to leave the game; the city is kept.
 #include "base/tasks/life.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
@@ -41,7 +41,7 @@ class TermsOfServiceViewModel final : public ScreenModel {
     const base::Hold ended([self = engine::Ref<TermsOfServiceViewModel>(this)] {
       if (self) self->accepting_ = false;
     });
-    if (!co_await base::within(life_, accepting)) co_return;  // he can tap again
+    if (!co_await base::within(life_, accepting)) co_return;  // not saved: the player can tap again
     TrackCount({"ftue", "step_2", "terms_of_service", "click", "accept"});
     TrackCount({"dialog", "terms_of_service", "accept"});
     if (const auto& areas = ModelRoot::Instance().ClientPackages->Sdk().TrackAreas())

@@ -124,9 +124,9 @@ void GameFacebookWrapper::RequestPictures() {
                    });
 }
 
-// ---- his friends ---------------------------------------------------------------------------------------------------
+// ---- friends -------------------------------------------------------------------------------------------------------
 
-// Page by page, as long as there are players among them.
+// Page by page, as long as a page contains players.
 void GameFacebookWrapper::RequestFriends(int retries, std::string address) {
   if (!IsInitialized()) return;
   if (address.empty()) address = "me/friends";
@@ -230,12 +230,12 @@ void GameFacebookWrapper::LoadSnuidToPlayerIdMap() {
       const std::string id = player.isText() ? std::string(player.asText()) : std::to_string(player.asInt());
       players_->emplace(std::string_view(user), sdk::Pid(id));
     }
-  } catch (const base::Error&) {  // there is none yet, or nobody can read it
+  } catch (const base::Error&) {  // nothing stored yet, or unreadable
   }
 }
 
 void GameFacebookWrapper::SaveSnuidToPlayerIdMap() const {
-  if (!players_) return;  // what is stored was never read
+  if (!players_) return;  // the stored map was never read
   const Value map = Value::map();
   for (const auto& [user, player] : *players_) map.asMap().set(user, player.ToString());
   kKnownPlayers.Set(base::writeJson(map));
@@ -304,14 +304,14 @@ void GameFacebookWrapper::SendRequestToFacebookFriends(Ids to, const std::string
                         later(1, [=] {
                           if (failed(reply)) return answered({}, reply.Error);
                           if (!reply.Cancelled && reply.Result.isMap())
-                            answered(good, std::nullopt);  // or nobody can say to whom
+                            answered(good, std::nullopt);  // otherwise the recipients are unknown
                         });
                       });
 }
 
 // ---- small things --------------------------------------------------------------------------------------------------
 
-// "Andr&#xe9;" as names come from the network.
+// Decodes "Andr&#xe9;", as names come from the network.
 base::OptText GameFacebookWrapper::DecodeHtmlChars(const base::OptText& text) {
   if (!text) return text;
   std::vector<std::string> parts = base::split(*text, "&#x");

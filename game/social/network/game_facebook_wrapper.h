@@ -1,4 +1,4 @@
-// The player at the social network: his profile, and his friends with the players that they are.
+// The player at the social network: their profile, and which friends are players, too.
 //
 //   network.ProcessFriends = [&] { show(network.AppFriends); };
 //   network.Initialize(false);
@@ -16,7 +16,7 @@ namespace game {
 using FriendRecord = base::OrderedMap<std::string, std::string>;    // "name", "pic", "snUid", "playerId" …
 using FriendRecords = base::OrderedMap<std::string, FriendRecord>;  // by player id, or by the network's own id
 
-// Whom an invitation may go to.
+// Who can be invited.
 struct MfsFilterType {
   const char* Name;
   int32_t Value;
@@ -29,10 +29,10 @@ class GameFacebookWrapper {
  public:
   struct Sources {
     std::shared_ptr<sdk::FacebookWrapperBase> Facebook;
-    std::shared_ptr<SocialGraph> Graph;  // none: nobody is ever logged in there
+    std::shared_ptr<SocialGraph> Graph;  // null: always logged out
     std::shared_ptr<sdk::IdentityServiceBase> Identity;
-    std::shared_ptr<sdk::MessagingServiceBase> Messaging;  // none: his address is kept by nobody
-    engine::SceneObject& Host;                             // outlives this
+    std::shared_ptr<sdk::MessagingServiceBase> Messaging;  // null: the address is not stored
+    engine::SceneObject& Host;                             // must outlive this
     std::string FacebookAppId;
     std::function<sdk::Pid()> LocalPlayer;
   };
@@ -55,9 +55,9 @@ class GameFacebookWrapper {
   bool IsFriendsPermissionGranted = false, IsPictureURLLoaded = false;
   base::Event<> PictureURLLoaded, FacebookUIOpenDialog, FacebookUICloseDialog;
   FriendRecords Friends, AppFriends, NonAppFriends;
-  std::function<void()> ProcessFriends;  // after each time that they were read
+  std::function<void()> ProcessFriends;  // called each time they were read
 
-  void HandleFacebookAuthenticated();  // asks for all of it
+  void HandleFacebookAuthenticated();  // requests all data
   void RequestMe(bool loggedIn);
   void RequestPermissions();
   void RequestFriends(int retries, std::string address = {});
@@ -66,7 +66,7 @@ class GameFacebookWrapper {
   using Players = std::map<std::string, sdk::Pid>;  // by the network's id
   base::Task<Players> MapSnuidsToPlayerIds(std::vector<std::string> users);
   void LoadSnuidToPlayerIdMap();
-  engine::Routine StartupInitializer();  // no more than that
+  engine::Routine StartupInitializer();  // only loads the map
   void SaveSnuidToPlayerIdMap() const;
 
   using Requests = std::function<void(const base::Value& list)>;  // null: the network did not tell
@@ -105,7 +105,7 @@ class GameFacebookWrapper {
   std::optional<Players> players_;
   FriendRecords friends_;  // by the network's id
   bool initialized_ = false;
-  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers look at it
+  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers check it
   base::Life life_;
 };
 

@@ -1,4 +1,4 @@
-// The social network of the services on this machine, in place of its own library.
+// The social network of the local services, in place of the network's own library.
 #pragma once
 
 #include "base/tasks/task.h"
@@ -10,12 +10,12 @@ namespace game {
 
 class SocialGraphStandIn final : public SocialGraph {
  public:
-  // `services`: their address, with a slash at its end.
+  // `services`: their address, with a trailing slash.
   SocialGraphStandIn(std::shared_ptr<sdk::WebClientBase> web, std::string services,
                      std::shared_ptr<sdk::FacebookWrapperBase> network)
       : web_(std::move(web)), services_(std::move(services)), network_(std::move(network)) {}
 
-  std::function<base::Task<bool>(const Invitation&)> AskPlayer;  // whether he wants to write; none: he does
+  std::function<base::Task<bool>(const Invitation&)> AskPlayer;  // whether the player wants to write; empty: yes
 
   void Ask(const std::string& method, const std::string& path, Fields fields, Answer answer) override;
   void Invite(Invitation invitation, Answer answer) override;

@@ -1,4 +1,4 @@
-// What the social network itself answers, behind whatever speaks to it on a device.
+// The data of the social network itself, whatever library gives access to it on a device.
 #pragma once
 
 #include <functional>
@@ -23,7 +23,7 @@ class SocialGraph {
   struct Invitation {
     std::string Title, Message, Data;
     std::vector<std::string> Recipients;
-    std::string Filter;  // whom the player may choose; goes before the recipients
+    std::string Filter;  // whom the player can choose; overrides the recipients
   };
 
   virtual ~SocialGraph() = default;

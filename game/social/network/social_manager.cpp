@@ -86,7 +86,7 @@ void SocialManager::FriendsCallback(const FriendRecords& list, const std::functi
   BuildFriendSprites();
 }
 
-// In batches; friends may join the table meanwhile, and get their turn with the next merge.
+// In batches. Friends added meanwhile get their turn with the next merge.
 base::Task<> SocialManager::FetchFriendSummaryBlobs() {
   const std::vector<std::string> keys = GetFriends().keys();
   for (size_t from = 0; from < keys.size(); from += kSummaryBlobBatchSize) {

@@ -1,5 +1,5 @@
-// The player's friends from the social network, with their pictures and languages. Those of one session stay for the
-// next: nobody loses a friend by logging out.
+// The player's friends from the social network, with their pictures and languages. They are kept for the next session,
+// so that logging out loses no friend.
 #pragma once
 
 #include "game/data/save/player_summary_cache.h"
@@ -11,10 +11,10 @@ namespace game {
 
 struct Friend {
   enum class PictureType : int32_t { Small, Medium, Big = Medium, Card };
-  static int32_t PictureSize(PictureType type);  // of an edge, in pixels
+  static int32_t PictureSize(PictureType type);  // edge length in pixels
 
   std::string PlayerID, Name, FirstName, Picture, SnId, UserId, SNQID, Locale;
-  sdk::Pid Pid;  // 0: he does not play
+  sdk::Pid Pid;  // 0: not a player
   bool isAppUser = false;
 
   Friend() = default;
@@ -30,11 +30,11 @@ class SocialManager {
 
   struct Player {
     std::function<sdk::Pid()> Pid;
-    std::function<const sdk::AccountDetails*()> Account;  // in use; null: nobody is logged in
+    std::function<const sdk::AccountDetails*()> Account;  // in use; null: logged out
     std::function<bool()> ChestWaits;                     // the reward of a first login
   };
   SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& summaries, JXSocialPictureCache& pictures,
-                engine::SceneObject& host, Player player);  // all outlive this
+                engine::SceneObject& host, Player player);  // all must outlive this
   ~SocialManager() { Dispose(); }
 
   static Friends& GetFriends();  // of this run, by player id or by the network's id
@@ -46,26 +46,26 @@ class SocialManager {
   Friends NonAppUserFriends() const { return among(network_.NonAppFriends); }
 
   bool IsFacebookAuthenticated() const { return network_.IsLoggedIn(); }
-  bool IsLoggedIn() const;   // by whatever login, so that he can be found again
-  bool HasLoggedIn() const;  // now or once
+  bool IsLoggedIn() const;   // by any login, so that the account can be recovered
+  bool HasLoggedIn() const;  // now or before
 
-  const base::OptText& PictureURL() const { return network_.PictureURL; }  // his own
+  const base::OptText& PictureURL() const { return network_.PictureURL; }  // the player's own
   const base::OptText& PlayerName() const { return network_.PlayerName; }
   std::string FirstName() const;
   std::string LastName() const;
 
-  base::OrderedMap<std::string, JXSocialPictureCache::Picture> PictureSprites;  // by player id; his own is among them
+  base::OrderedMap<std::string, JXSocialPictureCache::Picture> PictureSprites;  // by player id, with the player's own
   base::Event<sdk::Pid> OnPictureLoaded;
   base::Event<> FriendSpritesReadyHandler;
   base::Event<bool> FriendsDataUpdatedHandler;
   bool FriendsUpdated = false;
-  bool IsAuthWorking = false;  // a login of the settings is under way
+  bool IsAuthWorking = false;  // a login from the settings is in progress
   void Dispose();
 
-  // ---- how they become known; the network's lists lead to all of it ----
-  void FriendsCallback(const FriendRecords& list, const std::function<void()>& merged);  // who is new joins the others
+  // ---- loading; all of it starts with the network's lists ----
+  void FriendsCallback(const FriendRecords& list, const std::function<void()>& merged);  // adds new friends
   base::Task<> FetchFriendSummaryBlobs();
-  void BuildFriendSprites();  // once, as soon as all that is needed is there
+  void BuildFriendSprites();  // once, as soon as everything needed is there
   engine::Routine SetupFriendSprites();
 
  private:

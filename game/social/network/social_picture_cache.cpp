@@ -45,13 +45,13 @@ void JXSocialPictureCache::open() {
     }
     std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     for (auto& [time, file] : found) files_.push_back(std::move(file));
-  } catch (const std::exception&) {  // pictures can be fetched again
+  } catch (const std::exception&) {  // pictures can be downloaded again
     files_.clear();
   }
   PurgeUnwantedFiles();
 }
 
-// Once: what the first versions have left there may be damaged.
+// Once per device, as files of the first versions may be damaged.
 void JXSocialPictureCache::clean() {
   if (!base::folderExists(folder_)) return base::makeFolder(folder_);
   if (!kForceClean.Value().value_or(true)) return;
@@ -77,7 +77,7 @@ void JXSocialPictureCache::PurgeUnwantedFiles() {
     used -= files_.front().size;
     try {
       base::removeFile(files_.front().path);
-    } catch (const base::Error&) {  // nobody counts it any more
+    } catch (const base::Error&) {  // it no longer counts
     }
     files_.erase(files_.begin());
   }
@@ -139,7 +139,7 @@ void JXSocialPictureCache::Handle::LoadTexture(std::function<void()> done) {
   if (Texture) return end(true);
   try {
     if (base::fileExists(Filename)) Texture = pictureIn(base::readFile(Filename));
-  } catch (const base::Error&) {  // it is fetched again
+  } catch (const base::Error&) {  // it is downloaded again
   }
   if (Texture) return end(true);
   if (Url.empty() || Url.starts_with('/') || alive_.expired()) return end(false);
@@ -168,7 +168,7 @@ void JXSocialPictureCache::save(const Handle& handle) {
     base::writeFile(handle.Filename, bytes);
     files_.push_back({handle.Filename, static_cast<int64_t>(bytes.size())});
     PurgeUnwantedFiles();
-  } catch (const base::Error&) {  // it is shown all the same, and fetched again next time
+  } catch (const base::Error&) {  // still shown, and downloaded again next time
   }
 }
 

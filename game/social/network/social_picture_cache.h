@@ -1,9 +1,9 @@
-// Profile pictures from the web: in memory, in a folder of the device, or fetched.
+// Profile pictures from the web: in memory, in a folder of the device, or downloaded.
 //
 //   const auto picture = pictures.GetHandle(address, 64);
-//   if (picture) picture->LoadTexture([picture] { show(picture->Texture); });   // none when it could not be had
+//   if (picture) picture->LoadTexture([picture] { show(picture->Texture); });   // null if it could not be loaded
 //
-// Whoever shows a picture shares it, so it stays when the cache lets go of it.
+// Users of a picture share it, so it stays valid after the cache has dropped it.
 #pragma once
 
 #include <functional>
@@ -20,9 +20,9 @@ namespace game {
 class JXSocialPictureCache {
  public:
   using Picture = std::shared_ptr<const engine::Image>;
-  static constexpr const char* kImagePath = "socialimages";  // within the device's folder of the game
+  static constexpr const char* kImagePath = "socialimages";  // inside the game's folder on the device
   static constexpr int64_t kMaxBytesAllowedOnDisk = 1'048'576;
-  static constexpr size_t kImagesToKeepInMemory = 150;  // of those that were registered
+  static constexpr size_t kImagesToKeepInMemory = 150;  // of those added by `Cache`
 
   class Handle : public std::enable_shared_from_this<Handle> {
    public:
@@ -30,9 +30,9 @@ class JXSocialPictureCache {
         : Url(std::move(url)), Filename(std::move(file)), cache_(&cache), alive_(cache.alive_) {}
     const std::string Url, Filename;
     Picture Texture;
-    // Starts or joins the loading; the callback comes however that ends. After a failure the next call tries again.
+    // Starts the loading, or joins it; `done` is called however it ends. After a failure the next call tries again.
     void LoadTexture(std::function<void()> done);
-    void SaveTexture();  // and ends the loading
+    void SaveTexture();  // also ends the loading
     void RaisePendingCallbacks();
     static bool Valid(const Picture& picture) { return picture && picture->width > 0 && picture->height > 0; }
 
@@ -49,8 +49,8 @@ class JXSocialPictureCache {
 
   JXSocialPictureCache(std::string folder, std::shared_ptr<sdk::WebClientBase> web);
 
-  HandlePtr GetHandle(const std::string& url, int32_t size);          // none without an address
-  void Cache(const std::string& url, Picture picture, int32_t size);  // one that is there already; it is kept
+  HandlePtr GetHandle(const std::string& url, int32_t size);          // null without an address
+  void Cache(const std::string& url, Picture picture, int32_t size);  // adds an existing picture; it is kept
   std::string UrlToFullPath(const std::string& url, int32_t width, int32_t height) const;
   int64_t GetDiskSpaceUsed() const;
   void PurgeUnwantedFiles();
@@ -61,10 +61,10 @@ class JXSocialPictureCache {
     int64_t size = 0;
   };
   struct Holder {
-    std::vector<HandlePtr> resident, kept;  // the one asked for last stands last
+    std::vector<HandlePtr> resident, kept;  // the one requested last is last
   };
   void save(const Handle& handle);
-  void open();  // with the first picture that is asked for
+  void open();  // at the first request
   void clean();
   const std::string folder_;
   const std::shared_ptr<sdk::WebClientBase> web_;

@@ -1,4 +1,4 @@
-// Each reminder replaces the one that was planned under its name before; where there is nothing to say, that one goes.
+// Each reminder replaces the one planned under its name before; if there is nothing to say, the old one is removed.
 #include "base/tasks/learned_time.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -39,7 +39,7 @@ struct Planner {
   std::vector<NotificationItem>* const planned;
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
 
-  // In so many seconds; not positive: not at all.
+  // `delay` in seconds; 0 or less: no reminder.
   void plan(const Kind& kind, const std::string& which, double delay,
             const sdk::localization::NamedReplacements& words = {}) {
     const std::string id = kind.id + which;
@@ -58,7 +58,7 @@ struct Planner {
     manager.ActivateLocalNotification(item);
   }
 
-  // While the player visits somebody, the board shows what that neighbour has and earns.
+  // During a visit the board shows the neighbour's amounts and income.
   int32_t held(const std::string& item) const {
     const bool away = root.GameboardModel->visiting();
     return away ? save.Inventory.Items().valueOr(item, 0) : root.GameboardModel->GetInventoryObservable(item).Value();
@@ -69,7 +69,7 @@ struct Planner {
     return home ? (*home)->AverageCurrencyPerHour.Items().valueOr(item, 0) : 0;
   }
 
-  // Until he has so much of a thing.
+  // Seconds until the player has `wanted` of an item; 0 if never.
   double timeFor(const std::string& item, int32_t wanted) const {
     const int32_t missing = wanted - held(item), perHour = earnedPerHour(item);
     if (missing < 1 || perHour < 1 || !CollectBank::IsAutoCollectEnabled(*root.ProtoDB, save, item)) return 0;
@@ -98,7 +98,7 @@ struct Planner {
       const int32_t step = save.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
       const auto* advisor = root.ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule.Advisor);
       if (!advisor || step < 0 || static_cast<size_t>(step) >= schedule.ProjectChoices.size()) continue;
-      if (!save.DiscoveredIds.Contains(schedule.ItemId)) continue;  // he has never heard of it
+      if (!save.DiscoveredIds.Contains(schedule.ItemId)) continue;  // not discovered yet
       const double delay = timeFor(schedule.ItemId, schedule.ProjectChoices[static_cast<size_t>(step)].Points);
       if (delay <= 0 || (caller && delay >= soonest)) continue;
       soonest = delay;

@@ -35,7 +35,7 @@ QorvaneKilnCallbacks& QorvaneKilnCallbacks::Instance() {
 }
 
 void QorvaneKilnCallbacks::onCreated() {
-  if (one && one != this) return engine::destroy(object());  // the game has begun again
+  if (one && one != this) return engine::destroy(object());  // the game has restarted
   one = this;
   object().setPersistent(true);
 }

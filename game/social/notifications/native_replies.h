@@ -14,18 +14,18 @@ namespace game {
 class QorvaneKilnCallbacks final : public engine::Component {
  public:
   static constexpr std::string_view ObjectName = "QorvaneKilnCallbacks";
-  static QorvaneKilnCallbacks& Instance();  // stands in the first scene, and stays; else made at the first use
+  static QorvaneKilnCallbacks& Instance();  // in the first scene, and kept; else created at the first use
 
-  // Exactly one of the two comes.
+  // Either data or an error.
   using Callback = std::function<void(const base::Value& data, const base::OptText& error)>;
-  std::string Keep(Callback callback);  // the key to hand over with the request; it serves once
+  std::string Keep(Callback callback);  // returns the key to send with the request; valid once
 
   void HandleCallbacks(const std::string& reply);
   void PushNotificationReceivedCallback(const std::string& payload);
   base::Event<const base::Value&> PushReceived;  // while the game runs
-  base::Event<const base::Value&> PushClicked;   // it has led the player here
+  base::Event<const base::Value&> PushClicked;   // the player opened the game by it
   void OnDeepLinkingCalled(const std::string& link);
-  void ReceiveLocalNotification(const std::string&) {}  // the game looks for the reason of its start itself
+  void ReceiveLocalNotification(const std::string&) {}  // the game itself checks why it was started
   void AttemptDelayedDeepLink() {}
 
   void onCreated() override;

@@ -1,5 +1,5 @@
-// Calls the player back while he is away. When he leaves, all reminders are planned anew from the state of his city,
-// and the phone gets them: at most ten for a day, never two at once. While he plays the phone has none.
+// Reminds players of the game while they are away. When they leave, all reminders are planned again from the state of
+// the city and given to the phone: at most ten a day, never two at once. While they play, the phone has none.
 #pragma once
 
 #include <memory>
@@ -13,7 +13,7 @@ namespace game {
 
 struct ModelRoot;
 
-enum class NotificationType : int32_t {  // its number is what the phone calls it by
+enum class NotificationType : int32_t {  // the phone identifies it by the number
   Other,
   Unused,
   CoinWalletFull,
@@ -33,10 +33,10 @@ struct NotificationItem {
   int64_t originalTriggerTimeSeconds = 0;
   State state = State::Available;
   std::string itemStringKey = {}, statSubcategory = {}, richImageKey = {};
-  base::OptText creativeId = "";  // without one it cannot be queued
+  base::OptText creativeId = "";  // none: cannot be queued
 
-  void ResetTo(NotificationItem plan);  // says something else now
-  void ResetNotification() {            // as it was planned
+  void ResetTo(NotificationItem plan);  // replaces its text and time
+  void ResetNotification() {            // back to the original plan
     state = State::Available;
     triggerTimeSeconds = originalTriggerTimeSeconds;
   }
@@ -49,13 +49,13 @@ class NotificationManager {
   static constexpr int32_t DailyMax = 10;
   static constexpr int64_t CooldownSeconds = 5;
 
-  // `plan` activates what the game has to say now.
+  // `plan` activates the current reminders.
   NotificationManager(std::function<void(NotificationManager&)> plan, std::function<int64_t()> player);
 
-  // `forceShow`: whatever the definitions say of such reminders.
+  // `forceShow`: even if the definitions disable such reminders.
   void ActivateLocalNotification(NotificationItem item, bool forceShow = true);
   void RemoveLocalNotification(const std::string& uniqueId, bool sendStats);
-  void ProcessExpiredLocalNotifications();  // those that are due were shown
+  void ProcessExpiredLocalNotifications();  // removes those that are due, as they were shown
   void OnApplicationPause(bool paused);
   static void ClearPhone();
 
@@ -75,11 +75,11 @@ class NotificationManager {
   int64_t dayOfPause_ = 0;
 };
 
-// What this game has to say. `soon`: in so many seconds instead, for whoever wants to see it; `planned` gets a copy.
+// Plans the reminders of this game. `soon`: delay in seconds instead, for testing; `planned` gets a copy.
 enum class Reminders : uint8_t { All, Retention, Coins, Attractions, Projects };
 void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> soon = {},
                    std::vector<NotificationItem>* planned = nullptr, Reminders which = Reminders::All);
-// Whether the definitions let reminders of this name through: a setting of the same name.
+// Whether the definitions allow reminders of this name, by a setting of the same name.
 bool IsNotifExperimentGated(const std::string& uniqueId);
 
 }  // namespace game

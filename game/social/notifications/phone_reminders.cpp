@@ -19,7 +19,7 @@ void call(const char* method, std::optional<std::string> text = {}) {
       engine::standInForReminders(PhoneReminders::ClassName);
       service = bridge.make(PhoneReminders::ClassName);
     }
-    engine::NativeArguments arguments{base::Any(engine::NativeObject())};  // its place is the screen that asks
+    engine::NativeArguments arguments{base::Any(engine::NativeObject())};  // a placeholder for the calling screen
     if (text) arguments.emplace_back(std::move(*text));
     service.call(method, arguments);
   } catch (...) {

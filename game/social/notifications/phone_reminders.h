@@ -1,4 +1,4 @@
-// The phone's own service for reminders. What it refuses is logged: a reminder is never worth a lost city.
+// The phone's own service for reminders. Its errors are only logged: a reminder must never cost a city.
 #pragma once
 
 #include "base/data/ordered.h"
@@ -10,15 +10,15 @@ struct PhoneReminder {
   std::string firedateunixts, alertBody, alertTitle, alertLaunchImage, soundName, ticker, id, richImageKey;
   bool hasAction = false;
   base::OrderedMap<std::string, std::string> userInfo;
-  base::Value ToDictionary() const;  // without what is empty
+  base::Value ToDictionary() const;  // without empty fields
 };
 
 struct PhoneReminders {
   static constexpr const char* ClassName = "com.qorvane.LocalNotification.QorvaneLocalNotification";
   static void QueueNotification(const PhoneReminder& reminder);
-  static void ClearNotifications();  // those that it shows now
+  static void ClearNotifications();  // those shown now
   static void CancelAllLocalNotifications();
-  static void CancelLocalNotifications(const std::string& ids);  // with commas between them
+  static void CancelLocalNotifications(const std::string& ids);  // separated by commas
 };
 
 }  // namespace game

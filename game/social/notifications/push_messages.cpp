@@ -25,7 +25,7 @@ namespace game {
 using PushLog = sdk::Log<PushMessages>;
 using Util = sdk::CollectionsUtil;
 
-// The app, and the number under which it sends.
+// App number and sender number.
 static constexpr const char *kProduct = "1-1", *kAmazonProduct = "1-2";
 static constexpr PrefKey<int32_t> kWanted{"pushMessagesWanted"};
 static constexpr const char* kPlayerClass = "com.qorvane.kiln.KilnPlayer";
@@ -110,7 +110,7 @@ base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
   co_return refused(saved.ErrorInfo()->Message);
 }
 
-// ---- others --------------------------------------------------------------------------------------------------------
+// ---- messages to others --------------------------------------------------------------------------------------------
 
 const ProtoPushNotification* PushMessages::OfType(PushNotificationType type) const {
   for (const ProtoPushNotification& one : root_.ProtoDB->GetDataByType<ProtoPushNotification>()) {
@@ -124,7 +124,7 @@ void PushMessages::SendToFriend(const std::string& player, PushNotificationType 
   const ProtoPushNotification* message = OfType(type);
   if (!message) return;
   std::string name = root_.SocialManager ? root_.SocialManager->FirstName() : "";
-  if (name.empty()) name = PlayerPrefsManager::PreferredName.Value();  // as his neighbours call him
+  if (name.empty()) name = PlayerPrefsManager::PreferredName.Value();  // the name that neighbours see
   base::Value words = base::Value::map({{"friend", name.empty() ? "NoName" : name}});
   if (!level.empty()) words.asMap().set("level", level);
   const FriendPtr known = root_.SocialManager ? root_.SocialManager->GetFriendByPID(player) : nullptr;
@@ -184,7 +184,7 @@ base::Task<> PushMessages::send(const ProtoPushNotification& message, std::strin
       .Sender = recipient, .SourceChannel = stat.channel, .Status = sdk::track::Delivery::Sent});
 }
 
-// ---- whoever comes by one ------------------------------------------------------------------------------------------
+// ---- players who come by a message ---------------------------------------------------------------------------------
 
 base::OptText PushMessages::LaunchPayload() {
   const auto extras = engine::NativeBridge::current()
@@ -199,7 +199,7 @@ base::OptText PushMessages::LaunchPayload() {
 
 void PushMessages::CheckLaunchReason() {
   const std::string payload = LaunchPayload().value_or("");
-  static std::string launchedBy;  // the phone tells the same until the next one, also after a change of players
+  static std::string launchedBy;  // the phone repeats it until the next one, also after a change of players
   if (payload.empty() || payload == launchedBy) return;
   launchedBy = payload;
   try {

@@ -1,5 +1,5 @@
-// Messages that reach a player's phone from outside: this one takes part once he wishes it, and what he does for others
-// is told to theirs. What each says stands at the messaging service; the definitions name its number.
+// Push messages: this phone receives them once the player agrees, and what the player does for others is announced on
+// their phones. The messaging service has the texts; the definitions name their numbers.
 #pragma once
 
 #include <set>
@@ -24,29 +24,28 @@ class PushMessages {
 
   explicit PushMessages(ModelRoot& root);
   ~PushMessages();
-  static PushMessages* Current();  // of this session
+  static PushMessages* Current();  // of the session
 
-  // Whether somebody has said yes on this device. From then on each login of a player who has agreed to the terms tells
-  // the services where he is reached.
+  // Whether a player has agreed on this device. From then on, each login of a player who accepted the terms registers
+  // this phone at the services.
   static bool IsWanted();
   static void SetWanted();
-  // Messages come to this phone now, or why not. `isKindle`: its maker has a service of its own, which is asked
-  // instead.
+  // Registers this phone, or returns why not. `isKindle`: uses the manufacturer's own service.
   base::Task<sdk::Result<>> RegisterDevice(bool isKindle = false);
-  base::Task<sdk::Result<>> RegisterDeviceToken(std::string token);  // the services know now where he is reached
+  base::Task<sdk::Result<>> RegisterDeviceToken(std::string token);  // tells the services this phone's address
   std::string GetAuthStatusStr() const { return token_.empty() ? "Denied" : "Authorized"; }
 
-  const ProtoPushNotification* OfType(PushNotificationType type) const;  // the first one; none: an error
-  // `level`: what the words may say of the sender's city.
+  const ProtoPushNotification* OfType(PushNotificationType type) const;  // the first one; logs an error if none
+  // `level`: the level of the sender's city, for the text.
   void SendToFriend(const std::string& player, PushNotificationType type, const std::string& level = {});
   void PushNotification(const std::string& player, const std::string& locale, const std::string& id,
                         const base::Value& words);  // one of the definitions
   void Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
             const base::Value& words);
 
-  // What the phone has started the game with; none: nothing.
+  // What the phone started the game with; none if nothing.
   static base::OptText LaunchPayload();
-  // Has a message led the player here? Each counts once.
+  // Handles the message that the player opened the game with; each counts once.
   void CheckLaunchReason();
   void HandleLaunchReason(const base::Value& payload);
 
@@ -60,7 +59,7 @@ class PushMessages {
   base::Subscription loggedIn_, clicked_;
   bool agreed_ = false;
   base::Life life_;
-  const Consent consent_;  // tells at once, so it stands behind all that it needs
+  const Consent consent_;  // calls back at once, so it must be after everything it uses
 };
 
 }  // namespace game

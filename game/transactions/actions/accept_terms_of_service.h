@@ -1,4 +1,4 @@
-// Accepts the terms of service in their present version.
+// Accepts the current version of the terms of service.
 #pragma once
 
 #include "game/transactions/actions/action.h"

@@ -8,7 +8,7 @@ namespace {
 
 constexpr int32_t kDuration = 259200;  // three days in seconds
 constexpr int32_t kFirst = 39;
-constexpr int32_t kKept = 6;  // contests whose points are remembered
+constexpr int32_t kKept = 6;  // contests whose points are kept
 
 double secondsSinceFirst(const base::OffsetDate& time) { return (time - AcknowledgeContest::Epoch).totalSeconds(); }
 

@@ -1,4 +1,4 @@
-// The player has seen the result of a contest. The winner gets a building.
+// Marks the result of a contest as seen. The winner gets a building.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -13,7 +13,7 @@ struct AcknowledgeContest final : TimedAction<Loss::Major> {
   AcknowledgeContest(int32_t contestNum, int32_t place, const base::OffsetDate& timestamp)
       : TimedAction(timestamp), ContestNum(contestNum), Place(place) {}
 
-  static constexpr const char* Trophy = "BuildingHighrise";  // what the winner gets, and is promised
+  static constexpr const char* Trophy = "BuildingHighrise";  // the winner's prize, also announced before
 
   // Contests last three days and are numbered. Their count begins on 2 January 2020, at 17:00 UTC.
   static constexpr base::OffsetDate Epoch = base::OffsetDate::utc(int64_t{637'135'812'000'000'000});

@@ -1,4 +1,4 @@
-// Takes a visitor's mark off a tile once the player has seen it.
+// Removes a visitor's gift from a tile once the player has seen it.
 #pragma once
 
 #include "base/text/format.h"

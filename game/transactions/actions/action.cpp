@@ -7,7 +7,7 @@ namespace game {
 
 namespace {
 
-// Only what the server has confirmed is reported, so every change is reported once.
+// Reports only what the server has confirmed, so that each change is reported once.
 void track(OperationContext& operation, const TransactionResult& result) {
   const auto* changes = dynamic_cast<const CurrencyResult*>(&result);
   if (!changes || result.ResultType != TransactionResultType::Success) return;

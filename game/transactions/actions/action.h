@@ -1,6 +1,6 @@
-// What the actions of the player have in common. An action is a plain record of its arguments; its rules stand in
-// `Process` and run alike on the device and on the server. They first only read, then pass the checkpoint, then change:
-// a refusal leaves nothing half done.
+// The common base of the player's actions. An action is a plain record of its arguments; its rules are in `Process` and
+// run identically on the device and the server. `Process` first only reads, then passes the checkpoint, then changes
+// the save, so that a refusal leaves nothing half done.
 #pragma once
 
 #include <memory>
@@ -19,7 +19,7 @@ struct CityData;
 class PlayerBlob;
 class IProtoDatabase;
 
-// How a run ends: with a code, a code and a message, or a result that holds more.
+// The result of a run: a code, a code and a message, or a result with more data.
 class Outcome {
  public:
   Outcome(TransactionResultType type) : result_(std::make_shared<TransactionResult>(type)) {}
@@ -65,7 +65,7 @@ class Action : public PlainAction {
  public:
   ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override { return ProgressLossInfo(severity); }
 };
-// `dated`: the loss is told with its time.
+// `dated`: include the time in the report of the loss.
 template <Loss severity, bool dated = false>
 class TimedAction : public ClockedAction {
  public:
@@ -75,7 +75,7 @@ class TimedAction : public ClockedAction {
   }
 };
 
-// The argument itself; throws BadArgument when it is empty.
+// Returns the argument; throws BadArgument if it is empty.
 template <class T>
 T needed(T argument, const char* message) {
   if (argument.empty()) throw base::BadArgument(message);

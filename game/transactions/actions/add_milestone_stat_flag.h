@@ -1,4 +1,4 @@
-// Remembers that a milestone of the statistics was reached, once.
+// Stores that a milestone of the statistics was reached, so that it is reported only once.
 #pragma once
 
 #include "game/transactions/actions/action.h"

@@ -1,4 +1,4 @@
-// Remembers which version of the game the player was asked to rate, and when.
+// Stores when the player was asked for a rating, and for which version of the game.
 #pragma once
 
 #include "game/transactions/actions/action.h"

@@ -9,7 +9,7 @@ namespace game {
 
 namespace {
 
-// Plots, roads and holes keep nothing.
+// False for plots, roads and holes.
 bool holdsCurrency(const IProtoDatabase& db, const TileData* tile) {
   const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(tile ? tile->Id.value_or("") : "");
   if (!building) return false;

@@ -1,4 +1,5 @@
-// Puts what tiles have earned where the player can tap it. Tiles that hold nothing pass it on to the inventory.
+// Puts a tile's earnings where the player can collect them by a tap. Tiles that cannot hold any pass them to the
+// inventory.
 #pragma once
 
 #include "game/data/progress/currency_pair.h"
@@ -7,7 +8,7 @@
 
 namespace game {
 
-// What a tile has earned.
+// The earnings of one tile.
 struct ModifyTapToCollectBankAction {
   int32_t X = 0;
   int32_t Z = 0;
@@ -24,7 +25,7 @@ struct BankTapToCollectCurrency final : TimedAction<Loss::Major, true> {
   CollectReason Reason = CollectReason::NORMAL;
 
   BankTapToCollectCurrency() = default;
-  // Throws BadArgument without a city or payloads.
+  // Throws BadArgument if the city or the payloads are empty.
   BankTapToCollectCurrency(std::string cityId, std::vector<ModifyTapToCollectBankAction> payloads, CollectReason reason,
                            const base::OffsetDate& timestamp);
 

@@ -1,4 +1,4 @@
-// What merging and building have in common.
+// Shared by the actions that merge and build.
 #pragma once
 
 #include "game/transactions/actions/credit.h"
@@ -10,16 +10,16 @@ struct ProtoBuilding;
 // The building of an empty plot; throws NotFound when the definitions have none.
 const ProtoBuilding& emptyPlot(const IProtoDatabase& db);
 
-// Counts what stands in the city anew, and with it what the player has discovered and the most ever placed.
+// Recounts the buildings of the city, and updates the player's discoveries and the highest numbers ever placed.
 void recountPlaced(Turn& turn, CityData& city);
 
-// Raises the most ever placed of a building to what stands in all cities together.
+// Raises the highest number ever placed of a building to the current total of all cities.
 void raiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId);
 
-// What a home holds when it is built; 0 for every other building.
+// The first residents of a new home; 0 for other buildings.
 int32_t startingPopulation(const IProtoDatabase& db, std::string_view buildingId);
 
-// Whether a building lies in storage instead of belonging to a zone of the city.
+// Whether a building belongs in storage when it is not placed, as it is in no zone.
 bool isStored(const IProtoDatabase& db, std::string_view buildingId);
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// Gives the player another name, once it has been found decent.
+// Changes the player's name after a check for bad words.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -18,13 +18,13 @@ struct ChangeNameHelper {
 
 struct ChangePlayerName final : Transaction {
   std::string Name;
-  std::string LanguageCode;  // in which the filter judges the name
+  std::string LanguageCode;  // language for the filter
 
   ChangePlayerName() = default;
   ChangePlayerName(std::string name, std::string languageCode)
       : Name(needed(std::move(name), "Name is invalid!")), LanguageCode(std::move(languageCode)) {}
 
-  base::Task<> RequestData(OperationContext& operation) override;  // with what the filter says
+  base::Task<> RequestData(OperationContext& operation) override;  // asks the filter
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override;
   ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override {
     return ProgressLossInfo(Loss::Trivial);

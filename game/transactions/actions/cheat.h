@@ -10,7 +10,7 @@ class CheatAction : public PlainAction {
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) final;
 
  protected:
-  // What comes after the permission; by default the rules in `Process`.
+  // Runs after the permission was checked; by default the rules in `Process`.
   virtual base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation);
   Outcome Process(Turn&) override { return TransactionResultType::Success; }
 };

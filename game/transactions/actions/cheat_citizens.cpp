@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 
-// A number that became free, else the next one.
+// Reuses a free number, or takes the next one.
 int32_t takeCitizenNumber(PlayerBlob& blob) {
   auto& free = blob.CitizenNumberHoles;
   if (!free.empty()) {

@@ -1,11 +1,11 @@
-// Developers change who lives in the city.
+// Cheats that change the citizens.
 #pragma once
 
 #include "game/transactions/actions/cheat.h"
 
 namespace game {
 
-// A new citizen of a kind.
+// Adds a citizen of the given kind.
 struct CheatAddCitizen final : Cheat<Loss::Major> {
   std::string Id;
 
@@ -17,7 +17,7 @@ struct CheatAddCitizen final : Cheat<Loss::Major> {
   Outcome Process(Turn& turn) override;
 };
 
-// Every citizen rises by a level and drops what it was doing.
+// Raises every citizen by one level and cancels their actions.
 struct CheatLevelUpCitizens final : Cheat<Loss::Major> {
   std::string ToString() const override { return "CheatLevelUpCitizens"; }
 
@@ -26,7 +26,7 @@ struct CheatLevelUpCitizens final : Cheat<Loss::Major> {
   bool needsDefinitions() const override { return false; }
 };
 
-// No citizens any more.
+// Removes all citizens.
 struct CheatWipeCitizens final : Cheat<Loss::Major> {
   std::string ToString() const override { return shown("CheatWipeCitizens"); }
 
@@ -35,13 +35,13 @@ struct CheatWipeCitizens final : Cheat<Loss::Major> {
   bool needsDefinitions() const override { return false; }
 };
 
-// More people in one home of the city.
+// Adds people to one home of the city.
 struct CheatAddPopulation final : Cheat<Loss::DevCheat> {
   std::string CityId;
   int32_t Amount = 0;
 
   CheatAddPopulation() = default;
-  // Throws BadArgument without a city or for less than one.
+  // Throws BadArgument if the city is empty or the amount is below 1.
   CheatAddPopulation(std::string cityId, int32_t amount);
   std::string ToString() const override { return shown("CheatAddPopulation", CityId, Amount); }
 

@@ -1,11 +1,11 @@
-// Developers give themselves things.
+// Cheats that grant items.
 #pragma once
 
 #include "game/transactions/actions/cheat.h"
 
 namespace game {
 
-// More, or less, of an item.
+// Adds or removes an amount of an item.
 struct CheatInventoryItem final : Cheat<Loss::DevCheat> {
   std::string ProtoDataId;
   int32_t Amount = 0;
@@ -19,7 +19,7 @@ struct CheatInventoryItem final : Cheat<Loss::DevCheat> {
   bool needsDefinitions() const override { return false; }
 };
 
-// Buildings put into storage.
+// Puts buildings into the storage.
 struct CheatGrantStorageItem final : Cheat<Loss::Major> {
   std::string BuildingId;
   int32_t Amount = 0;
@@ -34,7 +34,7 @@ struct CheatGrantStorageItem final : Cheat<Loss::Major> {
   bool needsDefinitions() const override { return false; }
 };
 
-// A chest to open.
+// Grants a chest.
 struct CheatGrantChest final : Cheat<Loss::DevCheat> {
   std::string ChestId;
 
@@ -46,7 +46,7 @@ struct CheatGrantChest final : Cheat<Loss::DevCheat> {
   Outcome Process(Turn& turn) override;
 };
 
-// Lifts the cap on coins, or brings it back.
+// Removes or restores the limit on coins.
 struct CheatModifyGoldCap final : Cheat<Loss::DevCheat> {
   bool Enable = false;
 

@@ -10,7 +10,7 @@ namespace game {
 
 Outcome CheatSkipQuests::Process(Turn& turn) {
   turn.quest = QuestHelper::GetQuest(turn.blob, turn.db);
-  // A ring in the content must not hang the game.
+  // Limited, so that a loop in the content cannot hang the game.
   for (size_t left = turn.db.GetDataByType<ProtoQuest>().size(); turn.quest && left > 0; --left) {
     QuestHelper::ForceComplete(turn.blob, turn.db, turn.quest);
     turn.blob.IsDirty = true;

@@ -1,4 +1,4 @@
-// Developers move the player on, or back.
+// Cheats that change the player's progress.
 #pragma once
 
 #include "game/data/save/player_blob.h"
@@ -15,13 +15,13 @@ struct CheatSkipQuests final : Cheat<Loss::DevCheat> {
   bool needsDefinitions() const override { return false; }
 };
 
-// Forgets that one tutorial, or all, were finished.
+// Marks one or all tutorials as not completed.
 struct CheatResetFTUEs final : Cheat<Loss::DevCheat> {
   std::string Id;
   bool AllFTUEs = false;
 
   CheatResetFTUEs() = default;
-  // Throws BadArgument unless there is either an id or all are meant.
+  // Throws BadArgument unless exactly one of the two is given.
   CheatResetFTUEs(std::string id, bool allFTUEs);
   std::string ToString() const override { return shown("CheatResetFTUEs", Id, AllFTUEs); }
 
@@ -36,7 +36,7 @@ struct CheatSetProjectScheduleProgress final : Cheat<Loss::DevCheat> {
   int32_t TargetIndex = 0;
 
   CheatSetProjectScheduleProgress() = default;
-  // Throws BadArgument without an id or for a negative index.
+  // Throws BadArgument if the id is empty or the index negative.
   CheatSetProjectScheduleProgress(std::string projectScheduleId, int32_t targetIndex);
   std::string ToString() const override {
     return base::format("CheatSetProjectScheduleProgress({0},{1})", ProjectScheduleId, TargetIndex);
@@ -59,7 +59,7 @@ struct CheatUnlockAllLandSubdivisions final : Cheat<Loss::DevCheat> {
   Outcome Process(Turn& turn) override;
 };
 
-// Takes all visitors' marks off a city.
+// Removes all visitors' gifts from a city.
 struct CheatClearVisitData final : Cheat<Loss::Major> {
   std::string CityId;
 
@@ -71,7 +71,7 @@ struct CheatClearVisitData final : Cheat<Loss::Major> {
   Outcome Process(Turn& turn) override;
 };
 
-// Switches checks of times off.
+// Disables checks of an action's time.
 struct CheatSetTimestampCheckingMode final : Cheat<Loss::DevCheat> {
   TimestampCheckingMode Mode = TimestampCheckingMode::EnableAll;
 

@@ -24,7 +24,7 @@ PlayerBlob& sharedBlob(OperationContext& operation, const std::string& name) {
   return operation.BlobContext().GetRegularBlobOrThrow<PlayerBlob>(Helpers::BlobId(name));
 }
 
-// Names that came over the wire were checked by nobody. A bad one reads nothing, and its action is refused.
+// Names from the network are unchecked. For an invalid one nothing is read, and the action is refused.
 bool requestShared(OperationContext& operation, const std::string& name) {
   if (!Helpers::IsLegalName(name)) return false;
   operation.BlobContext().RequestOtherPlayerBlob(Helpers::BlobId(name));

@@ -1,4 +1,4 @@
-// Developers exchange whole saves.
+// Cheats that exchange whole saves.
 #pragma once
 
 #include "game/transactions/actions/cheat.h"
@@ -18,36 +18,36 @@ struct CheatSetBlob final : Cheat<Loss::DevCheat> {
   bool needsDefinitions() const override { return false; }
 };
 
-// Keeps a copy of the player's save on the server under a name. On the device nothing happens.
+// Stores a copy of the player's save on the server under a name. Does nothing on the device.
 struct CheatSaveSharedBlob final : Cheat<Loss::DevCheat> {
   std::string BlobName;
 
   CheatSaveSharedBlob() = default;
-  // Throws BadArgument for a name that cannot be one.
+  // Throws BadArgument if the name is invalid.
   explicit CheatSaveSharedBlob(std::string blobName);
   base::Task<> RequestData(OperationContext& operation) override;
   base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;
   std::string ToString() const override { return shown("CheatSaveSharedBlob", BlobName); }
 };
 
-// Replaces the player's save by a copy on the server. On the device nothing happens.
+// Replaces the player's save with a copy from the server. Does nothing on the device.
 struct CheatLoadSharedBlob final : Cheat<Loss::DevCheat> {
   std::string BlobName;
 
   CheatLoadSharedBlob() = default;
-  // Throws BadArgument for a name that cannot be one.
+  // Throws BadArgument if the name is invalid.
   explicit CheatLoadSharedBlob(std::string blobName);
   base::Task<> RequestData(OperationContext& operation) override;
   base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;
   std::string ToString() const override { return shown("CheatLoadSharedBlob", BlobName); }
 };
 
-// Deletes a copy from the server. On the device nothing happens.
+// Deletes a copy from the server. Does nothing on the device.
 struct CheatDeleteSharedBlob final : Cheat<Loss::DevCheat> {
   std::string BlobName;
 
   CheatDeleteSharedBlob() = default;
-  // Throws BadArgument for a name that cannot be one.
+  // Throws BadArgument if the name is invalid.
   explicit CheatDeleteSharedBlob(std::string blobName);
   base::Task<> RequestData(OperationContext& operation) override;
   base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;

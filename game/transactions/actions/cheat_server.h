@@ -1,11 +1,11 @@
-// Developers try out what the server does.
+// Cheats that test the server.
 #pragma once
 
 #include "game/transactions/actions/cheat.h"
 
 namespace game {
 
-// Takes over the account of another player. On the device nothing happens.
+// Logs in as another player. Does nothing on the device.
 struct CheatImpersonate final : Cheat<Loss::DevCheat> {
   int64_t PlayerId = 0;
 
@@ -14,13 +14,13 @@ struct CheatImpersonate final : Cheat<Loss::DevCheat> {
   std::string ToString() const override { return shown("CheatImpersonate", PlayerId); }
 };
 
-// Carries another player's token as its message, which must not reach a log.
+// Its message is another player's token, which must not be logged.
 struct ImpersonationResult final : TransactionResult {
   using TransactionResult::TransactionResult;
   std::string ToString() const override { return "ImpersonationResult(TransactionResultType.Success)"; }
 };
 
-// Makes the server refuse for good, to see what the game does then. The only one that needs no permission.
+// Makes the server fail permanently, to test how the game reacts. The only cheat that needs no permission.
 struct CheatUnrecoverableServerError final : Transaction {
   base::Task<> RequestData(OperationContext& operation) override;
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override;

@@ -1,4 +1,4 @@
-// Opening the chests that a player was granted.
+// Opens the chests granted to a player.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@ namespace game {
 
 struct ProtoInventoryItem;
 
-// What the device shows of an opened chest. The server's answer carries no items.
+// The contents of an opened chest, for display on the device. The server's answer has no items.
 struct ChestClaimTransactionResult final : TransactionResult {
   std::vector<std::pair<const ProtoInventoryItem*, int32_t>> GrantedItems;
 
@@ -26,7 +26,7 @@ struct ChestTransactionHelper {
 
   static Outcome ValidateChest(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& chestId);
   static Outcome ValidateChestGrantedInPlayerBlob(const PlayerBlob& blob, const std::string& chestId);
-  // A roll that gives nothing has still used up its turn.
+  // An empty result still counts as a draw.
   static Outcome GrantChest(Turn& turn, const std::string& chestId, const base::OffsetDate& timestamp);
   static void GrantItem(PlayerBlob& blob, const std::string& itemId, int32_t amount, bool paid);
   static bool IsFreeChestEnabled(const IProtoDatabase& db);

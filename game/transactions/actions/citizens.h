@@ -1,4 +1,4 @@
-// Searches and lists that the actions of citizens share.
+// Helpers shared by the actions of citizens.
 #pragma once
 
 #include "game/data/records/agents.h"
@@ -6,7 +6,7 @@
 
 namespace game {
 
-// The last one that fits, or null.
+// The last matching element, or null.
 template <class List, class Test>
 auto findLast(const List& list, Test test) -> typename List::value_type {
   for (int32_t i = list.Count(); i-- > 0;) {
@@ -15,7 +15,7 @@ auto findLast(const List& list, Test test) -> typename List::value_type {
   return nullptr;
 }
 
-// Removes the last to the first that fit.
+// Removes all matching elements, from last to first.
 template <class List, class Test>
 void removeFromEnd(List& list, Test test) {
   for (int32_t i = list.Count(); i-- > 0;) {
@@ -23,10 +23,10 @@ void removeFromEnd(List& list, Test test) {
   }
 }
 
-// Where a citizen's level stands among those of a task, which count from 1; -1 when it is not among them.
+// The index of a citizen's level in the action's list, in which levels count from 1; -1 if it is not listed.
 int32_t levelPosition(const ProtoCitizenAction& action, int32_t level);
 
-// How much of its `LootItem` a task brings home at this level; none when its record promises nothing there.
+// The amount of `LootItem` that the action brings at this level; empty if the record has none.
 std::optional<int32_t> lootAmount(const ProtoCitizenAction& action, int32_t level);
 
 }  // namespace game

@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 
-// Whoever sets his clock back owes nothing.
+// 0 if the clock was set back.
 int32_t earned(int32_t perHour, const CityData& city, const base::OffsetDate& now) {
   return base::saturated<int32_t>(std::max((now - city.LastBankTime.Value()).totalHours(), 0.0) * perHour);
 }

@@ -1,4 +1,4 @@
-// Credits what a city has earned since it was banked last.
+// Credits the earnings of a city since the last time.
 #pragma once
 
 #include "game/data/progress/buff_helper.h"
@@ -21,9 +21,9 @@ struct CollectBank final : TimedAction<Loss::Major> {
 
   static constexpr int32_t kMaxGold = BuffHelper::kMaxGold;
 
-  // What the city has earned until then, of every kind and without regard to the cap.
+  // All currencies earned until `now`, ignoring the limit on coins.
   static base::OrderedMap<std::string, int32_t> GetEarned(const CityData& city, const base::OffsetDate& now);
-  // Of that, what the player need not tap.
+  // Those of them that are collected without a tap.
   static base::OrderedMap<std::string, int32_t> GetBank(const IProtoDatabase& db, const PlayerBlob& blob,
                                                         const CityData& city, const base::OffsetDate& now);
   static bool AnythingToCollect(const IProtoDatabase& db, const PlayerBlob& blob, const CityData& city,

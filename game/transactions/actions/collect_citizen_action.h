@@ -1,4 +1,4 @@
-// Collects what a citizen brings home from a finished task.
+// Collects the reward of a citizen's finished action.
 #pragma once
 
 #include "game/transactions/actions/action.h"

@@ -1,4 +1,4 @@
-// Credits what the running city has earned, or what was tapped out of a car or balloon.
+// Credits the earnings of the running city, or of a tapped car or balloon.
 #pragma once
 
 #include "game/data/progress/currency_pair.h"

@@ -1,4 +1,4 @@
-// Collects a critter: its park gains experience and the critter counts as discovered.
+// Collects an animal: its park gains experience, and the animal counts as discovered.
 #pragma once
 
 #include "base/text/format.h"

@@ -1,4 +1,4 @@
-// The player taps a tile and collects what waits there.
+// Collects the currencies on a tapped tile.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"

@@ -16,12 +16,12 @@ void payTask(Turn& turn, DailyTaskData& task, int32_t index, std::vector<Currenc
     if (credited.counted == 0) continue;
     events.emplace_back(grant.item, credited, "game_grant", "quest", "task_" + std::to_string(index));
   }
-  task.Collected.SetValue(true);  // last: whoever hears of it looks how much room the purse has left
+  task.Collected.SetValue(true);  // last, as its subscribers check the room left in the purse
 }
 
 }  // namespace
 
-// Every refusal says UnknownCity: the server knows no other code for them.
+// Every refusal is UnknownCity, as the server has no other code for them.
 Outcome CompleteDailyTask::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   const auto& tasks = blob.DailyTasks;

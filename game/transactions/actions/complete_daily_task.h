@@ -1,4 +1,4 @@
-// Pays the reward of a daily task, or the bonus once all are collected.
+// Pays the reward of a daily task, or the bonus for collecting them all.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -12,7 +12,7 @@ struct CompleteDailyTaskResult final : CurrencyEventsResult {
 };
 
 struct CompleteDailyTask final : TimedAction<Loss::Major> {
-  static constexpr int32_t kBonus = 1000;  // coins, once all are collected
+  static constexpr int32_t kBonus = 1000;  // coins for collecting all tasks
   int32_t TaskIndex = 0;                   // negative: the bonus
 
   CompleteDailyTask() = default;

@@ -1,4 +1,4 @@
-// Ends a quest whose items are all collected and pays its reputation.
+// Completes a dynamic quest whose items are all collected, and pays its reputation.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -11,7 +11,7 @@ struct CompleteDynamicQuest final : TimedAction<Loss::Major> {
   std::string QuestId;
 
   CompleteDynamicQuest() = default;
-  // For the quest under way. Throws BadArgument when there is none.
+  // For the current quest. Throws BadArgument if there is none.
   CompleteDynamicQuest(const PlayerBlob& blob, const base::OffsetDate& timestamp);
 
   static bool IsQuestCompletable(const PlayerBlob& blob, const ProtoDynamicQuest& quest);

@@ -19,7 +19,7 @@ Outcome CompleteProject::Process(Turn& turn) {
     return at >= 0 && at < static_cast<int32_t>(choices.size()) &&
            (choices[at].Project1 == ProjectId || choices[at].Project2 == ProjectId);
   };
-  // The other project of the choice before may still be made up for, at the price of the present one.
+  // The other project of the previous choice can still be bought, at the current price.
   if (index < 0 || index >= static_cast<int32_t>(choices.size()) || (!offers(index) && !offers(index - 1))) {
     return TransactionResultType::InvalidEnhancementIndex;
   }

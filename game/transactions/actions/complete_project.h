@@ -1,4 +1,4 @@
-// Funds a project with coins and points, pays its rewards and moves its schedule on.
+// Pays for a project with coins and points, grants its rewards and advances its schedule.
 #pragma once
 
 #include "game/transactions/actions/action.h"

@@ -41,7 +41,7 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
   }
   const std::string now = textOf(week);
   const int32_t from = city->VisitWeek == week ? city->VisitIndex : 0;
-  // An index behind what was read already takes nothing and moves nothing back.
+  // An index that was already processed adds nothing and moves nothing back.
   const int32_t to = std::max(from, std::min(Index, static_cast<int32_t>(base::units(now))));
   VisitText::Read(now, from, to, Salt, marks);
   city->VisitIndex = to;

@@ -1,4 +1,4 @@
-// Turns what visitors have written since the last time into marks on the tiles of the player's city.
+// Turns new entries of visitors into gifts on the tiles of the player's city.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -8,8 +8,8 @@ namespace game {
 
 struct ConsumeCityVisits final : TimedAction<Loss::Major> {
   std::string CityId;
-  int32_t Index = 0;  // how far the caller has read this week's text
-  int32_t Salt = 0;   // only visits to the city as it is now count
+  int32_t Index = 0;  // end of what the caller has read of this week's text
+  int32_t Salt = 0;   // visits with another salt belong to an older city
 
   ConsumeCityVisits() = default;
   ConsumeCityVisits(std::string cityId, int32_t salt, int32_t index, const base::OffsetDate& timestamp);

@@ -1,10 +1,10 @@
-// How items come into the inventory. The reasons differ in three points, and the server knows them all:
+// Adds items to the inventory. The rules depend on the reason, and the server has the same:
 //
-//                                   capped  not below 0  counted by the running quest
-//   earned, tapped                  yes     no           what the balance rose by
+//                                   capped  not below 0  counted by the current quest
+//   earned, tapped                  yes     no           the increase of the balance
 //   banked, brought by citizens     yes     no           the whole amount
 //   milestones, all daily tasks     yes     no           nothing
-//   tasks, minigames, merges        yes     yes          what the balance rose by
+//   tasks, minigames, merges        yes     yes          the increase of the balance
 //   projects                        no      no           the whole amount
 #pragma once
 
@@ -31,11 +31,11 @@ inline constexpr CreditRule kProject{false, false, Counted::Amount};
 
 struct Credit {
   int32_t before = 0, after = 0;  // the balance
-  int32_t counted = 0;            // what the running quest was told
+  int32_t counted = 0;            // amount counted by the current quest
   int32_t rise() const { return after - before; }
 };
 
-// Writes the balance whatever the amount: coins above the cap fall to it.
+// Always writes the balance, even for an amount of 0: coins above the limit are cut to it.
 Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule);
 
 inline constexpr const char* kCoin = "Coin";

@@ -13,8 +13,8 @@ struct Credit;
 
 struct CurrencyChangeEvent {
   base::OptText Currency;
-  int64_t FreeBefore = 0, FreeAfter = 0;  // what was earned
-  int64_t PaidBefore = 0, PaidAfter = 0;  // what was bought
+  int64_t FreeBefore = 0, FreeAfter = 0;  // earned part
+  int64_t PaidBefore = 0, PaidAfter = 0;  // bought part
   base::OptText Action;                   // "game_grant"
   base::OptText SourceType;               // "building"
   base::OptText SourceId;                 // "autocollect"
@@ -35,7 +35,7 @@ struct CurrencyChangeEvent {
   void Track(OperationContext& operation) const;
 };
 
-// A result with changes of balances to report.
+// A result with balance changes to report.
 class CurrencyResult : public TransactionResult {
  public:
   using TransactionResult::TransactionResult;

@@ -1,4 +1,4 @@
-// A home has sent people out; counts for the daily tasks.
+// Counts people sent out by a home, for the daily tasks.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -7,10 +7,10 @@ namespace game {
 
 struct EmitPopulation final : Action<Loss::Trivial> {
   std::string CityId;
-  int32_t Amount = 0;  // told, but not counted
+  int32_t Amount = 0;  // sent, but not counted
 
   EmitPopulation() = default;
-  // Throws BadArgument without a city or for less than one.
+  // Throws BadArgument if the city is empty or the amount is below 1.
   EmitPopulation(std::string cityId, int32_t amount);
 
   std::string ToString() const override { return shown("EmitPopulation", CityId); }

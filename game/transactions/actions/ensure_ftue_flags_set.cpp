@@ -14,7 +14,7 @@ static std::vector<const ProtoQuest*> completedQuests(const IProtoDatabase& db, 
   const auto quests = db.GetDataByType<ProtoQuest>();
   const auto first = std::find_if(quests.begin(), quests.end(), [](const ProtoQuest& one) { return one.first; });
   const ProtoQuest* quest = first == quests.end() ? nullptr : &*first;
-  // A ring in the content must not hang the game.
+  // Limited, so that a loop in the content cannot hang the game.
   while (quest && completed.size() < quests.size()) {
     completed.push_back(quest);
     if (quest->id == last || quest->nextQuestId.empty()) break;

@@ -1,4 +1,4 @@
-// Sets the flags that the quests finished so far have earned, in case some are missing.
+// Sets missing flags of the completed quests.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -11,8 +11,8 @@ struct EnsureFTUEFlagsSet final : Action<Loss::Trivial> {
   EnsureFTUEFlagsSet() = default;
 
   static void SetCompletedFTUEFlags(const IProtoDatabase& db, PlayerBlob& blob);
-  static void SetFlags(const ProtoQuest& quest, PlayerBlob& blob);  // those of one quest's rewards
-  // Whether running this would change anything: a later release may give a flag to a quest that is done already.
+  static void SetFlags(const ProtoQuest& quest, PlayerBlob& blob);  // flags of one quest's rewards
+  // Whether this action would change anything: a later release may add a flag to a quest that is already completed.
   static bool AreFlagsMissing(const IProtoDatabase& db, const PlayerBlob& blob);
 
   std::string ToString() const override { return shown("EnsureFTUEFlagsSet"); }

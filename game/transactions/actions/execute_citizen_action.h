@@ -1,4 +1,4 @@
-// A citizen sets out on a task that takes its time.
+// Starts a citizen's action, which takes some time.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -8,7 +8,7 @@ namespace game {
 struct ExecuteCitizenAction final : TimedAction<Loss::Major> {
   std::string ActionId;  // of the definition
   int32_t Number = 0;    // of the citizen
-  int32_t Tile = 0;      // packed index of the goal
+  int32_t Tile = 0;      // packed index of the target
 
   ExecuteCitizenAction() = default;
   ExecuteCitizenAction(std::string actionId, int32_t number, int32_t tile, const base::OffsetDate& timestamp)

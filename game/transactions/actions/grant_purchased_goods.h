@@ -1,4 +1,4 @@
-// Grants what a finished purchase in a store has paid for, once.
+// Grants the goods of a completed store purchase, once.
 #pragma once
 
 #include "game/data/progress/chest_loot_table_helper.h"
@@ -10,7 +10,7 @@ struct ProtoInAppPurchase;
 
 struct GrantPurchasedGoods final : TimeBasedTransaction {
   static constexpr const char* SettingMaxPurchaseLogs = "maxPurchaseHistoryLogs";
-  std::string PurchaseTransactionId;  // by which the store knows the purchase
+  std::string PurchaseTransactionId;  // the store's id of the purchase
   std::string ProductCode;
   std::string Store;
 
@@ -25,10 +25,10 @@ struct GrantPurchasedGoods final : TimeBasedTransaction {
   static bool IsGranted(const PlayerBlob& blob, const std::string& purchaseTransactionId);
   static const ProtoInAppPurchase* ProtoIapByPurchasableItemProductCode(const std::string& code,
                                                                         const IProtoDatabase& db);
-  // The fourth of the parts of a store's id, which dots separate; the whole id when it has fewer.
+  // The fourth part of a store's product id, separated by dots; the whole id if it has fewer parts.
   static std::string ProductIdToProductCode(const std::string& productId);
 
-  // One line for each purchase; support reads them. Only as many as the settings allow are kept.
+  // Adds one line per purchase, for customer support. A setting limits their number.
   void UpdatePurchaseHistory(PlayerBlob& blob, const ChestLootTableHelper::Roll& goods,
                              const std::string& transactionDate, const IProtoDatabase& db) const;
 
@@ -41,7 +41,7 @@ struct GrantPurchasedGoods final : TimeBasedTransaction {
   base::Task<TransactionResultPtr> ProcessWithTimestampAsync(OperationContext& operation) override;
 
  private:
-  // Whether the purchase is real and belongs to this player; asks the payments service.
+  // Asks the payments service whether the purchase is real and belongs to this player.
   base::Task<bool> isValid(OperationContext& operation) const;
   Outcome grant(Turn& turn) const;
 };

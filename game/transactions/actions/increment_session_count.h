@@ -9,7 +9,7 @@ struct IncrementSessionCount final : TimedAction<Loss::Major> {
   IncrementSessionCount() = default;
   explicit IncrementSessionCount(const base::OffsetDate& timestamp) : TimedAction(timestamp) {}
 
-  // Only a wrong time loses anything: the session is then not counted.
+  // Only a refused time loses anything: the session is not counted.
   ProgressLossInfo GetProgressLossInfo(const TransactionResult& result) const override;
 
   std::string ToString() const override { return shown("IncrementSessionCount", Timestamp); }

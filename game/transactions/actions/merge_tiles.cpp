@@ -39,7 +39,7 @@ Outcome MergeTiles::Process(Turn& turn) {
   const int32_t fives = count / 5, pairs = count % 5 / 2;
   const int32_t results = fives * 3 + pairs;
   const int32_t consumed = fives * 5 + pairs * 2;
-  // All that could fail is looked up while nothing has been changed yet.
+  // Look up everything that could fail before changing anything.
   const auto* building = turn.db.GetDataByTypeAndId<ProtoBuilding>(TileId);
   if (!building) throw base::NotFound("There is no building \"" + TileId + "\" to merge.");
   const std::string upgraded = building->ConstructionData.UpgradeTo;

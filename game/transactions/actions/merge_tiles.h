@@ -1,5 +1,5 @@
-// Merges buildings of one kind into fewer of the next level: every five become three, of the rest every two become one.
-// The results stand on the first targets, the others turn into empty plots. A last odd one stays as it is.
+// Merges buildings of one kind into fewer of the next level: every five become three, and of the rest every two become
+// one. The results are on the first targets, the others become empty plots. An odd last one is unchanged.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"
@@ -28,14 +28,14 @@ struct MergeTilesResult final : CurrencyResult {
 
 struct MergeTiles final : Action<Loss::Major> {
   std::string CityId;
-  std::string TileId;                     // the building that every target holds
+  std::string TileId;                     // building on all targets
   std::vector<MergeTilesAction> Actions;  // the targets in the player's order
 
   MergeTiles() = default;
-  // Throws BadArgument without a city or without targets, which are packed tile indices.
+  // Throws BadArgument if the city or the targets are empty. Targets are packed tile indices.
   MergeTiles(std::string cityId, std::string tileId, const std::vector<int32_t>& targets);
 
-  // What merging that many of a building costs in coins.
+  // The price in coins for merging `count` buildings.
   static int32_t GetMergeCost(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& tileId,
                               int32_t count);
 

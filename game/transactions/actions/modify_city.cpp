@@ -16,7 +16,7 @@ namespace game {
 int32_t ModifyCity::GetCost(const IProtoDatabase& db, const PlayerBlob& blob, const TileData* oldTile,
                             const TileData* newTile) {
   if (!oldTile || !newTile) return 0;
-  // Only the tile where a building stands is worth something; the others of its footprint count as empty plots.
+  // Only the first tile of a footprint has the building's value; the others count as empty plots.
   const auto worth = [&](const TileData& tile) {
     const std::string id = tile.Offset == TileReference::O ? tile.Id.value_or("") : emptyPlot(db).id;
     return ProtoBuilding::Find(db, id).GetCost(db, blob);
@@ -24,7 +24,7 @@ int32_t ModifyCity::GetCost(const IProtoDatabase& db, const PlayerBlob& blob, co
   return worth(*newTile) - worth(*oldTile);
 }
 
-// A site from the days of a clock that was far ahead would stay one until they come.
+// True for sites with a finish time far in the future, from a wrong clock; they would never be finished.
 static bool isNeverReady(const ModifyCityAction& action) {
   return action.Data && action.Data->ConstructionTime > LatestPossible().plus(kLongestWait);
 }
@@ -51,7 +51,7 @@ Outcome ModifyCity::Process(Turn& turn) {
 
   auto& running = turn.blob.CitizenActions;
   int32_t cost = 0;
-  std::map<std::string, int32_t> more;  // finished tiles of each building
+  std::map<std::string, int32_t> more;  // new finished buildings by id
   for (const ModifyCityAction& action : Actions) {
     const int32_t index = action.Coord().index;
     const auto before = tileAt(*city, index);
@@ -73,7 +73,7 @@ Outcome ModifyCity::Process(Turn& turn) {
   QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
   credit(turn, kCoin, -cost, kReward);
 
-  // What was only moved, turned or painted is not built.
+  // Buildings that were only moved, rotated or painted do not count as built.
   for (const ModifyCityAction& action : Actions) {
     if (!action.Data->ConstructionTime.isNone() || more[action.Data->Id.value_or("")]-- <= 0) continue;
     QuestHelper::BuildAnyExcept(turn.blob, turn.db, *action.Data, turn.quest);

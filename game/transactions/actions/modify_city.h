@@ -1,5 +1,5 @@
-// Replaces tiles of a city and charges, or pays back, the difference in building worth. Everything that changes tiles
-// except a merge goes this way: building, moving, erasing, the end of a construction, a citizen who comes home.
+// Replaces tiles of a city and charges or refunds the difference in value. All changes of tiles except merges use this:
+// building, moving, erasing, the end of a construction, a citizen's return.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"
@@ -8,7 +8,7 @@
 
 namespace game {
 
-// One tile and what shall stand there.
+// One tile and its new content.
 struct ModifyCityAction {
   int32_t X = 0;
   int32_t Z = 0;
@@ -19,14 +19,14 @@ struct ModifyCityAction {
 
 struct ModifyCity final : Action<Loss::Major> {
   std::string CityId;
-  std::vector<ModifyCityAction> Actions;  // in this order; the city takes over their tiles
+  std::vector<ModifyCityAction> Actions;  // applied in this order; the city keeps their Data objects
 
   ModifyCity() = default;
   ModifyCity(std::string cityId, std::vector<ModifyCityAction> actions)
       : CityId(needed(std::move(cityId), "City Id is invalid!")),
         Actions(needed(std::move(actions), "City Actions are invalid!")) {}
 
-  // What it costs in coins to turn one tile into the other; negative: a refund. Where one is absent, nothing.
+  // The price in coins for changing one tile into the other; negative for a refund, 0 if either is null.
   static int32_t GetCost(const IProtoDatabase& db, const PlayerBlob& blob, const TileData* oldTile,
                          const TileData* newTile);
 

@@ -9,7 +9,7 @@ namespace game {
 
 namespace {
 
-// Stores a fresh tile that faces the first road beside it, as far as there are roads already.
+// Adds a new tile, rotated to the first road beside it; only roads added before are considered.
 void build(const IProtoDatabase& db, CityData& city, const TileCoordinates& at, const std::string& buildingId) {
   const auto tile = std::make_shared<TileData>(buildingId, at.index);
   int32_t roads = 0;
@@ -32,7 +32,7 @@ constexpr Painted kPainted[] = {{-5, 2, "BuildingHomeBasic_0", "palette_home_bas
                                 {-3, 0, "BuildingHomeBasic_0", "palette_home_basic_violet"},
                                 {-8, -2, "BuildingShop_0", "palette_shop_sunny"}};
 
-// Tenths of a second since the year began, and a day.
+// Tenths of a second since the start of the year, plus one day.
 int32_t saltOf(const base::OffsetDate& time) {
   const base::DateFields at = time.fields();
   return at.millisecond / 100 + at.second * 10 + at.minute * 600 + at.hour * 36000 + at.dayOfYear * 864000;

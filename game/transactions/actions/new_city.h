@@ -1,4 +1,4 @@
-// Founds a city: empty plots, the buildings it starts with and, for the first one, some coins.
+// Creates a city: empty plots, its starting buildings and, for the first city, some coins.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -12,7 +12,7 @@ struct NewCity final : TimedAction<Loss::Major> {
   NewCity(std::string cityId, const base::OffsetDate& timestamp)
       : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")) {}
 
-  // The new city, not yet among those of the player.
+  // Returns the new city without adding it to the player's cities.
   std::shared_ptr<CityData> CreateNewCity(const IProtoDatabase& db, PlayerBlob& blob) const;
 
   std::string ToString() const override { return shown("NewCity", CityId); }

@@ -24,7 +24,7 @@ std::vector<const Record*> shuffled(const IProtoDatabase& db, sdk::Xorshift1024S
   return records;
 }
 
-// Items that are no secret to the player.
+// Whether the player already knows the item.
 bool isKnown(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& itemId) {
   const auto* item = db.GetDataByTypeAndId<ProtoCityItem>(itemId);
   return !item || (item->IsUnlocked(db, blob) && (!item->Celebrate || blob.DiscoveredIds.Contains(itemId)));
@@ -123,12 +123,12 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   auto rewards = shuffled<ProtoDailyTaskReward>(turn.db, dice);
   for (const bool hard : {false, false, true}) AddDailyTask(turn.db, blob, goals, rewards, blob.DailyTasks, dice, hard);
 
-  // The day began at two in the morning, eight hours behind UTC.
+  // The day begins at 2:00 in UTC-8.
   const base::DateFields today = Timestamp.fields();
   const auto start = base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60);
   const bool again = blob.DailyTaskStartTime.Value() == start;
   blob.DailyTaskStartTime.SetValue(start);
-  // Whoever shows the tasks learns by their date that others have taken their place.
+  // Subscribers recognise new tasks by the date, so report it even if it is unchanged.
   if (again) blob.DailyTaskStartTime.Changed.raise();
   blob.DailyTasksRewardCollected.SetValue(false);
   return turn.done();

@@ -19,14 +19,15 @@ struct RefreshDailyTasks final : TimedAction<Loss::Major> {
 
   std::string ToString() const override { return "RefreshDailyTasks"; }
 
-  // Adds the first goal of the kind that the player can do, and takes it and the later ones of its type off the list.
+  // Adds the first goal of that difficulty that the player can do, and removes it and later ones of its type from
+  // `goals`.
   static void AddDailyTask(const IProtoDatabase& db, const PlayerBlob& blob,
                            std::vector<const ProtoDailyTaskGoal*>& goals,
                            std::vector<const ProtoDailyTaskReward*>& rewards,
                            std::vector<std::shared_ptr<DailyTaskData>>& tasks, sdk::Xorshift1024Star& dice, bool hard);
   // Whether the player can do this now.
   static bool CheckRequirements(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoDailyTaskGoal& goal);
-  // Of a total that the task shall raise; 0 for all others.
+  // The current value for goals about a total; 0 for all others.
   static int32_t GetStartAmount(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoDailyTaskGoal& goal);
 
  protected:

@@ -1,4 +1,4 @@
-// Stores what a city earns in an hour; the bank reckons with it while the player is away.
+// Stores a city's earnings per hour, from which the offline earnings are calculated.
 #pragma once
 
 #include "game/data/progress/currency_pair.h"

@@ -1,4 +1,4 @@
-// Remembers the rank that a contest last showed the player.
+// Stores the rank that the player last saw in a contest.
 #pragma once
 
 #include "game/transactions/actions/action.h"

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// The winnings are set to what the game says now, so running this twice does no harm.
+// Sets the total winnings instead of adding, so running this twice does no harm.
 Outcome SetMinigameResult::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;

@@ -1,21 +1,21 @@
-// Stores what a minigame under way has won so far.
+// Stores the current winnings of a minigame.
 #pragma once
 
 #include "game/transactions/actions/action.h"
 
 namespace game {
 
-// What was won of one item.
+// The amount won of one item.
 struct MinigameResult {
   std::string id;
   int32_t amount = 0;
 };
 
 struct SetMinigameResult final : Action<Loss::Major> {
-  int64_t Host = 0;  // player whose city the game stands in; not positive: none
+  int64_t Host = 0;  // player whose city has the game; 0 or less: none
   std::string CityId;
   std::string MinigameId;
-  std::vector<MinigameResult> Results;  // everything won, not only what is new
+  std::vector<MinigameResult> Results;  // totals, not only new winnings
 
   SetMinigameResult() = default;
   SetMinigameResult(int64_t host, std::string cityId, std::string minigameId, std::vector<MinigameResult> results)

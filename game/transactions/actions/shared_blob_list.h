@@ -1,4 +1,4 @@
-// The names under which developers have kept saves on the server.
+// The names of the saves that developers have stored on the server.
 #pragma once
 
 #include <algorithm>
@@ -33,12 +33,12 @@ using SharedBlobListBlob = ProtobufRegularBlob<SharedBlobList>;
 
 struct SharedBlobHelpers {
   static constexpr std::string_view IllegalCharacters = "/";
-  static inline const sdk::Pid SharedPid{int64_t{1}};  // owns what is shared
+  static inline const sdk::Pid SharedPid{int64_t{1}};  // owner of the shared saves
   static sdk::BlobId ListBlobId();
   static sdk::BlobId BlobId(const std::string& blobName);
   // A name becomes part of a path on the server.
   static bool IsLegalName(const std::string& blobName);
-  static std::string AssertNoIllegalCharacters(std::string blobName);  // the name itself; throws BadArgument
+  static std::string AssertNoIllegalCharacters(std::string blobName);  // returns the name or throws BadArgument
 };
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// Starts the next of the quests that ask for collected items.
+// Starts the next dynamic quest, which asks for collected items.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -9,12 +9,13 @@ struct StartDynamicQuest final : Action<Loss::Major> {
   std::string QuestId;
 
   StartDynamicQuest() = default;
-  // For the quest that is next. Throws BadArgument when there is none.
+  // For the next quest. Throws BadArgument if there is none.
   StartDynamicQuest(const IProtoDatabase& db, const PlayerBlob& blob);
 
-  // Goes through all quests in a shuffled order; a new round never begins with the quest that ended the last one.
+  // Goes through all quests in random order; a new round never begins with the last quest of the previous one.
   static base::OptText GetNextDynamicQuestId(const IProtoDatabase& db, const PlayerBlob& blob);
-  // `completed`: of the present round; null begins a new one. When there is no other quest, `last` comes again.
+  // `completed`: quests of the current round; null starts a new one. If there is no other quest, `last` is returned
+  // again.
   static base::OptText GetNextDynamicQuestId(const IProtoDatabase& db, const std::vector<base::OptText>* completed,
                                              const std::string& last, int32_t seed);
   static int32_t GetNextDynamicQuestSeed(int32_t seed) { return (seed + 1) % 2147483646; }

@@ -21,7 +21,7 @@ Outcome TrainCitizen::Process(Turn& turn) {
       break;
     }
   }
-  // A number that is named twice would take others out of the list.
+  // A repeated number would remove other citizens from the list.
   const std::set<int32_t> distinct(Numbers.begin(), Numbers.end());
   if (positions.size() < Numbers.size() || Numbers.size() != 5 || distinct.size() < Numbers.size()) {
     return TransactionResultType::MissingCitizens;

@@ -6,7 +6,7 @@
 namespace game {
 
 struct TrainCitizen final : Action<Loss::Major> {
-  std::vector<int32_t> Numbers;  // the one who is trained first, then the others
+  std::vector<int32_t> Numbers;  // the trained citizen first, then the others
 
   TrainCitizen() = default;
   explicit TrainCitizen(std::vector<int32_t> numbers) : Numbers(std::move(numbers)) {}

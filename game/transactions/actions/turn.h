@@ -1,4 +1,4 @@
-// One run of an action: what it may read and, behind the checkpoint, change.
+// One run of an action: the data it may read and, after the checkpoint, change.
 #pragma once
 
 #include <memory>
@@ -21,15 +21,15 @@ class Turn {
   const TransactionContext& session;
   const IProtoDatabase& db;
   PlayerBlob& blob;
-  // The quest that counts what happens; moves on when it is completed.
+  // The current quest, which counts the events; replaced by the next one on completion.
   const ProtoQuest* quest = nullptr;
 
   std::shared_ptr<CityData> city(std::string_view id) const;  // null when the player has no such city
 
-  // Everything before this only reads. Throws when the save was changed all the same.
+  // Call after all checks, before the first change. Throws if the save has already changed.
   void checkpoint() { action_.VerifyAboveModifyBelowCheckpoint(operation); }
 
-  // The end of an action that has changed the save.
+  // Call at the end of an action that has changed the save.
   TransactionResultType done() {
     blob.IsDirty = true;
     return TransactionResultType::Success;
@@ -47,7 +47,7 @@ class Turn {
 // The tile under a packed index, or null.
 std::shared_ptr<TileData> tileAt(const CityData& city, int32_t index);
 
-// Tiles are never changed in place: subscribers learn of a new record under the same index.
+// Tiles are never changed in place, so that subscribers see a new object at the same index.
 template <class Change>
 bool changeTile(CityData& city, int32_t index, Change change) {
   const auto old = tileAt(city, index);

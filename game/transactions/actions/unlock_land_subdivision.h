@@ -1,4 +1,4 @@
-// Opens a piece of land of a city. Whether the player has earned it is decided before.
+// Opens a piece of land of a city. The caller checks whether the player may do so.
 #pragma once
 
 #include "game/transactions/actions/action.h"

@@ -1,4 +1,4 @@
-// Turns a building that has gathered enough experience into its next level. Costs nothing.
+// Upgrades a building with enough experience to its next level. Costs nothing.
 #pragma once
 
 #include "game/transactions/actions/action.h"

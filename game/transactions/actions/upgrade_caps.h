@@ -1,4 +1,4 @@
-// Raises by one step how many buildings of each zone the player may have.
+// Raises the allowed number of buildings of each zone by one step.
 #pragma once
 
 #include "game/transactions/actions/action.h"

@@ -1,4 +1,4 @@
-// The player has seen that a schedule offers a new project.
+// Marks a schedule's new project as seen.
 #pragma once
 
 #include "game/transactions/actions/action.h"

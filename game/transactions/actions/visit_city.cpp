@@ -10,7 +10,7 @@ namespace game {
 
 namespace {
 
-// Hosts whom the player has liked stay remembered for a week.
+// Stores liked hosts for a week.
 void rememberHost(PlayerBlob& blob, int64_t host, const base::OffsetDate& now) {
   for (const int64_t other : blob.LastVisitTimes.keys()) {
     if ((now - blob.LastVisitTimes.at(other)).totalSeconds() > 604800) blob.LastVisitTimes.remove(other);
@@ -42,7 +42,7 @@ sdk::BlobId VisitCity::blobId() const {
 
 base::Task<> VisitCity::RequestData(OperationContext& operation) {
   operation.BlobContext().RequestPrimaryPlayerBlob();
-  // A line that breaks on the way home must not cost the likes: the server writes them when it is back.
+  // The visit must not fail if this cannot be read; the server writes the likes later.
   if (!Actions.empty()) operation.BlobContext().RequestAppendBlob(blobId(), BlobContext::Need::Helpful);
   co_return;
 }
@@ -61,7 +61,7 @@ Outcome VisitCity::Process(Turn& turn) {
   return turn.done();
 }
 
-// The device and the server both write the visit, so it is only added where it does not stand yet.
+// The device and the server both write the visit, so add it only if it is missing.
 void VisitCity::logActions(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   if (const int32_t week = VisitText::Week(Timestamp); blob.VisitWeek < week) {
@@ -75,7 +75,7 @@ void VisitCity::logActions(Turn& turn) {
   const std::string entry = VisitText::Entry(Salt, VisitNum + 1, turn.session.PrimaryPid().Value(), Actions);
   const sdk::BlobId blobId = this->blobId();
   base::OptText visits;
-  // Unread, it might get the same twice from a device that repeats what it did.
+  // If the text could not be read, adding might duplicate an entry.
   if (!turn.operation.BlobContext().TryGetAppendBlob(blobId, visits)) return;
   if (visits && visits->find(entry) != std::string::npos) return;
   turn.session.ServiceLocator().Storage().AppendToBlob(blobId, entry, VisitText::kLifetime);

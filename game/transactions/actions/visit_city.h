@@ -1,5 +1,4 @@
-// A visit to another player's city. Reactions left there are added to the text that its owner reads once a week's
-// bucket: see visit_text.h.
+// A visit to another player's city. Reactions left there are added to this week's text for the owner: see visit_text.h.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"
@@ -18,10 +17,10 @@ struct VisitCityAction {
 };
 
 struct VisitCity final : TimedAction<Loss::Major> {
-  int32_t VisitNum = 0;  // visits with reactions this week, before this one
+  int32_t VisitNum = 0;  // number of earlier visits with reactions this week
   int64_t HostPlayerId = 0;
   std::string CityId;
-  std::vector<VisitCityAction> Actions;  // none: a plain visit
+  std::vector<VisitCityAction> Actions;  // empty: a plain visit
   int32_t Salt = 0;                      // of the visited city
 
   VisitCity() = default;

@@ -1,9 +1,9 @@
-// Visitors leave their reactions in a text that belongs to the host, one text for each week:
+// Visitors leave their reactions in a text that belongs to the host, one text per week:
 //
 //   ~1|7|3|42|4,-2,like|5,0,like
 //
-// is a visit to the city with salt 7, the third of player 42 this week, with likes on two tiles. Everybody may add to
-// such a text, so whatever does not fit is passed over. Positions in it count UTF-16 units.
+// is a visit to the city with salt 7, the third of player 42 this week, with likes on two tiles. Anybody can append to
+// such a text, so malformed entries are skipped. Positions are in UTF-16 units.
 #pragma once
 
 #include <cstdint>
@@ -28,11 +28,11 @@ struct VisitText {
   static int32_t Week(const base::OffsetDate& time);
   static std::string BlobName(const std::string& cityId, int32_t week);
 
-  // Whether an action's data would break the text.
+  // False if the action's data would break the format.
   static bool IsWritable(const VisitCityAction& action);
   static std::string Entry(int32_t salt, int32_t visitNumber, int64_t visitor,
                            const std::vector<VisitCityAction>& actions);
-  // Adds the marks of the entries between two positions. An entry that occurs twice counts once.
+  // Adds the reactions of the entries between two positions. Duplicate entries count once.
   static void Read(std::string_view text, int32_t from, int32_t to, int32_t salt, VisitMarks& marks);
 };
 

@@ -7,7 +7,7 @@ namespace game {
 
 struct WanderCitizen final : Action<Loss::Trivial> {
   int32_t Number = 0;
-  int32_t Index = 0;  // where the citizen stood when this was sent
+  int32_t Index = 0;  // the citizen's index when this was sent
 
   WanderCitizen() = default;
   WanderCitizen(int32_t number, int32_t index) : Number(number), Index(index) {}

@@ -1,16 +1,16 @@
-// The device's side of all that the player does. An action runs here at once on the save, joins a batch when it
-// succeeds, and both are written before `CommitAsync` ends. Later the batches go to the game server; where its copy of
-// the save has moved on, the device takes that copy and runs what is still pending again on top.
+// The device's side of all player actions. An action runs at once on the save and joins a batch if it succeeds; both
+// are written to disk before `CommitAsync` ends. Later the batches go to the game server. If the server's copy of the
+// save has changed meanwhile, the device takes that copy and runs the pending actions again on top.
 //
 //   auto committing = processor.CommitAsync(std::make_shared<PaintBuilding>(...));
 //   const TransactionResultPtr result = co_await committing;
 //
-// Whoever works on the save has it for himself, and lets go of it while he waits for an answer from outside: an action
-// never waits for the server, so what the player has seen is in the files, whenever the game ends. Of the operations
-// that talk to the server one runs at a time. Never await one of these calls from inside an action, or from the work
-// given to a hard sync or a change of label: it would wait for itself.
+// An operation has exclusive access to the save, and releases it while waiting for an answer from outside. So actions
+// never wait for the server, and what the player has seen is on the disk whenever the game ends. Only one operation at
+// a time talks to the server. Never await one of these calls inside an action, or in the work passed to a hard sync or
+// a change of label: it would deadlock.
 //
-// commit.cpp, push.cpp, pull.cpp and synchronize.cpp hold its parts.
+// Its parts are in commit.cpp, push.cpp, pull.cpp and synchronize.cpp.
 #pragma once
 
 #include "base/tasks/end_of.h"
@@ -23,11 +23,11 @@
 
 namespace game {
 
-// What the player should know of his save; the words are the texts "SaveTroubleDisk" and so on.
+// Problems with the save that the player should know; the texts are "SaveTroubleDisk" and so on.
 enum class SaveTrouble : int32_t {
-  Disk,         // it is full: what he does cannot be kept; that is tried again, and the server may still get it
-  Unwritable,   // the same, as the device lets nothing be written
-  ServerBehind  // the server has lost his city: it lives on this device only
+  Disk,         // full: changes cannot be stored now; this is retried, and the server may still get them
+  Unwritable,   // the same, but the device does not allow writing
+  ServerBehind  // the server has lost the city, which now exists only on this device
 };
 
 class ClientTransactionProcessor {
@@ -37,30 +37,31 @@ class ClientTransactionProcessor {
 
   using Work = std::function<base::Task<>()>;
 
-  // Whether the device could read what it keeps; if not, that is tried again. Until then nothing is written.
+  // False if the device could not read its files. That is retried, and nothing is written until it succeeds.
   bool ReadFiles();
 
   // ---- the player's actions ----
-  // Once, after the save was loaded, repaired or created. Throws when save and batches do not fit; the next action
-  // works all the same.
+  //
+  // Call once after the save was loaded, repaired or created. Throws if the save and the batches do not match; later
+  // actions work all the same.
   void InitializeLastProcessedChecksum();
   base::Task<TransactionResultPtr> CommitAsync(TransactionPtr transaction);
 
   // ---- the server ----
   base::Task<PushResult> PushAsync();
-  // What is to be done `first` has the save and its batches for itself; never while actions are on trial.
+  // `first` runs with exclusive access to the save and its batches. Not allowed while suspended.
   base::Task<PullResult> PullAsync(bool forceTakeRemoteBlob = false, std::function<void()> first = nullptr);
   base::Task<SyncResult> SynchronizeAsync();
-  // Sends all there is, does the work (another account signs in), then takes the server's save. Where that does not
-  // come, the present one stays with its player: he has to log in again, now or at the next start.
+  // Sends everything pending, runs the work (logging in to another account), then takes the server's save. If that
+  // fails, the current save stays with its player, who has to log in again, now or at the next start.
   base::Task<HardSyncResult> HardSynchronizeAsync(Work taskFunction);
   base::Task<bool> LoadLastSyncedBlobAndRebaseAsync();
   base::Task<BlobRecoveryResultType> RecoverBlobIfCorruptAsync();
-  void BeginAnew();  // where nothing can be had of a save; what its files hold is set aside
+  void BeginAnew();  // for a save that cannot be recovered; its files are set aside
   base::Task<> SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork = nullptr);
   base::Task<base::OrderedSet<std::string>> GetActiveVariantHashesAsync();
 
-  // ---- actions on trial: meanwhile nothing is saved or sent ----
+  // ---- trial actions: nothing is saved or sent while suspended ----
   base::Task<SuspendState> SuspendAsync();
   base::Task<ResumeResultType> ResumeAsync(ResumeType type);
   base::Task<SuspendState> GetSuspendStateAsync();
@@ -70,8 +71,8 @@ class ClientTransactionProcessor {
 
   PlayerBlob& PrimaryPlayerBlob;
   TransactionBatcher Batcher;
-  Observable<base::OptText> Variants;  // the player's experiments, as the server chose them
-  // Another copy of the save is taken, and what the player did since runs again: none of it is news.
+  Observable<base::OptText> Variants;  // the player's experiment variants, as assigned by the server
+  // True while another copy of the save is taken and later actions run again: their events are not new.
   bool IsRepeating() const { return repeating_.held(); }
   const std::string& VariantHash() const { return variantHash_; }
   const base::OptText& BatchLabel() const { return batchLabel_; }
@@ -79,20 +80,20 @@ class ClientTransactionProcessor {
   std::optional<sdk::Cas> LastSyncedCas() const { return lastSyncedCas_; }
 
   base::Event<std::exception_ptr> SaveFailed;  // the change stays in memory
-  Observable<bool> Unsaved{false};             // something that was accepted is not on the disk
+  Observable<bool> Unsaved{false};             // an accepted action is not on the disk yet
   SaveTrouble WhyUnsaved() const { return whyUnsaved_; }
-  base::Event<SaveTrouble> InTrouble;  // again and again for as long as it lasts
-  // Writes what could not be written before; every few seconds, at a pause and at the end.
+  base::Event<SaveTrouble> InTrouble;  // repeated while the problem lasts
+  // Retries failed writes; called every few seconds, when the game pauses and at its end.
   void SaveWhatIsLeft();
-  // The server lacks what it once had: this device holds the best there is. Before anything else is sent or taken it
-  // gives that back.
+  // The server lacks something it once had, so this device has the best copy. It must return that before anything else
+  // is sent or taken.
   bool ServerIsBehind() const { return serverIsBehind_; }
-  std::function<bool()> MayGiveBack = [] { return true; };  // the save is that of who is logged in
-  // Whether the services have marked the account that is logged in now, as its save there says; 0: no, or nobody can
-  // tell. For the work of `HardSynchronizeAsync`, before it gives up the present save.
+  std::function<bool()> MayGiveBack = [] { return true; };  // whether the save belongs to the logged-in player
+  // The services' mark on the logged-in account, from its save there; 0 if there is none or it cannot be read. For the
+  // work of `HardSynchronizeAsync`, before it gives up the current save.
   base::Task<int32_t> ReadMarkAtServer();
-  base::Event<> PlayerChanged;  // another player has logged in, and now the save is his
-  base::Event<> CityReturned;   // the server had one, and it has taken the place of the one that was begun without it
+  base::Event<> PlayerChanged;  // another player has logged in and the save is now theirs
+  base::Event<> CityReturned;   // the server had a city, which has replaced the new one begun without it
   IRecentResults* RecentResults = nullptr;
   bool LogBlobContents = false, LogFailedResponses = false;
 
@@ -101,30 +102,30 @@ class ClientTransactionProcessor {
   struct Push;
   struct Operation : OperationContext {
     using OperationContext::OperationContext;
-    base::Hold Turn;  // to work on the save
+    base::Hold Turn;  // exclusive access to the save
   };
   template <class T>
   using Body = std::function<base::Task<T>(Operation&)>;
-  enum class With { Save, Server };  // what an operation needs for itself: the save alone, or also the server
+  enum class With { Save, Server };  // what an operation needs exclusively: the save, or also the server
 
-  // Every operation: its turn, its log, its end.
+  // Runs an operation: waits for its turn, creates its log, and ends it.
   template <class T>
   base::Task<T> operate(With needs, std::string title, Body<T> body);
 
-  // Waits for what comes from outside, and lets actions run meanwhile. Behind it there may be more of them.
+  // Waits for an answer from outside and lets actions run meanwhile, so there may be more of them afterwards.
   template <class T>
   base::Task<T> outside(Operation& operation, base::Task<T> answer);
 
-  // Ends an operation with its result remembered and the files written.
+  // Ends an operation: stores its result and writes the files.
   template <class T>
   base::Task<T> saved(Operation& operation, base::Task<T> running);
 
-  // The rest is for whoever has the turn.
+  // The functions below need access to the save.
   base::Task<TransactionResultPtr> commitAndSave(Operation& operation, TransactionPtr transaction, int32_t player);
   base::Task<TransactionResultPtr> commit(Operation& operation, TransactionPtr transaction, int32_t player);
   // Reads all that the actions need. Throws before any of them has changed something.
   base::Task<> prepare(Operation& operation, std::vector<TransactionPtr> transactions);
-  base::Task<> preparePending(Operation& operation, std::vector<TransactionPtr> others = {});  // and these
+  base::Task<> preparePending(Operation& operation, std::vector<TransactionPtr> others = {});  // and `others`
   base::Task<std::vector<TransactionResultPtr>> runLocally(OperationContext& operation,
                                                            std::vector<TransactionPtr> transactions);
   base::Task<TransactionResultPtr> runOne(OperationContext& operation, TransactionPtr transaction, int32_t& checksum);
@@ -173,20 +174,21 @@ class ClientTransactionProcessor {
   bool suspended_ = false, serverIsBehind_ = false;
   SaveTrouble whyUnsaved_ = SaveTrouble::Disk;
   base::HoldCounter repeating_;
-  // Whose save this is, when somebody else has logged in and his has not come. It goes on as it is, files and all, for
-  // the player to come back to: nothing of it is sent in the other's name, and his no longer takes its place.
+  // Set if another player has logged in but their save has not arrived: the owner of the current save. It continues as
+  // it is, with its files, until the owner returns: nothing of it is sent in the other player's name, and their save
+  // does not replace it.
   std::optional<sdk::Pid> left_;
   bool isLeft() const { return left_ && *left_ != context_.PrimaryPid(); }
-  std::optional<sdk::Pid> knownAsNew_;  // the server has said that he has no save
-  int32_t players_ = 0;                 // who have had their saves here one after the other
-  TransactionBatchList taken_;          // by the server, since both sides last agreed
-  base::AsyncLock server_, turns_;      // taken in this order
+  std::optional<sdk::Pid> knownAsNew_;  // the server has no save for this player
+  int32_t players_ = 0;                 // number of players whose saves were here, one after the other
+  TransactionBatchList taken_;          // accepted by the server since both sides last agreed
+  base::AsyncLock server_, turns_;      // always take them in this order
   base::Life life_;
 };
 
 template <class T>
 base::Task<T> ClientTransactionProcessor::operate(With needs, std::string title, Body<T> body) {
-  // Locals go in reverse order: first the log is written, then the next operation may begin.
+  // Destroyed in reverse order: the log is written before the next operation begins.
   OperationLog log;
   base::Hold server;
   if (needs == With::Server) {
@@ -209,7 +211,7 @@ base::Task<T> ClientTransactionProcessor::operate(With needs, std::string title,
 
 template <class T>
 base::Task<T> ClientTransactionProcessor::outside(Operation& operation, base::Task<T> answer) {
-  if (!answer.ended() && !isLeft()) {  // nobody plays on in a save that is about to go
+  if (!answer.ended() && !isLeft()) {  // no actions may run on a save that is about to be replaced
     operation.Turn = {};
     const auto waiting = base::endOf(answer);
     co_await base::within(life_, waiting);

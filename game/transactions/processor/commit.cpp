@@ -1,4 +1,4 @@
-// An action from the player's finger to the files.
+// An action's way from the player to the disk.
 #include "base/data/hash.h"
 #include "game/data/save/blob_modification_logger.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -10,7 +10,7 @@ using enum sdk::LogLevel;
 namespace {
 using Log = sdk::Log<ClientTransactionProcessor>;
 
-// A small file that cannot be read must not keep the player out: the next sync settles what it said.
+// An unreadable small file must not keep the player out: the next sync restores its content.
 template <class F>
 void loadOrForget(const char* what, F load) {
   try {
@@ -44,7 +44,7 @@ bool ClientTransactionProcessor::ReadFiles() {
 
 void ClientTransactionProcessor::load() {
   loadOrForget("The list of pending actions", [&] { Batcher.Load(); });
-  Batcher.EndCurrentBatch();  // it may have been sent; the server would take nothing that joins it now
+  Batcher.EndCurrentBatch();  // it may have been sent already, and the server would ignore anything added now
   loadOrForget("The choice of experiments", [&] { Variants.SetValue(save_.Variants.Load()); });
   if (Variants.Value()) variantHash_ = base::hex(base::md5(*Variants.Value()));
   loadOrForget("The sum of the last sync", [&] { lastSyncedChecksum_ = save_.LastSyncedChecksum.Load(); });
@@ -121,7 +121,7 @@ base::Task<> ClientTransactionProcessor::prepare(Operation& operation, std::vect
   co_await fetching;
 }
 
-// The player goes on while they are read.
+// The player can continue while the data is read.
 base::Task<> ClientTransactionProcessor::preparePending(Operation& operation, std::vector<TransactionPtr> others) {
   size_t known = 0;
   do {
@@ -176,7 +176,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::runOne(OperationCon
     result = std::make_shared<TransactionResult>(Exception, base::messageOf(std::current_exception())), thrown = true;
   }
   transaction->ClientProcessLog = log.TextSince(firstLine);
-  // Also after a throw: what could not be taken back is there, and the actions behind it start from that.
+  // Even after an exception: any change that could not be undone is in the save, and later actions build on it.
   checksum = lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   if (thrown && checksum != transaction->ChecksumAtBeginning && takeBack(transaction->ChecksumAtBeginning)) {
     log.AppendLine(Warn, "What the action had changed was taken back.");
@@ -198,8 +198,8 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::runOne(OperationCon
   co_return result;
 }
 
-// The server drops what an action had changed before it broke off, so the device must not keep it either. The save that
-// was last kept is the state in which the action began, except in the middle of a rebase or on trial.
+// The server discards the changes of an action that threw, so the device must undo them, too. The last stored save is
+// the state before the action, except during a rebase or while suspended.
 bool ClientTransactionProcessor::takeBack(int32_t checksum) {
   const std::optional<std::string>& kept = save_.Blob.Held().Bytes;
   if (!kept) return false;

@@ -16,7 +16,7 @@ class ConversationContext {
 
   void RequestConversation(const std::string& conversationId) { conversations_.add(conversationId, nullptr); }
   base::Task<> FetchRequestedData();
-  // None when it was not asked for, or did not come.
+  // Null if it was not requested or could not be read.
   sdk::ConversationPtr GetRequestedConversation(std::string_view conversationId) const;
 
  private:

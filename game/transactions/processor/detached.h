@@ -1,4 +1,4 @@
-// An action that nobody waits for. What it changes is seen in the save; what goes wrong stands in the log.
+// Runs an action without waiting for it. Its changes show in the save; errors are logged.
 //
 //   CommitDetached(processor, std::make_shared<CollectCritter>(…), [this] { close(); });
 #pragma once
@@ -11,7 +11,7 @@ namespace game {
 class ClientTransactionProcessor;
 class Transaction;
 
-// `ended` comes whatever the outcome, and at once without a processor.
+// `ended` is called whatever the outcome, and at once if `processor` is null.
 void CommitDetached(ClientTransactionProcessor* processor, std::shared_ptr<Transaction> action,
                     std::function<void()> ended = {});
 

@@ -8,7 +8,7 @@
 namespace game {
 
 namespace {
-// The reply may stand inside a top-level "payload".
+// The reply may be wrapped in a top-level "payload".
 const base::Value& unwrapped(const base::Value& reply) {
   const base::Value& inner = reply["payload"];
   return inner.isMap() ? inner : reply;
@@ -20,7 +20,7 @@ void checkQuestion(const base::Value& answer, std::string_view asked) {
     throw base::BadFormat("The answer belongs to another question.");
 }
 
-// A senseless one is none: the game's clock follows it, and at no earlier time can a city be begun.
+// Ignores an impossible time: the game's clock follows it, and a city cannot begin before the earliest possible time.
 std::optional<base::Date> serverTime(const base::Value& answer) {
   const base::Value& time = answer["time"];
   if (time.kind() != base::Kind::Int) return std::nullopt;

@@ -1,5 +1,5 @@
-// The calls that the game server knows: "/init" gives the player's state as the server holds it, "/batch" takes a batch
-// of pending actions and judges each, and "/giveback" takes a whole save where the server has lost it.
+// The calls to the game server: "/init" returns the player's state on the server, "/batch" sends a batch of pending
+// actions and returns a result for each, and "/giveback" sends a whole save that the server has lost.
 #pragma once
 
 #include <optional>
@@ -23,8 +23,8 @@ enum class BatchResultType : int32_t {
 
 struct BatchEndpointArgs {
   TransactionBatchPtr Batch;
-  base::OrderedSet<std::string> SetOfActiveVariantHashes;  // for which the device still holds work
-  std::optional<sdk::Cas> Cas;                             // of the state that both sides last agreed on
+  base::OrderedSet<std::string> SetOfActiveVariantHashes;  // those for which the device has pending actions
+  std::optional<sdk::Cas> Cas;                             // version of the state that both sides last agreed on
   int64_t DeviceId = 0;
 };
 
@@ -32,18 +32,18 @@ struct BatchResult {
   BatchResultType ResultType = BatchResultType::Success;
   base::OptText Exception;
   std::vector<TransactionResultPtr> TransactionResults;  // in the batch's order, maybe fewer
-  std::optional<sdk::Cas> Cas;                           // the new one
+  std::optional<sdk::Cas> Cas;                           // the new version
 };
 
 struct InitResult {
-  base::OptText Blob;  // the save as text; none for an unknown player
+  base::OptText Blob;  // the save as text; null for an unknown player
   std::optional<sdk::Cas> Cas;
   base::OptText Variants, VariantHash;
-  base::OptText Version;       // for later batches; empty or with "$" when it stays as it was
+  base::OptText Version;       // for later batches; empty or with "$" if unchanged
   std::optional<int32_t> TTL;  // seconds until the next pull
 };
 
-// What a device gives a server that has lost the save, or holds an older one.
+// What a device sends to a server that has lost the save or has an older one.
 struct SaveGivenBack {
   base::OptText Blob;
   std::optional<sdk::Cas> Cas;
@@ -52,9 +52,9 @@ struct SaveGivenBack {
 struct InitEndpointResponse {
   std::optional<int32_t> StatusCode;
   std::shared_ptr<game::InitResult> InitResult;
-  base::OrderedSet<std::string> Settled;  // batches whose answers may have been lost
+  base::OrderedSet<std::string> Settled;  // batches the server has processed, although the answer may have been lost
   std::optional<base::Date> ServerTime = {};
-  bool IsDamaged = false;  // the server has a save of this player, and cannot read it any more
+  bool IsDamaged = false;  // the server has a save of this player but cannot read it
 };
 
 struct BatchEndpointResponse {
@@ -69,13 +69,13 @@ class IEndpointCaller {
   virtual base::Task<InitEndpointResponse> CallInitEndpointAsync(
       base::OptText initLabel) = 0;  // fails when there is no answer
   virtual base::Task<BatchEndpointResponse> CallBatchEndpointAsync(
-      BatchEndpointArgs args) = 0;  // never fails for want of one
+      BatchEndpointArgs args) = 0;  // a missing answer is no failure
   // True: the server has this save now, or a newer one.
   virtual base::Task<bool> CallGiveBackEndpointAsync(SaveGivenBack) { return base::finished(false); }
 };
 
-// From the text of a reply to what it says. A reply names the question that it answers: for a batch that is its Guid.
-// One for another question throws, so that an answer that comes late or twice settles nothing. Older servers name none.
+// Parses replies. A reply names the request it answers: for a batch, by its Guid. A reply to another request throws, so
+// that a late or repeated answer changes nothing. Older servers send no name.
 struct EndpointResultParser {
   static InitEndpointResponse ParseInitResponse(std::optional<int32_t> statusCode, const base::Value& reply,
                                                 std::string_view question = {});

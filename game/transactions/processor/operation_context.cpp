@@ -52,7 +52,7 @@ bool BlobContext::TryGetAppendBlob(const sdk::BlobId& blobId, base::OptText& tex
 }
 
 base::Task<> BlobContext::FetchRequestedData() {
-  const auto regular = fetchRegularBlobs();  // both are under way together
+  const auto regular = fetchRegularBlobs();  // both run in parallel
   const auto append = fetchAppendBlobs();
   co_await base::within(life_, regular);
   co_await base::within(life_, append);
@@ -152,7 +152,7 @@ OperationContext::OperationContext(game::OperationLog& log, const game::Transact
 OperationContext::~OperationContext() = default;
 
 base::Task<> OperationContext::FetchRequestedData() {
-  const auto blobs = blobs_.FetchRequestedData();  // both are under way together
+  const auto blobs = blobs_.FetchRequestedData();  // both run in parallel
   const auto conversations = conversations_->FetchRequestedData();
   co_await base::within(life_, blobs);
   co_await base::within(life_, conversations);

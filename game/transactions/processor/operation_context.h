@@ -27,13 +27,13 @@ class BlobContext {
       : session_(session), log_(log), local_(primary) {}
   BlobContext(const BlobContext&) = delete;
 
-  // ---- what is needed ----
+  // ---- requests ----
   void RequestPrimaryPlayerBlob();
   void RequestOtherPlayerBlob(const sdk::BlobId& blobId);
   // `Helpful`: when it cannot be read, an action on the device does without it, and the server settles the rest.
   enum class Need { Strict, Helpful };
   void RequestAppendBlob(const sdk::BlobId& blobId, Need need = Need::Strict);
-  // The blob that is registered under the id, or a new one. Another type under the same id is an error.
+  // Returns the blob registered under the id, or a new one. Throws if it is registered with another type.
   template <class T, class F>
   std::shared_ptr<T> RequestRegularBlob(const sdk::BlobId& blobId, F&& createBlob) {
     if (const auto* held = regular_.find(blobId)) {
@@ -47,22 +47,24 @@ class BlobContext {
 
   static base::BadOperation OtherType(const sdk::BlobId& blobId, const std::type_info& was, const std::type_info& now);
 
-  base::Task<> FetchRequestedData();  // what was asked for since the last time
+  base::Task<> FetchRequestedData();  // everything requested since the last call
 
-  // ---- what came ----
+  // ---- results ----
   PlayerBlob* GetPrimaryPlayerBlobOrNull() const { return local_ ? local_ : fetched_.get(); }
-  PlayerBlob& GetPrimaryPlayerBlobOrThrow() const;  // ends the action with MissingPrimaryBlob
+  PlayerBlob& GetPrimaryPlayerBlobOrThrow() const;  // throws the result MissingPrimaryBlob
   template <class T>
   T& GetRegularBlobOrThrow(const sdk::BlobId& blobId) const {
     return dynamic_cast<T&>(*regular_.at(blobId));
   }
-  // False when it was never requested; the text stays absent when there is none in storage.
+  // False if it was never requested; `text` stays null if the storage has none.
   bool TryGetAppendBlob(const sdk::BlobId& blobId, base::OptText& text) const;
 
   // ---- writing back ----
-  // Called for a blob whose save has failed and which was read again: make the change once more.
+  //
+  // `action` is called if saving the blob failed and it was read again: repeat the change there.
   void AddBlobRetryAction(std::shared_ptr<IRegularBlob> blob, std::function<void()> action);
-  // Saves all that has changed; where another writer was faster, reads again and repeats. False when some are left.
+  // Saves all changed blobs; if another writer was faster, reads the blob again and repeats. False if some could not be
+  // saved.
   base::Task<bool> WriteOtherBlobs(sdk::IStorageService& storage);
 
  private:
@@ -76,17 +78,17 @@ class BlobContext {
   std::shared_ptr<PlayerBlob> fetched_;
   base::OrderedMap<sdk::BlobId, std::shared_ptr<IRegularBlob>> regular_;
   base::OrderedMap<sdk::BlobId, base::OptText> append_;
-  base::OrderedSet<sdk::BlobId> regularRead_, appendRead_;  // once an operation is enough
-  base::OrderedSet<sdk::BlobId> appendNeeded_;              // the action cannot run without them
+  base::OrderedSet<sdk::BlobId> regularRead_, appendRead_;  // read only once per operation
+  base::OrderedSet<sdk::BlobId> appendNeeded_;              // those without which the action cannot run
   std::vector<std::pair<std::shared_ptr<IRegularBlob>, std::function<void()>>> retries_;
   base::Life life_;
 };
 
 class OperationContext {
  public:
-  // On the device.
+  // For the device.
   OperationContext(game::OperationLog& log, const game::TransactionContext& session, PlayerBlob& primary);
-  // On the server.
+  // For the server.
   OperationContext(game::OperationLog& log, const game::TransactionContext& session);
   ~OperationContext();
 
@@ -95,7 +97,7 @@ class OperationContext {
   game::BlobContext& BlobContext() { return blobs_; }
   game::ConversationContext& ConversationContext() { return *conversations_; }
   base::Task<> FetchRequestedData();
-  // For whatever an action waits for: the operation may be gone before that comes.
+  // For tasks an action waits for, as the operation may be gone before they end.
   base::LifeRef Life() const { return life_; }
 
  private:

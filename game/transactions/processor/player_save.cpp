@@ -57,7 +57,7 @@ PlayerSave::PlayerSave(PlayerBlob& blob, const FileMaker& file, std::shared_ptr<
       LastSyncedCas(file(4)),
       Taken(file(6)),
       Group(std::move(flushed)) {
-  // The batches first: an action that the save shows but no batch holds would never reach the server, and vanish later.
+  // The batches first: an action that is in the save but in no batch would never reach the server, and be lost later.
   Group.AddValidBackingStores(
       {&Batches, &Blob, &Variants, &LastSyncedChecksum, &LastSyncedCas, &LastSyncedBlob, &Taken});
 }

@@ -10,30 +10,30 @@ class PlayerSave {
  public:
   // In memory only, for tests and short-lived sessions.
   explicit PlayerSave(PlayerBlob& blob) : PlayerSave(blob, "", nullptr, nullptr) {}
-  // In files of the folder. `flushed` follows behind them.
+  // In files in `folder`. `flushed` is updated after them.
   PlayerSave(PlayerBlob& blob, const std::string& folder,
              std::shared_ptr<SaveFiles> files = std::make_shared<SaveFiles>(),
              std::shared_ptr<FlushedCopy> flushed = nullptr);
 
-  // Reads the files anew when that has failed before. False: the device cannot read them now, as when it is out of file
-  // handles. They may be whole, so nothing is written to them.
+  // Reads the files again after a failure. False if the device cannot read them at the moment, for example without free
+  // file handles. They may be intact, so nothing is written to them.
   bool Read();
   bool IsRead() const { return isRead_; }
-  // What cannot be read goes to the folder for replaced saves, and counts as gone.
+  // Moves unreadable files to the folder for replaced saves and treats them as missing.
   void GiveUpUnread() const;
 
   static const std::vector<std::string>& FileNames();
-  // Before another save takes the place of this one.
+  // Call before another save replaces this one.
   void SetAside() const;
 
   PlayerBlobStorage Blob;
-  // The same object as it was when both sides last agreed: a snapshot writes it, loading puts it back.
+  // The save as it was when both sides last agreed: a snapshot writes the current state, loading restores the old one.
   PlayerBlobStorage LastSyncedBlob;
   ProtobufStorage<TransactionBatchList> Batches;
   StringStorage Variants;
   BinaryStorage<int32_t> LastSyncedChecksum;
   ProtobufStorage<std::optional<sdk::Cas>> LastSyncedCas;
-  ProtobufStorage<TransactionBatchList> Taken;  // by the server, since both sides last agreed
+  ProtobufStorage<TransactionBatchList> Taken;  // accepted by the server since both sides last agreed
   StageAndCommitGroup Group;
 
  private:

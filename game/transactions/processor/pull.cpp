@@ -1,4 +1,4 @@
-// The server's state comes to the device, and work that is still pending runs again on top of it.
+// Takes the server's state and runs pending actions again on top of it.
 #include "base/tasks/learned_time.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/times_ahead.h"
@@ -27,7 +27,7 @@ base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemot
                              });
 }
 
-// The first call of a start often meets a connection that is just coming up: a second one follows at once.
+// The first call after the start often fails because the connection is not ready yet, so it is repeated at once.
 base::Task<InitEndpointResponse> ClientTransactionProcessor::callInit() {
   try {
     const auto first = endpoints_.CallInitEndpointAsync(initLabel_);
@@ -73,7 +73,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   const auto answer = response.InitResult;
   if (!answer) {
     log.AppendLine(Error, "Pull: the answer holds no state");
-    if (response.IsDamaged && PrimaryPlayerBlob.Initialized) serverIsBehind_ = !isLeft();  // also of one just begun
+    if (response.IsDamaged && PrimaryPlayerBlob.Initialized) serverIsBehind_ = !isLeft();  // also for a new city
     co_return PullResult{PullResultType::Exception, nullptr, {}, "The server's answer holds no state."};
   }
   const auto end = [&](PullResultType type, base::OptText message = {}) {
@@ -101,7 +101,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   try {
     remote.Deserialize(answer->Blob, true);
   } catch (const base::Error& error) {
-    // Read as far as it goes it would replace the player's city by an empty one.
+    // A partly read save would replace the player's city with an empty one.
     log.AppendLineFormat(Error, "Pull: RemoteBlob is damaged: {0}", error.message());
     co_return end(PullResultType::Exception, error.message());
   }
@@ -110,7 +110,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
     co_return end(PullResultType::RemoteBlobRequiresClientUpgrade, std::to_string(remote.Version));
   }
 
-  // Of a player who has been forgotten the server keeps no city, only the word that he is.
+  // For a deleted player the server keeps no city, only a deletion mark.
   const bool isForgotten = remote.GDPRFlag.Value() > 0 && remote.Cities.Count() == 0;
   serverIsBehind_ = serverIsBehind_ || (!isLeft() && !isForgotten && isAnotherCity(*answer, remote));
   if (serverIsBehind_) {
@@ -119,7 +119,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
     co_return end(PullResultType::Exception, "The server's save is older than this one.");
   }
 
-  // The server's save contains these; only the answer was lost.
+  // The server's save already contains these batches; only the answer was lost.
   std::vector<TransactionBatchPtr> settled;
   std::ranges::copy_if(Batcher.BatchList.Batches, std::back_inserter(settled),
                        [&](const auto& batch) { return response.Settled.contains(batch->Guid.text()); });
@@ -148,13 +148,13 @@ void ClientTransactionProcessor::useLabel(const base::OptText& version, Operatio
   batchLabel_ = version;
 }
 
-// The server's save takes the place of ours, and what waits runs again on top of it.
+// Replaces the current save with the server's and runs the pending actions again on top of it.
 base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, std::shared_ptr<InitResult> answer,
                                                         const PlayerBlob& remote,
                                                         std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();
-  if (isLeft()) Batcher.Clear();  // what still waits was done in the other player's city
-  // A server that has taken the beginning of ours holds none but ours, even if a turned clock has changed its looks.
+  if (isLeft()) Batcher.Clear();  // the pending actions belong to the other player's city
+  // If the server has accepted the start of this city, it has no other, even if a changed clock has changed its looks.
   const TransactionPtr first = Batcher.GetFirstTransaction();
   const bool hasOurs = std::ranges::any_of(
       settled, [&](const auto& batch) { return !batch->Transactions.empty() && batch->Transactions.front() == first; });
@@ -167,7 +167,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
   try {
     const auto preparing = returns ? base::finished() : preparePending(operation);
     co_await preparing;
-  } catch (...) {  // what is pending could not run again, and would vanish from the screen
+  } catch (...) {  // pending actions could not run again, and would disappear from the screen
     const std::string message = base::messageOf(std::current_exception());
     log.AppendLineFormat(Error, "Pull: exception: {0}", message);
     co_return PullResult{PullResultType::Exception, answer, {}, message};
@@ -175,7 +175,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
   for (const TransactionBatchPtr& batch : settled) Batcher.RemoveBatch(batch, false);
   base::Hold known = repeating_.take();
   PrimaryPlayerBlob.CopyFrom(remote);
-  if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // it is whole again, and pending work may run
+  if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // intact again, pending actions may run
     PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
   }
   const int32_t checksum = lastProcessedChecksum_ = remote.ComputeChecksum();
@@ -184,7 +184,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
   PullResult result{PullResultType::FastForward, answer, {}, {}};
   result.RebaseResult = co_await rebasing;
   known.release();
-  // All in one go: whatever is written meanwhile must be one state.
+  // Without a pause in between: the files must always hold one consistent state.
   rememberSynced(checksum, answer->Cas, std::move(synced));
   Batcher.Save();
   save_.Blob.TakeSnapshot();
@@ -198,8 +198,8 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
   co_return result;
 }
 
-// Never the emptiest: a server that has lost this player's save, or went back to an older one, gets and gives nothing
-// until it is whole again.
+// Protects the better save: a server that has lost this player's save, or returned to an older one, neither gets nor
+// sends anything until it is restored.
 bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) return false;  // any save is better now
   if (answer.Blob) return answer.Cas && lastSyncedCas_ && answer.Cas->Value < lastSyncedCas_->Value;
@@ -207,16 +207,16 @@ bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
   return PrimaryPlayerBlob.Initialized && (!first || !first->BeginsNewSave());
 }
 
-// A server that had lost the save may have begun a new one, which counts from the start again: the same number, but
-// another city.
+// A server that lost the save may have begun a new one and counts versions from the start: the same number can then
+// mean another city.
 bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const {
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted || !PrimaryPlayerBlob.Initialized) return false;
   if (!answer.Cas || !lastSyncedCas_ || answer.Cas->Value != lastSyncedCas_->Value) return false;
-  if (!save_.LastSyncedBlob.Exists()) return false;  // ours has never been there
+  if (!save_.LastSyncedBlob.Exists()) return false;  // this save was never on the server
   const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
   const auto* theirs = remote.Cities.TryGetValue("0");
   if (!ours || theirs) return ours && (*ours)->Salt != (*theirs)->Salt;
-  // Ours may still wait to be sent; or both had it.
+  // This city may not have been sent yet, or both sides had it.
   PlayerBlob common(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
   try {
     common.Deserialize(save_.LastSyncedBlob.Text(), false);
@@ -225,8 +225,8 @@ bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const P
   return common.Cities.ContainsKey("0");
 }
 
-// A player began anew while nobody could say that he has a city: on another device, or because his save was damaged.
-// His houses there would be built over those that stand here.
+// The player began a new city here while the server could not be asked for the old one: on another device, or because
+// the save was corrupt. The houses built here must not be added to the old city.
 bool ClientTransactionProcessor::holdsOnlyBegunCity(const PlayerBlob& remote) const {
   const TransactionPtr first = Batcher.GetFirstTransaction();
   const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
@@ -245,14 +245,14 @@ void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<
   save_.Taken.TakeSnapshot(taken_);
 }
 
-// A fault may pass; one that comes on both sides, however often the action is sent, will not.
+// An exception may be temporary; one that occurs on both sides after many attempts is not.
 static bool isHopeless(const TransactionResult& result, const TransactionBatch& batch) {
   constexpr int32_t kManyTimes = 10;
   return result.ResultType == TransactionResultType::Exception && batch.PushCount >= kManyTimes;
 }
 
-// Runs all pending work again on the save as it is now; its data is at hand. `dropRefused`: what can never succeed on
-// it is gone for good. The caller keeps the list.
+// Runs all pending actions again on the current save; their data must be loaded. `dropRefused`: removes actions that
+// can never succeed on it. The caller saves the list.
 base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& operation, bool dropRefused) {
   OperationLog& log = operation.OperationLog();
   RebaseResult total;
@@ -313,11 +313,11 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
     co_await preparing;
   } catch (const base::Error& error) {
     log.Warn("Some pending work lacks its data: " + error.message());
-    if (before != BlobLoadState::Corrupted) co_return false;  // a damaged save is better repaired without it
+    if (before != BlobLoadState::Corrupted) co_return false;  // for a corrupt save, continue without it
   }
   const base::Hold known = repeating_.take();
   if (!save_.LastSyncedBlob.Exists()) {
-    // From nothing only the work of a player who began on this device can be repeated.
+    // Without that copy, only the actions of a player who began on this device can be repeated.
     const std::vector<TransactionPtr> taken = takenTransactions();
     const TransactionPtr first = taken.empty() ? Batcher.GetFirstTransaction() : taken.front();
     if (!first || !first->BeginsNewSave()) {
@@ -332,10 +332,10 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   }
   ForgetTimesAhead(PrimaryPlayerBlob);
   lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
-  const auto repeating = runLocally(operation, takenTransactions());  // it has counted since that copy was made
+  const auto repeating = runLocally(operation, takenTransactions());  // actions the server has accepted since that copy
   co_await repeating;
   if (common) *common = PrimaryPlayerBlob.Serialize();
-  const auto rebasing = rebase(operation, false);  // the copy may be old: the server decides
+  const auto rebasing = rebase(operation, false);  // keep refused ones, as the copy may be old: the server decides
   co_await rebasing;
   Batcher.Save();
   save_.Blob.TakeSnapshot();

@@ -1,4 +1,4 @@
-// Pending work goes to the server, batch by batch.
+// Sends pending actions to the server, batch by batch.
 #include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {
@@ -8,7 +8,7 @@ using enum sdk::LogLevel;
 struct ClientTransactionProcessor::Push {
   PushResult result;
   base::OrderedSet<std::string> activeVariantHashes;
-  TransactionPtr lastSuccessful;  // of the batch in hand
+  TransactionPtr lastSuccessful;  // in the current batch
 };
 
 base::Task<PushResult> ClientTransactionProcessor::PushAsync() {
@@ -46,7 +46,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     co_return PushResult{PushResultType::Exception, {}, {}, "The server has lost this player's save."};
   }
   const bool isLoggedIn = context_.PrimaryPid() != sdk::Pid();
-  // Known for one try: when that fails, he may have begun on another device before the next.
+  // Valid for one attempt: before the next one, the player may have begun on another device.
   const auto knownAsNew = std::exchange(knownAsNew_, std::nullopt);
   if (first && first->BeginsNewSave() && isLoggedIn && knownAsNew != context_.PrimaryPid()) {
     log.AppendLine(Info, "Push: a new save, for a player who may have one; the server is asked first");
@@ -67,7 +67,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     co_await rebasing;
   }
 
-  // Of so many a server remembers that it has them: it keeps the last hundred of each device.
+  // Write the files after this many batches, as the server remembers only the last hundred of each device.
   constexpr int kMostUnwritten = 32;
   int unwritten = 0;
   Push state;
@@ -76,7 +76,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   try {
     bool goOn = true;
     for (size_t i = 0; goOn && i < batches.size();) {
-      Batcher.EndCurrentBatch();  // the player goes on while the server thinks
+      Batcher.EndCurrentBatch();  // the player may add actions while the server is working
       const TransactionBatchPtr batch = batches[i];
       const auto pushing = pushBatch(operation, state, batch);
       goOn = co_await pushing;
@@ -98,8 +98,8 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   co_return state.result;
 }
 
-// What both sides last had in common, with the work that the server had taken since. What waits is sent behind it, to
-// be judged like any other.
+// Sends back the last common state with the actions that the server has accepted since. Pending actions follow as
+// usual.
 base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
   if (!lastSyncedCas_ || lastSyncedCas_->Value == 0 || !MayGiveBack()) co_return false;
   std::string common;
@@ -130,7 +130,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
                        batch->PushCount, batch->ServerLabel.value_or("null"),
                        lastSyncedCas_ ? toText(*lastSyncedCas_) : "");
 
-  // What each action wrote on the device stays there.
+  // The actions' logs stay on the device.
   std::vector<base::OptText> logs;
   for (const auto& transaction : batch->Transactions)
     logs.push_back(transaction ? std::exchange(transaction->ClientProcessLog, {}) : base::OptText());
@@ -156,7 +156,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   }
   if (answer->Cas) {
     log.AppendLineFormat(Info, "Push: ResponseCas = {0}", toText(*answer->Cas));
-    // The answer of an earlier time, to a batch that comes again, says nothing new.
+    // A repeated batch may get an old answer again.
     if (!lastSyncedCas_ || answer->Cas->Value > lastSyncedCas_->Value) lastSyncedCas_ = answer->Cas;
   }
   state.result.BatchResults.push_back(answer);
@@ -193,7 +193,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
       } else {
         log.AppendLine(Error, "Server-side ChecksumMismatch at the beginning of the batch!");
       }
-      if (LogBlobContents) PrimaryPlayerBlob.ComputeChecksum(&log);  // term by term, to lay beside the server's
+      if (LogBlobContents) PrimaryPlayerBlob.ComputeChecksum(&log);  // log each term, to compare with the server's
       co_return end(PushResultType::ChecksumMismatch, answer->Exception);
     case BatchResultType::HandledCasMismatch:
       log.AppendLine(Warn, "Batch handled a CAS mismatch.");
@@ -202,7 +202,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   throw base::BadOperation("The server gave the unknown verdict " + base::nameOf(answer->ResultType) + ".");
 }
 
-// What the server took, or will never take, leaves the batch; the rest comes again.
+// Removes actions that the server has accepted or will never accept; the rest is sent again.
 base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Push& state, TransactionBatch& batch,
                                                 BatchResult& answer) {
   OperationLog& log = operation.OperationLog();
@@ -250,22 +250,22 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
   keep(open.size());
 }
 
-// Until both sides agree again, the save can only be made anew from the last common one with these on top.
+// Until both sides agree again, the save can only be rebuilt from the last common state plus these actions.
 void ClientTransactionProcessor::noteTaken(const TransactionBatch& batch, std::vector<TransactionPtr> transactions) {
   if (transactions.empty()) return;
   taken_.Batches.push_back(std::make_shared<TransactionBatch>(
       TransactionBatch{std::move(transactions), batch.VariantHash, batch.ServerLabel, batch.Guid}));
 }
 
-// Behind each answer, as the player's next action writes all of it.
+// Called after each answer; everything is written with the player's next action.
 void ClientTransactionProcessor::keepOpen() {
   Batcher.Save();
   for (const TransactionPtr& transaction : takenTransactions()) transaction->ClientProcessLog = {};
   save_.Taken.TakeSnapshot(taken_);
 }
 
-// What the server refused is still in the city here: the next pull must take the server's save, even if that has not
-// changed since.
+// The city still contains what the server refused, so the next pull must take the server's save even if that is
+// unchanged.
 void ClientTransactionProcessor::forgetSyncedSum() {
   lastSyncedChecksum_.reset();
   save_.LastSyncedChecksum.TakeSnapshot(lastSyncedChecksum_);

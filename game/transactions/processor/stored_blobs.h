@@ -10,7 +10,7 @@ namespace game {
 
 class StoredBlob : public IRegularBlob {
  public:
-  // The server reads it always, the device only when it says so.
+  // The server always reads it, the device only if `fetchOnClient` is true.
   explicit StoredBlob(bool fetchOnClient) : FetchOnClient(fetchOnClient) {}
   const bool FetchOnClient;
 

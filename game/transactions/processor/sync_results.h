@@ -1,4 +1,4 @@
-// How the operations between device and game server ended.
+// The results of the operations between device and game server.
 #pragma once
 
 #include "game/transactions/processor/endpoints.h"
@@ -22,7 +22,7 @@ enum class PushResultType : int32_t {
 struct PushResult {
   PushResultType ResultType = PushResultType::NoLocalChanges;
   std::vector<std::shared_ptr<BatchResult>> BatchResults;  // every answer, in order
-  game::TransactionResults TransactionResults;             // the server's, of all that it was asked about
+  game::TransactionResults TransactionResults;             // the server's results for all actions sent
   base::OptText Message;
   std::string ToString() const;
 };
@@ -60,7 +60,7 @@ enum class SyncOperationMask : int32_t { None = 0, Push = 1, Pull = 2, Rebase = 
 struct SyncResult {
   std::vector<SyncIterationResult> Iterations;
 
-  // The latest word on an action; null when no iteration knows it. Throws for a mask that selects nothing.
+  // The latest result of an action; null if no iteration has one. Throws if the mask selects nothing.
   TransactionResultPtr GetTransactionResult(const TransactionPtr& transaction, SyncOperationMask mask) const;
   TransactionResults GetTransactionResults(SyncOperationMask mask) const;
   const PushResult& GetLastPush() const { return Iterations.back().Push; }
@@ -81,8 +81,8 @@ enum class BlobRecoveryResultType : int32_t {
   NotCorrupt,
   RecoveredFromLocalData,
   RecoveredFromRemoteData,
-  Failed,      // the server could not be asked; it may have one
-  NothingLeft  // neither here nor there
+  Failed,      // the server could not be asked, so it may have a save
+  NothingLeft  // neither the device nor the server has one
 };
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// Device and server come to the same state in as few calls as possible; and the times when they must not.
+// Brings device and server to the same state in as few calls as possible, and prevents it when that must not happen.
 #include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {
@@ -6,7 +6,7 @@ namespace game {
 using enum sdk::LogLevel;
 using Log = sdk::Log<ClientTransactionProcessor>;
 
-// For a save that has nothing in common with what the server knew.
+// Call for a save that has nothing in common with the server's.
 void ClientTransactionProcessor::forgetServer() {
   serverIsBehind_ = false;
   if (lastSyncedCas_) save_.LastSyncedCas.TakeSnapshot(lastSyncedCas_ = std::nullopt);
@@ -72,7 +72,7 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   const auto synchronizing = synchronize(operation);
   const SyncResult synced = co_await synchronizing;
   const PushResultType pushed = synced.GetLastPush().ResultType;
-  // A server that answers the first work of a new player with a save of its own has taken all of it, too.
+  // If the server answers a new player's first actions with a save of its own, these are settled, too.
   const auto& answer = synced.Iterations.back().Pull;
   const bool settled = answer && answer->ResultType == PullResultType::FastForward && !Batcher.GetFirstTransaction();
   if (!settled && pushed != PushResultType::NoLocalChanges && pushed != PushResultType::PushedAllChanges) {
@@ -88,9 +88,9 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   }
   const auto pulling = pull(operation, true);
   const PullResult pulled = co_await pulling;
-  // One that the server has lost is no reason to begin a new one.
+  // If the server has lost the save, do not begin a new one.
   const bool none = pulled.ResultType == PullResultType::NoRemoteBlob && !serverIsBehind_;
-  // Rebased: the city has gone on earning meanwhile.
+  // Rebased, if the city has earned something meanwhile.
   const bool came = pulled.ResultType == PullResultType::FastForward || pulled.ResultType == PullResultType::Rebased;
   co_return HardSyncResult{none   ? HardSyncResultType::NoRemoteBlob
                            : came ? HardSyncResultType::Success

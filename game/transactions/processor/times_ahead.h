@@ -7,11 +7,11 @@ namespace game {
 class PlayerBlob;
 
 base::OffsetDate EarliestPossible();  // no city is older
-base::OffsetDate LatestPossible();    // clocks differ a little
+base::OffsetDate LatestPossible();    // now, with some tolerance for the clocks
 
-// Drops every moment of the save that lies ahead, from days when a clock was wrong: nothing that happens now could
-// follow it, and the bank would reckon backwards. True when there were any. Device and server do it alike, before work
-// runs on a save that is not the latest of the device. What each field forgets is told in blob_fields.cpp.
+// Removes all times of the save that are in the future because a clock was wrong: otherwise no new action could follow
+// them, and the bank would calculate negative earnings. Returns true if there were any. Device and server both do this,
+// before actions run on a save that is not the device's latest. blob_fields.cpp defines what each field removes.
 bool ForgetTimesAhead(PlayerBlob& blob);
 
 }  // namespace game

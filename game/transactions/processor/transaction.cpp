@@ -99,7 +99,7 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
   const base::OffsetDate* last = blob.MostRecentTransactionMap.TryGetValue(DeviceId);
   const base::OffsetDate mostRecent = last ? *last : base::OffsetDate();
   const base::OffsetDate latest = LatestPossible();
-  // The device's clock may have been turned back since, or be wrong now. Before this goes out both are known.
+  // The device's clock may have been set back since, or be wrong now. Correct the time here, before the action is sent.
   const bool device = !session.IsServer();
   const bool inOrder = checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck);
   if (device && inOrder && Timestamp < mostRecent) Timestamp = mostRecent;

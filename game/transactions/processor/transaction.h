@@ -13,7 +13,7 @@ namespace game {
 
 class OperationContext;
 
-// May it be sent now? The worst answer counts for all.
+// Whether it can be sent now. For several actions, the highest value counts.
 enum class Pushability : int32_t { Ready, WantsRebase, RetryLater };
 
 enum class ProgressLossSeverity : int32_t { None, DevCheat, Trivial, Major };
@@ -34,34 +34,34 @@ struct ProgressLossInfo {
 
 class Transaction {
  public:
-  static constexpr bool emptyTextsTravel = true;  // the server must see what the device ran with
+  static constexpr bool emptyTextsTravel = true;  // the server must get exactly the device's values
 
-  int32_t ChecksumAtBeginning = 0, ChecksumAtEnd = 0;  // of the save, around its run on the device
-  base::OptText ClientProcessLog;                      // what it did there
+  int32_t ChecksumAtBeginning = 0, ChecksumAtEnd = 0;  // of the save, before and after it ran on the device
+  base::OptText ClientProcessLog;                      // its log lines from there
 
   virtual ~Transaction() = default;
 
-  // Names the server's data that it needs; by default only the player's own save.
+  // Requests the server data it needs; by default only the player's own save.
   virtual base::Task<> RequestData(OperationContext& operation);
   virtual base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) = 0;
   virtual base::Task<> HandleServerResultAsync(OperationContext& operation, const TransactionResult& result);
   virtual Pushability GetPushability(const OperationContext& operation) const;
-  // The server refuses what lies far ahead of its clock. The device's own was wrong then.
+  // Moves a time far in the future back to now: the device's clock was wrong, and the server would refuse it.
   virtual void ComeBackFromTheFuture() {}
   virtual bool IsUnrecoverableError(const TransactionResult& result) const;
   virtual ProgressLossInfo GetProgressLossInfo(const TransactionResult& result) const = 0;
   virtual sdk::LogLevel GetLogLevelForResult(const TransactionResult& result) const;
   virtual std::string ToString() const;
-  // Does it need nothing of what was there before?
+  // True if it needs nothing of the existing save.
   virtual bool BeginsNewSave() const { return false; }
 
-  // On the device: throws when the save has changed since the run began.
+  // Only on the device: throws if the save has changed since the action began.
   void VerifyAboveModifyBelowCheckpoint(OperationContext& operation) const;
 };
 using TransactionPtr = std::shared_ptr<Transaction>;
 
-// Happens at a moment that the device names. The moments of one device never go back, and none lies in the future: the
-// server refuses such work. The device moves the moment instead, since its clock may have been turned.
+// Happens at a time given by the device. The times of one device never decrease, and none is in the future, as the
+// server refuses such actions. The device corrects the time instead, since its clock may have been changed.
 class TimeBasedTransaction : public Transaction {
  public:
   base::OffsetDate Timestamp;
@@ -77,7 +77,7 @@ class TimeBasedTransaction : public Transaction {
   virtual base::Task<TransactionResultPtr> ProcessWithTimestampAsync(OperationContext& operation) = 0;
 };
 
-// What is lost by the refusals among these results.
+// The total loss from the refusals among these results.
 template <class Results>
 ProgressLossInfo lossOf(const Results& results) {
   ProgressLossInfo total;

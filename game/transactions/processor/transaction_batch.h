@@ -13,7 +13,7 @@ namespace game {
 struct TransactionBatch {
   std::vector<TransactionPtr> Transactions;
   base::OptText VariantHash, ServerLabel;
-  base::Guid Guid;        // by which the server knows a batch again whose answer was lost
+  base::Guid Guid;        // lets the server recognise a batch sent again
   int32_t PushCount = 0;  // how often it was sent
 };
 using TransactionBatchPtr = std::shared_ptr<TransactionBatch>;

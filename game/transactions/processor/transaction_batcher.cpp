@@ -9,7 +9,7 @@ void TransactionBatchList::RemoveNulls() {
   std::erase_if(Batches, [](const TransactionBatchPtr& batch) { return !batch || batch->Transactions.empty(); });
 }
 
-// Each action was written as a piece of its batch, behind what was there.
+// Each action was appended to the file as a separate piece of its batch.
 void TransactionBatchList::JoinPieces() {
   std::vector<TransactionBatchPtr> whole;
   for (const auto& piece : Batches) {
@@ -42,7 +42,7 @@ void TransactionBatcher::Save() {
   isStored_ = true;
 }
 
-// Costs the same however many wait already.
+// Appends, so that the cost does not depend on the number of pending actions.
 void TransactionBatcher::add(const TransactionPtr& transaction) {
   if (!isStored_) return Save();
   storage_.Extend({{std::make_shared<TransactionBatch>(
@@ -73,7 +73,7 @@ void TransactionBatcher::AddTransaction(TransactionPtr transaction, const base::
 
 bool TransactionBatcher::RemoveBatch(const TransactionBatchPtr& batch, bool saveToStorage) {
   const bool removed = std::erase(BatchList.Batches, batch) > 0;
-  if (batch == CurrentBatch) EndCurrentBatch();  // else what joins it would be neither saved nor sent
+  if (batch == CurrentBatch) EndCurrentBatch();  // otherwise new actions in it would be neither saved nor sent
   if (removed) isStored_ = false;
   if (removed && saveToStorage) Save();
   return removed;

@@ -12,17 +12,17 @@ class TransactionBatcher {
       : storage_(storage), patcher_(std::move(patcher)) {}
 
   TransactionBatchList BatchList;
-  TransactionBatchPtr CurrentBatch;     // which new actions join; may be none
+  TransactionBatchPtr CurrentBatch;     // new actions are added here; may be null
   int32_t MaxTransactionsPerBatch = 0;  // 0: any number
 
-  // What was stored last. Throws when that cannot be read; the list is empty then.
+  // Loads the stored list. Throws if it cannot be read; the list is empty then.
   void Load();
   void Save();
 
   bool WouldStartNewBatch(const base::OptText& variantHash, const base::OptText& serverLabel) const;
   void AddTransaction(TransactionPtr transaction, const base::OptText& variantHash, const base::OptText& serverLabel,
                       bool saveToStorage);
-  // The server may have the current batch already: nothing may join it from now on.
+  // Call when the current batch may have been sent: nothing may be added to it any more.
   void EndCurrentBatch() { CurrentBatch = nullptr; }
   bool RemoveBatch(const TransactionBatchPtr& batch, bool saveToStorage);
   void Clear();
@@ -35,7 +35,7 @@ class TransactionBatcher {
   void add(const TransactionPtr& transaction);
 
   ProtobufStorage<TransactionBatchList>& storage_;
-  bool isStored_ = false;  // but for what comes next, the storage has this very list
+  bool isStored_ = false;  // the stored list is up to date, so new actions can be appended
   std::shared_ptr<const IPatcher> patcher_;
 };
 

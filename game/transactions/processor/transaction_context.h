@@ -1,5 +1,5 @@
-// What every action of a session may need beside the save: on which side it runs, who plays, the definitions, the
-// services.
+// Everything that the actions of a session may need besides the save: the side they run on, the player, the definitions
+// and the services.
 #pragma once
 
 #include <memory>
@@ -14,7 +14,8 @@
 
 namespace game {
 
-// The words of a setting, parted by blanks, commas, semicolons, bars or tabs. Follows the definitions as they load.
+// The words of a setting, separated by spaces, commas, semicolons, bars or tabs. Updated when the definitions are
+// loaded.
 class SplitProtoSetting {
  public:
   SplitProtoSetting(const IProtoDatabase& db, std::string settingId);
@@ -55,7 +56,7 @@ class TransactionContext {
   IServiceLocator& ServiceLocator() const { return *parts_.ServiceLocator; }
   const SplitProtoSetting& PlayerNameBlacklist() const { return blacklist_; }
 
-  // These end an action with their result.
+  // These throw the action's result.
   void EnsureProtoDBIsLoadedOrThrow() const;
   void EnsureCheatsAllowedOrThrow() const;
 

@@ -11,11 +11,11 @@
 
 namespace game {
 
-// What the server may answer; some of it no action of this game says.
+// What the server may answer. No action of this game returns some of these.
 enum class TransactionResultType : int32_t {
   Success = 0,
   Timeout = 1,
-  Exception = 2,  // something was thrown that is no result
+  Exception = 2,  // something other than a result was thrown
   MissingPrimaryBlob = 5,
   ProtoDBNotLoaded = 6,
   UnknownProtoDataID = 7,
@@ -93,7 +93,7 @@ enum class TransactionResultType : int32_t {
   CitizenBusy = 126
 };
 
-// Actions that have more to say derive from this.
+// Base class for results with more data.
 class TransactionResult {
  public:
   TransactionResultType ResultType = TransactionResultType::Success;
@@ -119,7 +119,7 @@ class NestedTransactionResult final : public TransactionResult {
   std::string ToString() const override;
 };
 
-// Thrown by an action, it becomes its result.
+// Thrown by an action to end it with this result.
 class TransactionResultException : public base::Error {
  public:
   explicit TransactionResultException(TransactionResultType type, base::OptText message = {})

@@ -25,7 +25,8 @@ std::optional<std::string> BackingStoreFile::Read(const std::optional<SaveSeal>&
 void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
   if (!snapshot.IsDirty) return;
   if (snapshot.Written > 0) {
-    const size_t before = std::exchange(snapshot.Written, 0);  // whatever goes wrong now, next time it is written whole
+    const size_t before = std::exchange(snapshot.Written, 0);  // if anything fails now, the next save writes the whole
+                                                               // file
     if (!files_->Write(Path, std::string_view(*snapshot.Bytes).substr(before), before))
       throw base::Error("Data verification failed.");
     snapshot.Written = before;
@@ -51,7 +52,7 @@ void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
 void BackingStoreFile::Commit(Snapshot& snapshot, OperationLog* log) {
   if (!staged_) return;
   if (snapshot.Written > 0) {
-    // It is in place already.
+    // Already written in place.
   } else if (snapshot.Bytes) {
     files_->Rename(TempPath, Path);
     note(log, "Rename Staged: {0} to {1}", TempPath, Path);
@@ -154,12 +155,13 @@ void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
       try {
         child->DeleteStagedData(log);
       } catch (const base::Error&) {
-        // A twin that cannot be removed harms nobody; the first failure is the one to tell.
+        // A leftover temporary file does no harm; report the first failure.
       }
     }
     std::rethrow_exception(first);
   }
-  // The new state counts now. A twin that cannot be moved stays for the next start, and its content dirty.
+  // From here on the new state counts. If a temporary file cannot be moved, the next start moves it, and its content
+  // stays dirty.
   for (Storage* child : children_) child->Commit(log);
   whole = {};
   if (flushed_) flushed_->Saved();

@@ -1,7 +1,7 @@
-// Saving in two steps. First every changed file is written whole to a twin beside it and read back; only when all twins
-// stand, the seal names them, and each is moved over its main file. A twin that no seal names means nothing. A file
-// that only grows needs no twin: what is written behind its end counts once the seal names the new length. What holds
-// when something breaks stands in README.md.
+// Saving in two steps. First every changed file is written whole to a temporary file beside it and read back. When all
+// of them are there, the seal names them, and each is moved over its main file. A temporary file that no seal names is
+// ignored. A file that only grows needs none: what is appended counts once the seal names the new length. README.md
+// lists what holds under which failure.
 #pragma once
 
 #include <memory>
@@ -16,11 +16,11 @@ namespace game {
 
 class FlushedCopy;
 
-// What a file shall hold. No bytes: there shall be no file.
+// The content that a file should have. No bytes: the file should not exist.
 struct Snapshot {
   std::optional<std::string> Bytes;
   bool IsDirty = false;  // not written yet
-  size_t Written = 0;    // the file begins with so many of the bytes; the rest comes behind them
+  size_t Written = 0;    // bytes that are in the file already; only the rest is appended
 };
 
 class BackingStoreFile {
@@ -30,7 +30,7 @@ class BackingStoreFile {
 
   const std::string Path, TempPath;
 
-  // None without a file. Throws when there is one that cannot be read, or not the one that the seal names.
+  // Null if there is no file. Throws if it cannot be read, or is not the one that the seal names.
   std::optional<std::string> Read(const std::optional<SaveSeal>& seal) const;
 
   void Stage(Snapshot& snapshot, OperationLog* log);
@@ -43,7 +43,7 @@ class BackingStoreFile {
   bool staged_ = false;
 };
 
-// Anything that is kept in a file of its own. Without a file it lives in memory only.
+// A value with a file of its own. Without a file it is kept in memory only.
 class Storage {
  public:
   explicit Storage(std::unique_ptr<BackingStoreFile> file) : file_(std::move(file)) {}
@@ -52,8 +52,8 @@ class Storage {
 
   const Snapshot& Held() const { return snapshot_; }
   const BackingStoreFile* File() const { return file_.get(); }
-  std::string Sum() const;  // of what is held; costs what came since it was asked for last
-  // What is in the file now, before anybody asks for it. Throws as reading does; whoever asks then hears of it too.
+  std::string Sum() const;  // checksum of the held bytes; only hashes what was added since the last call
+  // Reads the file. Throws if that fails; later reads then throw the same error.
   void Open(const std::optional<SaveSeal>& seal);
   void Stage(OperationLog* log) {
     if (file_) file_->Stage(snapshot_, log);
@@ -66,7 +66,7 @@ class Storage {
   }
 
  protected:
-  // What was taken last, written or not; else what the file held.
+  // The last value taken, written or not; otherwise the file's content.
   const std::optional<std::string>& read() const;
   bool isThere() const { return unreadable_ || snapshot_.Bytes; }
   void take(std::optional<std::string> bytes) {
@@ -96,10 +96,10 @@ class StageAndCommitGroup {
  public:
   explicit StageAndCommitGroup(std::shared_ptr<FlushedCopy> flushed = nullptr) : flushed_(std::move(flushed)) {}
   void AddValidBackingStores(std::initializer_list<Storage*> storages);
-  // Once all are there: ends an interrupted save, then reads the files. False: the device cannot read one of them now,
-  // and it may be whole. Until all were read, nothing is written.
+  // Call after all storages were added: completes an interrupted save, then reads the files. False if the device cannot
+  // read one of them now, though it may be intact. Nothing is written until all of them were read.
   bool Open(std::shared_ptr<SaveFiles> files, std::string folder);
-  // A failure while staging leaves every file as it was; afterwards what could not be written stays dirty.
+  // A failure while staging leaves every file as it was; after that, what could not be written stays dirty.
   void StageAndCommit(OperationLog* log);
   bool IsDirty() const;
   const std::vector<Storage*>& Children() const { return children_; }
@@ -109,7 +109,7 @@ class StageAndCommitGroup {
 
   std::vector<Storage*> children_;
   std::shared_ptr<FlushedCopy> flushed_;
-  std::shared_ptr<SaveFiles> files_;  // none: in memory only
+  std::shared_ptr<SaveFiles> files_;  // null: in memory only
   std::string folder_;
   SaveSeal seal_;
   bool isRead_ = true;

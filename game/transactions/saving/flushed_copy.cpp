@@ -11,7 +11,7 @@ using Log = sdk::Log<FlushedCopy>;
 namespace {
 constexpr base::TimeSpan kDelay{base::TimeSpan::kSecond};
 constexpr std::string_view kPendingWork = "TransactionBatchList.bin";
-constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};  // when the disk refuses
+constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};  // after a failed write
 }  // namespace
 
 void SetAside(const std::string& folder, const std::vector<std::string>& names) {
@@ -102,15 +102,15 @@ void FlushedCopy::Flush() {
   }
 }
 
-// Takes single files back from the copy. False when only the whole of it can help.
+// Restores single files from the copy. False if the whole copy must be restored.
 bool FlushedCopy::mend(const FlushedSet& copy) const {
   SaveFiles files;
   const std::optional<SaveSeal> own = SaveSeal::Open(files, folder_);
   const auto seal = copy.Bytes(SaveSeal::kFileName);
   const std::optional<SaveSeal> theirs = seal ? SaveSeal::From(*seal) : std::nullopt;
-  // Where nothing tells how new the files are, they may be what a loss of power has left.
+  // Without seals their age is unknown. After a restart of the device they may be what a power loss has left.
   if (!own || !theirs) return copy.DeviceStart == deviceStart_;
-  if (own->Save != theirs->Save) {  // one of them is somebody else's: that which fits fewer files
+  if (own->Save != theirs->Save) {  // one seal belongs to another save: drop the one that fits fewer files
     if (theirs->Misfits(files, folder_).size() < own->Misfits(files, folder_).size())
       base::removeFile(base::joinPath(folder_, SaveSeal::kFileName));
     return true;
@@ -119,7 +119,7 @@ bool FlushedCopy::mend(const FlushedSet& copy) const {
   const std::vector<std::string> broken = own->Misfits(files, folder_);
   const auto fits = [&](const std::string& name) { return own->Fits(name, copy.Bytes(name)); };
   for (const std::string& name : broken) {
-    if (name == kPendingWork && !fits(name)) return false;  // all else can be made from it
+    if (name == kPendingWork && !fits(name)) return false;  // all other files can be rebuilt from it
   }
   if (!broken.empty()) SetAside(folder_, names_);
   for (const std::string& name : broken) {
@@ -143,7 +143,7 @@ void FlushedCopy::restore() {
       base::removeFile(file);
     }
   }
-  copy.DeviceStart = deviceStart_;  // last: until then a restart begins anew
+  copy.DeviceStart = deviceStart_;  // last, so that an interrupted restore starts again
   file_.Write(copy);
 }
 

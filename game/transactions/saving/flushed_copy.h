@@ -1,8 +1,8 @@
-// Saves do not wait for the disk. What the device has not written when its power goes may come back empty, or as files
-// of different moments; and any file may be damaged. So a second copy of the save files, all in one, follows within a
-// second and has reached the disk before it takes the place of the last one.
+// Saves do not wait for the disk. After a power loss, unwritten files may be empty or from different moments; and any
+// file may be damaged. So a second copy of all save files, in a single file, is made within a second of each save. It
+// is flushed to the disk before it replaces the last copy.
 //
-// At the next start it replaces the save files where they are older or broken, and only there.
+// The next start restores save files from it, but only those that are older or broken.
 #pragma once
 
 #include <memory>
@@ -18,7 +18,7 @@ namespace game {
 class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
  public:
   static constexpr const char* kFileName = "Flushed.bin";
-  static constexpr const char* kReplaced = "replaced";  // the folder for what a copy or a new player took the place of
+  static constexpr const char* kReplaced = "replaced";  // folder for the files that a copy or a new player has replaced
 
   // Mends the save files at once, so make it before anything is loaded. `deviceStart` differs after each start of the
   // device.
@@ -28,10 +28,10 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
 
   static std::string DeviceStart();  // empty when it cannot be known
 
-  // Once more what `In` has begun. False while the device cannot read the files: the copy then stays as it is.
+  // Retries what `In` has begun. False while the device cannot read the files; the copy then stays as it is.
   bool Restore();
-  void Saved();  // the save files have changed
-  void Flush();  // at a pause: the next moment may not come
+  void Saved();  // call when the save files have changed
+  void Flush();  // call at a pause: the game may be killed next
   std::unique_lock<std::mutex> PauseCopying() { return std::unique_lock(files_); }
 
  private:
@@ -43,19 +43,19 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   const std::string folder_;
   const std::vector<std::string> names_;
   const std::string deviceStart_;
-  std::mutex files_;     // taken while the save files change
-  std::mutex flushing_;  // one at a time
-  FlushedFile file_;     // guarded by it, and so is the next
+  std::mutex files_;     // locked while the save files change
+  std::mutex flushing_;  // allows one flush at a time
+  FlushedFile file_;     // guarded by `flushing_`, like the next member
   bool restored_ = false;
-  std::mutex state_;  // guards what follows
+  std::mutex state_;  // guards the members below
   bool changed_ = false;
   base::Timer timer_;
 };
 
-// Before a save is replaced as a whole: keeps its files in a folder beside it, only ever the last ones.
+// Call before a save is replaced as a whole: copies its files to a folder beside it, which keeps only the last ones.
 void SetAside(const std::string& folder, const std::vector<std::string>& names);
-// The same where nothing takes their place: the files are gone from here then. That needs no room on the disk, and goes
-// on where it was interrupted when it is called again.
+// The same when nothing replaces the files: moves them away. Needs no disk space, and continues where it was
+// interrupted when called again.
 void MoveAside(const std::string& folder, const std::vector<std::string>& names);
 
 }  // namespace game

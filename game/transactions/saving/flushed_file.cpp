@@ -13,7 +13,7 @@ namespace game {
 
 namespace {
 
-// The disk writes whole pages: one that a loss of power spoils must hold nothing that counted before.
+// The disk writes whole pages, so a page that a power loss spoils must not hold older data.
 constexpr size_t kPage = 4096;
 
 std::string sealed(const FlushedSet& set) {
@@ -35,7 +35,8 @@ FlushedSet FlushedFile::Read() const {
   while (!rest.empty()) {
     std::string_view content;
     base::Seal seal;
-    if (base::unseal(base::takeSealed(rest), content, seal) == base::SealState::Damaged) break;  // never came to count
+    // an incomplete write: ignore it
+    if (base::unseal(base::takeSealed(rest), content, seal) == base::SealState::Damaged) break;
     const FlushedSet next = GeneratedSerializer::Deserialize<FlushedSet>(content);
     all.DeviceStart = next.DeviceStart;
     for (const auto& [name, bytes] : next.Files) all.Files.set(name, bytes);
@@ -65,7 +66,7 @@ FlushedSet FlushedFile::changesTo(const FlushedSet& set) const {
 }
 
 void FlushedFile::Write(const FlushedSet& set) {
-  const size_t before = std::exchange(length_, 0);  // should this fail, the next time begins anew
+  const size_t before = std::exchange(length_, 0);  // if this fails, the next call writes the whole file
   const bool ours = before && base::fileExists(path_) && base::fileSize(path_) == static_cast<int64_t>(before);
   std::string bytes;
   if (ours) {

@@ -1,5 +1,5 @@
-// Several files in one, which has reached the disk after each `Write`. What is new since then comes behind the rest: a
-// long list that grew by an action costs that action. Whatever breaks, some state that was written is there.
+// Several files in one, flushed to the disk by each `Write`. Changes are appended: a long list that grew by an action
+// costs only that action. After any failure it still holds some state that was written.
 #pragma once
 
 #include <optional>
@@ -13,8 +13,8 @@ namespace game {
 struct FlushedSet {
   std::string DeviceStart;
   base::OrderedMap<std::string, std::vector<uint8_t>> Files;  // those that exist
-  // Of later ones:
-  base::OrderedMap<std::string, std::vector<uint8_t>> Grown;  // behind what the file held before
+  // Only in appended sets:
+  base::OrderedMap<std::string, std::vector<uint8_t>> Grown;  // appended to what the file held before
   base::OrderedSet<std::string> Gone;
 
   std::optional<std::string> Bytes(const std::string& name) const {
@@ -27,7 +27,7 @@ class FlushedFile {
  public:
   explicit FlushedFile(std::string path) : path_(std::move(path)) {}
   FlushedSet Read() const;            // throws BadFormat when nothing in it can be used
-  void Write(const FlushedSet& set);  // only with `Files`
+  void Write(const FlushedSet& set);  // only `Files` may be filled
 
  private:
   struct Written {
@@ -38,7 +38,7 @@ class FlushedFile {
 
   const std::string path_;
   base::OrderedMap<std::string, Written> written_;
-  size_t length_ = 0, whole_ = 0;  // of the file now, and when it was last written anew; 0: not by us
+  size_t length_ = 0, whole_ = 0;  // current size, and size when last written whole; 0: not written by this object
 };
 
 }  // namespace game

@@ -45,7 +45,7 @@ class BinaryStorage final : public IObjectStorage<std::optional<T>> {
   }
 };
 
-// A message. Without a file it loads as the value that a new one has.
+// A message. Without a file it loads as a default one.
 template <class T>
 class ProtobufStorage final : public IObjectStorage<T> {
  public:
@@ -59,7 +59,7 @@ class ProtobufStorage final : public IObjectStorage<T> {
       return GeneratedSerializer::Deserialize<T>(*bytes);
     }
   }
-  // An absent value leaves an empty file and comes back as a value of zeros.
+  // An absent value is stored as an empty file and loads as a value of zeros.
   void TakeSnapshot(const T& value) override {
     if constexpr (requires { typename T::value_type; }) {
       this->take(value ? GeneratedSerializer::Serialize(*value) : std::string());
@@ -67,7 +67,7 @@ class ProtobufStorage final : public IObjectStorage<T> {
       this->take(GeneratedSerializer::Serialize(value));
     }
   }
-  // A message behind another reads as one that holds the lists of both.
+  // Two messages in a row are read as one that holds the lists of both.
   void Extend(const T& more) { this->extend(GeneratedSerializer::Serialize(more)); }
 };
 
@@ -78,10 +78,10 @@ class PlayerBlobStorage final : public Storage {
 
   bool Exists() const { return isThere(); }
   base::OptText Text() const;  // throws when it is damaged
-  // Into the blob, whose load state says how it went: false for a new player and for a damaged text.
+  // Reads into the blob, whose load state tells the outcome. False for a new player and for damaged text.
   bool TryLoad();
   void TakeSnapshot();
-  void TakeText(std::optional<std::string> text) { take(std::move(text)); }  // of an earlier moment; none: no file
+  void TakeText(std::optional<std::string> text) { take(std::move(text)); }  // restores an earlier state; null: no file
 };
 
 }  // namespace game

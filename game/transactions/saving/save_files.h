@@ -1,4 +1,4 @@
-// The file calls that saving makes. Tests take its place to refuse one of them, or to stop the program behind it.
+// The file calls that saving makes. Tests override them to make one fail, or to stop the program after it.
 #pragma once
 
 #include <string>
@@ -11,11 +11,11 @@ class SaveFiles {
   virtual ~SaveFiles() = default;
   virtual bool Exists(const std::string& path);
   virtual std::string Read(const std::string& path);
-  // Over what is there, behind its first `start` bytes: no new file each time. False: it reads back as something else.
+  // Overwrites the file from byte `start` on instead of making a new one. False if it reads back differently.
   virtual bool Write(const std::string& path, std::string_view bytes, size_t start = 0);
-  // Over an old file, in one step. That may live on in the place of the new one, to be written over the next time.
+  // Replaces an old file in one step. The old file may survive under the name `from`, to be overwritten next time.
   virtual void Rename(const std::string& from, const std::string& to);
-  virtual void Remove(const std::string& path);  // if it is there
+  virtual void Remove(const std::string& path);  // does nothing if it does not exist
 };
 
 }  // namespace game

@@ -1,5 +1,5 @@
-// A binder stands beside a widget and shows there what the view model above says. A new kind of binder lists its names
-// as `BoundProperty` and applies them:
+// A binder is a component beside a widget, and shows there values of the view model above. A new kind of binder
+// declares its names as `BoundProperty` and applies them:
 //
 //   class UIFillBinder : public UIBinderBase {
 //    public:
@@ -10,7 +10,7 @@
 //   };
 //   BINDABLE(UIFillBinder, UIBinderBase, bindProperty);
 //
-// The host is the nearest view model strictly above; where there is none, the one on the widget's own object.
+// The host is the nearest view model strictly above, or, if there is none, the one on the widget's own object.
 #pragma once
 
 #include "engine/scene/object.h"
@@ -19,7 +19,7 @@
 
 namespace game {
 
-// When a binder binds by itself, beside the changes of its names. They add up: "Start, Visible".
+// When a binder binds, besides changes of its properties. Can be combined: "Start, Visible".
 enum class BindEvents : int32_t { None = 0, Start = 1, Visible = 2, Gesture = 32 };
 inline bool operator&(BindEvents all, BindEvents one) {
   return (static_cast<int32_t>(all) & static_cast<int32_t>(one)) != 0;
@@ -27,14 +27,14 @@ inline bool operator&(BindEvents all, BindEvents one) {
 
 class UIBinderBase : public engine::Component {
  public:
-  engine::Ref<ViewModelBase> hostViewModel;  // where another one than the nearest is meant
+  engine::Ref<ViewModelBase> hostViewModel;  // overrides the nearest one
   BindEvents bindEvents = BindEvents::None;
 
-  // The view model that the widgets of an object follow; none where there is none.
+  // The view model that an object's widgets use, or null.
   static ViewModelBase* hostOf(const engine::SceneObject& object);
 
   void ForceBind() { bind(); }
-  virtual void OnGesture();  // the button on the object was tapped
+  virtual void OnGesture();  // call when the object's button was tapped
 
   void onCreated() override;
   void onEnabled() override;
@@ -42,23 +42,23 @@ class UIBinderBase : public engine::Component {
 
  protected:
   virtual void OnBind() {}
-  virtual void HandlePropertyChanged(std::string_view name);  // of those it follows: binds
+  virtual void HandlePropertyChanged(std::string_view name);  // called for followed properties; binds
 
-  void bind();           // reports what fails in there
-  bool mayBind() const;  // its host, if any, has what it shows
+  void bind();           // catches and reports errors
+  bool mayBind() const;  // false while the host has no data
   ViewModelBase* host() const { return host_.get(); }
 
   base::Any value(const BoundProperty& property) const { return host_ ? property.of(*host_) : base::Any(); }
   template <class T>
-  std::optional<T> value(const BoundProperty& property) const {  // exactly of this type
+  std::optional<T> value(const BoundProperty& property) const {  // null if it has another type
     const base::Any found = value(property);
     const T* typed = found.as<T>();
     return typed ? std::optional<T>(*typed) : std::nullopt;
   }
-  std::string text(const BoundProperty& property) const;  // empty for none
+  std::string text(const BoundProperty& property) const;  // empty if there is no value
   void call(const BoundFunction& function) const;
 
-  // The target that a template names, else the component of that kind beside this one.
+  // The target set in the template, or else the component of that type on the same object.
   template <class W>
   W* widget(engine::Ref<W>& target) const {
     if (!target) target = object().template get<W>();
@@ -70,10 +70,10 @@ class UIBinderBase : public engine::Component {
   base::Subscriptions following_;
 };
 
-// Hands what the host has to the view model on its own object, or to one that a subclass makes.
+// Initialises the view model on its own object, or one created by a subclass, with values of the host.
 class ViewModelBinder : public UIBinderBase {
  public:
-  struct Model {  // without a property: the number itself
+  struct Model {  // without a property, passes `index` itself
     BoundProperty property;
     int index = 0;
   };

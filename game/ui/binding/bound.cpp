@@ -19,7 +19,7 @@ const base::Record::Member* BoundProperty::member(const ViewModelBase& model) co
   return member_;
 }
 
-// The value in an optional or a pointer to a value, itself, or none.
+// Unwraps an optional or a pointer to a value; empty if it holds nothing.
 static Any opened(Any value) {
   if (!value || value.type().shape != Shape::Optional) return value;
   void* held = value.type().holder->get(value.data());
@@ -57,7 +57,7 @@ void eachBound(const base::Record& record, const void* object, const VisitBound&
   }
 }
 
-// ---- as templates write them ---------------------------------------------------------------------------------------
+// ---- reading them from templates -----------------------------------------------------------------------------------
 
 template <class P>
 static P readProperty(engine::AuthoredReader& reader, const base::Value& from) {
@@ -76,7 +76,7 @@ static P readProperty(engine::AuthoredReader& reader, const base::Value& from) {
 }
 
 template <class T>
-static void registerList() {  // one name may stand without brackets
+static void registerList() {  // a single name needs no brackets
   engine::registerValue<std::vector<T>>([](engine::AuthoredReader& reader, const base::Value& from) {
     std::vector<T> names;
     if (!from.isList()) {

@@ -1,6 +1,6 @@
-// The names that a widget follows, as fields of its binder. Templates write "GetCoins", or "GetPrices[2]" for one
-// element of a list. The type of the field says what the name is for, so binders need no list of their names: the base
-// follows them, and a test holds them against the view model that stands above.
+// The view model members that a widget uses, as fields of its binder. Templates write "GetCoins", or "GetPrices[2]" for
+// a list element. The type of the field tells how the name is used, so binders need no list of their names: the base
+// class follows them, and a test checks that the view models have them.
 #pragma once
 
 #include <string>
@@ -17,9 +17,9 @@ struct BoundProperty {
   BoundProperty() = default;
   BoundProperty(std::string name, int index = -1) : name(std::move(name)), index(index) {}
   std::string name;
-  int index = -1;  // none
+  int index = -1;  // -1: not a list element
 
-  // None when the model lacks the name or the element. An optional value that is absent is none too.
+  // Empty if the model lacks the name or the element, or if an optional value is not set.
   base::Any of(const ViewModelBase& model) const;
   const base::Record::Member* member(const ViewModelBase& model) const;
 
@@ -28,11 +28,11 @@ struct BoundProperty {
   }
 
  private:
-  mutable const base::Record* record_ = nullptr;  // where it was found last
+  mutable const base::Record* record_ = nullptr;  // cache of the last lookup
   mutable const base::Record::Member* member_ = nullptr;
 };
 
-// Read along with the others, without being followed.
+// Read whenever the binder binds, but its own changes do not bind again.
 struct ReadProperty : BoundProperty {
   using BoundProperty::BoundProperty;
 };
@@ -43,11 +43,11 @@ struct BoundFunction {
   friend bool operator==(const BoundFunction&, const BoundFunction&) = default;
 };
 
-// Every such name that an object holds in its fields, also inside of lists and records.
+// Visits all such names in an object's fields, including those in lists and records.
 enum class BoundKind { Followed, Read, Called };
 using VisitBound = std::function<void(BoundKind kind, const std::string& name)>;
 void eachBound(const base::Record& record, const void* object, const VisitBound& visit);
 
-void registerBoundNames();  // how they are authored
+void registerBoundNames();  // registers how templates write them
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// Binders that do something when they bind: call functions of the view model, or count for the game's makers.
+// Binders that perform an action when they bind: they call functions of the view model, or send statistics.
 #pragma once
 
 #include "game/ui/binding/binder.h"
@@ -13,7 +13,7 @@ class UIFunctionBinder final : public UIBinderBase {
   void OnBind() override;
 };
 
-// One word of what is counted: a text, or what a property says.
+// One part of a statistics event: a fixed text, or the value of a property.
 struct StatTokenProperty {
   std::string stringValue;
   ReadProperty propertyValue;
@@ -32,10 +32,10 @@ class UITrackingBinder : public UIBinderBase {
   bool counted_ = false;
 };
 
-// Counts every tap of its button.
+// Sends statistics for each tap on its button.
 class UITouchTrackingBinder final : public UITrackingBinder {
  public:
-  bool replaced = false;  // its button has them counted by another one
+  bool replaced = false;  // the button sends them itself
   void OnGesture() override {
     if (!replaced) bind();
   }

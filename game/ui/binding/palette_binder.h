@@ -1,4 +1,4 @@
-// One colour of a building's palette, on a piece of the interface.
+// Gives an interface element one colour of a building's palette.
 #pragma once
 
 #include "game/ui/binding/value_binders.h"

@@ -14,7 +14,7 @@ using base::Any;
 using engine::Ref;
 using engine::SceneObject;
 
-// ---- one copy ------------------------------------------------------------------------------------------------------
+// ---- single copies -------------------------------------------------------------------------------------------------
 
 void UIPrefabSpawnBinder::HandlePropertyChanged(std::string_view name) {
   if (name == bindProperty.name) OnSpawn();
@@ -31,7 +31,7 @@ void UIPrefabSpawnBinder::onDisabled() {
 }
 
 void UIPrefabSpawnBinder::OnSpawn() {
-  const auto mayGoOn = [this] {  // a copy is there
+  const auto mayGoOn = [this] {  // called if a copy exists
     if (KeepInstance) return false;
     FreeInstance();
     return !BindIsToggle;
@@ -71,7 +71,7 @@ base::Event<const UIDialogSpawnBinder&, const std::string&>& UIDialogSpawnBinder
 
 void UIDialogSpawnBinder::onCreated() {
   ViewModelBinder::onCreated();
-  child_ = nullptr;  // the screen has a view model of its own
+  child_ = nullptr;  // do not initialise a view model here: the screen has its own
 }
 
 void UIDialogSpawnBinder::OnSpawn() {
@@ -83,7 +83,7 @@ void UIDialogSpawnBinder::OnSpawn() {
 
 void SimplePrefabSpawnBinder::onCreated() {
   ViewModelBinder::onCreated();
-  child_ = nullptr;  // always a copy's, never the one beside this binder
+  child_ = nullptr;  // use only the copy's view model, not one beside this binder
 }
 
 void SimplePrefabSpawnBinder::HandlePropertyChanged(std::string_view name) {
@@ -121,11 +121,11 @@ void SimplePrefabSpawnBinder::OnBind() {
     child_->Initialize(host(), given);
 }
 
-// ---- one for each element ------------------------------------------------------------------------------------------
+// ---- lists ---------------------------------------------------------------------------------------------------------
 
 void UILayoutViewModelBinder::onCreated() {
   UIBinderBase::onCreated();
-  engine::destroyChildren(object());  // those that designers left there to look at
+  engine::destroyChildren(object());  // remove examples that were placed there for design
 }
 
 void UILayoutViewModelBinder::HandlePropertyChanged(std::string_view) {
@@ -175,7 +175,7 @@ void UILayoutViewModelBinder::OnBind() {
   if (target && *target < shown && (firstScrollToTarget || otherCount)) ScrollToPosition(*target, shown);
 }
 
-// Whatever template it comes from, it stands as the default one does.
+// A copy of another template gets the size and position of the default one.
 SceneObject& UILayoutViewModelBinder::spawn(const SceneObject& original, size_t place) {
   SceneObject& copy = engine::copy(original, &object());
   copy.setLayers(object().layer());
@@ -198,12 +198,12 @@ void UILayoutViewModelBinder::ScrollToPosition(int32_t index, int32_t count) {
 }
 
 engine::Routine UILayoutViewModelBinder::scroll(Ref<UILayoutViewModelBinder> self, size_t index) {
-  co_yield engine::AfterDraw{};  // the copies have their places by then
+  co_yield engine::AfterDraw{};  // wait for the layout of the copies
   if (!self || index >= self->made_.size() || !self->made_[index].object) co_return;
   if (auto* list = self->object().above<engine::ScrollView>()) list->CenterOn(*self->made_[index].object);
 }
 
-// ---- one after the other -------------------------------------------------------------------------------------------
+// ---- timed queue ---------------------------------------------------------------------------------------------------
 
 void UITimedBindQueueBinder::OnBind() {
   if (!running_.running() && object().active()) running_ = start(run(this));

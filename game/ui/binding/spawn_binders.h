@@ -1,24 +1,24 @@
-// Binders that put copies of templates below a view model: one, one for each element of a list, or a row of other
-// binders one after the other.
+// Binders that create copies of templates: a single one, one for each element of a list, or screens. Also a binder that
+// runs others one after the other.
 #pragma once
 
 #include "game/ui/binding/binder.h"
 
 namespace game {
 
-// One copy; the host may name the template, and change it.
+// Creates one copy. The host can set the template, and change it.
 class UIPrefabSpawnBinder final : public ViewModelBinder {
  public:
   engine::Ref<engine::SceneObject> prefabToSpawn;
-  engine::Ref<engine::SceneObject> spawnAnchor;  // it stands below this one, else below its own object
+  engine::Ref<engine::SceneObject> spawnAnchor;  // parent of the copy; null: this object
   BoundProperty bindProperty;                    // the template's path
-  bool clearPrefabToSpawnOnBind = false;         // the path is read anew each time
-  bool onlyRespawnOnChange = false;              // of the path
-  bool BindIsToggle = false;                     // the next bind takes it away
-  bool KeepInstance = false;                     // it stays for good
-  bool destroyOnUnload = false;                  // it goes when the binder is switched off
-  bool shouldChangeCameraMask = false;           // a camera on it looks at the layer that it has come to
-  bool initializeSpawnedViewModel = false;       // with this value alone, instead of `bindProperties`
+  bool clearPrefabToSpawnOnBind = false;         // read the path again at each bind
+  bool onlyRespawnOnChange = false;              // only when the path has changed
+  bool BindIsToggle = false;                     // binding again removes the copy
+  bool KeepInstance = false;                     // never replace the copy
+  bool destroyOnUnload = false;                  // remove the copy when the binder is disabled
+  bool shouldChangeCameraMask = false;           // point the copy's camera at the copy's new layer
+  bool initializeSpawnedViewModel = false;       // only with `initializeBindProperty`, not with `bindProperties`
   BoundProperty initializeBindProperty;
   base::Event<> OnSpawned;
 
@@ -32,10 +32,10 @@ class UIPrefabSpawnBinder final : public ViewModelBinder {
  private:
   engine::Ref<engine::SceneObject> instance_;
   std::string oldName_;
-  bool loaded_ = false;  // the template came by its path
+  bool loaded_ = false;  // the template was loaded by path
 };
 
-// One copy that fills the rectangle, and gets its values once all of them are there.
+// Creates one copy that fills the rectangle. It gets its values once all of them are available.
 class SimplePrefabSpawnBinder final : public ViewModelBinder {
  public:
   engine::Ref<engine::SceneObject> prefabToSpawn;
@@ -52,47 +52,49 @@ class SimplePrefabSpawnBinder final : public ViewModelBinder {
   std::string lastName_;
 };
 
-// Opens a screen without a line of code, such as a page of words behind a small "i":
+// Opens a screen without code, such as a help page behind a small "i":
 //
 //   "UIDialogSpawnBinder": {"dialogName": "ContestHelp", "spawnEvent": "Gesture"}
 class UIDialogSpawnBinder final : public ViewModelBinder {
  public:
   std::string dialogName;                                                       // the id of the screen
-  BoundProperty bindProperty;                                                   // names it instead
-  ReadProperty enabledProperty;                                                 // given: only while it is true
-  bool closeDialog = false;                                                     // the one around this object makes way
-  bool OnlyOpenOneAtATime = false;                                              // not while that screen is open
-  static base::Event<const UIDialogSpawnBinder&, const std::string&>& Asked();  // for who can open screens
+  BoundProperty bindProperty;                                                   // overrides `dialogName`
+  ReadProperty enabledProperty;                                                 // if set, only opens while this is true
+  bool closeDialog = false;                                                     // closes the screen that contains this
+                                                                                // object
+  bool OnlyOpenOneAtATime = false;                                              // does nothing if that screen is
+                                                                                // already open
+  static base::Event<const UIDialogSpawnBinder&, const std::string&>& Asked();  // raised to request a screen
 
   void ForceSpawn() { OnSpawn(); }
   void onCreated() override;
 
  protected:
-  void HandlePropertyChanged(std::string_view) override {}  // only taps and the like open screens
+  void HandlePropertyChanged(std::string_view) override {}  // property changes must not open screens
   void OnSpawn() override;
 };
 
-// Chooses the template of an element; none: the default one. A host offers it as a property.
+// Chooses the template for an element; null: the default one. Offered by the host as a property.
 using PrefabProvider = std::function<engine::Ref<engine::SceneObject>(const base::Any& element)>;
 
-// A copy for each element of a list. The copy's view model is initialized with the element and its place, counted from
-// 1.
+// Creates a copy for each element of a list. Its view model is initialised with the element and its position, starting
+// at 1.
 class UILayoutViewModelBinder final : public UIBinderBase {
  public:
   UILayoutViewModelBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<engine::SceneObject> prefabToSpawn;
   BoundProperty bindProperty;
   ReadProperty prefabProviderProperty;
-  bool reuseObjects = false;  // elements that stay keep their copies
+  bool reuseObjects = false;  // keep the copies of unchanged elements
   bool dontBindIfInActive = false;
-  bool manualBind = false;  // changes of the property alone do nothing
+  bool manualBind = false;  // do not bind when the property changes
 
-  // The list around it goes to one of the copies, counted from 0.
+  // Scrolls the surrounding list to one of the copies, by an index that starts at 0.
   bool isScrollToTargetIndexPosition = false;
   ReadProperty targetIndexToScrollProperty;
-  bool firstScrollToTarget = true;  // after each bind; else only when there are more or fewer of them
+  bool firstScrollToTarget = true;  // after each bind; false: only when the number of copies has changed
   bool dontChangeScrollPositions = false;
-  bool resetScrollOnRebind = true;  // older templates say this and the next; the list stays where it is
+  bool resetScrollOnRebind = true;  // this and the next are only read for older templates, and have no effect
   int32_t bindIndex = -1;
 
   void ScrollToPosition(int32_t index, int32_t count);
@@ -113,13 +115,13 @@ class UILayoutViewModelBinder final : public UIBinderBase {
   int32_t previousTotalNumberOfValuesDisplayed_ = -1;
 };
 
-// Makes other binders bind one after the other, each after a pause, or once the one before has arrived: things appear
-// in turn.
+// Runs other binders one after the other, each after a pause, or when the previous one has finished, so that things
+// appear in turn.
 class UITimedBindQueueBinder final : public UIBinderBase {
  public:
-  BoundProperty bindProperty;  // given: only while it is true
+  BoundProperty bindProperty;  // if set, only runs while this is true
   std::vector<engine::Ref<UIBinderBase>> BinderQueue;
-  std::vector<float> BindDurations;  // after each of them
+  std::vector<float> BindDurations;  // pause after each binder, in seconds
   float startDelay = 0;
 
  protected:

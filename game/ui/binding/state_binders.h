@@ -30,13 +30,13 @@ class UIStateSwitchBinder final : public UIStateBinderBase {
  public:
   std::vector<StateObjectArrayPair> array;
   std::string defaultState;      // for states that are not listed
-  int32_t defaultStateInt = -1;  // the same by its place in the list; without both they hide everything
+  int32_t defaultStateInt = -1;  // the same by index; without both, other states hide everything
 
  protected:
   void OnStateChanged(const std::string& state) override;
 };
 
-// One parameter of an animator; ignored where the animator lacks it.
+// An animator parameter to set; ignored if the animator lacks it.
 struct AnimatorData {
   enum class TriggerType : int32_t { String, Int, Float, Bool };
   engine::Ref<engine::Animator> Animator;
@@ -53,13 +53,13 @@ struct StateAnimatorArrayPair {
 class UIAnimatorStateSwitchBinder final : public UIStateBinderBase {
  public:
   std::vector<StateAnimatorArrayPair> array;
-  int32_t defaultStateInt = -1;  // which of them serves for other states
+  int32_t defaultStateInt = -1;  // index of the entry for other states
 
  protected:
   void OnStateChanged(const std::string& state) override;
 };
 
-// Gives the localized label beside it the key of the state. One pair may name several states: "Locked,Hidden".
+// Sets the key of a localised label on the same object by state. One entry may name several states: "Locked,Hidden".
 struct LocKeyObjectPair {
   std::string state, locKeyString;
 };

@@ -76,7 +76,7 @@ float UISliderBinder::wanted() const {
   if (!bindProperty.name.empty()) return static_cast<float>(numberIn(value(bindProperty)).value_or(0));
   const auto part = numberIn(value(valueProperty)), total = numberIn(value(totalProperty));
   if (!part || !total || *part == 0) return 0;
-  if (*total == 0) return *part > 0 ? 1.0f : 0.0f;  // more than nothing: full
+  if (*total == 0) return *part > 0 ? 1.0f : 0.0f;  // any amount of a total of 0 counts as full
   return static_cast<float>(*part / *total);
 }
 

@@ -1,4 +1,4 @@
-// Binders that take their widget to a value instead of setting it. A new value begins from wherever it is by then.
+// Binders that animate their widget to a value instead of setting it. A new value starts from the current state.
 #pragma once
 
 #include "engine/ui/opacity_group.h"
@@ -19,20 +19,20 @@ class UIAlphaBinder final : public UIBinderBase {
   BoundProperty bindProperty;
   float scale = 1, offset = 0;
   float duration = 0;
-  bool snapOn = false;                  // what was hidden appears at once
-  bool disableWhenTransparent = false;  // hides its object when nothing is left to see
+  bool snapOn = false;                  // appears at once instead of fading in
+  bool disableWhenTransparent = false;  // deactivates its object at an opacity of 0
 
  protected:
   void OnBind() override;
 
  private:
   float alphaNow() const;
-  void show(float alpha);  // a fade; where both are there, it is the group's
+  void show(float alpha);  // sets the group's opacity, or else the graphic's
   Sequence fade_;
   float lastAlpha_ = -1;
 };
 
-// Turns its object to angles, each from a property of its own.
+// Rotates its object; each angle has a property of its own.
 class UIRotationBinder final : public UIBinderBase {
  public:
   UIRotationBinder() { bindEvents = BindEvents::Start; }
@@ -48,23 +48,23 @@ class UIRotationBinder final : public UIBinderBase {
   std::optional<glm::vec3> target_;
 };
 
-// Fills a slider or a bar: to a share, or to a value of a total.
+// Fills a slider or a bar to a fraction, or to a value out of a total.
 class UISliderBinder final : public UIBinderBase, public IAsynchronousBinder {
  public:
-  enum class EaseDirection : int32_t { Positive, Negative, Both };  // in which it goes softly; else it jumps
+  enum class EaseDirection : int32_t { Positive, Negative, Both };  // direction that is animated; the other jumps
   UISliderBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<engine::Slider> _target;
   BoundProperty bindProperty;
-  BoundProperty valueProperty, totalProperty;  // without the first
+  BoundProperty valueProperty, totalProperty;  // used without `bindProperty`
   bool ease = false, ignoreEaseOnFirstBind = false;
   Ease easeType = Ease::Linear;
   EaseDirection easeDirection = EaseDirection::Both;
   float duration = 1;
-  // Another measure: where the value is `preScaleValues[i]`, the bar stands at `scaleToValues[i]`.
+  // Maps values: at `preScaleValues[i]`, the bar is filled to `scaleToValues[i]`.
   std::vector<float> preScaleValues, scaleToValues;
   bool IsBindComplete() const override { return !slide_.IsRunning(); }
 
-  // It has got there: the value, and the name that it follows. One event for all of them.
+  // Raised for all sliders when one has reached its value: the value and its property.
   struct UISliderBinderEventArgs {
     std::string bindProperty;
     float _targetValue = 0;
@@ -83,16 +83,16 @@ class UISliderBinder final : public UIBinderBase, public IAsynchronousBinder {
   bool bound_ = false;
 };
 
-// Sets a parameter of an animator to a value, or pulls a trigger where there is none.
+// Sets an animator parameter to a value, or sets a trigger if there is no value.
 class UIAnimatorBinder final : public UIBinderBase {
  public:
   UIAnimatorBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<engine::Animator> animator;
-  BoundProperty IdProperty;  // names the parameter, instead of `Id`
+  BoundProperty IdProperty;  // overrides `Id`
   std::string Id;
   BoundProperty BindProperty;
   bool BindOnNoStateChange = false, ClearStateOnDisable = true;
-  float AnimatorEnabledDuration = 0;  // it only runs so long after each change; 0: always
+  float AnimatorEnabledDuration = 0;  // seconds to run after each change; 0: always
 
   void onDisabled() override;
 

@@ -11,7 +11,7 @@
 
 namespace game {
 
-// A number stands for itself, a name for the host's property.
+// A number is used as it is, a name stands for the host's property.
 static void registerModels() {
   engine::registerValue<ViewModelBinder::Model>([](engine::AuthoredReader& reader, const base::Value& from) {
     ViewModelBinder::Model model;

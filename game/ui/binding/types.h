@@ -1,5 +1,5 @@
 #pragma once
 
 namespace game {
-void registerBindingTypes();  // so that templates can name the binders
+void registerBindingTypes();  // makes the binders available to templates
 }

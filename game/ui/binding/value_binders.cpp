@@ -97,9 +97,9 @@ void UITransformBinder::apply(const TransformComponentBind& bind) {
   }
 }
 
-// ---- sprites -------------------------------------------------------------------------------------------------------
+// ---- pictures ------------------------------------------------------------------------------------------------------
 
-// The picture that a template of that name shows; for things whose icon stands on a piece of its own.
+// The picture shown by the template at this path, for icons that are only part of a template.
 static std::string spriteOfTemplate(const std::string& path) {
   const auto piece = engine::load<engine::SceneObject>(path);
   const engine::Picture* own = piece ? piece->get<engine::Picture>() : nullptr;
@@ -109,7 +109,7 @@ static std::string spriteOfTemplate(const std::string& path) {
 
 void UISpriteBinder::show(engine::Picture& picture, const std::string& name) {
   const std::string inFolder = name.find('/') == std::string::npos ? folder + name : name;
-  for (const std::string& path : {inFolder, name}) {  // one of the group in use goes first
+  for (const std::string& path : {inFolder, name}) {  // the folder's own picture first
     if (const auto found = JXAssetManager::Load<engine::SpriteAsset>(path)) return picture.setSprite(found->path());
   }
   for (const char* place : {"", "Sprites/", "RackItems/"}) {

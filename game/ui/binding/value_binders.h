@@ -1,4 +1,4 @@
-// Binders that put one value onto one widget. A value of another type than theirs leaves the widget alone.
+// Binders that apply one value to one widget. A value of another type leaves the widget unchanged.
 #pragma once
 
 #include "engine/motion/clip_player.h"
@@ -12,7 +12,7 @@ namespace game {
 template <class Widget, class Value>
 class ValueBinder : public UIBinderBase {
  public:
-  ValueBinder() { bindEvents = BindEvents::Start; }  // what wakes late shows what is
+  ValueBinder() { bindEvents = BindEvents::Start; }  // binds once even if created after the last change
   engine::Ref<Widget> _target;
   BoundProperty bindProperty;
 
@@ -44,17 +44,17 @@ class UIHeightBinder final : public ValueBinder<engine::Rect, float> {
 class UIPositionBinder final : public ValueBinder<engine::Rect, glm::vec2> {
   void apply(engine::Rect& rect, const glm::vec2& place) override { rect.setAnchored(place); }
 };
-// On for true, for numbers but 0, and for the text "true"; off for nothing.
+// On for true, for numbers other than 0, and for the text "true"; off without a value.
 class UIToggleBinder final : public ValueBinder<engine::Toggle, base::Any> {
   void apply(engine::Toggle& toggle, const base::Any& value) override;
 };
-// By its name; an empty one brings back the common material.
+// Sets a material by name; an empty name restores the default one.
 class UIMaterialBinder final : public ValueBinder<engine::Graphic, std::string> {
   void apply(engine::Graphic& graphic, const std::string& name) override;
   std::string shown_;
 };
 
-// Shows its object in the pose that a clip has at the bound time.
+// Shows the pose that a clip has at the bound time.
 class UIAnimationBinder final : public ValueBinder<engine::ClipPlayer, float> {
  public:
   std::string animName;
@@ -64,13 +64,13 @@ class UIAnimationBinder final : public ValueBinder<engine::ClipPlayer, float> {
   void apply(engine::ClipPlayer& player, const float& time) override;
 };
 
-// Places, turns and scales along single axes.
+// Sets position, rotation or scale of single axes.
 class UITransformBinder final : public UIBinderBase {
  public:
   enum class TransformComponent : int32_t { Position, Rotation, Scale };
   enum class VectorComponent : int32_t { X, Y, Z };
   struct TransformComponentBind {
-    BoundProperty bindProperty;  // a number, or a list of them and which one
+    BoundProperty bindProperty;  // a number, or an element of a list of numbers
     TransformComponent type = TransformComponent::Position;
     VectorComponent component = VectorComponent::X;
     float multiplier = 0;
@@ -86,16 +86,16 @@ class UITransformBinder final : public UIBinderBase {
   void apply(const TransformComponentBind& bind);
 };
 
-// A sticker by its name; a number fills the picture instead.
+// Shows a picture by name; a number sets the fill amount instead.
 class UISpriteBinder final : public UIBinderBase {
  public:
   UISpriteBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<engine::Picture> _target;
   BoundProperty bindProperty, bindColorTint, sizeProperty;
-  std::string folder = "stickers/";  // where names without a folder lie
-  bool scaleToFit = false;           // back to its first size with each new sprite
-  bool fallbackToDefault = false;    // without a name, or with a wrong one, the next
-  std::string _defaultSprite;        // empty: what the picture shows at first
+  std::string folder = "stickers/";  // for names without a folder
+  bool scaleToFit = false;           // restore the original size with each new picture
+  bool fallbackToDefault = false;    // use `_defaultSprite` if the name is empty or unknown
+  std::string _defaultSprite;        // empty: the picture's initial one
 
  protected:
   void OnBind() override;
@@ -106,7 +106,7 @@ class UISpriteBinder final : public UIBinderBase {
   std::optional<glm::vec2> originalSize_;
 };
 
-// Plays while a switch is on, or emits as fast as a number says.
+// Plays particles while a bool is true, or sets their rate to a number.
 class UIParticleBinder final : public UIBinderBase {
  public:
   UIParticleBinder() { bindEvents = BindEvents::Start; }
@@ -121,7 +121,7 @@ class UIParticleBinder final : public UIBinderBase {
   std::string lastState_;
 };
 
-// Once, at its start: as many particles as its rectangle has room for, born all over it.
+// At the start, fits the rate and the area of the particles to its rectangle.
 class UIParticleSizer final : public engine::Component {
  public:
   enum class SizeProperty : int32_t { Width, Height, Area };

@@ -1,4 +1,4 @@
-// Held while a dialog covers the city. What flies over its roofs makes way then.
+// Held while a dialog covers the city. Things that fly over its roofs make way then.
 #pragma once
 
 #include "base/data/hold.h"

@@ -5,7 +5,7 @@
 namespace game {
 
 struct ProtoPrefab;
-// The record that names the template of a screen, a tooltip or a marker; none when there is none.
+// The record that names the template of a screen, a tooltip or a marker; null if there is none.
 const ProtoPrefab* GetDialogData(std::string_view id);
 
 }  // namespace game

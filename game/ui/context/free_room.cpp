@@ -18,7 +18,7 @@ engine::Box FreeRoom::box() const {
 }
 
 float FreeRoom::ShareFor(const engine::Box& place) {
-  constexpr float kFades = 20;  // units beyond the border
+  constexpr float kFades = 20;  // units beyond the border until it is gone
   float share = rooms.empty() ? 1.0f : 0.0f;
   for (const FreeRoom* room : rooms) {
     const engine::Box free = room->box();

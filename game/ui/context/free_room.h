@@ -1,8 +1,9 @@
-// Where one sees the city: neither counters nor buttons lie there. Bubbles and plates that point at things keep to it.
+// The part of the screen where the city is visible, without counters and buttons. Bubbles and labels that point at
+// things stay inside it.
 //
 //   {"name": "FreeRoom", "Rect": {"anchors": "fill", "inset": [20, 190, 110, 330]}, "FreeRoom": {}}
 //
-// Several of them are one room together. Without any, everything is free.
+// Several of them form one room together. Without any, everything is free.
 #pragma once
 
 #include "engine/scene/object.h"
@@ -12,9 +13,9 @@ namespace game {
 
 class FreeRoom final : public engine::Component {
  public:
-  // How much of its size something may have whose rectangle in the world is this: all inside, nothing outside.
+  // How visible something with this rectangle (in interface units) should be: 1 inside the room, 0 outside.
   static float ShareFor(const engine::Box& place);
-  // The nearest place where something that reaches so far on each side lies inside.
+  // The nearest centre at which something of half size `reach` lies inside.
   static glm::vec2 Nearest(const glm::vec2& place, const glm::vec2& reach);
 
   void onEnabled() override;

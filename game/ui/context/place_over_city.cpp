@@ -22,7 +22,7 @@ constexpr uint32_t kinds(Kind... kind) {
   return ((1u << static_cast<uint32_t>(kind)) | ...);
 }
 
-// Who makes way for whom.
+// The kinds that `kind` has to avoid.
 constexpr uint32_t waysFor(OverCity kind) {
   switch (kind) {
     case Pointer:
@@ -77,9 +77,9 @@ bool PlaceOverCity::IsShownByHand(const engine::Box& box) {
   });
 }
 
-// Past one of the others, on any side of it: what has risen would rather rise further.
+// The cheapest way past one of the others, on any side; moving up costs the least.
 glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const {
-  constexpr float kGap = 4, kDown = 1.6f, kAcross = 1.3f, kInside = 0.9f;  // the last: of its share of free room
+  constexpr float kGap = 4, kDown = 1.6f, kAcross = 1.3f, kInside = 0.9f;  // kInside: least share of free room
   glm::vec2 best(0);
   float least = INFINITY;
   const auto look = [&](const glm::vec2& way) {
@@ -99,10 +99,10 @@ glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const
   return best;
 }
 
-// It stays where it has gone until its own place has been free for a while, and slides on its way.
+// It keeps its detour until its own place has been free for a while, and slides there.
 glm::vec2 PlaceOverCity::aside(OverCity kind, const engine::Box& wished) {
   constexpr double kAWhile = 1;
-  constexpr float kHaste = 16;  // of the way in a second, as it begins
+  constexpr float kHaste = 16;  // share of the remaining way per second
   const bool comes = !isTaken();
   const double now = engine::frameTime().now;
   if (!isFree(kind, wished)) freeSince_ = now;

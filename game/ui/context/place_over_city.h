@@ -1,6 +1,6 @@
-// Whatever hangs over the city leaves its neighbours room. Each thing has a place here, and takes it anew in every
-// frame in which it is seen; what is listed in `place_over_city.cpp` as mattering more to its kind stands in its way
-// there. Marks wait until their place is free, words and pointers stand beside it meanwhile.
+// Keeps things that float over the city from covering each other. Each has a place here and takes it again in every
+// frame in which it is visible. `place_over_city.cpp` lists which kinds each kind has to avoid. Marks wait until their
+// place is free; words and pointers move beside it meanwhile.
 //
 //   if (place_.isFree(OverCity::Bubble, box)) place_.take(OverCity::Bubble, box);
 //   at += place_.aside(OverCity::Sum, box);   // the way to the nearest free place, which is taken at once
@@ -13,21 +13,21 @@
 namespace game {
 
 enum class OverCity : uint32_t {
-  Pointer,  // at the edge, to something out of sight
-  Arrival,  // a bubble that nobody has seen yet
+  Pointer,  // at the edge, points to something out of sight
+  Arrival,  // a bubble that is just appearing
   Bubble,
   Site,    // where something is being built
   Sum,     // "+12"
-  Sign,    // of land that can be opened
-  News,    // words that somebody has to read
+  Sign,    // on land that can be opened
+  News,    // words that have to be read
   Answer,  // what the player has opened or holds
-  Hand,    // shows how something is done
+  Hand,    // demonstrates a gesture
 };
 
-// Of two rectangles; with a `share` above 1 also while they are still so much apart.
+// Whether two rectangles overlap; a `share` above 1 also counts near misses.
 bool Meet(const engine::Box& a, const engine::Box& b, float share = 1);
 
-// All boxes lie in the world of the interface.
+// All boxes are in world coordinates of the interface.
 class PlaceOverCity {
  public:
   PlaceOverCity();
@@ -38,7 +38,7 @@ class PlaceOverCity {
   bool isFree(OverCity kind, const engine::Box& box, float share = 1) const;
   static bool IsShownByHand(const engine::Box& box);
   glm::vec2 aside(OverCity kind, const engine::Box& wished);
-  bool hasRoom() const { return isFree(kind_, box_); }  // there was such a place
+  bool hasRoom() const { return isFree(kind_, box_); }  // the place it took is free
 
  private:
   bool isTaken() const;  // in this frame or the last one

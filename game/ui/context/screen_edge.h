@@ -1,4 +1,4 @@
-// Labels that stand at the edge of the screen and point to what lies beyond it.
+// Labels at the edge of the screen that point to something beyond it.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -9,8 +9,8 @@
 
 namespace game {
 
-// `there` is a place of the picture, from 0 to 1 where it can be seen. The label comes as near to it as the edge
-// and the counters allow, and as whatever hangs there leaves room; its arrow turns there. False: there is no room.
+// `there` is a viewport position, 0 to 1 where it is visible. Puts the label as near to it as the edge, the counters
+// and other labels allow, and turns its arrow towards it. False if there is no room.
 bool PlaceAtEdge(engine::SceneObject& label, const engine::Camera& camera, const glm::vec2& there, float margin,
                  const engine::Ref<engine::SceneObject>& arrow, PlaceOverCity& over);
 

@@ -85,13 +85,13 @@ void Locator::tell() {
 
 void Locator::onCreated() { tell(); }
 
-void Locator::onEnabled() {  // the anchors of the citizen's panel: there may be several, one at a time
+void Locator::onEnabled() {  // the citizen panel has several anchors, one active at a time
   if (type == LocatorType::CITIZEN_INSPECT_HEAD || type == LocatorType::CITIZEN_INSPECT_FOOT) tell();
 }
 
 void Locator::onStarted() {
   if (type != LocatorType::UI_CAMERA) return;
-  if (auto* camera = object().get<engine::Camera>()) {  // the canvases below look for their camera anew
+  if (auto* camera = object().get<engine::Camera>()) {  // makes the canvases below look for their camera again
     camera->enable(false);
     camera->enable(true);
   }

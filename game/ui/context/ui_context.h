@@ -1,5 +1,5 @@
 // Where the parts of the interface and the cameras of the running game are. Screens put their objects below these
-// roots; each root says so itself, by the `Locator` on it.
+// roots; each root registers itself through its `Locator`.
 #pragma once
 
 #include "engine/draw/camera.h"
@@ -39,7 +39,7 @@ class UIContext {
   using Object = engine::Ref<engine::SceneObject>;
   using Camera = engine::Ref<engine::Camera>;
 
-  static UIContext& Instance();  // of this session
+  static UIContext& Instance();  // the session's
 
   Object HUDRoot, PanelRoot, DialogRoot, TooltipRoot;
   Object DooberRoot;      // rewards that fly to their counter

@@ -6,15 +6,15 @@
 
 namespace game {
 
-// Where a thing of the city, or of the interface, is seen on the interface.
+// The position on the interface at which an object of the city, or of the interface, is seen.
 glm::vec3 placeOnInterface(const engine::SceneObject& object, const glm::vec3& offset = glm::vec3(0));
 
 class ViewportFollower : public engine::Component {
  public:
-  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // after the camera has moved
   engine::Ref<engine::SceneObject> target;
-  glm::vec3 theirOffset{0}, myOffset{0};  // from the thing, in the city; from where it is seen, on the interface
-  virtual bool UpdatePosition();          // false: the thing or a camera has gone
+  glm::vec3 theirOffset{0}, myOffset{0};  // in the city, from the target; on the interface, from where that is seen
+  virtual bool UpdatePosition();          // false: the target or a camera is gone
   void onLateUpdate() override { UpdatePosition(); }
 };
 

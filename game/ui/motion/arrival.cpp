@@ -12,7 +12,7 @@ namespace {
 
 constexpr float kGo = 0.4f, kRise = 0.15f, kHidden = 0.7f, kGone = 1.35f;  // seconds
 constexpr float kBelow = 2100, kAside = 1500, kAway = 700;
-constexpr float kDrift = 90;  // how far the nearest ones still rise while nothing else is seen
+constexpr float kDrift = 90;  // how far the nearest clouds still rise while they cover everything
 
 float part(float time, float from, float to, Ease ease) {
   return eased(ease, 0, 1, std::clamp((time - from) / (to - from), 0.0f, 1.0f));
@@ -51,7 +51,7 @@ void Arrival::drift() {
   const float up = part(time_, kRise, kGone, Ease::Linear);
   for (size_t i = 0; i < clouds_.size(); ++i) {
     const auto& [rect, at] = clouds_[i];
-    const float near = static_cast<float>(i + 1) / static_cast<float>(clouds_.size());  // the last lies before all
+    const float near = static_cast<float>(i + 1) / static_cast<float>(clouds_.size());  // the last is drawn in front
     const glm::vec2 aside(at.x < 0 ? -kAside : kAside, at.y * 0.5f);
     if (rect) rect->setAnchored(at + glm::vec2(0, kDrift * up * near - kBelow * (1 - rise)) + aside * open);
   }
@@ -59,7 +59,7 @@ void Arrival::drift() {
 
 void Arrival::onUpdate() {
   if (!begun_) return;
-  time_ += static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30));  // its first frames are long ones
+  time_ += static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30));  // the first frames are slow
   drift();
   if (time_ >= kHidden && !std::exchange(done_, true)) hideStreet();
   if (time_ >= kGone) engine::destroy(object());

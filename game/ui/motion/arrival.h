@@ -1,5 +1,5 @@
-// The way into a city: clouds rise, behind which it takes its place, and part again. What else was on the screen leaves
-// as they come: the name of a loading screen upwards, its road and words downwards.
+// The transition into a city: clouds rise, the city appears behind them, and they part again. The rest of the screen
+// leaves as they come: the title of a loading screen moves up, its road and words move down.
 //
 //   ThroughClouds(root, [] { showTheOther(); });
 #pragma once
@@ -13,19 +13,19 @@ namespace game {
 
 class Arrival final : public engine::Component {
  public:
-  engine::Ref<engine::SceneObject> Clouds;  // each child where it hides the most; they lie beside what they hide
+  engine::Ref<engine::SceneObject> Clouds;  // its children start where they cover the most; its siblings get hidden
   engine::Ref<engine::Rect> Name, Road, Words;
 
-  void Begin(std::function<void()> hidden);        // called when nothing but clouds is seen
-  void onUpdate() override;                        // destroys its object in the end
-  bool Hides() const { return begun_ && !done_; }  // it does, or will soon
+  void Begin(std::function<void()> hidden);        // `hidden` is called once only clouds are visible
+  void onUpdate() override;                        // destroys its object at the end
+  bool Hides() const { return begun_ && !done_; }  // covers the screen, or will soon
 
  private:
   struct Place {
     engine::Ref<engine::Rect> rect;
     glm::vec2 at;
   };
-  void drift();  // all stand where they are by now
+  void drift();  // moves everything to its current place
   void hideStreet();
   std::function<void()> hidden_;
   std::vector<Place> clouds_, leaving_;
@@ -33,7 +33,8 @@ class Arrival final : public engine::Component {
   bool begun_ = false, done_ = false;
 };
 
-// Below `root`, on which nothing can be touched until they hide everything. Whoever asks on the way waits in vain.
+// Adds the clouds below `root` and blocks touches until they cover everything. Ignored while earlier clouds are
+// closing.
 void ThroughClouds(engine::SceneObject& root, std::function<void()> hidden);
 
 }  // namespace game

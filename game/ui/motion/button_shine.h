@@ -7,7 +7,7 @@
 
 namespace game {
 
-// On the light itself; it crosses the rectangle above it.
+// Put it on the light itself; the light crosses its parent's rectangle.
 class ButtonShine final : public engine::Component {
  public:
   float XPosPadding = 50;  // beyond both ends

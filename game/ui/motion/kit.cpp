@@ -18,9 +18,9 @@ using glm::vec3;
 
 static void setSize(SceneObject& object, const glm::vec2& size) { object.transform().setLocalScale(vec3(size, 1)); }
 
-constexpr float kUnseen = 1e-3f;  // not 0: models measure themselves meanwhile
+constexpr float kUnseen = 1e-3f;  // not 0: widgets still measure themselves meanwhile
 
-// Of that size when its time has come, and not to be seen before.
+// Starts a move at scale `size`, hidden until `after` has passed.
 Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after) {
   auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
   if (after > 0) {
@@ -32,14 +32,15 @@ Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after
   return move;
 }
 
-// Too small, a little too large, right.
+// Starts too small, overshoots a little, then settles.
 void Arrives::grow(float from, float over, float seconds) {
   Sequence& move = begin(object(), glm::vec2(from), delay);
   move.ScaleTo(object(), vec3(over, over, 1), seconds * 0.6f, Ease::EaseOutQuad);
   move.ScaleTo(object(), vec3(1), seconds * 0.4f, Ease::EaseInOutSine);
 }
 
-// Comes down large, but no word leaves the screen for that. Binders write it only after this has begun.
+// Starts large, but never so large that words leave the screen. Their width is measured late, as binders set the text
+// only after this has begun.
 void Arrives::stamp() {
   static constexpr float kLarge = 1.7f, kPressed = 0.92f;
   const Ref<SceneObject> self(object());
@@ -127,14 +128,14 @@ void Arrives::onEnabled() {
   }
 }
 
-// From wherever it is by now.
+// Starts from the current place.
 void Arrives::Leave(float seconds) {
   moves_.clear();
   const auto* rect = object().get<engine::Rect>();
   const engine::Rect* around = rect ? rect->above() : nullptr;
   Sequence& move = *moves_.emplace_back(std::make_unique<Sequence>());
   if ((how == How::Dialog || how == How::Cover) && around && rect->anchorMin().y <= 0) {
-    constexpr float kStandsOnIt = 300;  // somebody may, and the screen may be a little longer than what is around
+    constexpr float kStandsOnIt = 300;  // room for a figure on top, and for a screen a little longer than its parent
     const vec3 place = object().transform().localPosition();
     const float way = place.y + rect->box().high.y - around->box().low.y + kStandsOnIt;
     return move.LocalMoveTo(object(), vec3(rect->anchored()) - vec3(0, way, 0), seconds, Ease::EaseInQuad);
@@ -151,7 +152,7 @@ void LeaveAsTheyCame(SceneObject& above, float seconds) {
   }
 }
 
-// It may be hidden in the middle of its way, and must be right the next time.
+// It may be hidden in the middle of a move, and must be in place the next time.
 void Arrives::onDisabled() {
   moves_.clear();
   for (const Home& home : homes_) {
@@ -176,7 +177,7 @@ void Swells::onDisabled() {
 
 void UICountBinder::show(int64_t number) {
   shown_ = number;
-  constexpr int64_t kTooLong = 10'000'000;  // for a counter
+  constexpr int64_t kTooLong = 10'000'000;  // longer numbers don't fit a counter
   engine::Label* label = widget(_target);
   if (!label) return;
   label->setText(number < kTooLong ? base::format(playersCulture(), stringFormat, number) : ShortNumber(number));

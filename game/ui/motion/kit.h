@@ -1,7 +1,7 @@
-// How things move on the screen, once for all screens: templates put these on their pieces. Everything is thick card:
-// it comes with one small overshoot, and leaves in half the time.
+// How things move on the screen, the same for all screens: templates put these on their pieces. Everything moves like
+// thick card: it arrives with one small overshoot, and leaves in half the time.
 //
-//   "Arrives": {"how": "Dialog"}       when it is shown; and how it goes, where its screen waits for that
+//   "Arrives": {"how": "Dialog"}       when it is shown; and how it leaves, if its screen waits for that
 //   "Swells": {}                       when its counter gets something; call "Swell"
 //   "UICountBinder": {...}             numbers run to their new value
 #pragma once
@@ -13,18 +13,18 @@
 
 namespace game {
 
-// Each time its object is shown. What comes later is not there until its turn.
+// Runs each time its object is shown; until `delay` has passed, the object is invisible.
 class Arrives final : public engine::Component {
  public:
   enum class How : int32_t {
     Dialog,  // grows and rises a little
     Parts,   // its children rise one after the other
-    Hop,     // jumps up, and gives when it lands
+    Hop,     // jumps up, and squashes when it lands
     Stamp,   // comes down large
-    Unroll,  // falls open from its upper edge, as an awning does
+    Unroll,  // drops open from its upper edge, like an awning
     Pop,     // bursts out, a little too large
-    Chest,   // falls down heavily, trembles, and makes way for what comes out of it
-    Cover,   // hides everything at once, and sinks when it goes
+    Chest,   // falls heavily, trembles, then disappears for what comes out of it
+    Cover,   // covers everything at once, and sinks when it leaves
   };
   How how = How::Dialog;
   float delay = 0;
@@ -38,7 +38,7 @@ class Arrives final : public engine::Component {
   void stamp();
   void fallAndTremble();
   void rise(engine::SceneObject& object, float by, float after);
-  struct Home {  // where a piece belongs
+  struct Home {  // where a piece rests
     engine::Ref<engine::SceneObject> object;
     glm::vec3 place, size;
   };
@@ -46,10 +46,10 @@ class Arrives final : public engine::Component {
   std::vector<Home> homes_;
 };
 
-// All pieces below that have come by themselves.
+// Makes all pieces below leave that have an `Arrives`.
 void LeaveAsTheyCame(engine::SceneObject& above, float seconds);
 
-// A counter that has got something.
+// A counter that grows for a moment when it gets something.
 class Swells final : public engine::Component {
  public:
   float size = 1.16f;
@@ -60,7 +60,7 @@ class Swells final : public engine::Component {
   Sequence swell_;
 };
 
-// A number that runs to its new value; in the player's way of writing.
+// A number that runs to its new value, in the player's number format.
 class UICountBinder final : public UIBinderBase, public IAsynchronousBinder {
  public:
   UICountBinder() { bindEvents = BindEvents::Start; }

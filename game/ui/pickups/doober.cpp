@@ -27,7 +27,7 @@ void ControlDoober(const DooberParams& params, SceneObject& object, int32_t inde
   object.getOrAdd<UIDoober>().Collect(params, index, std::move(landed));
 }
 
-// Beside its start, so that many do not look like one.
+// An offset from the start, so that many icons don't look like one.
 static vec3 patternOffset(const DooberParams& params, int32_t index) {
   float radius = params.PatternParam1, turn = glm::radians(30.0f * static_cast<float>(index % 12));
   switch (params.SpawnPattern) {
@@ -45,7 +45,7 @@ static vec3 patternOffset(const DooberParams& params, int32_t index) {
   return {radius * std::cos(turn), radius * std::sin(turn), 0};
 }
 
-// What can be seen, in the space around the icon; a little less, as it has a size.
+// The visible area in the icon's parent space, a little smaller because of the icon's size.
 static engine::Box inSight(const SceneObject& icon) {
   constexpr float kIcon = 40;
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
@@ -74,7 +74,7 @@ void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
       object(), params_.Duration(), [this] { begin(); }, [this](float share) { move(share); }, 0, [this] { arrive(); });
 }
 
-// A point that makes the line leave along an axis.
+// A control point that makes the path leave along an axis.
 static vec3 outer(const vec3& end, const vec3& next, PushType push) {
   const vec3 away = end - next;
   if (push == PushType::NONE) return end + away;
@@ -170,7 +170,7 @@ engine::Routine SpawnDoobers(DooberParams params, SpawnedDoobers how) {
 }
 
 engine::Routine SpawnDoobers(std::vector<DooberParams> kinds, float secondsBetween, SpawnedDoobers how) {
-  float left = 0;  // until the last one of those that have been started arrives
+  float left = 0;  // seconds until the last icon started so far arrives
   for (size_t i = 0; i < kinds.size(); ++i) {
     if (i > 0 && secondsBetween > 0) {
       co_yield engine::Seconds{secondsBetween};

@@ -1,5 +1,5 @@
-// Rewards that fly to the counter at the edge of the screen. How each kind flies is authored on the root of the
-// pickups, by the id of the item; who lets one fly says where it begins.
+// Rewards that fly to the counter at the edge of the screen. The template of the pickups defines, by item id, how each
+// kind flies; the caller says where it starts.
 #pragma once
 
 #include "engine/motion/animator.h"
@@ -15,15 +15,15 @@ namespace game {
 enum class DooberSpawnPattern : int32_t { Single, CircleArea, CircleEdge, Spiral };
 enum class PushType : int32_t { NONE, NATURAL, X, Y };
 
-// The path passes here: so far along the way, and so far beside it, in halves of its length.
+// A point of the path: its distance along the way, and beside it, in halves of the way's length.
 struct DooberControlPoint {
   float MinDistance = 0.5f, MaxDistance = 0.5f, MinMagnitude = 0, MaxMagnitude = 0;
 };
 
-// A way to fly, for all kinds that do it alike.
+// A way to fly, shared by all kinds that use it.
 class DooberMotionParameters final : public engine::Asset {
  public:
-  engine::Curve PositionCurve;  // 0 to 1 over the seconds of the flight; without one it is there at once
+  engine::Curve PositionCurve;  // 0 to 1 over the flight; without it the icon arrives at once
   engine::Curve ScaleCurve, AlphaCurve;
   std::vector<DooberControlPoint> ControlPoints;
   PushType PushTowardsAxes = PushType::NONE;  // leaves and arrives along an axis
@@ -34,17 +34,17 @@ class DooberMotionParameters final : public engine::Asset {
 struct DooberParams {
   std::string PrefabPath;
   engine::Ref<engine::SceneObject> StartTarget, EndTarget;
-  std::string TriggerNameToSendToEndTarget;         // of its animator, or a function of its components: at each arrival
-  engine::Ref<engine::Animator> EndTargetAnimator;  // another one than that of the target
-  engine::Ref<DooberMotionParameters> DooberMotion;  // none: it is there at once
-  std::string InflightSfx, CollectSfx;               // sounds: it leaves, it arrives
-  std::optional<TempInventory> TempInventoryInfo;    // each arrival adds its share to what the player sees that he has
+  std::string TriggerNameToSendToEndTarget;          // on arrival: its animator's trigger, or a function there
+  engine::Ref<engine::Animator> EndTargetAnimator;   // used instead of the target's own
+  engine::Ref<DooberMotionParameters> DooberMotion;  // null: arrives at once
+  std::string InflightSfx, CollectSfx;               // at the start, and on arrival
+  std::optional<TempInventory> TempInventoryInfo;    // each arrival adds its share to the amount the player sees
 
-  int32_t NumDoobersToSpawn = 1, DoobersPerSpawn = 1;  // for `SpawnDoobers`: in all, and at a time
+  int32_t NumDoobersToSpawn = 1, DoobersPerSpawn = 1;  // for `SpawnDoobers`: in total, and at a time
   float DelayBetweenSpawns = 0.1f;
   DooberSpawnPattern SpawnPattern = DooberSpawnPattern::Single;
   float PatternParam1 = 1;  // its radius
-  bool KillDoober = true;   // at its arrival
+  bool KillDoober = true;   // on arrival
 
   float Duration() const { return DooberMotion ? DooberMotion->Duration() : 0; }
 };
@@ -55,11 +55,11 @@ class DooberParamContainer final : public engine::Component {
   const DooberParams* GetDooberParamsByName(std::string_view key) const { return NamedDooberParams.find(key); }
 };
 
-// One of them. Whoever counts on it hears of it exactly once: at its arrival, or when it has gone before.
+// One flying icon. `Landed` is called exactly once: on arrival, or when the icon is destroyed before.
 class UIDoober final : public engine::Component {
  public:
   using Landed = std::function<void()>;
-  // The parameters are copied: flights with other targets do not disturb each other.
+  // The parameters are copied, so flights with other targets don't affect each other.
   void Collect(DooberParams params, int32_t index, Landed landed);
   void onDestroyed() override;
 
@@ -74,18 +74,18 @@ class UIDoober final : public engine::Component {
   Sequence flight_;
 };
 
-// So many as the parameters say, which no counter waits for. Whoever wants them starts the routine; it ends when the
-// last one has had the time to arrive. `prefab`: another template than that of the parameters.
+// Spawns `NumDoobersToSpawn` icons that no counter waits for. Start the returned routine; it ends when the last icon
+// has had time to arrive. `prefab` replaces the template of the parameters.
 struct SpawnedDoobers {
   engine::Ref<engine::SceneObject> prefab = {};
   std::function<void(const DooberParams&, int32_t index)> reached = {};
   std::function<void(engine::SceneObject& icon, const DooberParams&, int32_t index)> beforeSpawn = {};
 };
 engine::Routine SpawnDoobers(DooberParams params, SpawnedDoobers how = {});
-// Several kinds, one after the other or, without seconds between, all at once.
+// Several kinds, one after the other, or all at once if `secondsBetween` is 0.
 engine::Routine SpawnDoobers(std::vector<DooberParams> kinds, float secondsBetween, SpawnedDoobers how = {});
 
-// Makes an object fly that is there already.
+// Makes an existing object fly.
 void ControlDoober(const DooberParams& params, engine::SceneObject& object, int32_t index = 0,
                    UIDoober::Landed landed = {});
 

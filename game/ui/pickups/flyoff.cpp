@@ -13,20 +13,20 @@
 
 namespace game {
 
-constexpr glm::vec2 kRoom{10, 8};  // around the words, so that nothing squeezes them
+constexpr glm::vec2 kRoom{10, 8};  // margin around the words
 
 void Flyoff::begin(std::string locKey) {
   locKey_ = std::move(locKey);
   alpha_ = 1;
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
-  object().root().start(run(this));  // goes on while the words themselves are hidden
+  object().root().start(run(this));  // on the root: continues while the words themselves are hidden
 }
 
 void Flyoff::show(float share) {
   if (follower_) follower_->UpdatePosition();
-  half_ = size() * 0.5f;      // a name may come later than its words
-  constexpr float kSoon = 8;  // of what is left, a second
+  half_ = size() * 0.5f;      // a name may load after the words appear
+  constexpr float kSoon = 8;  // share of the remaining way per second
   keepClear(std::min(1.0f, kSoon * static_cast<float>(engine::frameTime().delta)));
   if (next_) standBefore(*next_);
   engine::Transform& place = transform();
@@ -35,12 +35,12 @@ void Flyoff::show(float share) {
   if (!rotateCurve.empty()) place.setEuler({0, 0, rotateCurve.at(share)});
   glm::vec2 seen(place.position());
   if (keepsInside) seen = inside(seen);
-  if (follower_) {  // the eye may move under it, and others may come
+  if (follower_) {  // the camera may move, and others may appear
     const OverCity kind = waitsForEyes ? OverCity::News : OverCity::Sum;
     const glm::vec2 reach = half_ + kRoom, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
     const glm::vec2 aside = over_.aside(kind, {rests - reach, rests + reach});
     seen = FreeRoom::Nearest(FreeRoom::Nearest(seen, half_) + aside, half_);
-    // A bubble may hang where it begins to rise: it goes for news, and a sum begins above it.
+    // A bubble may be where the words start: it gives way to news, while a sum starts above it.
     const glm::vec2 there = rests + aside, from = there - glm::vec2(0, riseCurve.at(0.5f) - riseCurve.at(0));
     if (kind == OverCity::News)
       over_.take(kind, {from - reach, there + reach});
@@ -61,21 +61,21 @@ glm::vec2 Flyoff::inside(const glm::vec2& place) const {
   return glm::clamp(place, low + half, glm::max(low + half, high - half));
 }
 
-// Of its words; its rectangle has room for longer ones.
+// The size of the words; their rectangle has room for longer ones.
 glm::vec2 Flyoff::size() const {
-  constexpr float kLetters = 0.7f;  // of its height
+  constexpr float kLetters = 0.7f;  // share of the rectangle's height
   glm::vec2 size(0);
   const auto* rect = object().get<engine::Rect>();
-  if (rect && object().get<engine::Card>()) return rect->size();  // a plate is as large as it looks
+  if (rect && object().get<engine::Card>()) return rect->size();  // a card fills its rectangle
   if (rect) size = rect->size() * glm::vec2(1, kLetters);
   auto* words = object().below<engine::Label>(engine::Search::All);
   if (!words) return size;
   const float liked = words->wish(0).liked;
-  size.x = words->least > 0 ? std::min(size.x, liked) : liked;  // it shrinks, or reaches over it
+  size.x = words->least > 0 ? std::min(size.x, liked) : liked;  // the text shrinks to fit, or overflows
   return size;
 }
 
-// What its words cover in the middle of their way.
+// The area that the words cover halfway up.
 engine::Box Flyoff::restingPlace() const {
   const glm::vec3 at = from_ + glm::vec3(0, riseCurve.at(0.5f), 0);
   glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(at) : at);
@@ -88,18 +88,18 @@ bool Flyoff::Says(std::string_view locKey) {
                              [locKey](const engine::Ref<Flyoff>& words) { return words && words->locKey_ == locKey; });
 }
 
-// Over a roof behind the counters its whole way begins further down, or beside them; as long as that roof is there.
+// If a roof is behind the counters, the words start further down or beside it, as long as it is there.
 void Flyoff::keepClear(float haste) {
-  if (!follower_ || riseCurve.empty()) return;  // it belongs to a dialog
+  if (!follower_ || riseCurve.empty()) return;  // in a dialog
   half_ = size() * 0.5f;
   from_ = roof_;
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
   glm::vec2 place = FreeRoom::Nearest(highest, half_);
-  if (const auto& eye = UIContext::Instance().UICamera) {  // pressed down onto the house itself, it stands beside that
+  if (const auto& eye = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
     constexpr float kTouches = 16, kCovers = 90, kHouse = 100;
     const float covers = std::clamp((highest.y - place.y - kTouches) / (kCovers - kTouches), 0.0f, 1.0f);
     const float aside = covers * (half_.x + kHouse);
-    if (haste >= 1) left_ = place.x > eye->viewportToWorld({0.5f, 0.5f, 0}).x;  // and on that side it stays
+    if (haste >= 1) left_ = place.x > eye->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
     place.x += left_ ? -aside : aside;
     place = FreeRoom::Nearest(place, half_);
   }
@@ -107,13 +107,13 @@ void Flyoff::keepClear(float haste) {
   from_ += glm::vec3(aside_, 0);
 }
 
-// However long the words are, they do not touch.
+// Keeps a gap between the two, however long the words are.
 void Flyoff::standBefore(const Flyoff& next) {
   constexpr float kGap = 26;
   from_.x = next.from_.x - half_.x - next.half_.x - kGap;
 }
 
-// Dialogs fade all that flies, as it would shine through their words.
+// Dialogs fade everything that flies, as it would shine through their words.
 bool Flyoff::isCovered() {
   const auto& all = UIContext::Instance().FlyoffRoot;
   const auto* group = all ? all->get<engine::OpacityGroup>() : nullptr;
@@ -132,7 +132,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     self->keepClear(1);
     std::erase_if(said_, [](const auto& one) { return !one; });
     said_.emplace_back(self);
-    // Bubbles leave the place that it takes before anybody sees it, and older words end. Others follow at their time.
+    // Bubbles and older words leave the place before these words appear. Other kinds start without waiting.
     constexpr float kBubblesGo = 0.2f;
     float waited = 0;
     while (self && self->follower_ && self->waitsForEyes && waited < kBubblesGo) {
@@ -182,14 +182,14 @@ void FlyoffTextVisitor::Initialize(std::string locKey, const IObservable<std::st
   begin(std::move(locKey));
 }
 
-// Somebody else has chosen it: it shows as typed.
+// Chosen by another player: shown as typed.
 std::string FlyoffTextVisitor::GetVisitorName() const {
   return name_ ? engine::literal(name_->Value()) : std::string();
 }
 
 void FlyOffProgressBar::Initialize(std::string locKey, int32_t current, int32_t max, int32_t delta,
                                    int32_t buildingLevel, std::string spriteName) {
-  durationSeconds = std::max(durationSeconds, barAnimDurationSeconds);  // it is seen until it is full
+  durationSeconds = std::max(durationSeconds, barAnimDurationSeconds);  // stays until the bar is full
   from_ = CurrentValue = current;
   MaxValue = max;
   delta_ = delta;

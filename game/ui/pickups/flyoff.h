@@ -1,5 +1,5 @@
-// Words and bars that rise from a thing of the city and fade: "+12", "New: a bakery", whose visit this is. They stand
-// beside whatever hangs there already, and none rises under the counters.
+// Words and bars that rise from a thing in the city and fade: "+12", "New: a bakery", the name of a visitor. They avoid
+// bubbles and signs that are already there, and the counters.
 //
 //   SpawnFlyoff<FlyoffTextSimple>("ui/fly", house).Initialize("CarTapFlyoff_Coin", 12);
 #pragma once
@@ -19,7 +19,7 @@ namespace game {
 
 class Flyoff : public ViewModelBase {
  public:
-  // As long as it lives, something rises over the city that the player wants to see to its end.
+  // Held while something rises over the city that the player should see to the end.
   class Sight {
    public:
     explicit Sight(bool hasToBeRead) : count_(hasToBeRead ? toBeRead_ : rising_) { ++count_; }
@@ -31,13 +31,13 @@ class Flyoff : public ViewModelBase {
   };
   static bool Rises() { return rising_ + toBeRead_ > 0; }
   static bool HasToBeRead() { return toBeRead_ > 0; }
-  static bool Says(std::string_view locKey);  // at this moment, anywhere
+  static bool Says(std::string_view locKey);  // whether such words are visible now
 
-  engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // over 0 to 1; empty ones change nothing
+  engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // x from 0 to 1; empty curves change nothing
   float durationSeconds = 1;
-  float extraTTLSeconds = 0;  // it stays so long after that
-  bool keepsInside = false;   // the screen, wherever the thing is: it has to be read
-  bool waitsForEyes = false;  // its time stands still while a dialog covers the city
+  float extraTTLSeconds = 0;  // how long it stays after that
+  bool keepsInside = false;   // keeps it on the screen, wherever its target is
+  bool waitsForEyes = false;  // pauses while a dialog covers the city
 
   float GetAlpha() const { return alpha_; }
   std::string GetLocKey() const { return locKey_; }
@@ -46,7 +46,7 @@ class Flyoff : public ViewModelBase {
 
  protected:
   void begin(std::string locKey);
-  virtual void at(float) {}  // seconds that have passed
+  virtual void at(float) {}  // seconds since the start
 
  private:
   static engine::Routine run(engine::Ref<Flyoff> self);
@@ -59,12 +59,12 @@ class Flyoff : public ViewModelBase {
   static bool isCovered();
   inline static int rising_ = 0, toBeRead_ = 0;
   inline static std::vector<engine::Ref<Flyoff>> said_;
-  glm::vec2 half_{0};  // of its size
+  glm::vec2 half_{0};  // half its size
   PlaceOverCity over_;
-  glm::vec3 from_{0};   // where it begins to rise
-  glm::vec3 roof_{0};   // and would, if nothing were in the way
-  glm::vec2 aside_{0};  // of that
-  bool left_ = false;   // of the house, where it is pressed down onto it
+  glm::vec3 from_{0};   // where it starts to rise
+  glm::vec3 roof_{0};   // where it would start if nothing were in the way
+  glm::vec2 aside_{0};  // offset from `roof_`
+  bool left_ = false;   // on which side of a house it would cover
   engine::Ref<ViewportFollower> follower_;
   engine::Ref<const Flyoff> next_;
   std::string locKey_;
@@ -85,7 +85,7 @@ class FlyoffTextLocToken final : public Flyoff {
  public:
   using ViewModelBase::Initialize;
   void Initialize(std::string locKey, sdk::localization::TokenPtr token, int32_t integer = 0);
-  void Initialize(sdk::localization::TokenPtr token) { Initialize({}, std::move(token)); }  // it says everything
+  void Initialize(sdk::localization::TokenPtr token) { Initialize({}, std::move(token)); }  // without a key
   sdk::localization::TokenPtr GetLocToken() const { return token_; }
   int32_t GetInteger() const { return integer_; }
 
@@ -94,7 +94,7 @@ class FlyoffTextLocToken final : public Flyoff {
   int32_t integer_ = 0;
 };
 
-// The name may come later than the visitor.
+// The name may load after the visitor has arrived.
 class FlyoffTextVisitor final : public Flyoff {
  public:
   using ViewModelBase::Initialize;
@@ -126,7 +126,7 @@ class FlyOffProgressBar final : public Flyoff {
   int32_t from_ = 0, delta_ = 0;
 };
 
-// Over an object of the city, and with it wherever the camera goes.
+// Appears over an object of the city and follows it when the camera moves.
 template <class F>
 F& SpawnFlyoff(std::string_view path, engine::SceneObject& over) {
   const auto original = engine::load<engine::SceneObject>(path);

@@ -14,7 +14,7 @@ int32_t GetEnhancementItemCap(const IProtoDatabase& db, const PlayerBlob& player
   if (!player.DiscoveredIds.Contains(item)) return 0;
   for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
     if (book.ItemId != item) continue;
-    // A book that has only been opened waits at its first page.
+    // A book without progress is on its first page.
     const auto page = static_cast<size_t>(std::max(0, player.ProjectScheduleProgress.Items().valueOr(book.id, 0)));
     if (page < book.ProjectChoices.size()) return book.ProjectChoices[page].Points;
   }

@@ -1,4 +1,4 @@
-// The purse holds only so much. Whoever gives coins asks here, so that nothing is promised that finds no room.
+// The purse has a limit. Ask here before giving coins, so that nothing is promised that doesn't fit.
 #pragma once
 
 #include <cstdint>
@@ -12,15 +12,15 @@ namespace game {
 
 struct ModelRoot;
 
-int32_t RoomInPurse(const ModelRoot& root);  // for so many coins; without a city there is no end to it
-int32_t RoomForGift(const ModelRoot& root);  // the counter may stand still while an earlier one flies to it
+int32_t RoomInPurse(const ModelRoot& root);  // in coins; unlimited without a city
+int32_t RoomForGift(const ModelRoot& root);  // also counts coins still flying to the counter
 bool FitsIntoPurse(const ModelRoot& root, int32_t gift);
 
-// The words that rise where something has been earned: so much of it, or why no coin arrives.
+// The key of the words that rise where something was earned: the amount, or why no coin arrives.
 std::string WordsForEarned(const ModelRoot& root, const std::string& item);
-// For coins of which the rest waits on a roof: also when only some find no room.
+// The same for coins whose surplus waits on a roof; says so even if only some don't fit.
 std::string WordsForGift(const ModelRoot& root, int32_t coins);
-// Lets them rise. While they still say why, nobody says it again.
+// Shows the words. A refusal that is still visible is not repeated.
 void TellEarned(engine::SceneObject& over, const std::string& words, int32_t amount);
 
 }  // namespace game

@@ -24,7 +24,7 @@ using engine::SceneObject;
 
 namespace {
 
-// As the counters stand: what the city earns, then the yellow stars of the player himself.
+// In the order of the counters: what the city earns, then the player's own yellow stars.
 const std::vector<const char*>& order() {
   static const std::vector<const char*> all = [] {
     std::vector<const char*> ids;
@@ -76,7 +76,7 @@ std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
   return batches;
 }
 
-// Where the icons of a kind leave: with the thing that they come from, and once that has gone, from where it was last.
+// Where the icons of a kind start: at their source, or where it last was once it is gone.
 struct DooberWorker::Start {
   explicit Start(SceneObject& from) : thing(&from), place(&engine::makeObject("Doobers leave here", above(from))) {
     place->setLayers(from.layer());  // seen by the same camera
@@ -87,7 +87,7 @@ struct DooberWorker::Start {
   void follow() const {
     if (thing && place) place->transform().setPosition(thing->transform().position());
   }
-  // A canvas shows all that it holds, whatever layer that is on.
+  // A canvas draws all its children, whatever their layer.
   static SceneObject* above(const SceneObject& from) {
     const UIContext& context = UIContext::Instance();
     return context.UICamera && engine::cameraOf(from) == context.UICamera.get() ? context.DooberRoot->parent()
@@ -113,7 +113,7 @@ const Observable<float>* DooberWorker::Left(const std::string& id) const {
   return found == kinds_.end() ? nullptr : found->second.left.get();
 }
 
-// The counters of the currencies, and once more the button of a quest that wants them.
+// To the counters of the currencies, and also to the button of a quest that needs them.
 std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bool atOnce) {
   std::vector<Stream> all;
   const UIContext& context = UIContext::Instance();
@@ -124,8 +124,8 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
     const DooberParams* authored = container->GetDooberParamsByName(overrideId_.empty() ? id : overrideId_);
     if (!authored) continue;
     const int32_t amount = *winnings_.find(id);
-    // The largest prize takes two seconds, smaller ones less, and so many icons as leave within that time: all at once
-    // they would fly in one lump.
+    // The largest prize takes two seconds, smaller ones less. Only as many icons are used as can start one by one
+    // within that time; all at once they would fly as one lump.
     const float most = 2 - authored->Duration();
     const float time = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value()) - authored->Duration();
     const int32_t fit = most > 0 ? static_cast<int32_t>(kMostIcons * time / most) : 0;
@@ -156,7 +156,7 @@ void DooberWorker::begin() {
   if (yields_) context.DooberRoot->root().start(yield(shared_from_this()));
 }
 
-// Nothing of the city flies across a dialog: what is in the air when one comes arrives at once.
+// No icon flies across a dialog: if one opens, icons in the air arrive at once.
 engine::Routine DooberWorker::yield(std::shared_ptr<DooberWorker> self) {
   const Flyoff::Sight sight(true);
   while (self->landed_ < self->expected_) {
@@ -196,7 +196,7 @@ engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vecto
   }
   while (self->landed_ < self->expected_) co_yield engine::NextFrame{};
   if (pauses.after > 0) co_yield engine::RealSeconds{pauses.after};
-  // What the city has earned meanwhile is shown already; the counters would fall back by it.
+  // The counters already show what the city earned meanwhile; without this they would drop by it.
   if (ModelRoot::Current() == &self->root_) self->root_.GameboardModel->Banking.raise();
   if (done) done();
 }
@@ -211,7 +211,7 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
     for (int32_t i = 0; i < batch; ++i, ++index) {
       Kind& kind = self->kinds_[shared->id];
       kind.left->SetValue(1 - static_cast<float>(++kind.spawned) / static_cast<float>(shared->expected));
-      if (!original) {  // nothing can fly, but the counter must not wait for it
+      if (!original) {  // nothing can fly, but the counter must still fill
         self->landed(*shared);
         continue;
       }
@@ -220,7 +220,7 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
       icon.setLayers(context.DooberRoot->layer());
       ControlDoober(shared->params, icon, index, [self, shared] { self->landed(*shared); });
       if (self->yields_ && context.FlyoffRoot && shared->start && shared->start->isInCity()) {
-        // Below the words that say how much it is; it slips in under its counter.
+        // Below the words with the amount, so that the icon slips in under its counter.
         icon.setParent(context.FlyoffRoot.get(), engine::Keep::World);
         icon.setSiblingIndex(0);
       }
@@ -230,7 +230,7 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
   }
 }
 
-// However many streams land at once, they ring like one; a single icon, and the last of each, is always heard.
+// Streams that land together make one sound; a single icon, and the last of each stream, is always heard.
 static void ring(bool isLast) {
   constexpr double kApart = 0.12;  // seconds
   static base::PerRun<double> next;
@@ -240,7 +240,7 @@ static void ring(bool isLast) {
   RaiseAudio(isLast ? "LastLands" : "CoinLands");
 }
 
-// Each raises the counter by its share; the last one brings the rest.
+// Each icon raises the counter by its share; the last one adds the rest.
 void DooberWorker::landed(const Stream& stream) {
   Kind& kind = kinds_[stream.id];
   ++kind.landed;

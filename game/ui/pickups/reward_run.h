@@ -1,10 +1,10 @@
-// A reward on its way: it becomes icons that fly to the counters and raise them one by one, while the counters do not
-// follow the save. At the end they show exactly what the save holds.
+// A reward on its way: icons fly to the counters and raise them one by one; meanwhile the counters don't follow the
+// save. At the end they show exactly what the save holds.
 //
 //   auto run = std::make_shared<DooberWorker>(root, winnings);
 //   run->Run([&](const std::string& id) { return iconOf(id); }, {}, [] { closeDialog(); });
 //
-// The save is changed by whoever gives the reward; he freezes the counters first, if he does so before `Run`.
+// The caller changes the save. If it does so before `Run`, it has to freeze the counters first.
 #pragma once
 
 #include "base/data/hold.h"
@@ -18,25 +18,25 @@ struct ModelRoot;
 class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
  public:
   using Winnings = base::OrderedMap<std::string, int32_t>;
-  using Anchor = std::function<engine::SceneObject*(const std::string& id)>;  // where a kind of them begins
+  using Anchor = std::function<engine::SceneObject*(const std::string& id)>;  // where icons of that kind start
 
-  // Amounts that the player cannot use are cut off, here and in what is shown. With `overrideId` all of them fly as
-  // that kind does.
+  // Amounts that the player cannot use are cut off, here and on the screen. With `overrideId` all icons fly like that
+  // kind.
   DooberWorker(const ModelRoot& root, Winnings winnings, std::string overrideId = {});
 
   struct Pauses {
-    float before = 0, least = 0, after = 0;  // real seconds; the second counts from the first icon on
+    float before = 0, least = 0, after = 0;  // real seconds; `least` counts from the first icon
     float between = 0;                       // seconds from one kind to the next
-    bool atOnce = false;                     // no stream of two seconds: the icons leave one soon after the other
+    bool atOnce = false;                     // no stream over two seconds: the icons start right after each other
   };
   void Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done);
-  // For what the counters show already: the icons fly, and no number changes.
+  // For amounts that the counters already show: icons fly, but no number changes.
   void OnlyFly(const Anchor& anchor);
 
   // For the screen that shows the reward.
   const Winnings& Amounts() const { return winnings_; }
   Observable<int32_t> maxAmount;
-  const Observable<float>* Left(const std::string& id) const;  // 1 before the first icon has left, 0 after the last
+  const Observable<float>* Left(const std::string& id) const;  // 1 before the first icon starts, 0 after the last
 
  private:
   struct Start;
@@ -44,7 +44,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
     std::string id;
     DooberParams params;
     std::vector<int32_t> batches;
-    int32_t expected = 0;  // by all streams of this kind
+    int32_t expected = 0;  // icons, over all streams of this kind
     std::shared_ptr<const Start> start = nullptr;
   };
   struct Kind {
@@ -65,11 +65,11 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   std::unordered_map<std::string, Kind> kinds_;
   int32_t expected_ = 0, landed_ = 0;
   bool counts_ = true;
-  bool yields_ = false;  // to dialogs: it began in the open city
+  bool yields_ = false;  // gives way to dialogs: it began in the open city
   std::vector<engine::Ref<engine::SceneObject>> flying_;
 };
 
-// How many icons leave together, for so many of them: few, then many, then few again.
+// How many icons start together, for a total of `amount`: few, then many, then few again.
 std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount);
 
 }  // namespace game

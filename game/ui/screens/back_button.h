@@ -1,5 +1,5 @@
-// The back key of the device. It asks one after the other, until somebody has an answer: the screen on top closes, and
-// in the open city the game asks whether to leave.
+// The back key of the device. Handlers are asked in turn until one handles it: the screen on top closes; in the open
+// city the game asks whether to leave.
 #pragma once
 
 #include "base/data/event.h"
@@ -9,7 +9,7 @@ namespace game {
 class IBackButtonHandler {
  public:
   virtual ~IBackButtonHandler() = default;
-  virtual bool OnBackButton() = 0;  // true: this was its answer
+  virtual bool OnBackButton() = 0;  // true: handled
 };
 
 class BackButtonStack {
@@ -18,11 +18,11 @@ class BackButtonStack {
   IBackButtonHandler* OuterToDoListHandler = nullptr;
   IBackButtonHandler* InnerToDoListHandler = nullptr;
   IBackButtonHandler* DefaultHandler = nullptr;
-  base::Event<> Pressed;      // each time
-  base::Event<bool&> InCity;  // no screen is up: whoever has opened something in the city closes it, and says true
+  base::Event<> Pressed;      // every time
+  base::Event<bool&> InCity;  // no screen is open: if something in the city is, its owner closes it and sets true
 
   void OnBackButton();
-  static void ExitGame();  // on a phone to its home screen, where the game goes on sleeping
+  static void ExitGame();  // on a phone: to the home screen; the game keeps sleeping in the background
 };
 
 }  // namespace game

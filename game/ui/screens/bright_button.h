@@ -1,5 +1,5 @@
-// Whoever sits at a keyboard answers a question with Enter or the space key: they press the one bright button of the
-// dialog on top. Where there are several, none is meant.
+// With a keyboard, Enter or the space key presses the one bright button of the dialog on top. If it has several, the
+// keys do nothing.
 #pragma once
 
 namespace game {

@@ -45,7 +45,7 @@ void DialogSimple::Hide(Callback hidden) {
     if (hidden) hidden();
   };
   if (OutSeconds <= 0 || !object().active()) return end();
-  object().each<Unfolds>([](Unfolds& rest) { rest.enable(false); });  // nothing may come any more
+  object().each<Unfolds>([](Unfolds& rest) { rest.enable(false); });  // no further piece may appear
   LeaveAsTheyCame(object(), OutSeconds);
   leaving_.Reset();
   leaving_.WaitFor(object(), OutSeconds, end);
@@ -85,7 +85,7 @@ void DialogTween::HideImmediate() {
   object().setActive(false);
 }
 
-// Part of the way takes part of the time.
+// `seconds` is for the whole way; a shorter way takes less.
 void DialogTween::slide(const glm::vec3& to, float seconds, Ease ease, Callback end) {
   const float whole = glm::length(hiddenPlace()), way = glm::length(glm::vec2(placeOf(object()) - to));
   slide_.Reset();

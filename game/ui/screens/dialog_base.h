@@ -1,5 +1,5 @@
-// How a dialog comes and goes. `DialogSimple` is there at once (the pieces in it move by themselves), and gone at once
-// unless it gives them time to leave; `DialogTween` slides in from beyond an edge and out again.
+// How a dialog opens and closes. `DialogSimple` appears at once (its pieces move by themselves), and disappears at once
+// unless its pieces get time to leave; `DialogTween` slides in from beyond an edge and out again.
 #pragma once
 
 #include "game/shell/bindable.h"
@@ -17,13 +17,13 @@ class DialogBase : public engine::Component {
   virtual void Hide(Callback hidden) = 0;
 
   void Bind(std::weak_ptr<ModalController> controller) { controller_ = std::move(controller); }
-  void Close();                                          // and its screen ends
-  static void Close(const engine::SceneObject& inside);  // the dialog around an object
+  void Close();                                          // also ends its screen
+  static void Close(const engine::SceneObject& inside);  // the dialog around `inside`
 
-  // For buttons that have no view model to ask.
+  // For buttons without a view model.
   void CloseDialog() { Close(); }
 
-  void onDestroyed() override;  // whoever ended it, the next screen gets its turn
+  void onDestroyed() override;  // however it ended, the next screen gets its turn
 
  private:
   std::weak_ptr<ModalController> controller_;
@@ -31,8 +31,8 @@ class DialogBase : public engine::Component {
 
 class DialogSimple final : public DialogBase {
  public:
-  bool hasOwnSound = false;  // else it announces itself
-  float OutSeconds = 0;      // in which its pieces go as they came
+  bool hasOwnSound = false;  // else it plays the default sound
+  float OutSeconds = 0;      // how long its pieces take to leave
   static base::Event<DialogSimple&>& Opening();
   void HideImmediate() override;
   void Show(Callback visible) override;
@@ -44,7 +44,7 @@ class DialogSimple final : public DialogBase {
 
 class DialogTween final : public DialogBase {
  public:
-  enum class eTweenDirection : int32_t { Up, Down, Left, Right };  // in which it moves while it opens
+  enum class eTweenDirection : int32_t { Up, Down, Left, Right };  // the direction it moves in while opening
   eTweenDirection TweenDirection = eTweenDirection::Up;
   Ease EaseInType = Ease::EaseOutQuad, EaseOutType = Ease::EaseInQuad;
   float InSeconds = 0.5f, OutSeconds = 0.5f;  // for the whole way

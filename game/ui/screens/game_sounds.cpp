@@ -29,7 +29,7 @@ GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton, Loading
     const TransitionArgs* shown = loading.Showing.Value() ? loading.Current() : nullptr;
     loading_ = shown ? WhileWaiting(shown->keepMusic) : base::Hold();
   }));
-  sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());  // the rest is silent until the game is ready
+  sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());  // all other sounds stay muted until the game is ready
 }
 
 bool GameSounds::MusicOn() const { return !PlayerPrefsManager::MuteMusic.Value().value_or(false); }
@@ -45,7 +45,7 @@ void GameSounds::Apply() {
   const bool heard = begun_ && EffectsOn();
   for (const auto group : {ProtoSoundGroup::fanfare, ProtoSoundGroup::vo}) sounds_.SetGroupMute(group, !heard);
   sounds_.SetGroupMute(ProtoSoundGroup::fx, !heard || waiting_.held());
-  // What begins while its group is muted is lost.
+  // A sound that starts while its group is muted is lost.
   if (heard && !sounds_.IsSoundEventPlaying(air())) RaiseAudio(air());
 }
 
@@ -73,7 +73,7 @@ void GameSounds::waits(bool waiting) {
     return sounds_.SetGroupMute(ProtoSoundGroup::fx, true);
   }
   Apply();
-  if (sounds_.Song() == ids().waitingMusic) RaiseAudio(before_);  // nobody has asked for another one meanwhile
+  if (sounds_.Song() == ids().waitingMusic) RaiseAudio(before_);  // unless another song was started meanwhile
 }
 
 void GameSounds::SetMusicMuted(bool mute, const std::string& where) {

@@ -1,4 +1,4 @@
-// What the interface sounds like, and the player's two switches: music, and everything else.
+// The sounds of the interface, and the player's two switches: music, and everything else.
 #pragma once
 
 #include "base/data/event.h"
@@ -13,17 +13,17 @@ class GameSounds {
  public:
   GameSounds(SoundSystem& sounds, BackButtonStack& backButton, LoadingScreenSystem& loading);
 
-  // As he left them; unset ones are on.
+  // As the player left them; on by default.
   bool MusicOn() const;
   bool EffectsOn() const;
   void SetMusicMuted(bool mute, const std::string& where);
   void SetSFXMuted(bool mute, const std::string& where);
-  void Begin();              // the game is ready to be heard
-  void Apply();              // they may have changed; what has to be silent now stays so
-  void StandAt(float zoom);  // 0: above the whole city; 1: in a street, where one hears steps and cups
+  void Begin();              // the game is ready: effects may sound
+  void Apply();              // after the switches may have changed
+  void StandAt(float zoom);  // 0: above the whole city; 1: in a street, with steps and cups
 
-  // For screens behind which the city changes: its noises end, and the music of waiting sounds unless the present one
-  // shall go on. When the last hold has gone everything comes back.
+  // For screens behind which the city changes: effects stop, and the waiting music plays unless `keepMusic` is set.
+  // When the last hold is gone, everything returns.
   [[nodiscard]] base::Hold WhileWaiting(bool keepMusic = false);
 
  private:

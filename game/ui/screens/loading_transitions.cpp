@@ -78,7 +78,7 @@ void LoadingScreenSystem::HideLoadingScreen() {
   });
 }
 
-// From where it stands: a cover that is half open closes the other half.
+// Starts from the current value: a cover that is half closed only closes the other half.
 void LoadingScreenSystem::fade(float to, std::function<void()> ended) {
   TargetRatio.SetValue(to);
   fade_.Reset();

@@ -1,5 +1,4 @@
-// Scenes change behind a cover: it closes, the work is done, it opens again. What is asked for meanwhile waits its
-// turn.
+// Scenes change behind a cover: it closes, the work is done, it opens again. Further requests wait in a queue.
 //
 //   scenes.LoadScene({.Scene = "Fair", .Mode = engine::SceneMode::Additive, .Finished = [this] { begin(); }});
 #pragma once
@@ -23,9 +22,9 @@ class LoadingScreenSystem {
  public:
   LoadingScreenSystem(engine::SceneObject& host, const IProtoDatabase& protoDB) : host_(host), protoDB_(protoDB) {}
 
-  Observable<bool> Showing{false};                   // from the first cover until the last has gone
-  Observable<float> Ratio{0.0f}, TargetRatio{0.0f};  // 1: nothing else can be seen
-  // `during` runs once everything is covered, and ends with `HideLoadingScreen`.
+  Observable<bool> Showing{false};                   // true from the first cover until the last is gone
+  Observable<float> Ratio{0.0f}, TargetRatio{0.0f};  // 1: covers everything
+  // `during` runs once everything is covered, and has to end with `HideLoadingScreen`.
   void ShowLoadingScreen(std::function<void()> during, std::function<void()> after, TransitionArgs args = {});
   void HideLoadingScreen();
   const TransitionArgs* Current() const { return running_ ? &waiting_.front().args : nullptr; }
@@ -40,18 +39,18 @@ class LoadingScreenSystem {
 
   engine::SceneObject& host_;
   const IProtoDatabase& protoDB_;
-  std::deque<Transition> waiting_;  // the first is the one that runs
+  std::deque<Transition> waiting_;  // the first one is running
   bool running_ = false;
   Sequence fade_;
 };
 
-// One change of scenes. Each of the calls may be left out.
+// One change of scenes. Each of the callbacks is optional.
 struct SceneTransition {
   std::string Scene;
-  engine::SceneMode Mode = engine::SceneMode::Additive;  // of a load
-  std::function<void()> Before;                          // everything is covered
-  std::function<void(const engine::Scene&)> After;       // it is there, or gone
-  std::function<void()> Finished;                        // everything can be seen again
+  engine::SceneMode Mode = engine::SceneMode::Additive;  // for a load
+  std::function<void()> Before;                          // once everything is covered
+  std::function<void(const engine::Scene&)> After;       // once the scene is loaded or unloaded
+  std::function<void()> Finished;                        // once the cover is open again
   TransitionArgs Args = {};
 };
 
@@ -62,7 +61,7 @@ class SceneTransitionHelper {
 
   game::LoadingScreenSystem* Cover() const { return cover_; }
 
-  std::vector<std::string> LoadedScenes;  // by these calls, in their order
+  std::vector<std::string> LoadedScenes;  // by these calls, in order
   Observable<bool> AnyScene{false};
 
   void LoadScene(SceneTransition change);

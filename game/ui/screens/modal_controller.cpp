@@ -36,7 +36,7 @@ void ModalController::Enter() {
   if (!finished_) dialog_->Show({});
 }
 
-// Whichever way it ended, nothing of it stays on the screen.
+// However it ended, nothing of it stays on the screen.
 void ModalController::Cleanup() {
   finished_ = true;
   if (dialog_) engine::destroy(engine::Ref<engine::SceneObject>(dialog_->object()));
@@ -70,7 +70,7 @@ void ModalController::FinishDialog() {
 engine::SceneObject* DialogController::Root() const { return UIContext::Instance().DialogRoot.get(); }
 engine::SceneObject* PanelController::Root() const { return UIContext::Instance().PanelRoot.get(); }
 
-// Counters, and whatever else stands over the city, come back when the hold ends.
+// Counters and everything else over the city come back when the hold ends.
 static base::Hold hideSigns() {
   const UIContext& context = UIContext::Instance();
   const auto show = [signs = std::array{context.HUDRoot, context.GuitarPickRoot, context.FlyoffRoot}](float alpha) {
@@ -84,7 +84,7 @@ static base::Hold hideSigns() {
 }
 
 void DialogController::Initialize(engine::SceneObject&) {
-  Tooltip::Hide();  // the back key is no touch, and it would lie over the words
+  Tooltip::Hide();  // the back key doesn't close it, and it would cover the words
   auto held = std::make_shared<std::array<base::Hold, 2>>();
   *held = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCovered().take()};
   behind_ = base::Hold([held] { *held = {}; });
@@ -96,10 +96,10 @@ void DialogController::fade(float alpha) {
   engine::SceneObject& object = dialog()->object();
   object.setActive(true);
   auto& group = object.getOrAdd<engine::OpacityGroup>();
-  fading_.Reset();  // the other may have had nothing to say
+  fading_.Reset();  // the opposite fade may still be running
   fading_.Number(
       object, group.alpha, alpha, kSeconds, Ease::Linear, [&group](float now) { group.alpha = now; }, 0,
-      [&object, alpha] { object.setActive(alpha > 0); });  // nobody finds what he can't see
+      [&object, alpha] { object.setActive(alpha > 0); });  // a hidden dialog must not be found
 }
 
 void DialogController::Exit() {

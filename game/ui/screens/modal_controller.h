@@ -1,6 +1,6 @@
-// A screen made of a template. The template's path stands in the record of its id; its root carries the view model, and
-// a `DialogTween` where it slides. `DialogController` puts it before the others and darkens them, `PanelController`
-// puts it among the panels.
+// A screen made from a template. The record of its id holds the template's path; the template's root carries the view
+// model, and a `DialogTween` if it slides. `DialogController` shows it in front of the others and darkens them,
+// `PanelController` shows it among the panels.
 //
 // Most screens need no class of their own: see screen.h.
 #pragma once
@@ -22,16 +22,16 @@ class ModalController : public GameController {
   bool OnBackButton() override;
   const InputLimits::Roots* EnabledUI() const override { return &enabledUI_; }
 
-  // Hides it, then calls, then ends the screen. Only the first call counts: a double tap closes once.
+  // Hides it, then calls `hidden`, then ends the screen. Only the first call counts, so a double tap closes once.
   void Close(std::function<void()> hidden = {});
   bool IsClosing() const { return closing_; }
-  void FinishDialog();  // it is hidden
+  void FinishDialog();  // call once it is hidden
 
  protected:
   virtual engine::SceneObject* Root() const = 0;
   virtual std::string TemplatePath() const;         // empty: it ends at once
   virtual void Initialize(engine::SceneObject&) {}  // after the template is there, before it is shown
-  virtual void WhenDialogLeaves() {}                // it begins to go
+  virtual void WhenDialogLeaves() {}                // as it starts to close
   virtual void WhenDialogIsHidden(const std::function<void()>& hidden);
   DialogBase* dialog() const { return dialog_.get(); }
   InputLimits::Roots enabledUI_;
@@ -46,24 +46,22 @@ class ModalController : public GameController {
 class DialogController : public ModalController {
  public:
   using ModalController::ModalController;
-  // Somebody more important speaks: it steps back, and nothing of it calls to be touched.
+  // A more important screen interrupts: this one fades out and takes no touches.
   void Suspend() override { fade(0); }
   void Resume() override { fade(1); }
   void Exit() override;
-  void Uncover() { behind_.release(); }  // what flies to the counters now is to be seen
+  void Uncover() { behind_.release(); }  // so that rewards flying to the counters can be seen
 
  protected:
   engine::SceneObject* Root() const override;
   void Initialize(engine::SceneObject& object) override;
-  void WhenDialogLeaves() override { Uncover(); }  // the city comes back meanwhile
-  virtual bool Darkens() const {
-    return true;
-  }  // otherwise the city stays bright, and all signs and counters are hidden
+  void WhenDialogLeaves() override { Uncover(); }  // the city comes back while it closes
+  virtual bool Darkens() const { return true; }  // false: the city stays bright, but all signs and counters are hidden
 
  private:
   void fade(float alpha);
   Sequence fading_;
-  base::Hold behind_;  // what its coming has changed there
+  base::Hold behind_;  // restores what it changed behind it
 };
 
 class PanelController : public ModalController {

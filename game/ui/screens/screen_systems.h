@@ -1,4 +1,5 @@
-// What the screens of a session stand on: where they are put, who runs, the dark behind them and the back key.
+// What the screens of a session are built on: their roots, the lists of waiting screens, the dark behind them and the
+// back key.
 #pragma once
 
 #include "game/ui/context/ui_context.h"
@@ -13,11 +14,11 @@ class UIDialogSpawnBinder;
 
 class ScreenSystems {
  public:
-  // Enters itself into the list of the session. `host` runs the routines and outlives this.
+  // Enters itself into `root`. `host` runs the routines and must outlive this.
   ScreenSystems(ModelRoot& root, engine::SceneObject& host, const IProtoDatabase& db);
   ~ScreenSystems();
 
-  void Enable();  // the city is there: what has waited may come
+  void Enable();  // the city is there: waiting screens may open
   void Update();  // each frame, last: the back key
 
   UIContext Context;

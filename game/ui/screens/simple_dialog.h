@@ -1,4 +1,4 @@
-// A title, a sentence and buttons: for everything that the game asks or tells in passing.
+// A title, a sentence and buttons, for simple questions and news.
 //
 //   ShowDialog({.TextBundle = "MainScreen", .TitleKey = "ExitGameConfirmationTitle", .BodyKey = "...",
 //               .Buttons = {{"MainScreen", "ExitGameConfirmButton", leave}, {"MainScreen", "ExitGameCancelButton"}},
@@ -17,18 +17,18 @@ namespace game {
 
 struct ButtonParams {
   std::string TextBundle, TextKey;
-  std::function<void()> Callback = {};  // once the dialog has gone
+  std::function<void()> Callback = {};  // once the dialog is gone
 };
 
 struct SimpleDialog {
   std::string TextBundle, TitleKey, BodyKey;
-  sdk::localization::NamedReplacements TitleTextReplacements = {}, BodyTextReplacements = {};  // "{name}" in them
+  sdk::localization::NamedReplacements TitleTextReplacements = {}, BodyTextReplacements = {};  // for "{name}"
   std::vector<ButtonParams> Buttons;                                                           // one or two
-  int BackButton = -1;  // which of them the back key presses; -1: it only closes
+  int BackButton = -1;  // the button that the back key presses; -1: it only closes
   int32_t Priority = GameController::MAX;
-  bool Stays = false;                                   // whatever the player does; buttons call at once
-  bool AfterLessons = false;                            // news that a lesson must not brush away
-  std::function<void()> Begins = {}, CannotBegin = {};  // one of them, when its turn has come
+  bool Stays = false;                                   // the player can't close it; buttons call back at once
+  bool AfterLessons = false;                            // news that a lesson must not drop
+  std::function<void()> Begins = {}, CannotBegin = {};  // one of them is called when its turn comes
 };
 void ShowDialog(SimpleDialog dialog);
 

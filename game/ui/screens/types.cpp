@@ -6,7 +6,7 @@
 
 namespace game {
 
-// These files keep their classes to themselves.
+// The classes are local to these .cpp files.
 void registerDiagram();
 void registerForcedDialog();
 void registerLoadingCover();

@@ -21,7 +21,7 @@ void UIAspectRatioAdjust::SetStartingLayout(const glm::vec3& position, const glm
                                             const glm::vec3& scale) {
   const auto parent = start_ ? start_->_parent : engine::Ref<SceneObject>(object().parent());
   start_ = OriginalLayout{position, rotation, scale, parent};
-  ratio_ = 0;  // the shape of the screen is looked at anew
+  ratio_ = 0;  // makes the next update lay it out again
 }
 
 void UIAspectRatioAdjust::onLateUpdate() {
@@ -32,7 +32,7 @@ void UIAspectRatioAdjust::onLateUpdate() {
 }
 
 int UIAspectRatioAdjust::GetXformIndex(float ratio) const {
-  const auto rounded = [](float value) { return std::round(value * 100) / 100; };  // as people name them
+  const auto rounded = [](float value) { return std::round(value * 100) / 100; };  // to two decimals
   const float now = rounded(ratio);
   int best = -1;
   float least = 1e9f;

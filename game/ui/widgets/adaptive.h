@@ -1,4 +1,4 @@
-// Pieces that arrange themselves anew when the screen has another shape.
+// Pieces that rearrange themselves when the screen changes its shape.
 #pragma once
 
 #include "engine/ui/layout_groups.h"
@@ -7,26 +7,27 @@
 
 namespace game {
 
-// Another place, turn, size and parent for some shapes of the screen; each is added to what the object has by itself.
+// Position, rotation, scale and parent for some aspect ratios; the first three are added to the object's own.
 class UIAspectRatioAdjust final : public engine::Component {
  public:
   struct LandscapeTransform {
-    glm::vec2 _aspectRatio{0};  // 4 and 3
+    glm::vec2 _aspectRatio{0};  // such as 4 and 3
     glm::vec2 _offset{0}, _rotate{0}, _scale{0};
     engine::Ref<engine::SceneObject> _parent;
   };
   std::vector<LandscapeTransform> _xform;
-  bool RoundToClosestFit = false;  // where none fits, the nearest on the same side of a square
+  bool RoundToClosestFit = false;  // if none fits: the nearest of the same orientation
 
   void onStarted() override;
   void onLateUpdate() override;
-  int GetXformIndex(float ratio) const;  // -1: as it is
+  int GetXformIndex(float ratio) const;  // -1: its own layout
 
   struct OriginalLayout {
     glm::vec3 _position{0}, _rotate{0}, _scale{1};
     engine::Ref<engine::SceneObject> _parent;
   };
-  // Where it stands by itself. What is set before its start stays; its parent always does.
+  // Its own layout, to which the others are added. Set before the start, it replaces the template's; its parent stays
+  // the same.
   void SetStartingLayout(const glm::vec3& position, const glm::vec3& rotation, const glm::vec3& scale);
   const std::optional<OriginalLayout>& GetStartingLayout() const { return start_; }
 
@@ -40,7 +41,7 @@ class UIAspectRatioAdjust final : public engine::Component {
 class AdaptiveDirectionLayoutGroup final : public engine::LineLayout {
  public:
   float AspectRatioThreshold = 1;
-  engine::Ref<engine::Rect> DriverRect;  // whose shape decides; its own by default
+  engine::Ref<engine::Rect> DriverRect;  // the rectangle whose shape decides; null: its own
   bool Invert = false;
   base::Event<> OrientationChanging;
   bool IsVertical() const { return vertical; }

@@ -14,7 +14,7 @@ using engine::Camera;
 using engine::Picture;
 
 void MainLayout::SetGameOrthoCamera(Camera* camera) {
-  constexpr float kPhone = 0.15f, kTablet = 0.7f;  // tiles on each side
+  constexpr float kPhone = 0.15f, kTablet = 0.7f;  // margin on each side, in tiles
   const glm::vec2 screen(engine::screenSize());
   const float across = ScreenWidthInTiles + 2 * (IsTablet() ? kTablet : kPhone);
   ScreenHeightInTiles = screen.y > screen.x ? across * screen.y / screen.x : across;
@@ -32,12 +32,12 @@ void CityMap::onEnabled() {
   eye_ = engine::Ref<engine::SceneObject>(&above);
   above.transform().setPosition(
       {static_cast<float>(city.MinX + city.MaxX + 1) / 2, kHigh, static_cast<float>(city.MinZ + city.MaxZ + 1) / 2});
-  above.transform().setEuler({90, 60, 0});  // the street runs as one sees it from the side
+  above.transform().setEuler({90, 60, 0});  // the street runs as in the normal view
   auto& camera = above.add<Camera>();
   camera.enable(false);
   camera.mask = UIContext::Instance().CityCamera->mask;
   camera.background = UIContext::Instance().CityCamera->background;
-  const glm::vec2 screen(engine::screenSize());  // whose shape the picture has
+  const glm::vec2 screen(engine::screenSize());  // the picture has the screen's shape
   camera.target = engine::Texture::target(pixels, static_cast<int>(static_cast<float>(pixels) * screen.y / screen.x));
   MainLayout layout;
   layout.ScreenWidthInTiles =

@@ -7,15 +7,15 @@
 
 namespace game {
 
-// How much a camera without perspective has to show for so many tiles across the screen.
+// Computes how much an orthographic camera has to show for a number of tiles across the screen.
 struct MainLayout {
   static constexpr float ViewScaleForBoard = 0.75f;
   float ScreenWidthInTiles = 10, ScreenHeightInTiles = 10;
   float TileSize = 0;                               // pixels
-  void SetGameOrthoCamera(engine::Camera* camera);  // none: only reckons
+  void SetGameOrthoCamera(engine::Camera* camera);  // null: only computes the sizes
 };
 
-// The open land from above, with room for what lies around it.
+// The open land from above, with a margin around it.
 class CityMap final : public engine::Component {
  public:
   int32_t pixels = 256;  // across

@@ -1,4 +1,4 @@
-// Things that take their size from a piece of the interface.
+// Things whose size follows a piece of the interface.
 #pragma once
 
 #include "engine/draw/camera.h"
@@ -7,17 +7,17 @@
 
 namespace game {
 
-// A model among panels grows with its rectangle, and keeps its proportions.
+// A model on a panel that grows with its rectangle and keeps its proportions.
 class RectTo3DTransformScaler final : public engine::Component, public engine::RectFollower {
  public:
   engine::Ref<engine::SceneObject> NormalTransformToControl;
-  glm::vec2 Reference2DRect{0};  // a side of 0 does not count
+  glm::vec2 Reference2DRect{0};  // a side of 0 is ignored
   glm::vec3 Reference3DScale{1};
   void onStarted() override { onResized(); }
   void onResized() override;
 };
 
-// A picture that covers another rectangle wholly; what is too much hangs over.
+// A picture that covers another rectangle completely; the excess hangs over.
 class RectToFullScreenImage final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;
@@ -25,13 +25,13 @@ class RectToFullScreenImage final : public engine::Component {
   void onLateUpdate() override;
 };
 
-// A camera that shows its picture in a piece of the interface.
+// A camera whose picture fills a piece of the interface.
 class RectToCameraViewport final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;
   engine::Ref<engine::Rect> ViewportRect;
-  engine::Ref<engine::Camera> ParentCamera, DestCamera;  // none: its own
-  bool SetCameraPosition = false;                        // and sees what lies behind it, without perspective
+  engine::Ref<engine::Camera> ParentCamera, DestCamera;  // null: its own
+  bool SetCameraPosition = false;                        // also moves it over the rectangle, if it is orthographic
   void onLateUpdate() override;
 };
 

@@ -60,7 +60,7 @@ void ModelView::Show(const SceneObject& original) {
   model_ = engine::copy(original, turned_.get(), engine::Attach::Fresh);
   model_->setLayers(object().layer());
   model_->setActive(true);
-  if (const auto* mover = model_->get<Mover>()) {  // its children are the looks that it chooses among
+  if (const auto* mover = model_->get<Mover>()) {  // its children are alternative looks
     const auto looks = mover->object().children();
     for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == 0);
   }

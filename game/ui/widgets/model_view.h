@@ -1,4 +1,4 @@
-// A thing of the city among panels: a house in the tray, a car in a row, an animal on a card. It fills its rectangle,
+// A thing of the city on a panel: a house in the tray, a car in a row, an animal on a card. It fills its rectangle,
 // whatever its size, and is seen from above as on the board.
 //
 //   {"name": "House", "Rect": {"size": [140, 110]}, "ModelView": {},
@@ -15,20 +15,20 @@ namespace game {
 
 class ModelView final : public engine::Component, public engine::RectFollower {
  public:
-  std::string model;            // what it shows until it is told something else
-  float yaw = 218, pitch = 32;  // degrees; fronts look at the player
+  std::string model;            // shown until `Show` is called
+  float yaw = 218, pitch = 32;  // degrees; fronts face the player
   float share = 1;              // of the rectangle
   float spin = 0;               // degrees a second
-  bool card = false;            // white card: not the player's yet
+  bool card = false;            // drawn as white card: not the player's yet
 
   void Show(const std::string& id, const std::string& paletteId = {});
   void Show(const engine::SceneObject& original);
-  void Dress(uint64_t luck);  // somebody of the streets looks as he does there
+  void Dress(uint64_t luck);  // gives a citizen the same look as in the street
   void Clear();
-  engine::SceneObject* Model() const { return model_.get(); }  // as it stands there; none: nothing does
+  engine::SceneObject* Model() const { return model_.get(); }  // the copy that is shown; null if none
 
   void onStarted() override;
-  void onEnabled() override { fit(); }  // what it got while nobody saw it has not been measured
+  void onEnabled() override { fit(); }  // a model set while hidden has not been measured
   void onResized() override { fit(); }
   void onUpdate() override;
 
@@ -38,14 +38,14 @@ class ModelView final : public engine::Component, public engine::RectFollower {
   float turn_ = 0;
 };
 
-// Follows a property with the id. A second one may name the colours of a building.
+// Follows a property with the id. A second one may name a building's palette.
 class UIModelBinder final : public UIBinderBase {
  public:
   UIModelBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<ModelView> _target;
   BoundProperty bindProperty, paletteProperty;
-  BoundProperty luckProperty;  // by which somebody has chosen his clothes
-  BoundProperty cardProperty;  // while it is true the thing is of white card
+  BoundProperty luckProperty;  // the seed of a citizen's clothes
+  BoundProperty cardProperty;  // true: white card
 
  protected:
   void OnBind() override;

@@ -15,7 +15,7 @@ float CustomScrollRect::RubberDelta(float overStretching, float viewSize) {
   return (1 - 1 / (std::abs(overStretching) * 0.55f / viewSize + 1)) * viewSize * std::copysign(1.0f, overStretching);
 }
 
-// Once the content has its size.
+// Needs the size of the content.
 bool CustomScrollRect::findPages() {
   if (!points_.empty()) return true;
   if (!m_Content || m_Content->size() == glm::vec2(0)) return false;
@@ -43,7 +43,7 @@ int CustomScrollRect::GetNearestFocus(const glm::vec2& contentPlace) const {
 }
 
 void CustomScrollRect::fade() const {
-  constexpr float kWhole = 0.7f;  // of the way from one page to the next
+  constexpr float kWhole = 0.7f;  // opaque up to this share of the way to the next page
   const float apart = points_.size() > 1 ? glm::distance(points_[0], points_[1]) : 1;
   for (size_t i = 0; i < groups_.size(); ++i) {
     if (!groups_[i]) continue;
@@ -86,7 +86,7 @@ glm::vec2 CustomScrollRect::beyond(const glm::vec2& by) const {
   glm::vec2 back(0);
   for (int axis = 0; axis < 2; ++axis) {
     const float excess = room.size()[axis] - (high[axis] - low[axis]);
-    if (excess > 0) {  // a small content counts as filling the view, hung by its pivot
+    if (excess > 0) {  // a small content counts as filling the view, placed by its pivot
       low[axis] -= excess * m_Content->pivot()[axis];
       high[axis] += excess * (1 - m_Content->pivot()[axis]);
     }
@@ -139,7 +139,7 @@ void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
   focusing_ = true;
 }
 
-// The finger may go on, but nobody listens: it must not leave the pages half turned.
+// A touch may continue unnoticed; it must not leave the pages half turned.
 void CustomScrollRect::onDisabled() {
   if (!std::exchange(dragging_, false) || points_.empty() || !m_Content) return;
   CurrentFocus = -1;

@@ -1,5 +1,5 @@
-// Pages side by side. A quick swipe turns one, a slow drag goes to the nearest. At rest only the one in the middle is
-// seen, however wide the screen is; the next one comes out while the finger moves.
+// Pages side by side. A quick swipe turns one page, a slow drag goes to the nearest. At rest only the middle page is
+// visible, however wide the screen is; the next one appears during a drag.
 #pragma once
 
 #include "base/data/event.h"
@@ -19,15 +19,15 @@ class CustomScrollRect final : public engine::Component,
   enum class FocusDirection : int32_t { Enter, Exit, Cancel, FromLeft, FromRight, FromBelow, FromAbove };
   enum class MovementRestriction : int32_t { Unrestricted, Elastic, Clamped };
 
-  engine::Ref<engine::Rect> m_Content, m_Viewport;  // no viewport: its own rectangle
-  bool m_Horizontal = true, m_Vertical = true;      // pages lie side by side, unless only the second holds
+  engine::Ref<engine::Rect> m_Content, m_Viewport;  // m_Viewport null: its own rectangle
+  bool m_Horizontal = true, m_Vertical = true;      // pages are side by side unless only the second is set
   MovementRestriction m_MovementRestriction = MovementRestriction::Clamped;
   float m_SwipeToNextDistance = 30, m_SwipeToNextTime = 0.3f;
-  float m_FocusSpeed = 10;  // which part of the way it glides in a second
+  float m_FocusSpeed = 10;  // share of the remaining way per second
 
-  int CurrentFocus = -1;                                             // -1: on the way
-  int SnapWhenReady = -1;                                            // where it begins
-  std::function<bool(const engine::SceneObject& page)> SnapToChild;  // or that says yes
+  int CurrentFocus = -1;                                             // -1: moving
+  int SnapWhenReady = -1;                                            // the first page to show
+  std::function<bool(const engine::SceneObject& page)> SnapToChild;  // or the first page for which this is true
   base::Event<int, FocusDirection> OnFocusTargetVisible;
 
   void SnapToFocusPoint(int page);
@@ -44,11 +44,11 @@ class CustomScrollRect final : public engine::Component,
  private:
   bool findPages();
   const engine::Rect& view() const { return m_Viewport ? *m_Viewport : *object().get<engine::Rect>(); }
-  glm::vec2 beyond(const glm::vec2& by) const;  // how far it would have to come back
+  glm::vec2 beyond(const glm::vec2& by) const;  // the correction needed after moving `by`
   void place(glm::vec2 place);
   void fade() const;
 
-  std::vector<glm::vec2> points_;  // where the content is when a page is in the middle
+  std::vector<glm::vec2> points_;  // the content's place for each page in the middle
   std::vector<engine::Ref<engine::OpacityGroup>> groups_;
   glm::vec2 grip_{0}, start_{0}, target_{0};
   double dragStart_ = 0;

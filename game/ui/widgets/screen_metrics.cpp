@@ -20,7 +20,7 @@ bool IsTablet() {
 
 float GetScreenDPI() {
   const float dpi = engine::screen().dpi();
-  return dpi < 25 || dpi > 1000 ? 150 : dpi;  // some devices make it up
+  return dpi < 25 || dpi > 1000 ? 150 : dpi;  // some devices report nonsense
 }
 
 float GetScreenSizeInInches() { return diagonal(engine::screen().size()) / GetScreenDPI(); }
@@ -43,7 +43,7 @@ bool IsAspectRatio(std::string_view shape, float ratio) {
 
 std::string_view KeyNameForAspectRatio(float ratio) {
   for (const Shape& shape : kShapes) {
-    if (shape.key == "1_2" && ratio <= 0.5f) return "9_18";  // the long phones among them
+    if (shape.key == "1_2" && ratio <= 0.5f) return "9_18";  // longer phones count as this
     if (shape.fits(ratio)) return shape.key;
   }
   return ratio > 1 ? "4_3" : "3_4";

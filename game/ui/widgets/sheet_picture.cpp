@@ -13,7 +13,7 @@ void ImageMaterialTextureArray::SetIndex(int32_t index) {
 void ImageMaterialTextureArray::paint(engine::Painter& painter, const engine::Box& box) {
   if (!sheet || !sheet->value || rows < 1 || index_ < 0) return;
   const auto side = static_cast<float>(rows);
-  const glm::vec2 corner(index_ % rows, rows - 1 - index_ / rows % rows);  // textures are read from below
+  const glm::vec2 corner(index_ % rows, rows - 1 - index_ / rows % rows);  // texture rows start at the bottom
   const glm::vec2 half(std::min(box.size().x, box.size().y) / 2);
   painter.use(sheet->value);
   painter.picture({box.centre() - half, box.centre() + half}, {corner / side, (corner + 1.0f) / side}, color());

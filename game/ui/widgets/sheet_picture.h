@@ -1,4 +1,4 @@
-// One of the pictures of a sheet: many icons share one texture, and another number costs one repainting.
+// One picture of a sheet: many icons share one texture, and a new index only costs a repaint.
 //   "ImageMaterialTextureArray": {"sheet": {"asset": "textures/shop_signs"}, "Index": 7}
 #pragma once
 
@@ -12,7 +12,7 @@ namespace game {
 class ImageMaterialTextureArray final : public engine::Graphic {
  public:
   engine::Ref<engine::SharedAsset<engine::Texture>> sheet;
-  int32_t rows = 4;  // and as many columns; numbers run from the upper left
+  int32_t rows = 4;  // also the number of columns; the index starts at the upper left
 
   int32_t Index() const { return index_; }
   void SetIndex(int32_t index);
@@ -24,7 +24,7 @@ class ImageMaterialTextureArray final : public engine::Graphic {
   int32_t index_ = 0;
 };
 
-// Says which one.
+// Binds the index.
 class UISheetBinder final : public ValueBinder<ImageMaterialTextureArray, int32_t> {
   void apply(ImageMaterialTextureArray& picture, const int32_t& index) override { picture.SetIndex(index); }
 };

@@ -17,7 +17,7 @@ void ClickableLinkHandler::OnPointerClicked(engine::PointerEvent& event) {
 void PointsAhead::onStarted() {
   auto* rect = object().get<engine::Rect>();
   if (!rect || !engine::interfaceMirrored()) return;
-  rect->setPivot({1 - rect->pivot().x, rect->pivot().y});  // so it turns over where it stands
+  rect->setPivot({1 - rect->pivot().x, rect->pivot().y});  // so it flips in place
   transform().setLocalScale(transform().localScale() * glm::vec3(-1, 1, 1));
 }
 
@@ -68,7 +68,7 @@ void LetterCells::onUpdate() {
   for (size_t next = 0; next < text.size(); ++letters) base::nextCode(text, next);
   const size_t each = letters > cells.size() ? (letters - 1) / cells.size() + 1 : 1;
   for (size_t i = 0; i < cells.size(); ++i) {
-    // Numbers run from left to right in every language.
+    // Digits run from left to right in every language.
     const engine::SceneObject* cell = cells[engine::interfaceMirrored() ? cells.size() - 1 - i : i];
     const size_t from = at;
     for (size_t count = 0; count < each && at < text.size(); ++count) base::nextCode(text, at);

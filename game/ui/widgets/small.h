@@ -9,7 +9,7 @@
 
 namespace game {
 
-// Opens the address under a tap on a text. Only web pages: the text may hold words of other players.
+// Opens the link under a tap on a text. Only web pages, as the text may contain other players' words.
 class ClickableLinkHandler final : public engine::Component,
                                    public engine::IPressHandler,
                                    public engine::IClickHandler {
@@ -18,7 +18,7 @@ class ClickableLinkHandler final : public engine::Component,
   void OnPointerClicked(engine::PointerEvent& event) override;
 };
 
-// For arrows and the like: where people read from right to left, ahead is the other way.
+// For arrows and the like: mirrors its object in right-to-left languages.
 class PointsAhead final : public engine::Component {
  public:
   void onStarted() override;
@@ -36,13 +36,13 @@ class SelfDisableOnComplete final : public engine::Component {
   double ended_ = -1;
 };
 
-// Hides what is directly below its object when it is switched off itself.
+// Hides the direct children of its object when it is disabled.
 class DisableChildrenWhenDisabled final : public engine::Component {
  public:
   void onDisabled() override;
 };
 
-// Lies over another rectangle, wherever that goes.
+// Covers another rectangle, wherever that goes.
 class RectTransformFollower final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;
@@ -58,8 +58,8 @@ class UIGrid final : public engine::Component {
   void onStarted() override { Reposition(); }
 };
 
-// The letters of a short code, each in a child of its own; the next one to be typed is framed ("Letter", "Next"). Those
-// of a longer one share them evenly.
+// Shows a short code with one child per letter, and frames the next one to type (children "Letter" and "Next"). The
+// letters of a longer code are spread evenly over the cells.
 class LetterCells final : public engine::Component {
  public:
   engine::Ref<engine::TextField> field;

@@ -1,4 +1,4 @@
-// What becomes of a tap, for objects that are no buttons.
+// Handles taps on objects that are not buttons.
 #pragma once
 
 #include "engine/ui/pointer/roles.h"
@@ -9,7 +9,7 @@
 
 namespace game {
 
-// Takes every touch and does nothing with it: the city behind a sheet feels no finger.
+// Takes every touch and ignores it, so that the city behind a sheet gets none.
 class InputBlocker final : public engine::Component,
                            public engine::IPressHandler,
                            public engine::IReleaseHandler,
@@ -32,19 +32,19 @@ class InputBlocker final : public engine::Component,
 class TapReceiver final : public engine::Component, public engine::IClickHandler, public engine::IAllowsDragInput {
  public:
   engine::Listeners OnTap;
-  engine::Ref<UITouchTrackingBinder> touchTrackingBinder;  // none: the one beside it
+  engine::Ref<UITouchTrackingBinder> touchTrackingBinder;  // null: the one on its own object
   void onCreated() override;
   void OnPointerClicked(engine::PointerEvent& event) override;
 };
 
-// A large place for the finger around a small button.
+// A larger touch area around a small button.
 class TapForwarder final : public engine::Component, public engine::IClickHandler, public engine::IAllowsDragInput {
  public:
-  engine::Ref<engine::Component> _target;  // whatever takes clicks on its object is told
+  engine::Ref<engine::Component> _target;  // all click handlers of its object are called
   void OnPointerClicked(engine::PointerEvent& event) override;
 };
 
-// Says while the view stands still because the player draws or swipes: "GetState" is FREE or LOCKED.
+// Whether the camera is locked because the player draws or swipes: "GetState" is FREE or LOCKED.
 class CameraLockScrim final : public ViewModelBase {
  public:
   CameraLockSystem::LockState GetState() const { return CameraLockSystem::Instance().State.Value(); }

@@ -41,7 +41,7 @@ void AccentPiece::ScheduleAnimateInOut(bool spawn, float delay, bool activeBefor
   initial_ = {transform().localPosition(), transform().localRotation(), transform().localScale()};
   object().setActive(activeBeforeStart);
   if (activeBeforeStart) apply(*data, 0);
-  // The part itself is off while it waits, and its model may be, too.
+  // Run it on the root, as the part itself is inactive while it waits, and its model may be, too.
   running_ = object().root().start(animate(this, data, delay, activeBeforeStart, activeAtEnd));
 }
 
@@ -53,7 +53,7 @@ void AccentPiece::show(const AccentAnimCurve::Pose& pose) {
 
 void AccentPiece::rest() { show(initial_); }
 
-// Each curve moves the piece or sizes it; together they do both.
+// Each curve changes the position or the scale; they are combined.
 void AccentPiece::apply(const AccentData& data, float time) {
   AccentAnimCurve::Pose pose = initial_;
   for (const auto& curve : data.AnimationCurves) {
@@ -62,7 +62,7 @@ void AccentPiece::apply(const AccentData& data, float time) {
   show(pose);
 }
 
-// Whoever made it need not have said how long it lasts.
+// Removes an effect when its last particle has ended, in case its template sets no duration.
 static engine::Routine endWithLastParticle(Ref<engine::SceneObject> effect) {
   const Ref<engine::ParticleSystem> particles(effect->below<engine::ParticleSystem>(engine::Search::All));
   if (!particles) co_return;
@@ -91,7 +91,7 @@ engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data
   if (!activeAtEnd) self->object().setActive(false);
 }
 
-// Into as many drawers as there are priorities; each is taken out in any order.
+// Sorts by the order that `drawer` gives each priority, and shuffles parts of equal order.
 template <class F>
 static std::vector<AccentPiece*> inOrder(const AccentSpawner::Pieces& pieces, F&& drawer) {
   std::vector<std::pair<int32_t, AccentPiece*>> order;

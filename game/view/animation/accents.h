@@ -1,5 +1,5 @@
-// Decorative parts of a model that pop in and out: scaffolds while something is built, flowers where people are happy.
-// A spawner spreads them over a time, lower priorities first, equal ones in any order.
+// Decorative parts of a model that pop in and out: scaffolding on a construction site, flowers where people are happy.
+// A spawner distributes them over a time, lower priorities first, equal ones in random order.
 //
 //   site.get<AccentSpawner>()->SpawnAccents(40, false);  // one after the other, until it is finished
 #pragma once
@@ -15,7 +15,7 @@ namespace game {
 
 class AccentAnimCurve final : public engine::Asset {
  public:
-  enum class TransformAndAxis : int32_t { PositionY, ScaleAll };  // added to the height; times the size
+  enum class TransformAndAxis : int32_t { PositionY, ScaleAll };  // added to the height; multiplied with the size
   TransformAndAxis TransformAxis = TransformAndAxis::ScaleAll;
   engine::Curve Curve = engine::Curve::linear();
   float Duration = 0.5f;
@@ -25,24 +25,24 @@ class AccentAnimCurve final : public engine::Asset {
     glm::quat rotation{1, 0, 0, 0};
     glm::vec3 scale{1};
   };
-  Pose Evaluate(float time, const Pose& initial) const;  // before its time: nothing is seen
+  Pose Evaluate(float time, const Pose& initial) const;  // invisible before time 0
 };
 
 class AccentData final : public engine::Asset {
  public:
-  engine::Ref<engine::SceneObject> VFXPrefab;  // seen when the part comes
-  std::string SoundID;                         // goes with it, for whoever plays sounds
+  engine::Ref<engine::SceneObject> VFXPrefab;  // created when the part appears
+  std::string SoundID;                         // sound id that belongs to it
   std::vector<engine::Ref<AccentAnimCurve>> AnimationCurves;
-  float Duration() const;  // of the longest
+  float Duration() const;  // the longest curve's
 };
 
 class AccentPiece final : public engine::Component {
  public:
-  static constexpr int32_t kLastPriority = 10;  // comes last, and is never taken away
+  static constexpr int32_t kLastPriority = 10;  // appears last, and is never removed
   engine::Ref<AccentData> SpawnData, DespawnData;
   int32_t Priority = 1;
 
-  // While it still moves, this only ends the motion, with the part on or off as it would have been.
+  // If the part is still moving, this only ends that motion and sets it active or inactive as planned.
   void ScheduleAnimateInOut(bool spawn, float delay, bool activeBeforeStart, bool activeAtEnd);
 
  private:
@@ -50,7 +50,7 @@ class AccentPiece final : public engine::Component {
                                  bool activeAtStart, bool activeAtEnd);
   void apply(const AccentData& data, float time);
   void show(const AccentAnimCurve::Pose& pose);
-  void rest();  // as it was before
+  void rest();  // restores the initial pose
 
   AccentAnimCurve::Pose initial_;
   engine::RoutineRef running_;

@@ -13,7 +13,7 @@ using engine::ParticleSystem;
 using engine::SceneObject;
 
 namespace {
-constexpr float kUnseen = 0.001f;  // nobody meant to hide it: the opacity was forgotten
+constexpr float kUnseen = 0.001f;  // an opacity of 0 counts as not set
 
 void apply(const ParticleOverride& wanted, ParticleSystem& system) {
   if (wanted.StartDelayOverride) system.startDelay = wanted.StartDelay;
@@ -34,7 +34,7 @@ void AttachParticle::onEnabled() {
   made.rename(Prefab->name());
   made.transform().setLocalPosition(glm::vec3(0));
   if (OverrideScale) made.transform().setLocalScale(transform().localScale());
-  auto* main = made.below<ParticleSystem>(engine::Search::All);  // it may only be about to wake up
+  auto* main = made.below<ParticleSystem>(engine::Search::All);  // it may still be inactive
   if (!main) return;
   made.setLayers(OverrideLayers ? object().layer() : made.layer());
   adapt(made);

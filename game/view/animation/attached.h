@@ -1,4 +1,4 @@
-// An effect that a model brings along, such as the smoke over a chimney:
+// An effect attached to a model, such as the smoke over a chimney:
 //   {"name": "Chimney", "position": [0.38, 0.8, -0.38], "AttachParticle": {"Prefab": {"asset": "effects/smoke"}}}
 #pragma once
 
@@ -9,7 +9,7 @@
 
 namespace game {
 
-// How one of the effect's systems, by the name of its object, differs from what its template says.
+// Changes one of the effect's particle systems, found by the name of its object.
 struct ParticleOverride {
   std::string ObjName;
   bool StartDelayOverride = false;
@@ -20,13 +20,14 @@ struct ParticleOverride {
   engine::Gradient Gradient;
 };
 
-// It is there while the object is switched on, or until it has ended by itself.
+// The effect exists while the object is enabled, or until it ends by itself.
 class AttachParticle final : public engine::Component {
  public:
   engine::Ref<engine::SceneObject> Prefab;
-  bool OverrideScale = false, OverrideLayers = false;  // by this object's own
+  bool OverrideScale = false, OverrideLayers = false;  // use this object's own
   std::vector<ParticleOverride> Overrides;
-  engine::Ref<engine::SceneObject> _particleObject;  // that is there now; a copied model knows its own
+  engine::Ref<engine::SceneObject> _particleObject;  // the current effect; serialised, so that a copied model knows its
+                                                     // own
 
   void onEnabled() override;
   void onDisabled() override { remove(); }

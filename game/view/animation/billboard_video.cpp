@@ -30,11 +30,11 @@ void BillboardVideo::show() {
   auto materials = _targetRenderer->materials();
   if (_rendererMaterialIndex < 0 || static_cast<size_t>(_rendererMaterialIndex) >= materials.size()) return;
   ended_ = player_->ended().on(engine::safely([this] {
-    ended_ = {};  // it goes on from the beginning
+    ended_ = {};  // the clip loops, but its end is reported once
     FinishedPlaying.raise(true);
   }));
   player_->play();
-  // Each board has its own: two of them need not be at the same picture.
+  // Each board needs its own material, as two of them may show different frames.
   const auto material = std::make_shared<engine::Material>(*_videoMaterial->material());
   material->setMainTexture(player_->texture());
   materials[_rendererMaterialIndex] = material;

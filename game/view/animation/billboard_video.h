@@ -1,7 +1,7 @@
-// A moving picture on one material of a model, such as the board over a stadium:
+// A video on one material of a model, such as the board over a stadium:
 //   {"name": "Board", "MeshFilter": …, "MeshRenderer": …,
 //    "BillboardVideo": {"_videoPath": "videos/signs.video", "_targetRenderer": {"node": "Board"}, "_videoMaterial": …}}
-// The clip is a file of its own in the group "video" of the installed content.
+// The clip is a separate file in the group "video" of the installed content.
 #pragma once
 
 #include "base/text/text.h"
@@ -18,10 +18,10 @@ class BillboardVideo final : public engine::Component {
   engine::Ref<engine::MaterialAsset> _videoMaterial;
   int32_t _rendererMaterialIndex = 0;
 
-  base::Event<bool> FinishedPlaying;  // true: it has come to its end, or there is nothing to play
+  base::Event<bool> FinishedPlaying;  // true: the clip has ended, or there is nothing to play
   void Stop();
 
-  // Where the file with this path lies on this device. Whoever has the content tells it.
+  // Returns the location of a video file on this device; set by the content system.
   static std::function<base::OptText(const std::string& path)> FindVideo;
 
   void onEnabled() override;

@@ -1,4 +1,4 @@
-// Where a model stands among others that mix, as its template says.
+// Sets a transparent model's place in the drawing order, as authored in its template.
 #pragma once
 
 #include "engine/draw/mesh_renderer.h"
@@ -10,15 +10,16 @@ namespace game {
 class RendererSortingOrderBase : public engine::Component {
  public:
   int32_t sortingOrder = 0;  // lower is drawn earlier
-  bool setChildren = false;  // all models below, too, as long as they are shown
+  bool setChildren = false;  // also applies to all visible models below
   void onStarted() override;
 };
 
 class MeshRendererSortingOrder final : public RendererSortingOrderBase {};
-// For bodies that clips move: here each of their limbs is a model like any other.
+// For animated bodies, whose limbs are ordinary models here.
 class SkinnedMeshRendererSortingOrder final : public RendererSortingOrderBase {};
 
-// A model between cards: one material for all of it, and no shadow. The canvas gives it its place among them.
+// Draws a model between interface elements, with a single material and without shadows. The canvas determines its place
+// among them.
 class RenderMeshOnCanvas final : public engine::Component {
  public:
   engine::Ref<engine::MaterialAsset> material;

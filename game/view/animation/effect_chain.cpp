@@ -36,7 +36,7 @@ AnimatedParticles::AnimatedParticles(const glm::vec3& position, float blockingDu
 }
 
 IAnimatedEffect::Ptr AnimatedParticles::Update() {
-  const glm::vec3 kBefore(0, 25, -100);  // the interface around it
+  const glm::vec3 kBefore(0, 25, -100);  // in front of the interface
   elapsed_ += static_cast<float>(engine::frameTime().delta);
   if (!shown_ && original_ && parent_) {
     SceneObject& made = engine::copy(*original_, parent_.get(), engine::Attach::Fresh);
@@ -56,7 +56,7 @@ IAnimatedEffect::Ptr After(float seconds, std::function<void()> action) {
 
 // ---- the chain -----------------------------------------------------------------------------------------------------
 
-// Those behind one that blocks have not begun, and keep nobody away.
+// Effects after a blocking one have not started, so they do not lock the input.
 void EffectChain::guard() {
   bool prevents = false;
   for (const auto& effect : effects_) {
@@ -72,13 +72,13 @@ void EffectChain::onUpdate() {
     const IAnimatedEffect::Ptr effect = effects_[i];
     IAnimatedEffect::Ptr next;
     engine::guarded("An effect", [&] { next = effect->Update(); });
-    if (i >= effects_.size() || effects_[i] != effect) break;  // it has ended the chain itself
+    if (i >= effects_.size() || effects_[i] != effect) break;  // the effect has ended the chain itself
     if (!next) {
       effects_.erase(effects_.begin() + static_cast<ptrdiff_t>(i));
       continue;
     }
     effects_[i] = next;
-    if (next != effect || next->IsBlocking()) break;  // a new one has its turn before those behind it
+    if (next != effect || next->IsBlocking()) break;  // the new effect runs before the ones after it
     ++i;
   }
   guard();
@@ -91,7 +91,7 @@ void EffectChain::Finish() {
 }
 
 void EffectChain::onDisabled() {
-  const auto dropped = std::exchange(effects_, {});  // what they hold may add others
+  const auto dropped = std::exchange(effects_, {});  // destroying them may add others
   untouched_ = {};
 }
 

@@ -1,12 +1,12 @@
-// Effects that follow one another: a word is stamped, then sparks fly, then a button comes. A chain on the object that
-// they belong to plays them:
+// Effects in sequence: a word is stamped, then sparks fly, then a button appears. They are played by a chain on the
+// object that they belong to:
 //
 //   auto& chain = moment.getOrAdd<EffectChain>();
 //   chain.Add(After(0.2f, [&] { stamp(); }));
 //   chain.Add(std::make_shared<AnimatedParticles>(glm::vec3(0), 0, moment, sparks));
 //
-// An effect that blocks holds back those behind it. While one runs that keeps the player's fingers away, nobody can
-// close by mistake what he has not seen yet.
+// A blocking effect delays those after it. Effects can also lock the input, so that the player does not close by
+// mistake what has not been shown yet.
 #pragma once
 
 #include <functional>
@@ -26,7 +26,8 @@ class IAnimatedEffect : public std::enable_shared_from_this<IAnimatedEffect> {
   virtual ~IAnimatedEffect() = default;
   virtual bool IsBlocking() const = 0;
   virtual bool PreventsUserInteraction() const = 0;
-  virtual Ptr Update() = 0;  // one frame; answers who has the next one: itself, another, or none at the end
+  virtual Ptr Update() = 0;  // runs one frame; returns the effect for the next frame: itself, another, or null at the
+                             // end
   virtual void FinishImmediately() = 0;
 };
 
@@ -52,7 +53,7 @@ class AnimatedDelay final : public IAnimatedEffect {
   AnimatedDelay(Ptr effect, float delay) : effect_(std::move(effect)), left_(delay) {}
   bool IsBlocking() const override { return true; }
   bool PreventsUserInteraction() const override { return effect_->PreventsUserInteraction(); }
-  Ptr Update() override;  // the effect begins in the frame after the wait
+  Ptr Update() override;  // the effect starts in the frame after the delay
   void FinishImmediately() override { effect_->FinishImmediately(); }
 
  private:
@@ -60,7 +61,7 @@ class AnimatedDelay final : public IAnimatedEffect {
   float left_;
 };
 
-// A copy of the template, for as long as its particles are born and live.
+// Shows a copy of the template until its duration has passed.
 class AnimatedParticles final : public IAnimatedEffect {
  public:
   AnimatedParticles(const glm::vec3& position, float blockingDuration, engine::SceneObject& parent,
@@ -90,10 +91,10 @@ class EffectChain : public engine::Component {
  public:
   void Add(IAnimatedEffect::Ptr effect) { effects_.push_back(std::move(effect)); }
   bool Running() const { return !effects_.empty(); }
-  void Finish();  // all of them at once, in their order
+  void Finish();  // finishes all effects at once, in order
 
   void onUpdate() override;
-  void onDisabled() override;  // nobody would see what is still to come
+  void onDisabled() override;  // drops the remaining effects
 
  private:
   void guard();

@@ -1,4 +1,4 @@
-// Schedulers that go by the time of the frames.
+// Schedulers based on frame time.
 #pragma once
 
 #include "engine/scene/frame_time.h"
@@ -6,13 +6,13 @@
 
 namespace game {
 
-// Stands still with the game.
+// Stops while the game is paused.
 class KilnSimulationTimeScheduler final : public UnsortedListScheduler {
  public:
   base::TimeSpan Elapsed() const override { return base::TimeSpan::seconds(engine::frameTime().now); }
 };
 
-// Goes on while the game stands still, and within a frame: the time since the program began, in whole milliseconds.
+// Continues while the game is paused, and advances within a frame: milliseconds since the program started.
 class KilnRealtimeScheduler final : public UnsortedListScheduler {
  public:
   base::TimeSpan Elapsed() const override;

@@ -69,14 +69,14 @@ void AnimationEventHelper::AnimationHelperDisableSelf() { object().setActive(fal
 void AnimationEventHelper::AnimationHelperDestroySelf() {
   auto* own = object().get<Animator>();
   if (!own) return;
-  for (const auto& target : std::vector(TargetAnimators)) {  // this one may be among them
+  for (const auto& target : std::vector(TargetAnimators)) {  // a copy, as the loop may change this list
     auto* other = target ? target->object().get<AnimationEventHelper>() : nullptr;
     if (other) std::erase(other->TargetAnimators, engine::Ref<Animator>(own));
   }
   engine::destroy(engine::Ref<SceneObject>(object()));
 }
 
-// ---- shown once ----------------------------------------------------------------------------------------------------
+// ---- play once -----------------------------------------------------------------------------------------------------
 
 static bool shownOnce = false;
 

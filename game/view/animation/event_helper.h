@@ -1,5 +1,5 @@
-// Lets a clip reach beyond its own animator: other animators, the things in a figure's hands, its own end. Clips call
-// these functions by name.
+// Lets a clip control more than its own animator: other animators, objects in a character's hands, its own removal.
+// Clips call these functions by name.
 #pragma once
 
 #include "engine/motion/animator.h"
@@ -12,19 +12,19 @@ class AnimationEventHelper final : public engine::Component {
   using Event = engine::AnimationEvent;
   std::vector<engine::Ref<engine::Animator>> TargetAnimators;
 
-  // Things by name; of several with one name the oldest is meant.
+  // If several props have the same name, the oldest is used.
   void AddProp(const std::string& name, engine::SceneObject& prop);
   engine::SceneObject* GetProp(std::string_view name) const;
   void RemoveProp(std::string_view name, bool destroys);
   void DestroyAllProps();
   void ClearPropReferences() { props_.clear(); }
 
-  // To all targets, then to the animators on this object and below it.
+  // To all targets, then to the animators on this object and its children.
   void SendAnimationSetTrigger(const Event& event);
   void SendAnimationSetBool(const Event& event);
   void SendAnimationSetInt(const Event& event);
   void SendAnimationSetFloat(const Event& event);
-  void MatchAnimatorBoolParameter(const Event& event);  // as the first target has it
+  void MatchAnimatorBoolParameter(const Event& event);  // copies the first target's value
   void AnimationHelperEnableAllTargets();
   void AnimationHelperDisableSelf();
   void AnimationHelperDestroySelf();
@@ -35,7 +35,7 @@ class AnimationEventHelper final : public engine::Component {
   std::vector<std::pair<std::string, engine::Ref<engine::SceneObject>>> props_;
 };
 
-// A long beginning that is shown once: later ones jump to its end.
+// Plays a long intro only the first time; later ones jump to its end.
 class AnimatorPlayOnceThenHold final : public engine::Component {
  public:
   engine::Ref<engine::Animator> MasterAnimator;
@@ -44,7 +44,7 @@ class AnimatorPlayOnceThenHold final : public engine::Component {
   static void SetEnabled(bool shown);
 };
 
-// For clips that fade a label.
+// Lets clips fade a label.
 class AnimatedAlpha final : public engine::Component {
  public:
   float alpha = 1;

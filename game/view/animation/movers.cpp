@@ -10,7 +10,7 @@ using base::chance;
 
 static float delta() { return static_cast<float>(engine::frameTime().delta); }
 
-// Keeps the axes that are not chosen.
+// Changes only the selected axes.
 static void write(engine::Transform& place, ControllerType type, const glm::vec3& value, const bool (&axes)[3]) {
   const auto changed = [&](glm::vec3 now) {
     for (int axis = 0; axis < 3; ++axis) {
@@ -37,7 +37,7 @@ void SineController::onUpdate() {
 }
 
 glm::vec3 SineController::Value() {
-  if (!std::exchange(dirty_, false)) return value_;  // also where references go round in a circle
+  if (!std::exchange(dirty_, false)) return value_;  // also ends circular references
   const float middle = (MinMaxValues.x + MinMaxValues.y) / 2, height = (MinMaxValues.y - MinMaxValues.x) / 2;
   for (int axis = 0; axis < 3; ++axis) {
     const float hertz = glm::mix(MinMaxFrequencyHz.x, MinMaxFrequencyHz.y, frequencyLerp_[axis]);

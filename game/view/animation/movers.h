@@ -1,4 +1,4 @@
-// Things that move by themselves: they bob, sway, spin and shake by a formula, without a clip.
+// Components that move objects by a formula instead of a clip: they bob, sway, spin and shake.
 #pragma once
 
 #include "engine/scene/object.h"
@@ -6,9 +6,9 @@
 
 namespace game {
 
-enum class ControllerType : int32_t { TRANSLATION, ROTATION, SCALE, NONE };  // NONE: only a value for others
+enum class ControllerType : int32_t { TRANSLATION, ROTATION, SCALE, NONE };  // NONE: only provides a value to others
 
-// A wave on chosen axes. Waves add to and multiply each other by reference.
+// A sine wave on selected axes. Waves can be added and multiplied by reference.
 class SineController final : public engine::Component {
  public:
   engine::Ref<SineController> AddReference, MulReference;
@@ -26,13 +26,13 @@ class SineController final : public engine::Component {
   bool dirty_ = true;
 };
 
-// From one value to another, again and again.
+// Moves between two values, repeatedly.
 class CycleController : public engine::Component {
  public:
   ControllerType controllerType = ControllerType::ROTATION;
   glm::vec3 StartValue{0}, StopValue{0};
-  float MinSpeedSeconds = 0, MaxSpeedSeconds = 0;  // of a cycle
-  float MinStartPercent = 0, MaxStartPercent = 0;  // where it begins in the first
+  float MinSpeedSeconds = 0, MaxSpeedSeconds = 0;  // duration of a cycle
+  float MinStartPercent = 0, MaxStartPercent = 0;  // start position in the first cycle
   void onStarted() override;
   void onUpdate() override;
 
@@ -45,14 +45,14 @@ class CycleController : public engine::Component {
 class BounceController final : public CycleController {  // there and back, like a ball
   float way(float share) const override { return 4 * share * (1 - share); }
 };
-class LinearController final : public CycleController {  // there, and begins anew
+class LinearController final : public CycleController {  // there, then jumps back
   float way(float share) const override { return share; }
 };
 
-// Spins a coin about one axis, about two, or not at all.
+// Spins a coin around one axis, two axes, or none.
 class CoinRotator final : public engine::Component {
  public:
-  float _rotationSpeed = 0;  // degrees a frame, at most
+  float _rotationSpeed = 0;  // maximum, in degrees per frame
   void onStarted() override;
   void onUpdate() override;
 
@@ -60,7 +60,7 @@ class CoinRotator final : public engine::Component {
   glm::vec2 spin_{0};
 };
 
-// Wiggles to be seen.
+// Wiggles to attract attention.
 class ItemShake final : public engine::Component {
  public:
   float IntroSpeed = 7, CurveRadians = 10, WiggleDegrees = 12.5f;
@@ -73,7 +73,7 @@ class ItemShake final : public engine::Component {
   bool on_ = false;
 };
 
-// Ends its object after a while, or as soon as that is switched off.
+// Destroys its object after a time, or as soon as it is disabled.
 class SelfDestruct final : public engine::Component {
  public:
   float seconds = 1;

@@ -1,4 +1,4 @@
-// Gives a thing of the board a look of its own: the same place always gives the same one, on every device.
+// Random looks for objects on the board: the same place always gives the same look, on every device.
 #pragma once
 
 #include <optional>
@@ -13,7 +13,7 @@ namespace game {
 class GameboardModel;
 class TileData;
 
-// The numbers of a place in the city, by its tile or more exactly; none on a stage without one.
+// Random numbers for a place in the city, by its tile or by its exact position; null on a stage without a city.
 std::optional<GameboardRandom> NumbersAt(const glm::vec3& place, TileCoordinates::RandomType type);
 
 class RandomStartingTransform final : public engine::Component {
@@ -21,26 +21,26 @@ class RandomStartingTransform final : public engine::Component {
   enum class TransformType : int32_t { POSITION, ROTATION, SCALE };
   TransformType Type = TransformType::POSITION;
   glm::vec3 Min{0}, Max{0};
-  int32_t randomOffset = 0;  // tells things at one place apart
+  int32_t randomOffset = 0;  // to vary objects at the same place
   void onStarted() override;
 };
 
-// One of several templates takes the place of this object, or stands below it.
+// Adds one of several templates as a child, or replaces this object with it.
 class AttachRandomPrefab final : public engine::Component {
  public:
   using RandomType = TileCoordinates::RandomType;
   std::vector<engine::Ref<engine::SceneObject>> Prefabs;
-  RandomType randomType = RandomType::RANDOM;  // another one each time; by the tile; by the place on it
+  RandomType randomType = RandomType::RANDOM;  // random each time, by tile, or by exact position
   int32_t randomOffset = 0;
   bool ReplaceSelfWithAttached = true;
-  bool PrefabIsAttached = false;  // as in the copy of a living model
+  bool PrefabIsAttached = false;  // already done, for example in a copy of a running model
   void onStarted() override;
 };
 
-// Which picture of its material's sheet the sign of a shop shows.
+// Chooses the picture on a shop's sign, from the sheet of its material.
 constexpr int32_t kShopIcons = 16;
 int32_t ShopIconOf(const GameboardModel& board, const TileData& shop);
-void ShowShopIcon(engine::SceneObject& shop, int32_t icon);  // on every part of it that is called an icon
+void ShowShopIcon(engine::SceneObject& shop, int32_t icon);  // applies to all parts with "icon" in their name
 class ShopIconRandomizer final : public engine::Component {
  public:
   void onStarted() override;

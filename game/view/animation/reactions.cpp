@@ -7,7 +7,7 @@ namespace game {
 
 using engine::SceneObject;
 
-// The last part is how strong the flash is.
+// The vector's last component is the strength.
 static void flash(SceneObject& object, float strength) {
   setValue(object, "_FlashProperties", glm::vec4(1, 1, 1, strength));
 }

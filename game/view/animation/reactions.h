@@ -1,4 +1,4 @@
-// How a thing of the city answers: it pops up in size and settles, while a flash fades from it.
+// An object's reaction to a touch: it grows for a moment and settles, while a flash fades.
 //
 //   reaction_.stop();
 //   reaction_ = start(ScaleAndFlashReact(object(), 0.15f, 1.25f));
@@ -8,7 +8,7 @@
 
 namespace game {
 
-// With all models on the object and below it.
+// Includes all models on the object and its children.
 engine::Routine ScaleAndFlashReact(engine::Ref<engine::SceneObject> object, float duration, float scaleMult);
 engine::Routine FlashReact(engine::Ref<engine::SceneObject> object, float duration, float strength = 1);
 

@@ -1,5 +1,5 @@
-// What animators can do beside moving: each belongs to a state of a controller, and acts when that state is entered,
-// when it is left, or some time into it.
+// Behaviours of animator states. Each belongs to a state of a controller, and acts when that state is entered, when it
+// is left, or after some time.
 #pragma once
 
 #include "base/data/event.h"
@@ -10,7 +10,7 @@ namespace game {
 
 enum class TransitionType : int32_t { OnEnter, OnExit, AfterDelay };
 
-// Once for each stay in the state, also where it loops.
+// Acts once per stay in the state, even if it loops.
 class TimedBehaviour : public engine::StateBehaviour {
  public:
   TransitionType When = TransitionType::OnEnter;
@@ -27,7 +27,7 @@ class TimedBehaviour : public engine::StateBehaviour {
   bool done_ = false;
 };
 
-// Puts a thing into the hand of a figure; see `AnimationEventHelper` for how it is found again.
+// Puts an object into a character's hand. `AnimationEventHelper` can find it again by name.
 class AttachPropBehavior final : public TimedBehaviour {
  public:
   enum class PropAttachParent : int32_t { Bone, Parent };
@@ -54,7 +54,7 @@ class RemovePropBehavior final : public TimedBehaviour {
 class ChangeMixerSnapshotBehavior final : public TimedBehaviour {
  public:
   std::string SnapshotName;
-  std::string ConditionFlag;  // a switch of the animator that must stand as the next says
+  std::string ConditionFlag;  // an animator parameter that must equal `ConditionIsTrue`
   bool ConditionIsTrue = false;
   float transitionTimeSeconds = 0;
 
@@ -62,13 +62,13 @@ class ChangeMixerSnapshotBehavior final : public TimedBehaviour {
   void act(engine::Animator& animator, const engine::AnimatorState& state) override;
 };
 
-// Asks for a sound, and for its end when the animator goes. See `JXEngineNotifications::AudioAsked` for who hears that.
+// Requests a sound, and stops it when the animator is removed. See `JXEngineNotifications::AudioAsked`.
 class PlaySoundBehavior final : public TimedBehaviour {
  public:
   std::string SoundId;
-  bool is3D = false;  // comes from the animated object, and fades in
+  bool is3D = false;  // played from the animated object, fading in
   float fadeInTime = 0, fadeOutTime = 0;
-  bool matchAnimSpeed = false;  // higher where the state plays faster
+  bool matchAnimSpeed = false;  // raises the pitch if the state plays faster
   void onEnded() override;
 
  protected:
@@ -108,7 +108,7 @@ class RandomIntegerAnimationBehavior final : public TimedBehaviour {
   void act(engine::Animator& animator, const engine::AnimatorState& state) override;
 };
 
-// Nobody walks exactly like his neighbour.
+// Varies the animation speed, so that characters do not walk in step.
 class RandomSpeedBehavior final : public engine::StateBehaviour {
  public:
   float MinSpeed = 0.9f, MaxSpeed = 1.1f;
@@ -121,10 +121,11 @@ class RandomSpeedBehavior final : public engine::StateBehaviour {
   float oldSpeed_ = 1;
 };
 
-// Tells who listens: `animator.behaviour<StateTransitionMonitor>("Landed")->StateEntered.on(...)`.
+// Raises events for a state: `animator.behaviour<StateTransitionMonitor>("Landed")->StateEntered.on(...)`.
 class StateTransitionMonitor final : public engine::StateBehaviour {
  public:
-  base::Event<engine::Animator&, const engine::AnimatorState&, int> StateEntered, StateExited;  // with the layer
+  // animator, state, layer
+  base::Event<engine::Animator&, const engine::AnimatorState&, int> StateEntered, StateExited;
   void onStateEntered(engine::Animator& animator, const engine::AnimatorState& state, int layer) override {
     StateEntered.raise(animator, state, layer);
   }
@@ -133,7 +134,7 @@ class StateTransitionMonitor final : public engine::StateBehaviour {
   }
 };
 
-// Ends its object when the animator on it gets to one of these states.
+// Destroys its object when its animator reaches one of these states.
 class DestroyOnAnimState final : public engine::Component {
  public:
   std::vector<std::string> animStateNames;
@@ -156,7 +157,7 @@ template <>
 struct base::Fields<game::TimedBehaviour> {
   using T = game::TimedBehaviour;
   static constexpr Entry list[] = {field<&T::When>("When"), field<&T::Delay>("Delay"),
-                                   // as some of them call it
+                                   // alternative names in templates
                                    field<&T::Delay>("AttachDelay"), field<&T::Delay>("transitionDelay"),
                                    field<&T::Delay>("PlayDelay"), field<&T::Delay>("SendDelay")};
 };

@@ -16,7 +16,7 @@ float SoundDuckHelper::DuckInfo::target() const {
   return volume;
 }
 
-// The deepest wish of each asker holds until it takes it back.
+// Keeps the lowest factor requested by each group until it is reset.
 void SoundDuckHelper::set(Group group, Group by, float factor, float seconds, std::function<void()> done) {
   DuckInfo& info = infos_[at(group)];
   std::optional<float>& held = info.factors[at(by)];
@@ -37,7 +37,7 @@ void SoundDuckHelper::duck(Group group, Group by, const std::string& factor, flo
     engine::reportWarning("\"" + factor + "\" is no volume to push sounds back to.");
     return;
   }
-  // A share of what one would hear without it: a second fanfare does not push further than the first.
+  // Relative to the volume without this group's own factor, so that a second fanfare does not lower the music further.
   for (const Group other : {Group::fanfare, Group::vo}) {
     if (other != by) share *= infos_[at(Group::music)].factors[at(other)].value_or(1);
   }

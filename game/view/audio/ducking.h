@@ -1,5 +1,5 @@
-// Some sounds push others back for their time: a fanfare the music, a voice everything. Each of them asks for a factor,
-// and a group comes back when the last has ended.
+// Lowers some sounds while others play: a fanfare lowers the music, a voice everything. Each requests a factor, and a
+// group returns to its volume when the last of them has ended.
 #pragma once
 
 #include <array>
@@ -19,14 +19,14 @@ class SoundDuckHelper {
   void VOStarted(const ProtoSound& sound);
   void VOEnded(const ProtoSound& sound);
   void FadeOutMusic(float seconds, std::function<void()> done);
-  void MusicStarted();  // takes a fade-out back
+  void MusicStarted();  // cancels a fade-out
   void UpdateDucking(float seconds);
-  float GetDuckedVolumeForGroup(ProtoSoundGroup group) const;  // where it is going, while it changes
+  float GetDuckedVolumeForGroup(ProtoSoundGroup group) const;  // the target volume during a change
 
  private:
   using Group = ProtoSoundGroup;
   struct DuckInfo {
-    std::array<std::optional<float>, 4> factors;  // by who asks
+    std::array<std::optional<float>, 4> factors;  // by requesting group
     float time = 0, passed = 0;
     std::function<void()> done;
     float target() const;

@@ -1,4 +1,4 @@
-// What the interface itself sounds like: ids of sounds, in "GameAudioSettings" among the templates.
+// The sounds of the interface: sound ids, read from the template "GameAudioSettings".
 #pragma once
 
 #include <string>
@@ -10,7 +10,7 @@ namespace game {
 
 class GameAudioSettings final : public engine::Asset {
  public:
-  static const GameAudioSettings& GetSettings();  // read once; without the file these hold
+  static const GameAudioSettings& GetSettings();  // read once; these defaults apply without the file
 
   std::string dialogSlideIn = "sndUISidebarIn", dialogSlideOut = "sndUISidebarOut", dialogAlert = "sndUIAlert";
   std::string buttonClick = "ButtonClick", buttonBackClick = "ButtonBackClick";

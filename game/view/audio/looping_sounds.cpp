@@ -53,7 +53,7 @@ engine::Routine LoopingSounds::run(LoopingSoundSettings s) {
   if (system_.IsSoundEventPlaying(id) || s.playAfterDelay > 0 || s.randomizeStartDelay)
     co_yield engine::Seconds{delay(s.playAfterDelay, s.randomizeStartDelay, s.minStartDelay, s.maxStartDelay)};
   for (int32_t repeats = 0;; ++repeats) {
-    // The first may be the farewell of an object that goes.
+    // The first round may be played for an object that is being removed.
     if (repeats > 0 && (!s.sourceObject || !s.sourceObject->active())) co_return;
     system_.OnAudioEvent(
         {.id = id, .fadeTime = s.fadeIn && repeats == 0 ? s.fadeInTime : 0, .position = s.sourceObject.get()});
@@ -88,7 +88,7 @@ void LoopingSounds::endLoop(const std::string& id, float fade) {
   if (system_.playlist_ == std::vector{id}) system_.playlist_.clear();
   for (SoundGroup::Voice& voice : system_.of(sound->group).Voices()) {
     if (!voice.playing() || !voice.sound || voice.sound->id != id) continue;
-    voice.source->loop = false;  // this round is the last
+    voice.source->loop = false;  // play to the end once more
     const float left = voice.source->clip->length() - voice.source->time();
     if (fade != 0) SoundGroup::Fade(voice, 0, fade < 0 ? left : fade);
   }

@@ -1,5 +1,4 @@
-// Sounds that come again and again for as long as an object is there, and what templates ask of the sound system beyond
-// playing and stopping.
+// Sounds that repeat for as long as an object exists, and further requests from templates besides playing and stopping.
 #pragma once
 
 #include <string>
@@ -22,7 +21,7 @@ enum class AdvancedAudioEventType : int32_t {
 };
 
 struct LoopingSoundSettings {
-  std::vector<std::string> soundIds;  // one of them at a time
+  std::vector<std::string> soundIds;  // one of them is chosen at random
   float playAfterDelay = 0;
   bool playOnDestroy = false;  // its looping sounds outlive the object
   bool randomizeStartDelay = false;
@@ -32,7 +31,7 @@ struct LoopingSoundSettings {
   bool fadeOut = false;
   float fadeOutTime = 1;  // 0: over the rest of the file
   bool isLooping = false;
-  int32_t loopCount = -1;  // repeats after the first; -1: until the object goes
+  int32_t loopCount = -1;  // repetitions after the first; -1: until the object is gone
   float loopingDelay = 0;
   bool randomizeLoopDelay = false;
   float minLoopDelay = 0, maxLoopDelay = 1;
@@ -48,7 +47,7 @@ struct AdvancedAudioEventSettings {
   std::string queueAfterSoundId, snapshotName;
 };
 
-// Asks the sound system of the running session; without one nothing happens.
+// Passes the request to the running session's sound system, if there is one.
 void RaiseAdvancedAudio(const AdvancedAudioEventSettings& settings);
 
 class LoopingSounds {
@@ -57,12 +56,12 @@ class LoopingSounds {
   ~LoopingSounds() { StopAll(); }
   void On(const AdvancedAudioEventSettings& settings);
   void StopAll();
-  void Forget() { running_.clear(); }  // they go on for as long as their objects are there
+  void Forget() { running_.clear(); }  // lets running loops continue until their objects are gone
 
  private:
   void start(const LoopingSoundSettings& settings);
   void stop(const LoopingSoundSettings& settings);
-  void endLoop(const std::string& id, float fade);  // below 0: over the rest of the file
+  void endLoop(const std::string& id, float fade);  // negative: fade until the end of the file
   engine::Routine run(LoopingSoundSettings settings);
 
   SoundSystem& system_;

@@ -38,7 +38,7 @@ bool SoundGroup::MakeRoom(const ProtoSound& sound) {
   int copies = 0;
   for (Voice& voice : voices_) {
     if (!voice.playing() || !voice.sound || voice.sound->id != sound.id) continue;
-    if (voice.started >= now) return false;  // heard once, however many ask for it in a frame
+    if (voice.started >= now) return false;  // started in this frame already: play it only once
     ++copies;
     if (!oldest || voice.started < oldest->started) oldest = &voice;
     if (!newest || voice.started >= newest->started) newest = &voice;
@@ -60,7 +60,7 @@ SoundGroup::Voice* SoundGroup::Choose(const ProtoSound& sound) {
   return chosen;
 }
 
-// No piece of music follows itself, where there is a choice.
+// Music never plays the same file twice in a row, if there are others.
 const std::string& SoundGroup::draw(const ProtoSound& sound) {
   const auto& files = sound.soundFiles;
   const auto before = std::ranges::find(files, piece_);
@@ -99,7 +99,7 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
 }
 
 void SoundGroup::apply(Voice& voice) const {
-  // Sounds that belong to a place are silent until somebody moves them.
+  // Positional sounds are silent, as nothing moves them yet.
   if (voice.source) voice.source->volume = voice.sound && voice.sound->is3D ? 0 : voice.own * volume_ * voice.level;
 }
 

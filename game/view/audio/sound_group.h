@@ -1,5 +1,5 @@
-// The voices of one kind of sounds. A new sound gets a free voice, else that of a less important one. What is heard of
-// a voice is its own volume times that of the group times its fade, so they never get into each other's way.
+// The voices for one kind of sounds. A new sound gets a free voice, or else that of a less important sound. The audible
+// volume is the product of the voice's own, the group's and the fade's, so these never interfere.
 #pragma once
 
 #include <functional>
@@ -21,10 +21,10 @@ class SoundGroup {
   using Callback = std::function<void()>;
   struct Voice {
     engine::Ref<engine::AudioSource> source;
-    const ProtoSound* sound = nullptr;  // the last it was given, also after its end
-    int64_t started = -1;               // the frame
-    float own = 1;                      // drawn at its start
-    float level = 1, from = 1, to = 1;  // of its fade
+    const ProtoSound* sound = nullptr;  // last sound, kept after its end
+    int64_t started = -1;               // frame number
+    float own = 1;                      // volume chosen at the start
+    float level = 1, from = 1, to = 1;  // fade level
     float fadeTime = 0, fadePassed = 0;
     Callback faded;
     bool ending = false;  // fades out to stop
@@ -33,21 +33,21 @@ class SoundGroup {
   struct Play {
     float fadeIn = 0, pitch = 1;
     engine::AudioOutlet outlet;
-    bool loops = true;    // false: not even if its record says so
-    float volume = -1;    // below 0: drawn, as its record says
-    bool anyFile = true;  // false: the first
+    bool loops = true;    // false: ignore the record's loop flag
+    float volume = -1;    // negative: random, as set in the record
+    bool anyFile = true;  // false: use the first file
   };
 
   SoundGroup(engine::SceneObject& object, int voices);
 
-  // Whether another one of this sound may begin; one of too many ends for it.
+  // Whether another instance of this sound may start; ends one if there are too many.
   bool MakeRoom(const ProtoSound& sound);
-  Voice* Choose(const ProtoSound& sound);  // none: all others are at least as important
-  // None when it does not play after all: by chance, or because its file is missing.
+  Voice* Choose(const ProtoSound& sound);  // null if all voices play more important sounds
+  // Null if it does not play: by chance, or because its file is missing.
   Voice* Start(Voice& voice, const ProtoSound& sound, const Play& how);
   static void Fade(Voice& voice, float level, float seconds, Callback done = {});
   static void Stop(Voice& voice, float fadeSeconds = 0);
-  bool Stop(const ProtoSound& sound, float fadeSeconds);  // one voice that plays a file of it
+  bool Stop(const ProtoSound& sound, float fadeSeconds);  // stops one voice with this sound
 
   void SetVolume(float volume);
   float Volume() const { return volume_; }
@@ -63,7 +63,7 @@ class SoundGroup {
   void apply(Voice& voice) const;
   const std::string& draw(const ProtoSound& sound);
   std::vector<Voice> voices_;
-  std::string piece_;  // of music, the last
+  std::string piece_;  // last music file
   float volume_ = 1;
   bool mute_ = false;
 };

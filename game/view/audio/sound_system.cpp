@@ -29,7 +29,7 @@ SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
       loops_(*this) {
   if (SoundSystem* older = std::exchange(speaking, this)) older->fallSilent();
   for (SoundGroup& group : groups_) group.SetMute(true);
-  // The last session may have ended in a quiet moment.
+  // The last session may have left a quiet snapshot.
   if (mixer_ && !mixer_->snapshots.empty()) mixer_->transitionTo(mixer_->snapshots.front().name, 0);
   raised_ = AudioRaised().on(engine::safely([this](const AudioRequest& request) { OnAudioEvent(request); }));
 }
@@ -45,7 +45,7 @@ SoundSystem::~SoundSystem() {
 
 void SoundSystem::fallSilent() {
   raised_.end();
-  life_ = std::make_shared<bool>(true);  // what waits is forgotten
+  life_ = std::make_shared<bool>(true);  // cancels delayed calls
   loops_.StopAll();
   queues_.clear();
   playlist_.clear();
@@ -89,7 +89,7 @@ engine::RoutineRef SoundSystem::later(float seconds, std::function<void()> call)
   }));
 }
 
-// ---- what is raised ------------------------------------------------------------------------------------------------
+// ---- requests ------------------------------------------------------------------------------------------------------
 
 void SoundSystem::OnAudioEvent(const AudioRequest& request) {
   const ProtoSound* sound = find(request.id);
@@ -105,7 +105,7 @@ void SoundSystem::OnAudioEvent(const AudioRequest& request) {
 
 void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
   SoundGroup& group = of(sound.group);
-  if (group.Mute() && sound.group != Group::music) return;  // a muted song goes on, to be heard later
+  if (group.Mute() && sound.group != Group::music) return;  // muted music keeps playing, so that it can be heard later
   if (!group.MakeRoom(sound)) return;
   if (sound.group == Group::music) {
     if (group.IsPlaying(sound.id, false)) return;
@@ -115,7 +115,7 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
     });
     playlist_.clear();
     lastSong_ = sound.id;
-    // One of several pieces gives way to another: who stays all evening does not hear the same all evening.
+    // Play a song's files in turn, so that players do not hear the same one all evening.
     if (sound.loop && sound.soundFiles.size() > 1) playlist_ = {sound.id};
     return playSong(sound, fadeIn, playlist_.empty());
   }
@@ -131,8 +131,8 @@ SoundGroup::Voice* SoundSystem::start(SoundGroup::Voice& voice, const ProtoSound
   return of(sound.group).Start(voice, sound, {fadeIn, pitch, outletOf(sound), loops});
 }
 
-// The voice that begins, while the others of its group fade away. Where all of them sound, the one that fades already:
-// it is missed least.
+// Returns the voice for a new sound, and fades out the group's others. If all are in use, takes one that is fading
+// already, as it is missed least.
 static SoundGroup::Voice& crossFade(SoundGroup& group) {
   SoundGroup::Voice* begins = nullptr;
   for (SoundGroup::Voice& voice : group.Voices()) {
@@ -173,7 +173,7 @@ void SoundSystem::playVoice(const ProtoSound& sound, float fadeIn) {
 }
 
 void SoundSystem::stop(const ProtoSound& sound, float fade) {
-  if (playlist_ == std::vector{sound.id}) playlist_.clear();  // none of its other pieces follows
+  if (playlist_ == std::vector{sound.id}) playlist_.clear();  // do not continue with its other files
   if (sound.group == Group::fanfare || sound.group == Group::vo) endPushing(sound.group);
   of(sound.group).Stop(sound, fade);
 }
@@ -189,7 +189,7 @@ void SoundSystem::endPushing(Group group) {
 
 void SoundSystem::StartPlayingGameMusicOverride(std::vector<std::string> songs, bool inOrder, float delay) {
   if (songs.empty()) return;
-  listBegins_.stop();  // the latest wish holds
+  listBegins_.stop();  // the latest request wins
   if (delay > 0) {
     listBegins_ = later(delay, [=, this] { StartPlayingGameMusicOverride(songs, inOrder); });
     return;
@@ -202,7 +202,7 @@ void SoundSystem::StartPlayingGameMusicOverride(std::vector<std::string> songs, 
 }
 
 void SoundSystem::nextSong() {
-  std::vector<size_t> others;  // never the same twice, where there is a choice
+  std::vector<size_t> others;  // avoids repeating a song if there are others
   for (size_t i = 0; i < playlist_.size(); ++i) {
     if (playlist_[i] != lastSong_) others.push_back(i);
   }
@@ -227,7 +227,7 @@ void SoundSystem::FadeAndStopMusic() {
   }
 }
 
-// ---- one after the other -------------------------------------------------------------------------------------------
+// ---- queue ---------------------------------------------------------------------------------------------------------
 
 bool SoundSystem::IsSoundEventPlaying(std::string_view id) const {
   const ProtoSound* sound = find(id);
@@ -249,7 +249,7 @@ void SoundSystem::QueueSound(const std::string& after, const std::string& id, fl
   queue->items.push_back({id, delay});
 }
 
-// One at a time: those behind it wait until it has been heard, too.
+// Starts one sound at a time; the next ones wait for its end.
 void SoundSystem::releaseQueue() {
   for (Queue& one : queues_) one.heard |= IsSoundEventPlaying(one.after);
   const auto next = std::find_if(queues_.begin(), queues_.end(),
@@ -263,9 +263,9 @@ void SoundSystem::releaseQueue() {
   later(first.delay, [this, id = first.id] { OnAudioEvent({.id = id}); });
 }
 
-// ---- the rest ------------------------------------------------------------------------------------------------------
+// ---- other ---------------------------------------------------------------------------------------------------------
 
-// A song of several pieces goes round as a list of its own.
+// A song with several files counts as looping, as it plays them in turn.
 bool SoundSystem::goesRound(const SoundGroup::Voice& voice) const {
   return voice.playing() && (voice.source->loop || playlist_ == std::vector{voice.sound->id});
 }

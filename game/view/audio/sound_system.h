@@ -1,5 +1,5 @@
-// Plays what the game raises (game/shell/sound.h): the record of a sound says which files it may pick, how loud, and in
-// which of the four groups. One song sounds at a time; fanfares and voices push the others back.
+// Plays the sounds that the game requests (game/shell/sound.h): a sound's record lists its files, its volume, and which
+// of the four groups it belongs to. Only one song plays at a time; fanfares and voices lower the others.
 #pragma once
 
 #include <deque>
@@ -17,22 +17,22 @@ class SoundSystem {
   static constexpr std::string_view FullName = "SoundSystem";
   using Group = ProtoSoundGroup;
 
-  // `host` runs what has to wait, carries the voices and outlives this. All groups are mute until somebody says
-  // otherwise: the player's settings. An older one falls silent, as the game would be heard twice.
+  // `host` runs delayed calls, carries the voices and must outlive this. All groups are muted until the player's
+  // settings are applied. A previous sound system is silenced, as the game would otherwise be heard twice.
   SoundSystem(engine::SceneObject& host, const IProtoDatabase& db);
   ~SoundSystem();
-  void Update(float seconds);  // each frame
+  void Update(float seconds);  // call each frame
 
   void OnAudioEvent(const AudioRequest& request);
   void OnAdvancedAudioEvent(const AdvancedAudioEventSettings& settings) { loops_.On(settings); }
-  void QueueSound(const std::string& after, const std::string& id, float delay);  // once the other has ended
+  void QueueSound(const std::string& after, const std::string& id, float delay);  // plays `id` when `after` has ended
 
-  void PreCacheGameSoundId(std::string_view id) const;  // unpacked beforehand, and known for the whole run
-  void PreCacheGameSounds() const;                      // all that are short
+  void PreCacheGameSoundId(std::string_view id) const;  // decoded in advance, and kept for the whole run
+  void PreCacheGameSounds() const;                      // all short ones
 
   bool IsSoundEventPlaying(std::string_view id) const;
   bool IsPlaying(Group group) const { return of(group).IsPlaying(); }
-  std::string Song() const;  // the id of what plays; empty without music
+  std::string Song() const;  // id of the current song; empty without music
   void SetGroupMute(Group group, bool mute) { of(group).SetMute(mute); }
   bool GetGroupMute(Group group) const { return of(group).Mute(); }
   void StopAllLoopingSounds(Group group);
@@ -41,27 +41,27 @@ class SoundSystem {
   SoundGroup& GetSoundGroup(Group group) { return of(group); }
   const SoundDuckHelper& Ducking() const { return ducking_; }
 
-  // Song after song, until another one is asked for.
+  // Plays one song after another until other music is requested.
   void StartPlayingGameMusicOverride(std::vector<std::string> songs, bool inOrder, float delay = 0);
   void StopPlayingGameMusicOverride();
-  float GetMusicDelay() const;  // the pause before such a list begins, as the settings have it
+  float GetMusicDelay() const;  // pause before such a list, from the settings
   void FadeAndStopMusic();
   void ChangeMixerSnapshot(const std::string& name, float seconds);
 
  private:
   friend class LoopingSounds;
-  struct Started {  // a fanfare or voice that pushes others back
+  struct Started {  // the fanfare or voice that lowers other sounds
     const ProtoSound* sound = nullptr;
     float left = 0;
   };
-  struct Queue {  // one after the other, once `after` has ended
+  struct Queue {  // sounds to play in order, once `after` has ended
     struct Item {
       std::string id;
       float delay = 0;
     };
     std::string after;
     std::deque<Item> items;
-    bool heard = false;  // what they wait for
+    bool heard = false;  // `after` has started
   };
   SoundGroup& of(Group group) const { return const_cast<SoundGroup&>(groups_[static_cast<size_t>(group)]); }
   const ProtoSound* find(std::string_view id) const;
@@ -93,7 +93,7 @@ class SoundSystem {
   size_t song_ = 0;
   std::string lastSong_;
   LoopingSounds loops_;
-  std::shared_ptr<bool> life_ = std::make_shared<bool>(true);  // for what waits
+  std::shared_ptr<bool> life_ = std::make_shared<bool>(true);  // replaced to cancel delayed calls
   base::Subscription raised_;
 };
 

@@ -11,7 +11,7 @@
 namespace game {
 
 namespace {
-constexpr double kSettling = 0.1;  // what is switched on and off within a moment stays quiet
+constexpr double kSettling = 0.1;  // seconds; objects hidden within this time make no sound
 
 void stop(const std::string& id, float delay, float fade) {
   RaiseAudio({.id = id, .stop = true, .delay = delay, .fadeTime = fade});
@@ -36,7 +36,7 @@ void PlaySoundSequence::onDisabled() {
   if (root && root->SoundSystem) root->SoundSystem->StopLoopingSounds(ProtoSoundGroup::fx, Sounds);
 }
 
-// ---- again and again -----------------------------------------------------------------------------------------------
+// ---- loops ---------------------------------------------------------------------------------------------------------
 
 void TriggerSound::onShown() {
   if (playOnAwake) engine::sendLater(object(), "StartSounds", kSettling);
@@ -55,7 +55,7 @@ void TriggerSound::StartSounds() {
 }
 
 void TriggerSound::TriggerStartSounds() {
-  if (sound.loopCount < 0) sound.loopCount = 1;  // its object goes: not for ever
+  if (sound.loopCount < 0) sound.loopCount = 1;  // the object is being removed, so do not loop for ever
   StartSounds();
 }
 
@@ -80,7 +80,7 @@ void TriggerSound::onDestroyed() {
   }
 }
 
-// ---- silence and moods ---------------------------------------------------------------------------------------------
+// ---- stopping sounds and changing snapshots ------------------------------------------------------------------------
 
 void TriggerSoundStop::onShown() {
   if (_stopOnAwake) engine::sendLater(object(), "StopSounds", _stopOnAwakeDelay + kSettling);

@@ -1,4 +1,4 @@
-// Sounds that templates ask for, without code: when an object comes, goes, or its clip says so.
+// Sounds that templates trigger without code: when an object appears or disappears, or from a clip.
 #pragma once
 
 #include "game/shell/bindable.h"
@@ -6,7 +6,8 @@
 
 namespace game {
 
-// Hears when its object is shown and hidden. Screens are switched off once more while they are made: that is neither.
+// Reports when its object is shown and hidden. Screens are also disabled once during their creation, which does not
+// count.
 class SoundTrigger : public engine::Component {
  public:
   void onEnabled() final {
@@ -22,11 +23,11 @@ class SoundTrigger : public engine::Component {
   virtual void onHidden() = 0;
 };
 
-// While it is there. Going, it takes its object along.
+// Plays a sound while its object is shown. Hiding a parent also deactivates the object itself.
 class PlaySFX final : public SoundTrigger {
  public:
   std::string soundID;
-  bool stopAudio = false;  // ends the sound instead of beginning it
+  bool stopAudio = false;  // stop the sound instead
   float delay = 0, fadeInTime = 0, fadeOutTime = 0;
 
  protected:
@@ -34,7 +35,7 @@ class PlaySFX final : public SoundTrigger {
   void onHidden() override;
 };
 
-// All at once, each time it is shown again; not the first time.
+// Plays all sounds at once each time the object is shown again, but not the first time.
 class PlaySoundSequence final : public engine::Component {
  public:
   std::vector<std::string> Sounds;
@@ -46,10 +47,10 @@ class PlaySoundSequence final : public engine::Component {
   bool played_ = true;
 };
 
-// A sound that comes again and again for as long as its object is there.
+// A sound that repeats for as long as its object exists.
 class TriggerSound final : public SoundTrigger {
  public:
-  TriggerSound() { sound.stopLoopOnDestroy = false; }  // it would cut the farewell short
+  TriggerSound() { sound.stopLoopOnDestroy = false; }  // it would cut off the final sound
   LoopingSoundSettings sound;
   bool playOnAwake = true, playOnDisable = false, stopLoopOnDisable = true;
 
@@ -68,7 +69,7 @@ class TriggerSound final : public SoundTrigger {
 
 class TriggerSoundStop final : public SoundTrigger {
  public:
-  std::vector<std::string> _soundIds;  // the first that is given
+  std::vector<std::string> _soundIds;  // only the first id is used
   bool _stopOnAwake = true, _stopOnDestroy = false, _stopOnDisable = false;
   float _stopOnAwakeDelay = 0, _fadeOutTime = 1;
   void StopSounds();
@@ -92,7 +93,7 @@ class TriggerChangeSnapshot final : public SoundTrigger {
   void onHidden() override;
 };
 
-// For clips: their events name the sound.
+// Plays sounds named by animation events.
 class AnimationSoundHandler final : public engine::Component {
  public:
   bool m_stopOnDisable = false;
@@ -105,13 +106,13 @@ class AnimationSoundHandler final : public engine::Component {
   std::vector<std::string> playing_;
 };
 
-// Another sound for each tap, in their order or by chance.
+// Plays a different sound for each tap, in order or at random.
 class TapReactionSound final : public engine::Component {
  public:
   std::vector<std::string> soundIDs;
   bool playSequential = true;
   bool PlaySound();                                       // true: the tap is answered
-  static base::Event<const std::string&>& OnPlaySound();  // of all of them, with the id
+  static base::Event<const std::string&>& OnPlaySound();  // raised for all instances, with the sound id
   static void RaisePlaySound(const std::string& id);
 
  private:

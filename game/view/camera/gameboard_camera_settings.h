@@ -1,4 +1,4 @@
-// The tuning of the board's camera, written in the scene. Zoom runs from 0, the whole board, to 1, a street.
+// Settings of the board's camera, authored in the scene. Zoom goes from 0, the whole board, to 1, a single street.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -10,22 +10,23 @@ namespace game {
 
 class GameboardCameraSettings final : public engine::Component {
  public:
-  glm::vec2 Min{0}, Max{0};  // corners of the land that it may look at
+  glm::vec2 Min{0}, Max{0};  // corners of the land that can be looked at
   float minZoomFov = 0, maxZoomFov = 180;
   engine::Curve fovCurve;
-  float minPitch = 10, maxPitch = 90;  // degrees down
-  float pitchSpeed = 1;                // of two fingers that tilt
-  engine::Curve pitchByZoom;           // degrees; the player tilts away from it. None: zooming does not tilt
+  float minPitch = 10, maxPitch = 90;  // degrees downwards
+  float pitchSpeed = 1;                // for tilting with two fingers
+  engine::Curve pitchByZoom;           // degrees, before the player's own tilt. Empty: zooming does not tilt
   float minZoomDistance = 100, maxZoomDistance = 100;
   engine::Curve distanceCurve;
   float StartingZoom = 0.5f, StartingYaw = 0;
 
-  float GetPitch(float percent) const;  // 0: from above
+  float GetPitch(float percent) const;  // 0: looking straight down
   float GetPitchPercent(float pitch) const;
   float GetFOV(float zoom) const;
   float GetDistance(float zoom) const;
-  float ZoomToSee(float zoom, float times) const;  // so many times as large as with that zoom, as far as one gets
-  glm::vec2 ClampFocusPoint(const glm::vec2& newFocus, float inside = 0) const;  // so many tiles from the border
+  float ZoomToSee(float zoom, float times) const;  // zoom at which things look `times` as large as at `zoom`, within
+                                                   // the limits
+  glm::vec2 ClampFocusPoint(const glm::vec2& newFocus, float inside = 0) const;  // `inside`: tiles from the border
 };
 
 }  // namespace game

@@ -9,8 +9,8 @@
 namespace game {
 
 namespace {
-constexpr float kStill = 0.01f;  // squared; a shorter step is none
-constexpr float kFastest = 10;   // tiles a second that a finger gives on
+constexpr float kStill = 0.01f;  // squared; shorter distances are ignored
+constexpr float kFastest = 10;   // maximum speed after a drag, in tiles per second
 constexpr float kGlideSeconds = 0.5f, kFollowSeconds = 0.5f, kRecenterSeconds = 0.5f;
 constexpr float kSnapDegrees = 45, kEaseDegrees = 4;
 
@@ -39,7 +39,7 @@ CameraMove CameraMove::glide(const glm::vec2& from, const glm::vec2& to, const g
   return move;
 }
 
-// It may begin the next move, whose callback is not this one.
+// Clears the callback first, as it may start the next move.
 void GameboardCameraSystem::finish(Callback& callback) {
   if (const Callback done = std::exchange(callback, {})) done();
 }
@@ -80,7 +80,7 @@ void GameboardCameraSystem::Drag(const glm::vec2& newPosition) {
   StopFollowing();
   finish(focusCallback_);
   glide(newPosition, false);
-  FocusPoint.SetValue(newPosition);  // beyond the border as long as the finger wants it
+  FocusPoint.SetValue(newPosition);  // may be beyond the border while the player drags
 }
 
 void GameboardCameraSystem::Damp() { glide(FocusPoint.Value(), true); }
@@ -92,15 +92,15 @@ void GameboardCameraSystem::Kill() {
   drivingFocus_ = false;
 }
 
-// Guesses from each step of the finger how fast it is, and sets up the move that follows when it lets go.
+// Estimates the drag's speed, and prepares the move that follows when the finger is lifted.
 void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
   const glm::vec2 step = newPoint - FocusPoint.Value();
   glm::vec2 now = step / frame_;
   if (const float speed = glm::length(now); speed > kFastest) now *= kFastest / speed;
   velocity_ += (now - velocity_) * std::min(1.0f, frame_ * 10);
-  // Also where this frame brought no step: a finger mostly leaves in such a one.
+  // Use the average speed, as there is often no movement in the frame where the finger is lifted.
   glm::vec2 target = newPoint + velocity_ * (0.5f * kGlideSeconds);
-  // A place at the border that the game shows does not slip away under a finger that only touches something there.
+  // If the game has shown a place at the border, merely touching the screen must not move it.
   const glm::vec2 off = target - shown_;
   const bool stays = glm::dot(off, off) <= kStill && Zoom.Value() == shownFrom_;
   if (ClampFocusPoint && !stays) target = ClampFocusPoint(target);
@@ -177,7 +177,7 @@ void GameboardCameraSystem::SetYaw(float angle) {
 }
 
 float GameboardCameraSystem::SnapYaw(float yaw) const {
-  const float nearest = std::round(yaw / kSnapDegrees) * kSnapDegrees;  // halves go away from zero
+  const float nearest = std::round(yaw / kSnapDegrees) * kSnapDegrees;  // halves are rounded away from zero
   return std::abs(nearest - yaw) < kEaseDegrees ? nearest : yaw;
 }
 

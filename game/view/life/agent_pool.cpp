@@ -9,7 +9,7 @@ namespace game {
 engine::SceneObject* CityAgentPool::Get(const std::string& templatePath, engine::SceneObject& parent) {
   Pool& pool = pools_[templatePath];
   if (const auto original = engine::load<engine::SceneObject>(templatePath); original != pool.original && original) {
-    for (const auto& old : std::exchange(pool.left, {})) {  // a new release has brought another
+    for (const auto& old : std::exchange(pool.left, {})) {  // a new release has replaced the template
       if (old) engine::destroy(old);
     }
     pool.original = original;
@@ -17,7 +17,7 @@ engine::SceneObject* CityAgentPool::Get(const std::string& templatePath, engine:
   while (!pool.left.empty()) {
     const engine::Ref<engine::SceneObject> object = pool.left.back();
     pool.left.pop_back();
-    if (!object) continue;  // its scene has ended
+    if (!object) continue;  // destroyed with its scene
     object->setParent(&parent, engine::Keep::Local);
     object->transform().reset();
     object->setActive(true);

@@ -1,5 +1,5 @@
-// The objects that show agents: who comes gets the one that somebody like him has left last, or a new copy of his
-// template.
+// Reuses the objects that show agents: a new agent gets one that an agent of the same kind has left, or else a copy of
+// the template.
 #pragma once
 
 #include <string>
@@ -12,9 +12,9 @@ namespace game {
 
 class CityAgentPool {
  public:
-  // Active, under `parent`, at its origin. None when there is no such template; that is told once.
+  // Returns an active object under `parent`, at its origin. Null if there is no such template, which is reported once.
   engine::SceneObject* Get(const std::string& templatePath, engine::SceneObject& parent);
-  void Release(const std::string& templatePath, engine::SceneObject& object);  // it is hidden until it is used again
+  void Release(const std::string& templatePath, engine::SceneObject& object);  // hides it until it is reused
 
  private:
   struct Pool {

@@ -14,10 +14,10 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kBend = 0.5f, kDelay = 1;  // of a batch: tiles to the side, seconds over which its pieces come
+constexpr float kBend = 0.5f, kDelay = 1;  // for a batch: width in tiles, and seconds over which its pieces appear
 constexpr float kLife = 1, kRise = 0.55f;
-constexpr float kPause = 0.35f;      // between two batches whose item says nothing
-constexpr int32_t kMostFlying = 12;  // more than that nobody can follow
+constexpr float kPause = 0.35f;      // seconds between batches, unless the item sets it
+constexpr int32_t kMostFlying = 12;  // more would be confusing
 int32_t flyingNow = 0;
 }  // namespace
 

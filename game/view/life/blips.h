@@ -1,4 +1,4 @@
-// What is earned pops up where it was earned: up to five pieces at once, fanned out, one batch after the other.
+// Earnings pop up where they were earned: batches of up to five pieces, fanned out, one after the other.
 //
 //   BlipQueue::Of(house).AddBlip(coin, 8);
 #pragma once
@@ -17,10 +17,10 @@ class BlipQueue final : public engine::Component {
  public:
   static constexpr int32_t kMost = 5;
   static BlipQueue& Of(engine::SceneObject& owner);
-  // `then`: when its turn has come, also where nobody sees it.
+  // `then` is called when the batch has its turn, even if it is not visible.
   void AddBlip(const ProtoCityItem& item, int32_t count, std::function<void()> then = {});
   size_t waiting() const { return queue_.size(); }
-  void Clear();  // its owner becomes somebody else
+  void Clear();  // call when the owner object is reused
   void onUpdate() override;
 
  private:
@@ -34,13 +34,13 @@ class BlipQueue final : public engine::Component {
   float pause_ = 0;
 };
 
-// One piece on its way: it rises, bends aside, and is gone.
+// A single piece: it rises in a curve and disappears.
 class Blip final : public engine::Component {
  public:
-  // Number `index` of `count`: the first goes straight up, the others alternate to both sides.
+  // Piece `index` of `count`: the first goes straight up, the others alternate between the sides.
   void SetBend(int32_t index, int32_t count, float mostBend, float mostDelay);
   void onUpdate() override;
-  static int32_t flying();  // everywhere
+  static int32_t flying();  // number in the whole scene
   void onEnabled() override;
   void onDisabled() override;
 

@@ -29,7 +29,7 @@ float sizeAt(std::span<const Key> keys, float time) {
 
 void Bounce::Begin(engine::SceneObject& building) {
   auto& bounce = building.getOrAdd<Bounce>();
-  if (bounce.elapsed_ >= 0 && bounce.welcomes_) return;  // that is an answer, too
+  if (bounce.elapsed_ >= 0 && bounce.welcomes_) return;  // the running animation is answer enough
   bounce.elapsed_ = 0;
   bounce.welcomes_ = false;
 }

@@ -1,4 +1,5 @@
-// A building answers a touch: it ducks, swells and stands still again. When somebody moves in, it pops up with a flash.
+// A building's reaction to a touch: it shrinks, swells and settles. When new residents move in, it pops up with a
+// flash.
 #pragma once
 
 #include "engine/scene/component.h"

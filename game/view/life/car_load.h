@@ -1,4 +1,4 @@
-// What a car with money carries: coins, and sparks as long as a finger may still take them.
+// The visible load of a car with money: coins, and sparks as long as the player can still take them.
 //
 //   {"CarLoad": {"coins": {"node": "Coins"}, "sparkle": {"node": "Sparks"}}, "children": [...]}
 #pragma once
@@ -11,12 +11,12 @@ namespace game {
 
 class CarLoad final : public engine::Component {
  public:
-  static constexpr float kSparks = 18;    // a second
-  static constexpr float kTaken = 0.75f;  // of what was taken so much has faded
+  static constexpr float kSparks = 18;    // per second
+  static constexpr float kTaken = 0.75f;  // how far the coins fade once taken
   engine::Ref<engine::SceneObject> coins;
   engine::Ref<engine::ParticleSystem> sparkle;
 
-  void Show(bool taken, float opacityOfCar);  // each frame
+  void Show(bool taken, float opacityOfCar);  // call each frame
   float GetSparkleEmissionRate() const { return taken_ || faded_ > 0 ? 0 : kSparks; }
 
  private:

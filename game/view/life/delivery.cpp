@@ -11,7 +11,7 @@ namespace game {
 using engine::Ref;
 using engine::SceneObject;
 
-// While its house is lifted, folded down or still rising, there is no door to bring anything to.
+// Without a visible house (lifted, folded or still growing) there is no target.
 bool CarBuildingInteraction::hasHouse() const {
   return object().active() && std::abs(glm::determinant(glm::mat3(transform().matrix()))) > 1e-9f;
 }
@@ -21,7 +21,7 @@ void CarBuildingInteraction::pass(const Ref<SceneObject>& ball, float seconds, b
 }
 
 engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds, bool toCar) {
-  constexpr float kHigh = 0.55f;  // over the way, in the middle
+  constexpr float kHigh = 0.55f;  // height of the arc
   if (ball) ball->setActive(true);
   const glm::vec3 building = transform().position();
   for (float time = 0; time < seconds && ball && car_ && hasHouse();

@@ -1,5 +1,5 @@
-// What passes between a vehicle and a building at which it calls. It waits at the building, and begins when the vehicle
-// comes. As authored, with the thing that flies:
+// Objects that fly between a vehicle and a building on its route. The component waits at the building, and starts when
+// the vehicle arrives. Example of a template with its flying object:
 //
 //   {"name": "Parcel", "CarBuildingToss": {"ball": {"node": "Box"}}, "children": [{"name": "Box", "use":
 //   "models/parcel"}]}
@@ -13,13 +13,14 @@ namespace game {
 
 class CarBuildingInteraction : public engine::Component {
  public:
-  float leadTimeSeconds = 0;  // before the vehicle arrives
+  float leadTimeSeconds = 0;  // seconds before the vehicle arrives
 
   virtual void Initialize(engine::SceneObject& car) { car_ = engine::Ref<engine::SceneObject>(&car); }
   virtual void Trigger() {}
 
  protected:
-  void pass(const engine::Ref<engine::SceneObject>& ball, float seconds, bool toCar);  // and is gone
+  void pass(const engine::Ref<engine::SceneObject>& ball, float seconds, bool toCar);  // lets it fly, then destroys
+                                                                                       // this object
 
  private:
   engine::Routine fly(engine::Ref<engine::SceneObject> ball, float seconds, bool toCar);
@@ -45,7 +46,7 @@ class CarBuildingToss final : public CarBuildingInteraction {
   void Trigger() override { pass(ball, tossDuration, false); }
 };
 
-// Stands there until somebody comes for it.
+// Waits at the building and disappears when the vehicle arrives.
 class CarBuildingDestroy final : public CarBuildingInteraction {
  public:
   void Trigger() override;

@@ -1,5 +1,5 @@
-// How happy a home is, to be seen at its door: dry tubs, flowers, then balloons too. The things stand in one template,
-// each with the levels at which it is there.
+// Shows at its door how happy a home is: empty tubs, then flowers, then also balloons. All objects are in one template,
+// each with the levels at which it is visible.
 #pragma once
 
 #include "engine/scene/component.h"
@@ -8,7 +8,7 @@
 namespace game {
 
 enum class QualityLevel : int32_t { NONE, ONE, TWO, THREE };
-QualityLevel qualityOf(int32_t happiness);  // parks that reach it
+QualityLevel qualityOf(int32_t happiness);  // `happiness`: number of parks that reach it
 
 class HappinessSettings final : public engine::Component {
  public:
@@ -18,8 +18,8 @@ class HappinessSettings final : public engine::Component {
 
 class Mood final : public engine::Component {
  public:
-  static void Furnish(engine::SceneObject& building, int32_t happiness);  // its things come with it
-  // Without animation all things are there at once.
+  static void Furnish(engine::SceneObject& building, int32_t happiness);  // adds the template if necessary
+  // Without animation, all objects appear at once.
   void SetHappiness(int32_t happiness, float delay, bool animate);
   void onEnabled() override { change(); }
 

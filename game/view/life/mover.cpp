@@ -16,18 +16,19 @@ namespace game {
 
 namespace {
 constexpr float kRoad = 0.015f, kPavement = 0.035f, kDegrees = 57.29578f;
-constexpr float kNarrow = 150;                                   // degrees a second, in the narrowest curve
-constexpr float kSettle = 8;                                     // of the difference, each second
+constexpr float kNarrow = 150;                                   // turning speed in the narrowest curve, in degrees per
+                                                                 // second
+constexpr float kSettle = 8;                                     // fraction of the difference per second
 constexpr float kCrouch = 0.07f, kFlight = 0.25f, kLand = 0.1f;  // seconds
-constexpr float kLow = 0.82f, kSoft = 0.93f;                     // as high as else
-constexpr float kGreets = 0.8f, kTurn = 18;                      // seconds; of the difference, each second
+constexpr float kLow = 0.82f, kSoft = 0.93f;                     // height factors
+constexpr float kGreets = 0.8f, kTurn = 18;                      // seconds; fraction of the difference per second
 constexpr float kOverHead = 0.28f;
 
 float arc(float share) { return 4 * share * (1 - share); }
 }  // namespace
 
 void Mover::Appear(uint64_t luck) {
-  setFade(0);  // whoever had this look before may have left it pale
+  setFade(0);  // the previous user may have left it faded
   base::Random chance(luck);
   if (auto* blips = object().get<BlipQueue>()) blips->Clear();
   const auto looks = object().children();
@@ -35,7 +36,7 @@ void Mover::Appear(uint64_t luck) {
   for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == chosen);
   look_ = engine::Ref<engine::SceneObject>(chosen < looks.size() ? looks[chosen] : &object());
   if (chosen < looks.size() && !colors.empty()) dye(*look_, chance);
-  // What always moves would have the shadows of the whole city drawn anew in each frame; its model has a soft shade.
+  // Moving objects would force the city's shadows to be redrawn in each frame; the model has a soft shadow of its own.
   throwNoShadow(object());
   placed_ = false;
   leaning_ = 0, touched_ = -1;
@@ -44,7 +45,7 @@ void Mover::Appear(uint64_t luck) {
 }
 
 void Mover::dye(engine::SceneObject& look, base::Random& chance) const {
-  glm::mat4 chosen(0);  // a colour in each row; a clear one leaves the model's own
+  glm::mat4 chosen(0);  // one colour per row; transparent keeps the model's own
   for (size_t part = 0; part < std::min<size_t>(colors.size(), 4); ++part) {
     if (!colors[part]) continue;
     const auto variation = static_cast<uint32_t>(chance.between(0, 1 << 30));
@@ -62,7 +63,7 @@ void Mover::Show(bool visible) {
   object().setActive(faded_ < 1);
 }
 
-// Only while it is half there does it need a look of its own.
+// The fading materials are only used while it is partly visible.
 void Mover::setFade(float amount) {
   const float before = std::exchange(faded_, amount);
   if (!look_ || before == amount) return;
@@ -96,7 +97,7 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
   transform().setLocalScale({1, tall_, 1});
 }
 
-// Who walks turns to the one who has touched him.
+// A pedestrian turns to the player who has touched them.
 float Mover::turned(float yaw, float seconds) {
   greets_ -= seconds;
   const bool greets = greets_ > 0 && steps > 0;

@@ -1,6 +1,6 @@
-// The look of somebody on his way: a car leans in curves, people hop from step to step, and all of them jump when they
-// are touched. In a template its children are the looks among which each trip chooses one, and so are the colours of
-// a palette for each of the parts that its models let be dyed:
+// The look of a moving agent: cars lean in curves, people hop from step to step, and all of them jump when touched. The
+// template's children are alternative looks, one of which is chosen for each trip; the same goes for the colours of
+// those parts that the model allows to be dyed:
 //
 //   {"name": "CarVan", "Mover": {"lean": 5, "jump": 0.13, "sound": "Horn", "colors": [{"asset": "Palettes/vans"}]},
 //    "children": [{"use": "models/car_van"}, ...]}
@@ -18,23 +18,23 @@ namespace game {
 class Mover final : public engine::Component {
  public:
   float lean = 0;                           // degrees, outwards, in the narrowest curve
-  float steps = 0, stepHeight = 0.03f;      // a second
-  float jump = 0.16f;                       // high
-  std::string sound;                        // of the answer
-  engine::Ref<engine::SceneObject> answer;  // what pops up over it then
+  float steps = 0, stepHeight = 0.03f;      // steps per second
+  float jump = 0.16f;                       // height
+  std::string sound;                        // played when touched
+  engine::Ref<engine::SceneObject> answer;  // effect shown above it when touched
 
   std::vector<engine::Ref<ColorPalette>> colors;
 
-  void Appear(uint64_t luck);  // decides how it looks; it has no place yet
-  // Each frame. It comes and goes by TrafficSettings::FadeOutCurve.
+  void Appear(uint64_t luck);  // chooses the look; call `Place` next
+  // Call each frame. Fades by TrafficSettings::FadeOutCurve.
   void Show(bool visible);
   float Opacity() const { return 1 - faded_; }
-  float Height() const;                                             // of its look
-  void Place(const glm::vec2& position, const glm::vec2& heading);  // each frame
-  void Touch(const std::string& ownSound = {});                     // none: that of its look
+  float Height() const;                                             // the model's height
+  void Place(const glm::vec2& position, const glm::vec2& heading);  // call each frame
+  void Touch(const std::string& ownSound = {});                     // empty: the template's sound
   bool Jumping() const { return touched_ >= 0; }
-  void Listen() { greets_ = std::max(greets_, 0.1f); }  // each frame in which the player speaks to him
-  static constexpr float kAnswer = 0.65f;               // seconds until it has landed and could be gone
+  void Listen() { greets_ = std::max(greets_, 0.1f); }  // call in each frame of a conversation with the player
+  static constexpr float kAnswer = 0.65f;               // seconds until it has landed and may be removed
 
  private:
   float lift(float seconds);
@@ -43,13 +43,13 @@ class Mover final : public engine::Component {
   float turned(float yaw, float seconds);
 
   float yaw_ = 0, leaning_ = 0;
-  float stride_ = 0;    // of the present step, 0 to 1
-  float touched_ = -1;  // seconds since then
-  float greets_ = 0;    // seconds for which he still looks at the player
+  float stride_ = 0;    // progress of the current step, 0 to 1
+  float touched_ = -1;  // seconds since the touch
+  float greets_ = 0;    // seconds left to look at the player
   float facing_ = 0;    // 1: at the player, 0: ahead
   bool placed_ = false;
-  float tall_ = 1;                  // while it jumps
-  float fadeTime_ = 0, faded_ = 0;  // while it comes or goes; 1: not to be seen
+  float tall_ = 1;                  // vertical scale during a jump
+  float fadeTime_ = 0, faded_ = 0;  // fade progress; `faded_` of 1 is invisible
   engine::Ref<engine::SceneObject> look_;
 };
 

@@ -10,14 +10,14 @@ namespace game {
 namespace {
 
 constexpr float kPi = 3.1415927f;
-using Shape = float (*)(float t);  // from 0 to 1
+using Shape = float (*)(float t);  // maps 0 to 1 onto 0 to 1
 
 template <Shape shape>
 float between(float start, float end, float share) {
   return start + (end - start) * shape(share);
 }
 
-// The first half speeds up as `in` does, the second slows down as its mirror.
+// Uses `in` for the first half, and its mirror image for the second.
 template <Shape in>
 float inOut(float t) {
   return t < 0.5f ? 0.5f * in(2 * t) : 1 - 0.5f * in(2 - 2 * t);
@@ -59,7 +59,7 @@ float outBounce(float t) {
 }
 float inBounce(float t) { return 1 - outBounce(1 - t); }
 
-// Its inner control values do not move along with the start.
+// The inner control values depend only on the distance, not on the start value.
 float bezierCubic(float start, float end, float t) {
   const float s = 1 - t, way = end - start;
   return s * s * s * start + 3 * s * s * t * (0.55f * way) + 3 * s * t * t * (0.45f * way) + t * t * t * end;

@@ -1,5 +1,5 @@
-// How a motion gets from one value to the next: `share` is the part of its time that has passed. Only `Linear` stops at
-// its ends; the exponential ones stay a thousandth short of them.
+// Easing curves between two values; `share` is the elapsed fraction of the time. Only `Linear` clamps it to 0..1. The
+// exponential curves end a thousandth short of the target.
 #pragma once
 
 #include <cstdint>
@@ -22,7 +22,7 @@ enum class Ease : int32_t {
   EaseInBack,
   EaseOutBack,
   EaseInOutBack,
-  EaseSingleBounce,  // to the end and back again
+  EaseSingleBounce,  // to the end and back
   EaseInExpo,
   EaseOutExpo,
   EaseInOutExpo,

@@ -1,4 +1,4 @@
-// A soft line through points. Each stretch between two of them takes the same share of the way, however long it is.
+// A smooth curve through points. Each segment takes the same share of the time, whatever its length.
 #pragma once
 
 #include <glm/vec3.hpp>
@@ -8,9 +8,12 @@ namespace game {
 
 class CRSpline {
  public:
-  explicit CRSpline(std::vector<glm::vec3> pts) : pts_(std::move(pts)) {}  // the ends are only pulled at
-  static CRSpline through(const std::vector<glm::vec3>& path);             // ends chosen to run on straight
-  glm::vec3 Interp(float t) const;                                         // 0 to 1
+  explicit CRSpline(std::vector<glm::vec3> pts)
+      : pts_(std::move(pts)) {}                                 // the curve does not pass through the first
+                                                                // and last point
+  static CRSpline through(const std::vector<glm::vec3>& path);  // adds end points, so that it passes through
+                                                                // all of them
+  glm::vec3 Interp(float t) const;                              // `t` from 0 to 1
 
  private:
   std::vector<glm::vec3> pts_;

@@ -21,7 +21,7 @@ using glm::vec3;
 
 namespace detail {
 
-// What a motion reads when it begins, and writes in each frame.
+// The property that a motion reads when it starts and writes in each frame.
 struct Property {
   vec3 (*get)(const SceneObject& object);
   void (*set)(SceneObject& object, const vec3& value);
@@ -30,17 +30,17 @@ struct Property {
 
 struct Tween {
   engine::Ref<SceneObject> target;
-  const Property* property = nullptr;  // none: only `begin` and `update`
+  const Property* property = nullptr;  // null: only `begin` and `update` are called
   uint8_t axes = 7;
   vec3 from{0}, to{0};
-  std::optional<std::vector<vec3>> points;  // of its path, which is laid when its turn comes
+  std::optional<std::vector<vec3>> points;  // of the path, which is built at the start
   std::unique_ptr<CRSpline> path;
   EaseFunction ease = nullptr;
   double start = 0, end = 0, delay = 0;
   std::function<void()> begin, onEnd;
   std::function<void(float share)> update;
   TweenCollection* owner = nullptr;
-  std::string creator;  // the calls that made it, where they are traced
+  std::string creator;  // call stack of its creation, if traced
   bool running = false, removed = false;
 
   void advance(float share);
@@ -67,15 +67,15 @@ constexpr Property kRotation{[](const SceneObject& o) { return o.transform().eul
 constexpr Property kLocalRotation{[](const SceneObject& o) { return o.transform().localEuler(); },
                                   [](SceneObject& o, const vec3& v) { o.transform().setLocalEuler(v); }, true};
 
-// ---- what goes wrong -----------------------------------------------------------------------------------------------
+// ---- error reports -------------------------------------------------------------------------------------------------
 
 struct Messages {
   TweenLog::Logger logger;
   bool traces = false;
-  std::unordered_map<const TweenCollection*, std::string> creators;  // of those that were filled meanwhile
+  std::unordered_map<const TweenCollection*, std::string> creators;  // only recorded while tracing
 };
 static Messages& messages() {
-  static auto& messages = *new Messages;  // motions may end after everything else
+  static auto& messages = *new Messages;  // never destroyed, as motions may end after other statics
   return messages;
 }
 
@@ -84,7 +84,7 @@ static void report(TweenLog::LogLevel level, const std::string& text, std::excep
   error ? engine::reportFault(text, std::move(error)) : engine::writeConsole(engine::ConsoleKind::Error, text, "Tween");
 }
 
-// The calls that lead here, without those of this file.
+// The current call stack without this file's functions.
 static std::string creatorNow() {
   if (!messages().traces) return {};
   std::string theirs;
@@ -116,13 +116,13 @@ static bool worked(std::string creator, F&& work) {
   }
 }
 
-// Records are used again; callbacks and paths of ended ones go at once.
+// Reuses motion records; callbacks and paths of ended ones are freed at once.
 struct Pool {
   std::deque<Tween> all;
   std::vector<Tween*> free, running;
-  std::vector<std::unique_ptr<TweenCollection>> ended;  // may still be on the call stack
+  std::vector<std::unique_ptr<TweenCollection>> ended;  // kept for now, as they may be on the call stack
 
-  // Many at once, so that none is made in the middle of the game.
+  // Allocates many at once, so that none is allocated during play.
   void grow() {
     if (!all.empty())
       report(TweenLog::LogLevel::Error,
@@ -164,7 +164,7 @@ void Tween::advance(float share) {
   property->set(*target, value);
 }
 
-// Its time counts from here on: a step waits for those before it.
+// Its time starts now, after the previous step.
 static bool activate(Tween& tween) {
   if (!tween.target) return false;
   const bool begun = worked(tween.creator, [&] {
@@ -211,7 +211,7 @@ float closestRot(float from, float to) {
   return same < more && same < less ? to : less < more ? to - 360 : to + 360;
 }
 
-// ---- what there is to ask for --------------------------------------------------------------------------------------
+// ---- motions -------------------------------------------------------------------------------------------------------
 
 static const Property& localOf(const TweenMaker::Target& object) {
   return object && object->get<engine::Rect>() ? detail::kAnchored : detail::kLocalPosition;
@@ -264,7 +264,7 @@ void TweenMaker::Number(const Target& object, float from, float to, float time, 
   Custom(
       object, time, {}, [=, ease = easeFunction(ease)](float share) { show(ease(from, to, share)); }, delay,
       [=, onEnd = std::move(onEnd)] {
-        show(to);  // also where the ease stays short of it
+        show(to);  // some easing curves end slightly short of it
         if (onEnd) onEnd();
       });
 }
@@ -273,7 +273,7 @@ void TweenMaker::WaitFor(const Target& object, float time, OnEnd onEnd) {
   take(detail::make(object, time, Ease::Linear, 0, std::move(onEnd)));
 }
 
-// ---- one after the other, and all at once --------------------------------------------------------------------------
+// ---- sequences and groups ------------------------------------------------------------------------------------------
 
 TweenCollection::~TweenCollection() {
   Reset();
@@ -324,7 +324,7 @@ void TweenCollection::add(Step step) {
   added(steps_.size() - 1);
 }
 
-// False where it cannot run: then all of it has stopped.
+// False if the step cannot run; the whole collection has then stopped.
 bool TweenCollection::run(Step& step) {
   if (step.inner) {
     if (!step.inner->Start()) return false;
@@ -410,7 +410,7 @@ void Group::stepEnded(const Tween* ended) {
   if (!life.expired() && !started_) Reset();
 }
 
-// ---- each frame ----------------------------------------------------------------------------------------------------
+// ---- update --------------------------------------------------------------------------------------------------------
 
 TweenMaker& QTween::Instance() {
   static detail::Alone alone;
@@ -430,7 +430,7 @@ void TweenLog::TraceCreators(bool on) {
   if (!on) detail::messages().creators.clear();
 }
 
-// What goes with them may begin other motions: a callback may hold something that ends with it.
+// First remove, then free them: freeing a callback may start other motions.
 static void dropRemoved(detail::Pool& pool) {
   std::exchange(pool.ended, {}).clear();
   std::vector<Tween*> removed;
@@ -457,7 +457,7 @@ void QTween::onUpdate() {
       tween.removed = true;
     }
   };
-  // The newest first. What begins meanwhile waits for the next frame.
+  // Newest first. Motions started meanwhile wait for the next frame.
   for (size_t i = pool.running.size(); i-- > 0;) {
     Tween& tween = *pool.running[i];
     if (tween.removed) continue;

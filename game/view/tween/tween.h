@@ -1,12 +1,12 @@
-// Moves, scales and turns objects over time. One motion after the other is a sequence; most animated things keep one
-// and begin anew with `Reset`, from wherever they are by then:
+// Moves, scales and rotates objects over time. A sequence runs one motion after the other; most animated objects keep
+// one and restart it with `Reset`, from their current position:
 //
 //   Sequence slide_;                                       // a member: its end stops the motion
 //   slide_.Reset();
 //   slide_.LocalMoveTo(object(), {0, 0, 0}, 0.25f, Ease::EaseOutCubic, 0, [this] { opened(); });
 //
-// Motions that nobody needs to stop are made by `QTween::Instance()`. All of them run on game time, first move in the
-// frame after the one that made them, and end when their object does: then without their `onEnd`.
+// Motions that need not be stopped are created with `QTween::Instance()`. All of them run on game time and first move
+// in the frame after their creation. They end when their object is destroyed, and then without calling `onEnd`.
 #pragma once
 
 #include <functional>
@@ -25,7 +25,7 @@ struct Tween;
 class Sequence;
 class Group;
 
-// What can be asked of a sequence, a group and the engine itself.
+// The motions that sequences, groups and `QTween::Instance()` offer.
 class TweenMaker {
  public:
   using Target = engine::Ref<engine::SceneObject>;
@@ -36,10 +36,10 @@ class TweenMaker {
 #define GAME_MOTION(name, To) \
   void name(const Target& object, const To& to, float time, Ease ease, float delay = 0, OnEnd onEnd = {})
   GAME_MOTION(MoveTo, glm::vec3);
-  GAME_MOTION(MoveToX, glm::vec3);  // the other axes are left to others
+  GAME_MOTION(MoveToX, glm::vec3);  // leaves the other axes unchanged
   GAME_MOTION(MoveToY, glm::vec3);
   GAME_MOTION(MoveToZ, glm::vec3);
-  GAME_MOTION(LocalMoveTo, glm::vec3);  // pieces of the interface move from their anchors
+  GAME_MOTION(LocalMoveTo, glm::vec3);  // for interface elements, relative to their anchors
   GAME_MOTION(LocalMoveToX, glm::vec3);
   GAME_MOTION(LocalMoveToY, glm::vec3);
   GAME_MOTION(PathTo, Path);  // begins at its first point
@@ -47,14 +47,14 @@ class TweenMaker {
   GAME_MOTION(PathToZ, Path);
   GAME_MOTION(LocalPathTo, Path);
   GAME_MOTION(ScaleTo, glm::vec3);
-  GAME_MOTION(RotateTo, glm::vec3);  // degrees, the short way round
+  GAME_MOTION(RotateTo, glm::vec3);  // degrees, the shortest way
   GAME_MOTION(LocalRotateTo, glm::vec3);
 #undef GAME_MOTION
 
-  // `begin` is called when its turn comes, `update` in each frame with the part of the time that has passed.
+  // `begin` is called at the start, `update` in each frame with the elapsed fraction of the time.
   void Custom(const Target& object, float time, std::function<void()> begin, std::function<void(float share)> update,
               float delay = 0, OnEnd onEnd = {});
-  // A number on its way, for whoever shows it.
+  // Animates a number and passes it to `show`.
   void Number(const Target& object, float from, float to, float time, Ease ease, std::function<void(float)> show,
               float delay = 0, OnEnd onEnd = {});
   void WaitFor(const Target& object, float time, OnEnd onEnd = {});
@@ -69,16 +69,16 @@ class TweenCollection : public TweenMaker {
   ~TweenCollection() override;
   TweenCollection(const TweenCollection&) = delete;
 
-  void Reset();  // everything stops where it is, and nobody is told
-  bool Start();  // for those that do not start by themselves
+  void Reset();  // stops everything at its current position, without callbacks
+  bool Start();  // only needed without `autoStart`
   bool IsRunning() const { return started_; }
 
-  // Each is called once.
+  // Each callback is called only once.
   void SetOnStart(OnEnd call) { onStart_ = std::move(call); }
   void SetOnEnd(OnEnd call) { onEnd_ = std::move(call); }
-  void SetOnInterrupt(OnEnd call) { onInterrupt_ = std::move(call); }  // something in it has failed, and it stops
+  void SetOnInterrupt(OnEnd call) { onInterrupt_ = std::move(call); }  // called if a step fails, which stops everything
 
-  // To be filled; they run when their turn comes.
+  // Add a nested collection. Fill it after the call; it starts at its turn.
   Sequence& AddSequence();
   Group& AddGroup();
 
@@ -97,7 +97,7 @@ class TweenCollection : public TweenMaker {
   void finish();
   virtual void added(size_t index) = 0;
   virtual bool begin() = 0;
-  virtual void stepEnded(const detail::Tween* tween) = 0;  // none: an inner collection
+  virtual void stepEnded(const detail::Tween* tween) = 0;  // null for a nested collection
   virtual void wasReset() {}
 
   std::vector<Step> steps_;
@@ -107,7 +107,7 @@ class TweenCollection : public TweenMaker {
   std::shared_ptr<const bool> life_ = std::make_shared<const bool>(true);
 };
 
-// One after the other.
+// Runs its steps one after the other.
 class Sequence final : public TweenCollection {
  public:
   using TweenCollection::TweenCollection;
@@ -120,7 +120,7 @@ class Sequence final : public TweenCollection {
   size_t now_ = 0;
 };
 
-// All at once; it has ended when the last of them has.
+// Runs its steps at the same time; ends with the last of them.
 class Group final : public TweenCollection {
  public:
   using TweenCollection::TweenCollection;
@@ -133,17 +133,17 @@ class Group final : public TweenCollection {
   size_t open_ = 0;
 };
 
-// Advances all of them, once a frame; it stands on the game's own object. Without one nothing moves.
+// Updates all motions once a frame; a component of the game's own object. Without it nothing moves.
 class QTween final : public engine::Component {
  public:
-  static TweenMaker& Instance();  // for motions on their own
+  static TweenMaker& Instance();  // for motions outside of a sequence or group
   static void ResetAll();
   static int Running();
   void onUpdate() override;
   void onDestroyed() override;
 };
 
-// Of the three equal angles the one that is nearest.
+// The equivalent of `to` that is closest to `from`, in degrees.
 float closestRot(float from, float to);
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// What goes wrong with motions, for whoever searches the fault.
+// Error reports of the tween system.
 #pragma once
 
 #include <cstdint>
@@ -11,9 +11,9 @@ namespace game {
 struct TweenLog {
   enum class LogLevel : int32_t { Info, Error, Warning };
   using Logger = std::function<void(LogLevel level, const std::string& text, std::exception_ptr error)>;
-  static void SendTo(Logger logger);  // none: it is reported like every other fault
+  static void SendTo(Logger logger);  // null: report them like other faults
 
-  // A failing motion also tells who has begun it. This costs time with each of them.
+  // If on, errors include the call stack that created the motion. This slows down each creation.
   static bool TracesCreators();
   static void TraceCreators(bool on);
 };

@@ -4,7 +4,7 @@ namespace sdk::ads {
 
 namespace {
 
-// The library's methods for each kind; none: the kind does not know it.
+// The library's methods for each kind of ad; null if not supported.
 struct Methods {
   const char *create, *precache, *available, *show, *destroy;
 };
@@ -16,8 +16,8 @@ constexpr Methods kMethods[] = {
     {"createRewardedAd", "precacheRewardedAd", "isAvailable", "showRewardedAd", "destroyRewardedAd"}};
 const Methods& of(Kind kind) { return kMethods[static_cast<size_t>(kind)]; }
 
-// One of these for each object of the library, as long as the game keeps it. What the library does not know any more is
-// the empty one, the same for all.
+// Returns one shared instance for each object of the library while the game keeps it. Unknown objects share an empty
+// one.
 template <class T>
 std::shared_ptr<T> theOnly(const NativeObjectPtr& object, int32_t hash) {
   static const auto none = std::make_shared<T>(Handle());
@@ -101,7 +101,7 @@ void Credit::Validate(Good onSuccess, Bad onFailure) {
   handle_.DoOnScreen("validateCredit");
 }
 
-// ---- what the game draws itself ----
+// ---- ads drawn by the game ----
 
 CustomContentLoader::CustomContentLoader()
     : handle_(call<NativeObjectPtr>(library(), "createCustomContentLoader"), "destroyCustomContentLoader"),

@@ -1,4 +1,4 @@
-// Places in the game where ads are shown. Each is an object of the library, made with its place's name.
+// Places in the game where ads are shown. Each is an object of the library, created with the name of its place.
 //
 //   RewardedAd ad("free_coins");
 //   loaded = ad.AdLoaded.on([&] { offer->show(); });
@@ -15,14 +15,14 @@ enum class Kind { Banner, Interstitial, Prestitial, Rewarded };
 class Placement {
  public:
   base::Event<> AdLoaded, AdDisplayed, AdClicked, AdDismissed, AdSkipped, AdFailedToDisplay, AdFailedToLoad;
-  base::Event<const std::string&> AdFailedMemoryThreshold;  // at which stage
-  base::Event<bool> AdDismissedWithResult;                  // of a rewarded one, instead: is there a reward?
+  base::Event<const std::string&> AdFailedMemoryThreshold;  // the stage that lacked memory
+  base::Event<bool> AdDismissedWithResult;                  // for rewarded ads, instead: whether there is a reward
 
   void Precache();
   bool Available() const;
   void Show();
 
-  // What a message says has happened to it; false: its kind knows no such event.
+  // Raises the event for a message of the library; false if this kind of ad does not know it.
   bool Hear(const std::string& event, const std::vector<std::string>& fields);
 
  protected:
@@ -52,11 +52,11 @@ class PrestitialAd : public Placement {
   explicit PrestitialAd(const base::OptText& slot) : Placement(Kind::Prestitial, slot) {}
 };
 
-// What an ad gives. Its words come from the library each time, and stay there until it is disposed of.
+// The reward for an ad. Its texts are read from the library each time, until it is disposed.
 class Reward {
  public:
   explicit Reward(Handle handle) : handle_(std::move(handle)) {}
-  static std::shared_ptr<Reward> Of(const NativeObjectPtr& object, int32_t hash);  // never none
+  static std::shared_ptr<Reward> Of(const NativeObjectPtr& object, int32_t hash);  // never null
   std::string Type() const { return handle_.Do<std::string>("getRewardType"); }
   std::string Value() const { return handle_.Do<std::string>("getRewardValue"); }
   std::string Validity() const { return handle_.Do<std::string>("getValidity"); }
@@ -75,11 +75,11 @@ class RewardedAd : public Placement {
   std::string OfferImageUrl() const { return handle_.Do<std::string>("getOfferImageURL"); }
   void DidOfferAd() { handle_.Do("didOfferAd"); }
   void DidNotOfferAd() { handle_.Do("didNotOfferAd"); }
-  RewardPtr Reward() const;  // none while the library knows none
+  RewardPtr Reward() const;  // null until the library knows it
 };
 
-// The proof that somebody has watched an ad: have it validated, give the reward, say so, and dispose of it. Until then
-// the library keeps it, also while nobody holds it here.
+// The proof that the player has watched an ad: validate it, give the reward, call `NotifyGranted`, and dispose it.
+// Until then the library keeps it, even if the game holds no reference.
 class Credit : public std::enable_shared_from_this<Credit> {
  public:
   Credit(Handle handle) : handle_(std::move(handle)) {}
@@ -96,10 +96,10 @@ class Credit : public std::enable_shared_from_this<Credit> {
 
  private:
   friend void receive(const std::string&, const std::string&);
-  static std::shared_ptr<Credit> of(int32_t hash);  // never none
+  static std::shared_ptr<Credit> of(int32_t hash);  // never null
   struct Waiting {
     std::vector<std::pair<Good, Bad>> calls;
-    std::shared_ptr<Credit> self;  // the answer finds it by its number
+    std::shared_ptr<Credit> self;  // stays alive until the answer arrives
   };
   Handle handle_;
   Waiting waiting_;
@@ -108,21 +108,20 @@ class Credit : public std::enable_shared_from_this<Credit> {
 // Ads that the game draws itself.
 struct CustomContent {
   std::string LineItemId, SlotName, Json;
-  std::shared_ptr<bool> Disposed = std::make_shared<bool>(false);  // of all copies
+  std::shared_ptr<bool> Disposed = std::make_shared<bool>(false);  // shared by all copies
   void TrackDisplayed() const { call(library(), "trackDisplayedCustomContent", {LineItemId}); }
   void TrackFailedToDisplay(const std::string& why) const {
     call(library(), "trackFailedToDisplayCustomContent", {LineItemId, why});
   }
   void TrackClicked(const std::string& url) const { call(library(), "trackClickedCustomContent", {LineItemId, url}); }
-  void TrackAndHandleClicked(const std::string& url) const {  // the library opens the address
+  void TrackAndHandleClicked(const std::string& url) const {  // also opens the address
     call(library(), "trackAndHandleClickedCustomContent", {LineItemId, url});
   }
   void Dispose() const {
     if (!std::exchange(*Disposed, true)) call(library(), "destroyCustomContent", {LineItemId});
   }
 };
-// What the library hands over, from the third field of its message on: "line item:slot:JSON in base64". None for
-// damaged ones.
+// Parses the library's message from the third field on: "line item:slot:JSON in base64". Empty if it is damaged.
 std::optional<std::vector<CustomContent>> contentsIn(const std::vector<std::string>& fields);
 
 class CustomContentLoader {
@@ -132,8 +131,8 @@ class CustomContentLoader {
   };
   CustomContentLoader();
   void Load(const std::string& slot) { handle_.DoOnScreen("loadCustomContent", {slot}); }
-  base::Event<const std::string&, const std::vector<CustomContent>&> ContentLoaded;  // for which slot
-  base::Event<const std::string&, const std::string&> ContentFailedToLoad;           // and why
+  base::Event<const std::string&, const std::vector<CustomContent>&> ContentLoaded;  // slot, contents
+  base::Event<const std::string&, const std::string&> ContentFailedToLoad;           // slot, reason
   base::Event<const Click&> HandledClick, FailedHandleClick;
 
  private:

@@ -90,7 +90,7 @@ void hearLoader(CustomContentLoader& loader, const std::string& event, const Fie
     if (fields.size() > 2) loader.ContentFailedToLoad.raise(fields[1], fields[2]);
   } else {
     const bool handled = event == "OnHandledClick";
-    CustomContentLoader::Click click;  // stays empty when something is missing
+    CustomContentLoader::Click click;  // stays empty if a field is missing
     if (fields.size() == (handled ? 4u : 5u)) click = {fields[1], fields[2], fields[3], handled ? "" : fields[4]};
     (handled ? loader.HandledClick : loader.FailedHandleClick).raise(click);
   }
@@ -131,7 +131,7 @@ void receive(const std::string& name, const std::string& payload) try {
     if (!credit) return;
     const bool failed = name == "OnValidationFailure";
     const auto reward = failed ? std::nullopt : hashIn(fields, 1);
-    if (!failed && !reward) return;  // whoever waits does so for a message that can be read
+    if (!failed && !reward) return;  // keeps waiting for a readable message
     const Credit::Waiting waiting = std::exchange(credit->waiting_, {});
     if (failed) {
       const Fields words = fieldsOf(fields[1], '-');
@@ -148,7 +148,7 @@ void receive(const std::string& name, const std::string& payload) try {
   CustomContentLoader* loader = hash ? Listening<CustomContentLoader>::Find(*hash) : nullptr;
   if (loader) hearLoader(*loader, name, fields);
 } catch (const base::BadFormat&) {
-  // Not from our library.
+  // Not a message of this library.
 }
 
 std::function<void()>& makeReceiver() {

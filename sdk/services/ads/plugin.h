@@ -1,6 +1,6 @@
-// The way to the native ads library. Requests go out as calls by name; answers come back as messages to one object of
-// the scene, which knows by a number whom each is for. Before a runner has started the library nothing is there: calls
-// do nothing, questions answer false or nothing. Main thread only.
+// The connection to the native ads library. Requests are calls by name; answers are messages to one scene object, which
+// finds the receiver by a number. Before a runner has started the library, calls do nothing and queries return false or
+// nothing. Main thread only.
 #pragma once
 
 #include <functional>
@@ -15,16 +15,16 @@ namespace sdk::ads {
 
 inline constexpr const char* kReceiver = "QorvaneMobileAdsObject";
 
-// The library's own entrance; none before the start.
+// The library's main object; null before the start.
 NativeObjectPtr& library();
 
-// One of its objects.
+// One of the library's objects.
 class Handle {
  public:
   Handle() = default;
-  // It goes with this one, by the library's method `destroy`.
+  // Destroys the object with this handle, through the library's method `destroy`.
   Handle(NativeObjectPtr object, const char* destroy);
-  // As the library numbers it in a message. It stays until it is `Destroy`ed.
+  // For an object that the library has numbered in a message. It exists until `Destroy`.
   Handle(NativeObjectPtr object, int32_t hash) : object_(std::move(object)), hash_(hash) {}
   Handle(Handle&& other) noexcept { *this = std::move(other); }
   Handle& operator=(Handle&& other) noexcept;
@@ -34,7 +34,7 @@ class Handle {
   const NativeObjectPtr& Object() const { return object_; }
   int32_t Hash() const { return hash_; }
 
-  // The library does it with this object.
+  // Calls a method of the library with this object.
   template <class T = std::monostate>
   T Do(const char* method, const NativeArguments& more = {}) const {
     if (!object_) return T();
@@ -42,7 +42,7 @@ class Handle {
     arguments.insert(arguments.end(), more.begin(), more.end());
     return call<T>(library(), method, arguments);
   }
-  // The same, on what is on the screen.
+  // The same, with the current screen.
   void DoOnScreen(const char* method, const NativeArguments& more = {}) const;
   void Destroy(const char* method) {
     Do(method);
@@ -58,8 +58,8 @@ class Handle {
   const char* destroy_ = nullptr;
 };
 
-// Who wants to hear of messages, by the numbers of their objects. Objects of different kinds may have the same; of one
-// kind the second fails with BadArgument, as nobody could tell whom a message is for.
+// Registers a receiver for messages by its object's number. Objects of different kinds may share a number; within one
+// kind a duplicate throws BadArgument, as messages would be ambiguous.
 template <class T>
 class Listening {
  public:
@@ -87,11 +87,11 @@ class Listening {
   bool listens_ = false;
 };
 
-// A message of the library: its name and its fields. One that nobody can use is dropped.
+// Handles a message of the library: its name and its fields. Unusable ones are dropped.
 void receive(const std::string& name, const std::string& payload);
-std::function<void()>& makeReceiver();  // set by who knows the scene
+std::function<void()>& makeReceiver();  // creates the scene object for messages; set by the module that knows the scene
 
-// The library's own log. It hears of a switch only after its start.
+// The library's own log. Settings only take effect after its start.
 struct Logger {
   static void SetEnabled(bool enabled);
   static bool Enabled();

@@ -5,7 +5,7 @@
 
 namespace sdk::ads {
 
-// Who plays, and what may choose the ads that he sees. The library keeps it all.
+// The player, and the data that may influence the choice of ads. The library keeps it all.
 class TargetingContext {
  public:
   TargetingContext();
@@ -31,7 +31,7 @@ class TargetingContext {
   const NativeObjectPtr object_;
 };
 
-// What is not set stays as the library wants it.
+// Unset options keep the library's defaults.
 struct AdClientConfigOptions {
   std::optional<bool> DevelopmentModeEnabled, BannerHiddenLoadEnabled, StandInAdLoadEnabled,
       AdaptiveBannerRotateEnabled, ContinueLoadingI12Enabled, MopubTracingEnabled, MoatEnabled, AmazonPrebidEnabled;
@@ -42,10 +42,10 @@ class AdsRunner {
   static constexpr const char* Version = "7.4.0";
   enum class Network { orlin, mopub };
 
-  // Without an app's id the library is there, but does not begin.
+  // Without an app id, the library is loaded but not started.
   static void Start(TargetingContext& context, const base::OptText& appId, int32_t clientId,
                     const AdClientConfigOptions& options = {.DevelopmentModeEnabled = false});
-  static void Start(const base::OptText& appId, int32_t clientId);  // with a context that knows nobody
+  static void Start(const base::OptText& appId, int32_t clientId);  // with an empty context
   static void StartStandInAdLoad();
   static void Pause() { call(library(), "pause"); }
   static void Resume() { call(library(), "resume"); }
@@ -55,7 +55,7 @@ class AdsRunner {
     call(library(), "setEnvironment", {std::string(production ? "production" : "staging")});
   }
   static std::string LibraryVersion() { return call<std::string>(library(), "version"); }
-  // Below so much free memory no ad is loaded.
+  // With less free memory than this, no ad is loaded.
   static void SetMemoryThresholdEnabled(bool enabled) { call(library(), "enableMemoryThreshold", {enabled}); }
   static void SetMemoryThreshold(int64_t bytes) { call(library(), "setMemoryThresholdValue", {bytes}); }
 

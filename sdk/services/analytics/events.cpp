@@ -1,4 +1,4 @@
-// What the player does.
+// Events for what the player does.
 #include <set>
 
 #include "sdk/core/time_util.h"
@@ -9,7 +9,7 @@ namespace sdk::analytics {
 
 namespace {
 
-// Blank parameters are none.
+// Blank parameters count as missing.
 base::OptText at(const Parameters& parameters, size_t index) {
   const std::string text(index < parameters.size() && parameters[index] ? base::trim(*parameters[index]) : "");
   return text.empty() ? std::nullopt : base::OptText(text);
@@ -29,7 +29,7 @@ bool isCurrency(const std::string& code) {
 
 int64_t whole(double value) { return static_cast<int64_t>(std::min(std::max(value, -9e18), 9e18)); }
 
-// "kingdom/phylum/class/family@feature". For another path none; the log tells what is wrong with it.
+// Parses "kingdom/phylum/class/family@feature". Empty for an invalid path; the log says why.
 std::optional<track::Taxonomy> levelsOf(std::string_view path) {
   const size_t feature = path.find('@');
   const std::string_view category = path.substr(0, feature);

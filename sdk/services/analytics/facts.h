@@ -1,5 +1,5 @@
-// What analytics sees of the game, and who may listen: the player's way through it, how well it runs, how its own work
-// fares. Listeners are called on the main thread.
+// What analytics observes in the game, and the events for listeners: the player's progress, the performance, and the
+// program's own tasks. Listeners are called on the main thread.
 //
 //   seen += analytics.Hooks.LevelUp.on([](const std::string& level) { … });
 #pragma once
@@ -36,15 +36,14 @@ enum class CodeFlowState { Success, Failure, Missing };
 
 using Parameters = std::vector<base::OptText>;
 
-// A length of time that was measured, or given up because nobody ended it. Phase and user data are those of the game
-// when it began.
+// A measured duration, discarded if it was never ended. Phase and user data are those of the game at the start.
 struct RecordedEvent {
   analytics::GamePhase GamePhase;
   std::string UserData, EventName, EventUserData;
   base::TimeSpan Duration;
   bool Discarded = false;
 };
-// Some work with an outcome; without one after some minutes it is missing.
+// A task with an outcome; counts as missing if there is none after some minutes.
 struct CodeFlow {
   analytics::GamePhase GamePhase;
   std::string UserData, CodeFlowName, CodeFlowUserData;
@@ -59,7 +58,7 @@ struct Counted {
 struct LocalNotification {
   enum Step { Scheduled, Canceled, Clicked } What;
   std::string TemplateName, NotificationId;
-  base::Date UtcDeliveryTime = {};  // of a scheduled one
+  base::Date UtcDeliveryTime = {};  // for scheduled ones
 };
 struct SuccessfulPurchase {
   std::string TransactionId, LocalCurrency;
@@ -81,7 +80,7 @@ struct Hooks {
   static constexpr std::string_view FullName = "Qorvane.Metrics.Analytics.AnalyticsHooks";
   base::Event<> AppStarted, AppShutdown, AppPaused, AppResumed, StopInteractive, HeartBeat, FtueCompleted;
   base::Event<Snid> UserAuthenticated, UserRegistered;
-  base::Event<bool> RenewSession;  // is the player offline?
+  base::Event<bool> RenewSession;  // whether the player is offline
   base::Event<const std::string&> SetGameLanguage, StartInteractive, Crash, LevelUp, TutorialCompleted,
       PushNotificationClicked;
   base::Event<GamePhase, const std::string&, double> TrackFrameTime;  // user data, milliseconds
@@ -92,7 +91,7 @@ struct Hooks {
   base::Event<const analytics::LocalNotification&> LocalNotification;
   base::Event<const EconomyAction&> GameEconomyAction;
 
-  // A listener that fails is logged; everybody else hears of it all the same.
+  // Exceptions of listeners are logged; the others are still called.
   template <class... A, class... V>
   static void Tell(const char* name, const base::Event<A...>& event, V&&... args) {
     event.raiseEach([name](std::exception_ptr error) { Log<Hooks>::Error(error, "{0}() failed", name); },
@@ -100,7 +99,7 @@ struct Hooks {
   }
 };
 
-// Whether a fact that is not essential is told to the tracking service. Listeners may decide each case.
+// Non-essential facts. Listeners may decide for each case whether it is sent to the tracking service.
 enum class Fact {
   GameLanguage,
   LevelUp,
@@ -119,7 +118,7 @@ struct Question {
   const std::string& Name;  // of the counter, template, currency …; of a frame its user data
   const analytics::Parameters& Parameters;
   bool Tracked;
-  analytics::GamePhase GamePhase = GamePhase::InGame;  // of a frame or a recorded event
+  analytics::GamePhase GamePhase = GamePhase::InGame;  // for frames and recorded events
 };
 struct Sampler {
   bool DefaultTrackNonCritical = true;

@@ -1,4 +1,4 @@
-// How long frames take: a count for each millisecond, told as percentiles now and then, ever more rarely.
+// Frame times: counts frames per millisecond of duration and reports percentiles, at growing intervals.
 #pragma once
 
 #include "sdk/services/analytics/performance_log.h"
@@ -28,7 +28,8 @@ class FrameTimes {
   base::Date reported_;
 };
 
-// Milliseconds rounded up; frames that just keep 60, 30 or 15 a second count with those that do.
+// Rounds milliseconds up, but puts frames that just reach 60, 30 or 15 per second one lower, apart from those that miss
+// it.
 size_t frameBucket(double milliseconds, size_t buckets);
 
 }  // namespace sdk::analytics

@@ -1,4 +1,4 @@
-// Sessions: how they begin, go on over pauses and restarts, and end.
+// Sessions: how they start, continue after pauses and restarts, and end.
 #include "base/data/guid.h"
 #include "sdk/core/time_util.h"
 #include "sdk/services/analytics/service.h"
@@ -52,7 +52,7 @@ bool Service::failed(const char* operation) {
   return false;
 }
 
-// Dates are kept as whole seconds; 0 stands for never.
+// Dates are stored as whole seconds; 0 means never.
 base::Date Service::dateAt(const std::string& key) const {
   const int32_t seconds = needs_.Preferences->GetInt(key);
   return seconds == 0 ? base::Date() : TimeUtil::TimestampToDateTime(seconds);
@@ -113,7 +113,7 @@ std::optional<Pid> Service::loggedIn() const {
   return session && session->HasPlayerId() ? std::optional(session->PlayerId()) : std::nullopt;
 }
 
-// If the program dies, the next one finds out here how far the session went.
+// If the program is killed, the next run learns from this how long the session lasted.
 void Service::recordPossibleEnd(bool save) {
   keep(keys_.start, session_.start);
   keep(keys_.active, session_.active);
@@ -130,7 +130,7 @@ auto Service::storedSession() const -> std::optional<Session> {
   return stored.end.ticks == 0 || stored.id.empty() ? std::nullopt : std::optional(std::move(stored));
 }
 
-// ---- the way of the app ----
+// ---- life cycle of the app ----
 
 bool Service::OnAppStarted() try {
   if (!Preconditions::False(started_, "OnAppStarted() has been called twice.")) return false;
@@ -182,7 +182,8 @@ bool Service::OnAppShutdown() try {
   return failed("OnAppShutdown");
 }
 
-// A device that slept with the game open tells of it only afterwards: he played until the last sign of life.
+// If the device slept with the game open, that is only noticed afterwards: the session then counts up to the last
+// recorded activity.
 base::Date Service::playedUntil() const {
   const base::Date at = now(), seen = std::max({dateAt(keys_.end), session_.start, session_.active, loadSince_});
   return at - seen < settings_->NewSessionAfterInactivity ? at : seen;
@@ -232,7 +233,7 @@ bool Service::OnAppResumed() try {
   return failed("InternalOnAppResumed");
 }
 
-// The stored end of the session is never much older than a minute.
+// Keeps the stored end of the session at most about a minute old.
 void Service::beat() {
   if (due(keys_.end, settings_->AutoSaveEndSessionAfter)) recordPossibleEnd(false);
   telemetry_.OnHeartBeat();

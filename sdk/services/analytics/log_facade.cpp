@@ -6,7 +6,7 @@ using base::Value;
 
 namespace {
 
-// What is wrong with a record is logged, and left out of it; the rest is sent all the same.
+// Invalid fields of a record are logged and left out; the rest is still sent.
 class FlatMetric final : public IPerformanceMetric {
  public:
   FlatMetric(const char* name, const LogBuilderBase& builder) {

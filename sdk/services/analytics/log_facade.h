@@ -1,5 +1,5 @@
-// Where analytics writes how well the program runs: frame times, load times, crashes. Usually that is the SDK's remote
-// log; the settings may name another place.
+// Where analytics logs performance: frame times, load times, crashes. By default this is the SDK's remote log; the
+// settings may name another.
 #pragma once
 
 #include "sdk/core/device_info.h"
@@ -7,9 +7,9 @@
 
 namespace sdk::analytics {
 
-// What every record says.
+// The fields of every record.
 struct LogBuilderBase {
-  std::string Category, GamePhase, AppVersion;  // none may be empty
+  std::string Category, GamePhase, AppVersion;  // required
   double MemoryUsageMB = 0;
   std::string SessionId;
   base::OptText DeviceModel = {};
@@ -35,12 +35,12 @@ class LogServiceBase {
   // Each send that starts, so that it can be measured.
   base::Event<const LogEventArgs<Result<>>&> BeginLog;
   base::Event<const LogEventArgs<LogBatchResult>&> BeginLogBatch;
-  virtual void ClearTelemetryEvents() {}  // nobody measures any more
+  virtual void ClearTelemetryEvents() {}  // measuring has ended
 
   virtual void LogPerformance(const LogPerformanceBuilder& record) = 0;
   virtual void LogLoadTime(const LogLoadTimeBuilder& record) = 0;
   virtual void LogCrash(const LogCrashBuilder& record) = 0;
-  virtual void StartBatch() = 0;  // what follows goes out together
+  virtual void StartBatch() = 0;  // later records are sent together
   virtual void EndBatch() = 0;
 };
 

@@ -1,5 +1,4 @@
-// Performance figures on their way out: to a log of their own, apart from what players do, or where there is none as
-// counts to the tracking service.
+// Sends performance figures: to a separate log, or without one as counts to the tracking service.
 #pragma once
 
 #include "sdk/services/analytics/log_facade.h"
@@ -9,9 +8,9 @@
 namespace sdk::analytics {
 
 struct Figure {
-  std::string Category;    // in the log: "fps_p50"
+  std::string Category;    // name in the log: "fps_p50"
   double Value;            // milliseconds, or a number of outcomes
-  track::Taxonomy Levels;  // of the count
+  track::Taxonomy Levels;  // for the tracking service
 };
 
 class PerformanceLog {
@@ -22,11 +21,11 @@ class PerformanceLog {
   std::string SessionId;
   std::string Phase;  // "InGame", or "InGame-shop"
 
-  // Several figures of the same samples go out together.
+  // Figures for the same samples are sent together.
   void LogPerformance(const char* counter, int64_t samples, const std::vector<Figure>& figures) const;
   void LogLoadTime(const std::string& category, double seconds, const std::string& userData) const;
   void LogCrash(const std::string& info, double sessionSeconds) const;
-  const std::shared_ptr<LogServiceBase>& Facade() const { return log_; }  // none: counts
+  const std::shared_ptr<LogServiceBase>& Facade() const { return log_; }  // null: sent as counts
 
  private:
   template <class T>
@@ -37,7 +36,7 @@ class PerformanceLog {
 };
 
 std::string phaseText(GamePhase phase, const std::string& userData);
-// What every record says, with the facts of the device.
+// The fields of every record, with data about the device.
 LogBuilderBase recordOf(std::string category, std::string phase, std::string appVersion, std::string sessionId);
 
 }  // namespace sdk::analytics

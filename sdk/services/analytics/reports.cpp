@@ -1,4 +1,4 @@
-// Who plays, and on what.
+// Reports about the player and the device.
 #include "sdk/core/time_util.h"
 #include "sdk/services/analytics/service.h"
 #include "sdk/services/track/call_words.h"
@@ -17,7 +17,7 @@ const char* choose(TriState state, const char* yes, const char* no) {
 
 }  // namespace
 
-// What the tracking client has taken is kept until the server has it, so it need not be told again.
+// The tracking client stores accepted events until the server has them, so each is reported only once.
 bool Service::OnUserAuthenticated(Snid network) try {
   if (!started("OnUserAuthenticated")) return false;
   if (!Preconditions::False(network_.has_value(), "OnUserAuthenticated() has been called twice.")) return false;
@@ -86,7 +86,7 @@ void Service::reportDevice() {
   counted("device_name", 1, {.Genus = DeviceInfo::DeviceName()}, SessionId());
 }
 
-// Of what the app is made; once for each of its versions.
+// Reports the versions of the app's packages, once for each version of the app.
 void Service::reportVersions() {
   if (needs_.Preferences->GetString(keys_.version) == settings_->AppVersion) return;
   for (const PackageInfo& package : PackageInfo::All()) {

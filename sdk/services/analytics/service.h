@@ -1,12 +1,12 @@
-// Tells the tracking service of the player's sessions, of the device he plays on, and of what he does:
+// Reports the player's sessions, device and actions to the tracking service:
 //
 //   analytics->OnAppStarted();                       // the SDK calls these: start, frames, pauses, login, end
 //   analytics->OnStartInteractive();                 // the game: loading is over
 //   analytics->OnFtueCompleted();
 //   analytics->OnGameEconomyAction({"Coin", "building/upgrade@speedup", GameEconomy::Free, -50, 100});
 //
-// A session outlives short pauses and even the program: it goes on when the player is back within a quarter of an hour.
-// Every operation answers whether it was accepted; nothing throws, whatever its listeners do. Main thread only.
+// A session survives short pauses and even a restart: it continues if the player is back within a quarter of an hour.
+// Every function returns whether the fact was accepted; none throws, whatever its listeners do. Main thread only.
 #pragma once
 
 #include "sdk/core/preferences.h"
@@ -22,8 +22,8 @@ class Service {
   static constexpr std::string_view FullName = "Qorvane.Metrics.Analytics.AnalyticsService";
   struct Needs {
     std::shared_ptr<track::Tracker> Tracker;
-    std::function<void()> SendImmediately;  // what is told already
-    std::shared_ptr<ILogService> Log;       // none, nor in the settings: performance is counted with the rest
+    std::function<void()> SendImmediately;  // sends all queued events
+    std::shared_ptr<ILogService> Log;       // if null here and in the settings, performance is sent as counts
     std::shared_ptr<PreferencesBase> Preferences;
     ServiceClientPtr Client;
   };
@@ -34,30 +34,30 @@ class Service {
   analytics::Sampler Sampler;
   analytics::Telemetry& Telemetry() { return telemetry_; }
   const std::string& SessionId() const { return log_.SessionId; }  // empty between sessions
-  bool EnableLoggerError = true;                                   // calls before the start stand in the log
+  bool EnableLoggerError = true;                                   // logs calls before the start
 
-  // ---- life.cpp: the way of the app ----
+  // ---- life.cpp: life cycle of the app ----
   bool OnAppStarted();
   bool OnAppShutdown();
   bool OnAppPaused();
   bool OnAppResumed();
   bool OnHeartBeat();
   bool OnStartInteractive(const std::string& userData = {});  // the player can act
-  bool OnStopInteractive();                                   // until the next load is over
+  bool OnStopInteractive();                                   // loading again
   bool OnRenewSession(bool isOffline);
   bool OnCrash(const std::string& info);
   bool SetOfflineStatus(bool isOffline);
   bool DoTrackFrameTime(GamePhase phase, const std::string& userData, double milliseconds);
 
-  // ---- reports.cpp: the player and his device ----
+  // ---- reports.cpp: player and device ----
   bool OnUserAuthenticated(Snid network);  // once in a run
   bool OnSetGameLanguage(const std::string& locale, const std::string& localeType = {});
   static std::string GetOSLocale() { return DeviceInfo::LocaleCode(); }
-  static bool CheckLocale(std::string_view locale);  // has it the form of "en-US" or "zh-CN-Hans"?
+  static bool CheckLocale(std::string_view locale);  // accepts "en-US" or "zh-CN-Hans"
 
-  // ---- events.cpp: what he does; up to five parameters are counted ----
+  // ---- events.cpp: actions of the player; uses up to five parameters ----
   bool Count(const Counted& what);
-  Result<track::EventError> LogEvent(const track::EventPtr& event);  // of `track::makeEvent`; also before the start
+  Result<track::EventError> LogEvent(const track::EventPtr& event);  // from `track::makeEvent`; also before the start
   bool OnGameAction(const Counted& what);
   bool OnLevelUp(const std::string& level);
   bool OnFtueCompleted();
@@ -72,7 +72,7 @@ class Service {
   enum class GameState { StartedApp, ShutDownApp, PausedApp, ResumedApp, StartedInteractive, StoppedInteractive };
   enum class Load { None, ColdBoot, AfterResume, AfterStopInteractive };
   struct Session {
-    base::Date start, active, end;  // without a value: never
+    base::Date start, active, end;  // zero: never
     std::string id;
   };
 
@@ -86,11 +86,11 @@ class Service {
   bool started(const char* operation) const;
   bool counted(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
                std::optional<base::Date> at = {});
-  static bool failed(const char* operation);  // inside of a `catch`
+  static bool failed(const char* operation);  // only inside a `catch`
 
   std::optional<Session> storedSession() const;
   void beginSession(const char* how);
-  // `player` names who has played it, when another is logged in by now.
+  // `player` is set if another player is logged in by now.
   void endSession(const Session& session, const char* how, std::optional<Pid> player = {});
   std::optional<Pid> loggedIn() const;
   Session current(base::Date end) const { return {session_.start, session_.active, end, SessionId()}; }
@@ -122,7 +122,7 @@ class Service {
   double loaded_ = 0;  // seconds, up to the last pause
   base::Date loadSince_;
   std::optional<Snid> network_;
-  std::optional<Pid> player_;  // of this session
+  std::optional<Pid> player_;  // the one of this session
 };
 
 }  // namespace sdk::analytics

@@ -11,7 +11,7 @@ enum class Environment { Development, Sandbox, Production };
 class LogServiceBase;
 class Telemetry;
 
-// Ties somebody who brings in players to what analytics sees.
+// Connects user acquisition to the events of analytics.
 class UserAcquisitionAdapterBase {
  public:
   virtual ~UserAcquisitionAdapterBase() = default;
@@ -19,7 +19,7 @@ class UserAcquisitionAdapterBase {
   virtual void Unbind(Hooks& hooks) = 0;
 };
 
-// The player, as far as the game knows him.
+// What the game knows about the player.
 struct Demographic : track::Demographic {
   Demographic() { Locale = DeviceInfo::LocaleCode(); }
   base::OptText Gender;  // "male", "female"
@@ -29,12 +29,12 @@ struct Settings : Buildable<Settings> {
   std::string AppId, AppVersion, EngineVersion;
   analytics::Environment Environment = analytics::Environment::Production;
   int32_t ColdStartLoadTime = 0;  // seconds that passed before analytics began
-  bool IsOffline = false;         // for whoever builds these; a session's own flag is `Service::SetOfflineStatus`
+  bool IsOffline = false;         // for the code that creates these; a session uses `Service::SetOfflineStatus`
   bool TrackNonCritical = true;
-  std::shared_ptr<LogServiceBase> LogServiceFacade;  // in place of the SDK's remote log
+  std::shared_ptr<LogServiceBase> LogServiceFacade;  // replaces the SDK's remote log
   bool LogServiceAnalyticsRequired = true;           // the sends of that log are measured, too
   std::shared_ptr<UserAcquisitionAdapterBase> UserAcquisitionAdapter;
-  bool WasAlreadyInstalled = false;  // by a version that did not tell
+  bool WasAlreadyInstalled = false;  // by a version that did not report it
   analytics::Demographic Demographic;
 
   base::TimeSpan NewSessionAfterInactivity = seconds(15 * 60), AutoSaveEndSessionAfter = seconds(60);
@@ -48,7 +48,7 @@ struct Settings : Buildable<Settings> {
 
   base::TimeSpan DiscardRecordedEvent = seconds(300), MissingCodeFlow = seconds(300);
   base::TimeSpan SendRecordedEventEvery = seconds(60), SendCodeFlowEvery = seconds(60);
-  // Each report waits this much longer than the one before.
+  // Each interval between reports is longer than the last by this factor.
   double SentRecordedEventLimiterMultiplier = 2, SentCodeFlowLimiterMultiplier = 2;
   base::TimeSpan MaxRecordedEventTime = seconds(60);
   double RecordedEventTimePowerBase = 1.5;

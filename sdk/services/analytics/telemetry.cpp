@@ -8,7 +8,7 @@ namespace sdk::analytics {
 
 using TelemetryLog = Log<Telemetry>;
 
-// ---- open work ----
+// ---- running measurements ----
 
 uint32_t Telemetry::begin(OpenWork& open, size_t limit, const std::string& name, const std::string& userData) {
   const bool event = &open == &events_;
@@ -32,7 +32,7 @@ uint32_t Telemetry::BeginCodeFlow(const std::string& name, const std::string& us
   return begin(flows_, settings_->TelemetryCodeFlowLimit, name, userData);
 }
 
-// What began in the background has lost no time before that.
+// Without the time in the background. A measurement that started there only loses the time since its start.
 base::TimeSpan Telemetry::durationOf(const Open& event, base::TimeSpan now) const {
   const base::TimeSpan away = paused_ ? now - std::max(*paused_, event.begun) : base::TimeSpan();
   return now - event.begun - event.background - away;
@@ -151,7 +151,7 @@ bool Telemetry::Throttle::due(base::TimeSpan every, double multiplier) {
   return true;
 }
 
-// Each bucket reaches further than the one before by the same factor.
+// The bucket limits grow by a constant factor.
 size_t Telemetry::bucketOf(double milliseconds) const {
   const double most = settings_->MaxRecordedEventTime.totalSeconds() * 1000;
   const double within = std::min(std::max(milliseconds, 1.0), std::max(most, 1.0));
@@ -180,7 +180,7 @@ void Telemetry::add(const Key& key, double milliseconds) {
   ++samples.buckets[at];
   samples.totals[at] += static_cast<float>(milliseconds);
   if (!eventsSent_.due(settings_->SendRecordedEventEvery, settings_->SentRecordedEventLimiterMultiplier)) return;
-  // A report is a send, which is measured in turn: it must not meet half-told sums.
+  // Sending a report is measured, too, so the samples must be complete before that.
   for (auto& [name, one] : samples_) {
     Samples told = one;
     std::fill(one.buckets.begin(), one.buckets.end(), uint16_t{0});
@@ -216,7 +216,7 @@ void Telemetry::report(const Key& key, Samples& samples) {
   send(key, "event", count, figures);
 }
 
-// A count names the phase of the beginning; the log has one phase for all, that of the moment.
+// Counts use the phase at the start of the measurement; the log uses the current phase for all.
 track::Taxonomy Telemetry::Key::levels(const std::string& figure, int64_t samples) const {
   return {name, phaseText(phase, userData), figure, std::to_string(samples),
           own.empty() ? std::nullopt : base::OptText(own)};

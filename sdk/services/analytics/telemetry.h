@@ -1,9 +1,9 @@
-// How the program's own work fares: code flows that end well, badly or not at all, and lengths of time. They are
-// gathered and told as sums and percentiles, ever more rarely.
+// Measures the program's own tasks: code flows that succeed, fail or never end, and durations. They are collected and
+// reported as sums and percentiles, at growing intervals.
 //
 //   co_return co_await telemetry.Measure("load the map", loading);
 //
-// An id of 0 is that of nothing: it was refused, and ending it only stands in the log.
+// An id of 0 means that the measurement was refused; ending it only writes to the log.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -11,7 +11,7 @@
 
 namespace sdk::analytics {
 
-// Below 0: `a` began before `b`, also where the counter has started anew in between.
+// Negative if `a` started before `b`, even if the counter has wrapped in between.
 constexpr int32_t compareAges(uint32_t a, uint32_t b) { return static_cast<int32_t>(a - b); }
 
 class Telemetry {
@@ -21,7 +21,7 @@ class Telemetry {
       : settings_(std::move(settings)), hooks_(hooks), log_(log) {}
 
   bool IsActive = false;  // between the start of the app and its end
-  // What the game is doing now; each measurement keeps that of its beginning.
+  // What the game is doing now; each measurement keeps the values from its start.
   GamePhase Phase = GamePhase::InGame;
   std::string UserData;
   std::string LogServiceUserData;  // of all measured sends
@@ -36,7 +36,7 @@ class Telemetry {
            end(id, CodeFlowState::Failure, info);
   }
 
-  // Both at once for any task, whether it ends in a Result or just ends; it is not changed.
+  // Measures both outcome and duration of any task, with a Result or without, and returns the task unchanged.
   template <class R>
   Task<R> Measure(const std::string& name, Task<R> task, const std::string& userData = {}) {
     if (IsActive)
@@ -46,12 +46,12 @@ class Telemetry {
   void MeasureSends(LogServiceBase& log);  // every send of the remote log, these figures included
 
   void BeginProcessing();
-  void OnHeartBeat();                         // gives up what has been open for minutes
-  void OnAppPaused(base::TimeSpan ago = {});  // time in the background is no time
+  void OnHeartBeat();                         // discards measurements that have been running for minutes
+  void OnAppPaused(base::TimeSpan ago = {});  // time in the background does not count
   void OnAppResumed();
 
  private:
-  // What is summed up together. `own` is the user data of the measurement itself.
+  // Measurements with equal keys are summed up. `own` is the user data of the measurement itself.
   struct Key {
     GamePhase phase;
     std::string userData, name, own;
@@ -68,10 +68,10 @@ class Telemetry {
   using OpenWork = std::map<uint32_t, Open, OldestFirst>;
   struct Samples {
     std::vector<uint16_t> buckets;
-    std::vector<float> totals;  // of each bucket
+    std::vector<float> totals;  // one per bucket
     double longest = 0;
   };
-  using Outcomes = base::OrderedMap<std::string, int64_t>;  // by "Success_info"
+  using Outcomes = base::OrderedMap<std::string, int64_t>;  // keyed by "Success_info"
   struct Throttle {
     base::Date sent;
     double limiter = 0;
@@ -79,7 +79,7 @@ class Telemetry {
   };
 
   template <class R>
-  static Task<base::OptText> outcome(Task<R> task) {  // none: it went well
+  static Task<base::OptText> outcome(Task<R> task) {  // empty on success
     try {
       if constexpr (std::is_void_v<R>) {
         co_await task;
@@ -87,7 +87,7 @@ class Telemetry {
       } else {
         const R result = co_await task;
         if (result.IsSuccessful()) co_return std::nullopt;
-        const base::Any error = static_cast<const Result<>&>(result).ErrorValue();  // not its message: outcomes are few
+        const base::Any error = static_cast<const Result<>&>(result).ErrorValue();  // no message, to limit the outcomes
         co_return error ? error.text() : std::string("unknown");
       }
     } catch (const base::Cancelled&) {
@@ -96,7 +96,7 @@ class Telemetry {
       co_return std::string("TaskFaulted");
     }
   }
-  bool running(const char* operation) const;  // else it is logged
+  bool running(const char* operation) const;  // logs if it is not active
   Task<> follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event);
   uint32_t begin(OpenWork& open, size_t limit, const std::string& name, const std::string& userData);
   bool end(uint32_t id, CodeFlowState state, const std::string& info);

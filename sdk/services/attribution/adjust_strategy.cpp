@@ -20,7 +20,7 @@ bool Settings::AddCustomEvent(const std::string& name, const std::string& token)
   return true;
 }
 
-// The settings hold secrets: the log learns only how much there is.
+// The settings hold secrets, so only their number is logged.
 AdjustStrategy::AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_ptr<track::Tracker> tracker,
                                Settings settings)
     : sdk_(std::move(sdk)), tracker_(std::move(tracker)), settings_(std::move(settings)) {
@@ -199,7 +199,7 @@ void AdjustStrategy::finish(const AttributionSdk::Answer& answer) {
                          TrackedEvent{"", session_.Qid, id, answer.Success, answer.Message});
 }
 
-// Leads the tracking service from its players to the library's devices.
+// Lets the tracking service match its players with the library's devices.
 void AdjustStrategy::tellDevice(const std::string& deviceId) {
   std::string id = DeviceInfo::GoogleAdvertisingId(), kind = "gpsadid";
   if (id == DeviceInfo::UnknownValue) id = DeviceInfo::AndroidId(), kind = "aid";

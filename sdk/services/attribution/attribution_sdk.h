@@ -1,4 +1,4 @@
-// The library that finds out which advertisement an install came from, as far as it is used here.
+// The interface to the library that finds out which advertisement led to an install.
 #pragma once
 
 #include <array>
@@ -27,9 +27,9 @@ class AttributionSdk {
     std::string Token;
     bool Success = true;
     std::string Message;
-    std::string DeviceId;  // by which the library knows this device
+    std::string DeviceId;  // the library's id for this device
   };
-  // Whom this install is owed to.
+  // The advertisement behind this install.
   struct Attribution {
     std::string TrackerToken, TrackerName, Network, Campaign, AdGroup, Creative, ClickLabel, DeviceId;
   };
@@ -38,8 +38,8 @@ class AttributionSdk {
     bool Sandbox = false;
     attribution::LogLevel LogLevel = attribution::LogLevel::Info;
     bool EventBuffering = false, SendInBackground = false;
-    std::array<int64_t, 5> Secret{};  // zeros: none
-    // On the main thread, never inside a call.
+    std::array<int64_t, 5> Secret{};  // all zero: none
+    // Called on the main thread, never during a call to the library.
     std::function<void(const Answer&)> Answered;
     std::function<void(const Attribution&)> AttributionChanged;
     std::function<void(const std::string& url)> DeepLinkOpened;
@@ -51,7 +51,7 @@ class AttributionSdk {
   virtual void Track(Event event) = 0;
 };
 
-// For platforms without the library: every event succeeds, and nobody learns of it.
+// For platforms without the library: every event succeeds, and nothing is sent.
 class AttributionStandIn final : public AttributionSdk {
  public:
   AttributionStandIn(std::shared_ptr<ThreadDispatcherBase> mainThread, std::string deviceId)
@@ -61,7 +61,7 @@ class AttributionStandIn final : public AttributionSdk {
   void AddSessionParameter(const std::string& key, const std::string& value) override;
   void Track(Event event) override;
 
-  std::vector<Event> Tracked;  // the first of a run
+  std::vector<Event> Tracked;  // only the first ones of a run
   Parameters SessionParameters;
 
  private:

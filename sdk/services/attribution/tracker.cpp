@@ -60,7 +60,7 @@ void UATracker::SetEnabled(bool enabled) {
   for (const auto& strategy : strategies_) strategy->SetEnabled(enabled);
 }
 
-// What the player has forbidden has not failed.
+// Logs a failure only if tracking is enabled, as the player may have refused it.
 bool UATracker::taken(const char* operation, bool all, const char* failure) const {
   if (all)
     TrackerLog::Trace("{0} call successful.", operation);

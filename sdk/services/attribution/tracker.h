@@ -1,10 +1,10 @@
-// Tells whoever brings in players what becomes of them: first start, registration, the end of the introduction, levels,
-// purchases.
+// Reports the progress of new players to the networks that advertise the game: first start, registration, the end of
+// the introduction, levels, purchases.
 //
 //   tracker.OnFTUECompleted();
 //   tracker.TrackCustomEvent("boss_beaten", {{"boss", "3"}});      // only with a token in the settings
 //
-// What comes before the session has started waits for it.
+// Events before the start of the session wait for it.
 #pragma once
 
 #include <deque>
@@ -16,7 +16,7 @@
 
 namespace sdk::attribution {
 
-// What every game may tell. Those below 0 need no token.
+// Events that every game may report. Negative ones need no token.
 enum class TrackerEvent {
   AppOpen = 1,
   Registration,
@@ -33,12 +33,12 @@ enum class TrackerEvent {
 
 struct Settings {
   std::string AppToken;
-  std::array<int64_t, 5> Secret{};  // its id and four parts; zeros: none
+  std::array<int64_t, 5> Secret{};  // its id and four parts; all zero: none
   bool EventBufferingEnabled = false, SendInBackground = false;
   bool UsingPurchaseVerification = false;  // its three events need tokens, too
   size_t MaxEventQueueSize = 500;
-  base::OrderedMap<std::string, std::string> EventTokens;  // by the names of `TrackerEvent`, and the game's own
-  bool AddCustomEvent(const std::string& name, const std::string& token);  // one of the game's own
+  base::OrderedMap<std::string, std::string> EventTokens;  // keyed by the names of `TrackerEvent` and of custom events
+  bool AddCustomEvent(const std::string& name, const std::string& token);  // an event defined by the game
 };
 
 struct Session {
@@ -54,14 +54,14 @@ struct TransactionInfo {
                              DeveloperPayload = {}, PurchaseToken = {};
 };
 
-// How an event begins and ends, by an id of its own.
+// Reports the start and end of an event, matched by its id.
 struct TrackedEvent {
   std::string Name, Qid, Id;
   bool Success = false;
   std::string ErrorMessage;
 };
 
-// One of those who bring in players.
+// The connection to one advertising network.
 class Strategy {
  public:
   virtual ~Strategy() = default;
@@ -69,10 +69,10 @@ class Strategy {
   virtual bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
                           const std::string& currency, const TransactionInfo* transaction) = 0;
   virtual bool HasCustomEventDefinition(const std::string& name) const = 0;
-  bool IsTrackingEnabled() const { return started_; }  // its session has begun
+  bool IsTrackingEnabled() const { return started_; }  // whether its session has started
   virtual void OnApplicationPaused() {}
   virtual void OnApplicationResumed() {}
-  virtual void SetEnabled(bool) {}  // false: the player does not want it any more
+  virtual void SetEnabled(bool) {}  // false if the player refuses tracking
   base::Event<const TrackedEvent&> OnTrackEventStarted, OnTrackEventEnded;
   base::Event<const std::string&> OpenDeepLinkUrl;  // an advertisement leads to a place in the game
 
@@ -90,19 +90,19 @@ class AdjustStrategy : public Strategy {
   bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue, const std::string& currency,
                   const TransactionInfo* transaction) override;
   bool HasCustomEventDefinition(const std::string& name) const override { return settings_.EventTokens.contains(name); }
-  void SetEnabled(bool enabled) override;  // what happens meanwhile is refused
+  void SetEnabled(bool enabled) override;  // events are refused while disabled
   void UpdateAppLoadId(int64_t id);
 
-  // What the library answers, as it came.
+  // The library's answers, unchanged.
   struct Answers {
     base::Event<const AttributionSdk::Answer&> OnEventSuccess, OnEventFailure;
     base::Event<const AttributionSdk::Attribution&> OnAttributionChange;
   };
   Answers Heard;
-  static Answers& HeardByAll();  // the same once more, of every strategy in the program
+  static Answers& HeardByAll();  // the same events for all strategies of the program
 
  protected:
-  // Tells the tracking service by which id the library knows this device.
+  // Tells the tracking service the library's id for this device.
   virtual void associate(track::Associate device) { tracker_->Log(std::move(device)); }
 
  private:
@@ -136,24 +136,24 @@ class UATracker {
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.UATracker";
   static constexpr const char* Version = "2.9.2";
-  // The version of the last run stands in the preferences; none: in those of the engine.
+  // The preferences store the version of the last run; if null, the engine's are used.
   UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<std::shared_ptr<Strategy>> strategies,
             bool checkGameUpdated = true);
   virtual ~UATracker() = default;
 
   void StartTrackingSession(const Session& session);
   bool OnApplicationPaused();
-  bool OnApplicationResumed();  // counts as another opening
+  bool OnApplicationResumed();  // also counts as opening the app
   void SetEnabled(bool enabled);
 
-  // Each is true when everybody has taken it; else the log says so.
+  // Each returns true if all strategies accept it; otherwise it logs the failure.
   bool OnFTUECompleted();
   bool OnRegistration(Snid network);
   bool OnLeveledUp(const std::string& level);
   bool OnGameUpdated();
   bool OnTutorialCompleted(const std::string& id);
   virtual bool TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction);
-  bool TrackPurchase(const std::string& transactionId);  // nobody knows for how much
+  bool TrackPurchase(const std::string& transactionId);  // the amount is unknown
   bool TrackCustomEvent(const std::string& name, const Parameters& parameters = {}) {
     return TrackCustomEvent(name, {}, 0, nullptr, parameters);
   }

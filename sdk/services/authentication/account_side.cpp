@@ -1,4 +1,4 @@
-// What else the current account can do: change and prove its address, stand in for another, and end.
+// Further operations on the current account: change and verify its mail address, impersonate another player, log out.
 #include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
 #include "sdk/tasks/task_util.h"
@@ -24,7 +24,7 @@ VerifyResult unverified(VerifyError error, base::OptText message = {}) {
 
 }  // namespace
 
-// ---- address ----
+// ---- mail address ----
 Task<AttachResult> AuthenticationFlow::UpdateEmail() {
   return alone([this, self = shared_from_this()] {
     if (!usable()) return base::finished(failedAttach(LoginError::Preconditions));
@@ -87,7 +87,7 @@ Task<VerifyResult> AuthenticationFlow::verifyAccount() {
   co_return unverified(VerifyError::ServiceError, refreshed->ErrorInfo()->ToString());
 }
 
-// ---- another's account ----
+// ---- impersonation ----
 Task<Result<AccountDetails, ImpersonateError>> AuthenticationFlow::Impersonate(AccountImpersonated impersonated) {
   using R = Result<AccountDetails, ImpersonateError>;
   return alone([this, impersonated = std::move(impersonated)] {
@@ -100,7 +100,7 @@ Task<Result<AccountDetails, ImpersonateError>> AuthenticationFlow::Impersonate(A
   });
 }
 
-// ---- the end ----
+// ---- logging out ----
 Task<Result<LogoutError>> AuthenticationFlow::Logout() {
   return alone([this] { return logout(); });
 }
@@ -144,8 +144,8 @@ void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) 
   impersonating_ = false;
 }
 
-// The services do not accept the account any more; there is nothing to come back to. Whoever begins anew on this device
-// is somebody else, so he does not find the logins of the one before him.
+// The services no longer accept the account, so it cannot be opened again. A new player on this device must not find
+// the previous player's logins.
 Task<> AuthenticationFlow::forget(AccountDetails refused) {
   const auto self = shared_from_this();
   Log<AuthenticationFlow>::Warn("The services refuse the stored account {0}; this device forgets it.",

@@ -17,7 +17,7 @@ struct Reading {
   bool damaged = false;
 };
 
-// Whatever is still whole in the text.
+// Reads all undamaged accounts in the text.
 Reading read(const std::string& text) {
   Reading reading;
   if (text.empty()) return reading;
@@ -70,7 +70,7 @@ std::vector<AccountDetails> AccountStorePreferences::GetAccounts() {
     return std::any_of(reading.accounts.begin(), reading.accounts.end(), std::mem_fn(&AccountDetails::IsWhole));
   };
   if (!own.damaged && !text.empty() && (own.accounts.empty() || opens(own))) return std::move(own.accounts);
-  if (own.damaged) {  // for whoever may still make sense of it
+  if (own.damaged) {  // kept for a later repair
     preferences_.SetString(key_ + "_damaged", text);
     preferences_.Save();
   }
@@ -81,11 +81,11 @@ std::vector<AccountDetails> AccountStorePreferences::GetAccounts() {
 }
 
 std::optional<AccountDetails> AccountStorePreferences::GetLastUsedAccount() {
-  // The times are those of the services, whose clock may be set back, and two logins may share a second.
+  // Issue times are not reliable: the services' clock may be set back, and two logins may share a second.
   const int64_t used = preferences_.HasKey(key_ + "_last") ? preferences_.GetLong(key_ + "_last") : 0;
   std::optional<AccountDetails> last;
   for (AccountDetails& account : GetAccounts()) {
-    if (!account.IsWhole()) continue;  // nothing would open it; it stays stored
+    if (!account.IsWhole()) continue;  // incomplete: it cannot be opened, but stays stored
     if (used != 0 && isOf(account, used)) return account;
     if (!last || account.QisToken->IssuedAt > last->QisToken->IssuedAt) last = std::move(account);
   }
@@ -124,7 +124,7 @@ void AccountStorePreferences::DeleteAll() {
   preferences_.Save();
 }
 
-// The copy first: of two that tell different things the newer one must never be the only one to be lost.
+// Writes the copy first: if the two differ, the newer version must not be the one that gets lost.
 void AccountStorePreferences::keep(const std::vector<AccountDetails>& accounts) {
   const std::string text = jsonText(toJson(accounts));
   keepCopy(text);

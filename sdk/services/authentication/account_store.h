@@ -1,4 +1,4 @@
-// All accounts that were ever used on this device, until they are left.
+// All accounts that were ever used on this device, until the player logs out of them.
 #pragma once
 
 #include "sdk/core/preferences.h"
@@ -9,22 +9,22 @@ namespace sdk {
 class AccountStoreBase {
  public:
   virtual ~AccountStoreBase() = default;
-  virtual std::optional<AccountDetails> GetLastUsedAccount() = 0;  // that can be opened again
-  virtual std::vector<AccountDetails> GetAccounts() = 0;           // as first saved
-  virtual void Save(const AccountDetails& account) = 0;            // in place of an older state of it
+  virtual std::optional<AccountDetails> GetLastUsedAccount() = 0;  // only one that can be opened again
+  virtual std::vector<AccountDetails> GetAccounts() = 0;           // in the order of their first save
+  virtual void Save(const AccountDetails& account) = 0;            // replaces its older state
   virtual void Delete(int64_t deviceId) = 0;
   virtual void DeleteAll() = 0;
   virtual void Dispose() = 0;
 };
 
-// In the preferences, and a second time in a file of their own: these few bytes are a guest's only key to his city, and
-// the preferences may be damaged or wiped.
+// Stores the accounts in the preferences, with a second copy in a separate file: for a guest these few bytes are the
+// only way back to the city, and the preferences may be damaged or deleted.
 class AccountStorePreferences final : public AccountStoreBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.AccountStorePreferences";
   static constexpr const char* DefaultPreferencesKey = "qorvane_accounts_v2";
 
-  // `copyPath`: the file; without one there is no second copy.
+  // `copyPath` is the file of the second copy; if empty, there is none.
   AccountStorePreferences(PreferencesBase& preferences, const std::string& appId, std::string copyPath = {},
                           const std::string& prefix = DefaultPreferencesKey);
 

@@ -1,4 +1,4 @@
-// Binding one more login to the current account, so that its player can be found from elsewhere.
+// Attaches another login to the current account, so that its player can be found from other devices.
 #include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
 
@@ -89,7 +89,7 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   co_return result;
 }
 
-// What the player typed. An address that somebody uses already must be proved before it says anything.
+// An address that the player has typed. If it is already in use, it must be verified first.
 Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
   const auto self = shared_from_this();
   const auto asking = identity_->UserAccountExists(login);
@@ -127,7 +127,7 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
   co_return result;
 }
 
-// A mail address that is new to the services is confirmed once more, and may come with consent to the maker's mails.
+// For an address that is new to the services, the player confirms again and may agree to the maker's mails.
 Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials login, Act act) {
   const auto self = shared_from_this();
   Task<AttachResult> acting;
@@ -199,7 +199,7 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
                category == Category::LoginAttachedToDifferentUserAccount) {
       const auto player = conflictingPlayer(failure->Error.Detail);
       FlowLog::Info("Attach failed due to conflicting game state for player ID: {0}", player ? player->ToString() : "");
-      co_return AttachResult::Error(AttachConflict{login, player});  // the channel stays: he may switch with it
+      co_return AttachResult::Error(AttachConflict{login, player});  // the channel stays, as the player may switch
     } else if (category == Category::AuthMethodAlreadyAttached) {
       const auto checking = alreadyAttached(login);
       result = co_await checking;
@@ -219,7 +219,7 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
   co_return result;
 }
 
-// To whom? If to this very player, all is well.
+// Finds out to which player. It is a success if that is the current one.
 Task<AttachResult> AuthenticationFlow::alreadyAttached(LoginCredentials login) {
   const auto self = shared_from_this();
   if (account_ && account_->UserAccount) {

@@ -1,4 +1,4 @@
-// What all operations of the flow share: the current account, its session, and how failures are told.
+// Shared by all operations of the flow: the current account, its session, and the conversion of failures.
 #include "sdk/services/authentication/authentication_flow.h"
 
 #include "sdk/services/authentication/flow_alone.h"
@@ -41,7 +41,7 @@ void AuthenticationFlow::adopt(AccountDetails account) {
   SaveAndSetSession(*account_);
 }
 
-// Stored first: the services client tells everybody of the session, and from then on actions go out under it.
+// Saved first: setting the session notifies all listeners, and requests are sent for this player from then on.
 void AuthenticationFlow::SaveAndSetSession(const AccountDetails& account) {
   accountStore_->Save(account);
   if (account.UserAccount && account.SsoToken) tokenStore_->Save({account.UserAccount, account.SsoToken});
@@ -54,7 +54,7 @@ void AuthenticationFlow::SetMetadata(base::Value metadata) {
   if (!impersonating_) accountStore_->Save(*account_);
 }
 
-// ---- while somebody is asked ----
+// ---- refreshing while the player is asked ----
 Task<LoginResult> AuthenticationFlow::refreshMeanwhile() {
   if (!refreshing_ || refreshing_.ended()) refreshing_ = refresh(*account_);
   return refreshing_;
@@ -65,7 +65,7 @@ Task<> AuthenticationFlow::refreshEnds() const {
   if (!open) co_return;
   try {
     (void)co_await open;
-  } catch (...) {  // whoever has asked for it hears of that
+  } catch (...) {  // reported to the caller of the refresh
   }
 }
 

@@ -1,13 +1,13 @@
-// Who plays: logs in with what this device knows, makes and finds accounts, secures them with logins, and leaves them.
+// Decides who is playing: logs in with stored accounts, creates and finds accounts, attaches logins, and logs out.
 //
 //   const auto logging = flow->Login(true);         // the last player of this device, or a new one
 //   const LoginResult result = co_await logging;
-//   flow->Attach(AuthenticationMethod::Facebook);   // now he can be found again from elsewhere
+//   flow->Attach(AuthenticationMethod::Facebook);   // the player can now be found from other devices
 //
-// One operation runs at a time; further ones wait for it, but for `Login` while the player is asked something: it
-// refreshes the account that is there. A failed one changes nothing: account, stores and session stay as they were.
-// Only when the services say that they do not know a stored account, or refuse its credentials, is it forgotten;
-// trouble of theirs, or on the way, never costs one. `README.md` tells the whole story.
+// Only one operation runs at a time; others wait for it. The exception is `Login` while the player is asked something:
+// it refreshes the current account. A failed operation changes nothing: account, stores and session stay as they were.
+// An account is only forgotten if the services say that they do not know it or refuse its credentials, never because of
+// a server or network failure. For details see `README.md`.
 #pragma once
 
 #include "base/tasks/lock.h"
@@ -18,7 +18,7 @@
 
 namespace sdk {
 
-ServiceSessionPtr sessionOf(const AccountDetails& account);  // as the other services see the player
+ServiceSessionPtr sessionOf(const AccountDetails& account);  // the session for the other services
 AdvertisementIds advertisementIds();                         // of this device
 
 class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlow> {
@@ -38,9 +38,10 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   explicit AuthenticationFlow(Parts parts);  // throws BadArgument for two channels of one method
 
   // ---- logging in ----
-  // `createIfNotFound`: a login that nobody has used yet gets a new player.
+  //
+  // `createIfNotFound`: an unused login creates a new player.
   Task<LoginResult> Login(bool frictionlessRecover);     // the last account of this device, else a new player
-  Task<LoginResult> LoginNew(bool frictionlessRecover);  // first looks for logins that the device holds already
+  Task<LoginResult> LoginNew(bool frictionlessRecover);  // first looks for logins already on the device
   Task<LoginResult> LoginExisting();
   Task<LoginResult> Login(AccountDetails stored);
   Task<LoginResult> Login(AuthenticationMethod method, bool createIfNotFound);
@@ -49,28 +50,30 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
 
   // ---- the current account ----
   const AccountDetails* Account() const { return account_ ? &*account_ : nullptr; }
-  void SetMetadata(base::Value metadata);  // the game's own notes; kept on the device
+  void SetMetadata(base::Value metadata);  // custom data of the game; kept on the device
   Task<AttachResult> Attach(AuthenticationMethod method);
   Task<AttachResult> Attach(SsoToken token);
   base::Event<Snid> Registered;  // a login has been attached
   Task<AttachResult> UpdateEmail();
   Task<VerifyResult> VerifyAccount();
-  // Somebody else's account, until `Logout` or the next start.
+  // Uses another player's account until `Logout` or the next start.
   Task<Result<AccountDetails, ImpersonateError>> Impersonate(AccountImpersonated impersonated);
-  // The device forgets the account, if a login leads back to it. An only key stays, and the next login finds it.
+  // Forgets the account on this device, but only if a login leads back to it. Otherwise it is kept, and the next login
+  // opens it.
   Task<Result<LogoutError>> Logout();
 
   const std::vector<std::shared_ptr<LoginChannelBase>>& LoginChannels() const { return channels_; }
-  // Whether new and regained accounts come with the device's advertising ids: not before the player has agreed.
+  // Whether requests for new and recovered accounts include the device's advertising ids; only with the player's
+  // consent.
   bool NamesDevice = false;
-  // With one of these, or with several that wait for each other; a `Login` would wait, too.
+  // True while an operation runs and a `Login` would have to wait.
   bool IsBusy() const { return running_ > 0 && !mayRefresh(); }
   void Dispose() { disposed_ = true; }
 
-  // ---- for other ways to an account ----
+  // ---- for other login code ----
   Task<Result<SecurityLoginCredentials, LoginErrorInfo>> ResolveSecurityChallenge(
       SecurityChallengeInfo challenge, std::optional<LoginCredentials> login);
-  // The same for what a refused request tells of the challenge.
+  // The same, with the challenge taken from a refused request.
   Task<Result<SecurityLoginCredentials, LoginErrorInfo>> ResolveSecurityChallenge(
       const IdentityServiceError& refusal, std::optional<LoginCredentials> login);
   void SaveAndSetSession(const AccountDetails& account);
@@ -81,7 +84,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
 
   class Stay;
   template <class F>
-  auto alone(F operation) -> std::invoke_result_t<F&>;  // waits for the operation before it
+  auto alone(F operation) -> std::invoke_result_t<F&>;  // waits for earlier operations
   template <class T>
   Task<T> outside(Task<T> answer);
   template <class F>
@@ -92,7 +95,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }
   void adopt(AccountDetails account);
   Task<> forget(AccountDetails refused);
-  Task<> leaveNetworks(std::optional<UserAccount> user);  // that he uses; none: all of them
+  Task<> leaveNetworks(std::optional<UserAccount> user);  // those of this user; empty: all of them
   LoginChannelBase* channelOf(AuthenticationMethod method) const;
   LoginRequest request(MaybeLogin login, Security security) const;
 
@@ -104,12 +107,12 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<LoginResult> loginFrictionless();
   Task<MaybeLogin> findLogin();
   // creation.cpp
-  Task<LoginResult> create(MaybeLogin login = {}, Security security = {});  // without one: a guest
+  Task<LoginResult> create(MaybeLogin login = {}, Security security = {});  // without a login: a guest
   Task<LoginResult> createOrRecover(LoginCredentials login, bool createIfNotFound);
   Task<LoginResult> recover(LoginCredentials login, bool createIfNotFound);
   Task<LoginResult> verifyNew(LoginCredentials login, std::optional<VerificationMethod> method);
   Task<> tellOfLink(std::string address, TrackEmailLinkReason reason);
-  Task<std::optional<LoginResult>> proveAddress(std::string address, AuthContext context);  // none: not now
+  Task<std::optional<LoginResult>> proveAddress(std::string address, AuthContext context);  // empty: postponed
   // challenges.cpp
   Task<Result<SecurityLoginCredentials, LoginErrorInfo>> proveByMail(SecurityChallengeInfo challenge);
   Task<Result<SecurityLoginCredentials, LoginErrorInfo>> proveByCaptcha(SecurityChallengeInfo challenge,
@@ -142,7 +145,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   std::optional<AccountDetails> account_;
   base::AsyncLock gate_;
   int running_ = 0, asking_ = 0, answering_ = 0;
-  Task<LoginResult> refreshing_;  // while somebody is asked
+  Task<LoginResult> refreshing_;  // set while the player is asked
   bool impersonating_ = false, disposed_ = false;
 };
 

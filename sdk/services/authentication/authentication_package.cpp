@@ -21,7 +21,7 @@ std::shared_ptr<SsoTokenStoreBase> AuthenticationPackage::CreateTokenStore(Prefe
   if (disableSso) return std::make_shared<SsoTokenStoreNoOp>();
   const auto shared = std::make_shared<SsoTokenStoreAndroid>();
   if (shared->IsThere()) return shared;
-  return std::make_shared<SsoTokenStorePreferences>(preferences, appId);  // stands in for it elsewhere
+  return std::make_shared<SsoTokenStorePreferences>(preferences, appId);  // on other platforms
 }
 
 void AuthenticationPackage::Dispose() {

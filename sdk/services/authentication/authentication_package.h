@@ -1,4 +1,4 @@
-// Everything that logs a player in and remembers him on this device.
+// Everything that logs a player in and remembers them on this device.
 #pragma once
 
 #include "sdk/net/services_common_package.h"
@@ -11,14 +11,14 @@ class AuthenticationPackage {
   struct Needs {
     std::shared_ptr<IdentityServiceBase> Identity;
     std::vector<std::shared_ptr<LoginChannelBase>> LoginChannels;
-    CountSink Counts;          // of the tracking service; none: the steps are not counted
-    EmailConsent Consent;      // of the messaging service
+    CountSink Counts;          // from the tracking service; if empty, steps are not counted
+    EmailConsent Consent;      // from the messaging service
     std::string AccountsCopy;  // the file of the second copy of all accounts
   };
   AuthenticationPackage(const AuthenticationFlowSettings& settings, const ServicesCommonPackageBase& common,
                         PreferencesBase& preferences, Needs needs);
 
-  // The one that the maker's apps share, where there is one; nothing is kept where signing on is switched off.
+  // The store shared by the maker's apps, or else one for this app; stores nothing if single sign-on is disabled.
   static std::shared_ptr<SsoTokenStoreBase> CreateTokenStore(PreferencesBase& preferences, const std::string& appId,
                                                              bool disableSso);
 

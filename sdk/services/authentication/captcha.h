@@ -1,4 +1,4 @@
-// Takes captchas off the game's hands: where a challenge offers one, the device's own view shows it.
+// Handles captchas for the game: if a challenge offers one, the device's own view shows it.
 #pragma once
 
 #include "sdk/core/plugin_callbacks.h"
@@ -6,15 +6,15 @@
 
 namespace sdk {
 
-// The view of the platform: it shows the page and answers through the callback with that id, by
-// {"status": 0, "token": "…"}. None: this device cannot show one.
+// The view of the platform: shows the page and answers through the callback with that id: {"status": 0, "token": "…"}.
+// If empty, this device cannot show one.
 struct NativeCaptchaView {
   static constexpr const char* Adapter = "com.qorvane.authentication.kiln.CaptchaKilnAdapter";
-  // False: there is none after all.
+  // Returns false if there is no view after all.
   std::function<bool(const std::string& callbackId, const std::string& url)> Display;
   PluginCallbacks* Callbacks = nullptr;
 
-  static NativeCaptchaView OfPlatform(PluginCallbacks& callbacks);  // through its plugin
+  static NativeCaptchaView OfPlatform(PluginCallbacks& callbacks);  // uses the platform's plugin
 };
 
 class CaptchaChallengeFlowHandler : public std::enable_shared_from_this<CaptchaChallengeFlowHandler> {

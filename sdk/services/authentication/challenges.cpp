@@ -1,4 +1,4 @@
-// Proofs that the services ask for: codes that went out by mail, and captchas.
+// Proofs of identity that the services require: codes sent by mail, and captchas.
 #include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
 #include "sdk/services/identity/private_address.h"
@@ -62,7 +62,7 @@ Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(SecurityChallenge
     proving = proveByMail(challenge);
   } else if (choice == SecurityMethodChoice::Captcha && challenge.Captcha) {
     proving = proveByCaptcha(challenge, login);
-  } else {  // a way that was not offered, or that this flow does not know
+  } else {  // not offered by the services, or not supported here
     const bool known = base::isDeclared(choice);
     tracking_->SecurityChallengePrompt(TrackPromptAction::Fail, choice, known ? "not implemented" : "unknown");
     const char* why = !known                                          ? "Unknown SecurityMethodChoice enum: "
@@ -155,7 +155,7 @@ Task<CodeResult> AuthenticationFlow::checkCode(LoginCredentials login, AuthConte
   const Category category = info.ErrorInfo()->Error.Category;
   if (category != Category::AuthMalformed && category != Category::MalformedRequest)
     co_return CodeResult::Error(secretError(category));
-  const auto again = identity_->RequestAuthCode(login, settings_.Locale, context);  // a fresh one is on its way
+  const auto again = identity_->RequestAuthCode(login, settings_.Locale, context);  // a new code has been sent
   const auto sent = co_await again;
   sent.DiscardErrors();
   co_return CodeResult::Error(AuthSecretError::Expired);

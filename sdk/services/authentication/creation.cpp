@@ -1,4 +1,4 @@
-// New players, and old ones who come back by a login of theirs.
+// Creates new players, and recovers existing ones by their logins.
 #include "sdk/core/device_info.h"
 #include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
@@ -90,7 +90,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
   }
 }
 
-// The address belongs to the account already; proving it is offered, and may wait.
+// The address already belongs to the account; the player may verify it now or later.
 Task<LoginResult> AuthenticationFlow::verifyNew(LoginCredentials login, std::optional<VerificationMethod> method) {
   const auto self = shared_from_this();
   if (login.Type != AuthenticationMethod::QorvaneEmailUnverified || !method) co_return LoginResult::Success(*account_);
@@ -160,7 +160,7 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
   const auto track = [&](TrackPromptAction action, base::OptText text = {}) {
     tracking_->FlowStep(login.Type, AccountRecovery, action, std::move(text));
   };
-  if (login.Type == AuthenticationMethod::QorvaneEmailUnverified) {  // the address must be proved first
+  if (login.Type == AuthenticationMethod::QorvaneEmailUnverified) {  // the address must be verified first
     const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
     const auto sent = co_await requesting;
     if (!sent.IsSuccessful()) {

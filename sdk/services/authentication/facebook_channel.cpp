@@ -55,7 +55,7 @@ Task<ChannelLoginResult> LoginChannelFacebook::loginSilently() {
   co_return result;
 }
 
-// The network may never answer, and the start of the game, or the next player, waits for this.
+// Limits the wait: the network may never answer, and the start of the game or the next player depends on this.
 template <class R>
 static Task<R> inTime(Task<R> work, R otherwise) {
   const auto waiting = EndsWithin(work, base::TimeSpan::exact(LoginChannelFacebook::kSilentSeconds));
@@ -91,7 +91,7 @@ Task<ChannelLogoutResult> LoginChannelFacebook::leave() {
   facebook_->Logout();
   if (!facebook_->IsLoggedIn()) co_return ChannelLogoutResult::Success();
   ChannelLog::Trace("Facebook logged in : Trying delay logout");
-  // The network takes its time. Nobody can do anything about one that never lets go.
+  // Logging out takes the network a moment; after ten tries, give up.
   for (int wait = 0; wait < 10 && facebook_->IsLoggedIn(); ++wait) {
     const auto moment = base::delay(0.1);
     co_await moment;

@@ -1,4 +1,4 @@
-// Logging in with the social network. What speaks to the network itself stands behind `FacebookWrapperBase`.
+// Logs in with the social network. The connection to the network itself is behind `FacebookWrapperBase`.
 #pragma once
 
 #include "base/text/date.h"
@@ -27,12 +27,12 @@ class FacebookWrapperBase {
   virtual bool IsInitialized() const = 0;
   virtual bool IsLoggedIn() const = 0;
   virtual std::optional<FacebookAccessToken> CurrentAccessToken() const = 0;
-  virtual Task<> Init(std::string appId, base::OptText clientToken) = 0;  // only the first call counts
+  virtual Task<> Init(std::string appId, base::OptText clientToken) = 0;  // later calls are ignored
   virtual Task<FacebookLoginResult> Login(std::vector<std::string> permissions) = 0;
   virtual void Logout() = 0;
 };
 
-// For a build without the network: nobody is logged in there, and nobody can be.
+// For a build without the network: nobody is logged in, and every login fails.
 class FacebookWrapperNoOp final : public FacebookWrapperBase {
  public:
   bool IsInitialized() const override { return false; }
@@ -55,7 +55,7 @@ struct LoginChannelFacebookSettings {
 class LoginChannelFacebook final : public LoginChannelBase, public std::enable_shared_from_this<LoginChannelFacebook> {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.Facebook.LoginChannelFacebook";
-  static constexpr double kSilentSeconds = 10;  // nobody waits longer for a network that shows nothing to the player
+  static constexpr double kSilentSeconds = 10;  // longest wait for operations without a visible screen
 
   LoginChannelFacebook(std::shared_ptr<FacebookWrapperBase> facebook, LoginChannelFacebookSettings settings)
       : facebook_(std::move(facebook)), settings_(std::move(settings)) {}

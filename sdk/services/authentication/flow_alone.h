@@ -1,18 +1,18 @@
-// Inside the flow: one operation at a time. Two logins at once would make two players of one.
+// Runs one operation of the flow at a time: two logins at once would create two players.
 //
-// An operation that waits for the player, or for a network outside, may wait for ever. Until it has its answer the
-// account that is there may be refreshed, so an open question costs nobody his session:
+// An operation that waits for the player or an external network may never end. Until the answer comes, the current
+// account may be refreshed, so that an open question does not cost the player the session:
 //
 //   const auto asking = outside(channel->Login());   // others may refresh
 //   const auto login = co_await asking;
-//   const auto acting = inside([&] { … });           // the answer of an open screen: nobody else changes the account
+//   const auto acting = inside([&] { … });           // handles the answer of an open screen: no refresh meanwhile
 #pragma once
 
 #include "sdk/services/authentication/authentication_flow.h"
 
 namespace sdk {
 
-// Counts as long as it lives; the function that holds it may also be given up.
+// Increments a counter while it exists, even if the coroutine that holds it is abandoned.
 class AuthenticationFlow::Stay {
  public:
   explicit Stay(int& count) : count_(&count) { ++count; }

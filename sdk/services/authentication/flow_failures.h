@@ -1,4 +1,4 @@
-// How the flow turns refusals of the identity service into failures of its own: by one table for each operation.
+// Converts errors of the identity service to failures of the flow, with a table for each operation.
 #pragma once
 
 #include "sdk/services/authentication/authentication_flow.h"
@@ -9,12 +9,12 @@ using IdentityFailure = std::shared_ptr<const ErrorInfo<IdentityServiceError>>;
 using Category = IdentityServiceErrorCategory;
 
 struct Reaction {
-  Category category;  // Unknown, in the last row: any other
+  Category category;  // Unknown in the last row means any other
   LoginError error;
-  const char* message;   // the service's own words follow on a blank at its end
-  bool named = false;    // tells which login was tried
+  const char* message;   // if it ends with a space, the service's message is appended
+  bool named = false;    // the failure includes the login
   bool tracked = false;  // counts as a failed step
-  bool leaves = false;   // the login's channel is logged out
+  bool leaves = false;   // logs out of the login's channel
 };
 
 template <size_t N>
@@ -30,10 +30,10 @@ LoginResult failed(LoginError error, std::optional<LoginCredentials> login = {},
 LoginResult failed(const Reaction& reaction, const IdentityFailure& failure,
                    const std::optional<LoginCredentials>& login);
 
-// What a refused code is to the player.
+// The error that the player sees for a refused code.
 AuthSecretError secretError(Category category);
 
-// The same failure, as the other kind of result tells it. A conflict met while logging in has no name there.
+// Converts a failure to the other type of result. A conflict becomes a general login error.
 AttachResult asAttach(const LoginResult& result);
 LoginResult asLogin(const AttachResult& result);
 Task<AttachResult> asAttach(Task<LoginResult> login);
@@ -43,10 +43,10 @@ inline AttachResult failedAttach(LoginError error, std::optional<LoginCredential
   return asAttach(failed(error, std::move(login), std::move(message), std::move(inner)));
 }
 
-// A network outside that did not let the player in.
+// The failure of a login at an external network.
 LoginResult channelFailed(AuthenticationMethod method, const ChannelLoginResult::Info& info);
 
-// None where the task was cancelled or broke, which the log tells: the search for a login goes on without it.
+// Empty if the task was cancelled or failed, which is logged: the search for a login continues without it.
 template <class R>
 Task<std::optional<R>> settled(Task<R> task, AuthenticationMethod method) {
   co_await AtEnd(task);

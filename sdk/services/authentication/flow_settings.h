@@ -1,4 +1,4 @@
-// What the login takes from the game: its screens, and a few choices.
+// What the game provides for logging in: its screens, and some settings.
 #pragma once
 
 #include "sdk/services/authentication/prompts.h"
@@ -7,16 +7,16 @@ namespace sdk {
 
 struct ConfirmCreateResult {
   bool Confirmed = false;
-  std::optional<bool> OptIn;  // to the maker's mails; none when the player was not asked
+  std::optional<bool> OptIn;  // for the maker's mails; empty if the player was not asked
 };
 
-// Credentials of somebody who has played before were found on this device.
+// A login of an earlier player was found on this device.
 struct FrictionlessRecovery {
   sdk::AuthenticationMethod AuthenticationMethod;
 };
 enum class FrictionlessRecoveryChoice : int32_t { RecoverOrCreateAttached, Cancel };
 
-// The prompts return at once; their screens finish the given flow later.
+// The `OnPrompt` functions return immediately; their screens complete the given flow later.
 class AuthenticationFlowCallbacksBase {
  public:
   virtual ~AuthenticationFlowCallbacksBase() = default;
@@ -33,7 +33,7 @@ class AuthenticationFlowCallbacksBase {
 };
 using FlowCallbacksPtr = std::shared_ptr<AuthenticationFlowCallbacksBase>;
 
-// For a game without screens of its own: whatever needs the player is cancelled, with a word in the log.
+// For a game without its own screens: everything that needs the player is cancelled and logged.
 class AuthenticationFlowCallbacksNoOp : public AuthenticationFlowCallbacksBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.AuthenticationFlowCallbacksNoOp";
@@ -49,19 +49,19 @@ class AuthenticationFlowCallbacksNoOp : public AuthenticationFlowCallbacksBase {
 
 struct AuthenticationFlowSettings {
   FlowCallbacksPtr AuthFlowCallbacks;
-  // Asked when credentials were found; none: they are not looked for.
+  // Called if a login was found on the device; if empty, none is searched for.
   std::function<Task<FrictionlessRecoveryChoice>(FrictionlessRecovery)> HandleFrictionlessRecovery =
       [](FrictionlessRecovery) { return base::finished(FrictionlessRecoveryChoice::RecoverOrCreateAttached); };
   std::string Locale = "en_US";
   bool DisableSso = false;
   std::optional<sdk::CustomAttributes> CustomAttributes;
-  bool VerifyOnCreate = true;                                                // the services decide that today
-  std::function<Task<bool>(std::string emailAddress)> ConfirmCreateAccount;  // the callbacks are asked instead
+  bool VerifyOnCreate = true;                                                // ignored: the services decide this
+  std::function<Task<bool>(std::string emailAddress)> ConfirmCreateAccount;  // ignored: the callbacks are used instead
 };
 
-// Where the maker's messages go. Parts of the SDK that send mail fill it in; without them nobody is asked.
+// Set by the parts of the SDK that send mail for the maker; without them the player is not asked for consent.
 struct EmailConsent {
-  std::function<Task<std::optional<bool>>(std::string address)> ShouldShowConsentPrompt;  // none: it cannot be told
+  std::function<Task<std::optional<bool>>(std::string address)> ShouldShowConsentPrompt;  // empty: unknown
   std::function<void(std::string address, std::string locale, std::optional<bool> optIn)> SaveEmailContact;
 };
 

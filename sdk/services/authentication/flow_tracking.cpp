@@ -57,7 +57,7 @@ std::string word(SecurityMethodChoice choice) {
   return trackText<AuthenticationFlowTracking>(choice, texts, "SecurityMethodChoice", "unknown_security_method_choice");
 }
 
-// The place in the funnel: each state begins at one, and its prompt moves on by up to two.
+// The step in the funnel: each state has a first step, and the action adds up to two.
 std::string step(TrackFlowState state, TrackPromptAction action) {
   static constexpr int starts[] = {0, 3, 3, 6, 6, 9, 12, 15, 18};
   const auto at = static_cast<size_t>(state);
@@ -74,7 +74,7 @@ void AuthenticationFlowTracking::send(const char* counter, CountTaxonomy taxonom
   if (!sink_) return;
   try {
     sink_(counter, value, taxonomy);
-  } catch (...) {  // nobody's login fails for a count
+  } catch (...) {  // a login must not fail because of tracking
     Log<AuthenticationFlowTracking>::Error(std::current_exception(), "A step of the login could not be counted.");
   }
 }

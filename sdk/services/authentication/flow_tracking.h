@@ -1,4 +1,4 @@
-// Reports each step of logging in as one count event, so that somebody can see where players give up.
+// Reports each step of a login as a count event, to show where players give up.
 #pragma once
 
 #include <functional>
@@ -33,7 +33,7 @@ enum class TrackAuthenticationPromptSource : int32_t {
 };
 enum class TrackSettingsAction : int32_t { Logout, FacebookDisconnect, EmailVerify, EmailUpdate, PasswordChange };
 
-// The names under which an event is counted, from the widest on.
+// The levels by which an event is counted, from the most general on.
 struct CountTaxonomy {
   base::OptText Kingdom, Phylum, Class, Family, Genus;
   friend bool operator==(const CountTaxonomy&, const CountTaxonomy&) = default;
@@ -46,7 +46,7 @@ class AuthenticationFlowTracking {
   static constexpr const char *CounterAuth = "qis_auth", *CounterUpdate = "qis_update",
                               *KingdomSettings = "settings_manage";
 
-  // Where the events go; nowhere without one.
+  // `sink` receives the events; it may be empty.
   explicit AuthenticationFlowTracking(CountSink sink) : sink_(std::move(sink)) {}
 
   using Text = base::OptText;
@@ -72,7 +72,7 @@ class AuthenticationFlowTracking {
 };
 using FlowTrackingPtr = std::shared_ptr<AuthenticationFlowTracking>;
 
-// A channel whose logins and logouts are reported.
+// Reports the logins and logouts of another channel.
 class LoginChannelTracked final : public LoginChannelBase {
  public:
   LoginChannelTracked(std::shared_ptr<LoginChannelBase> channel, FlowTrackingPtr tracking)

@@ -1,4 +1,4 @@
-// Ways in: the account that this device knows, a login that it holds already, a login that the player names.
+// Ways to log in: the stored account, a login found on the device, or a login chosen by the player.
 #include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
 
@@ -25,7 +25,7 @@ constexpr flow::Reaction kRefresh[] = {
 
 }  // namespace
 
-// ---- entrances ----
+// ---- entry points ----
 Task<LoginResult> AuthenticationFlow::Login(bool frictionlessRecover) {
   if (mayRefresh()) return refreshMeanwhile();
   return alone([this, frictionlessRecover] { return loginDefault(frictionlessRecover); });
@@ -77,7 +77,7 @@ Task<LoginResult> AuthenticationFlow::loginNew(bool frictionlessRecover) {
   return looking ? loginFrictionless() : create();
 }
 
-// ---- the account that is stored here ----
+// ---- the stored account ----
 Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security security) {
   const auto self = shared_from_this();
   const auto track = [this](TrackPromptAction action, base::OptText text = {}) {
@@ -110,7 +110,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
       security = proof.SuccessValue();
       continue;
     }
-    // The services have the last word on what they know; whatever else went wrong says nothing about the account.
+    // Only these answers mean that the account is lost; any other failure says nothing about it.
     if (category == Category::NotFound || category == Category::InvalidInstallCredentials) {
       const auto forgetting = forget(account);
       co_await forgetting;
@@ -122,7 +122,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
   }
 }
 
-// ---- a login of the player's choice ----
+// ---- a login chosen by the player ----
 Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool createIfNotFound) {
   const auto self = shared_from_this();
   FlowLog::Trace("logging into account account for uth method: {0}, create if not found: {1}", base::nameOf(method),
@@ -138,7 +138,7 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
           });
       entered = outside(prompt->CompletionTask());
       settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
-    }  // the screen alone holds the prompt now
+    }  // now only the screen holds the prompt
     const AttachResult result = co_await entered;
     co_return flow::asLogin(result);
   }
@@ -160,7 +160,7 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
   co_return result;
 }
 
-// ---- a login that the device holds already ----
+// ---- a login found on the device ----
 Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::findLogin() {
   const auto self = shared_from_this();
   const auto info = settings_.DisableSso ? std::nullopt : tokenStore_->Get();

@@ -1,4 +1,4 @@
-// A network outside that can tell who the player is.
+// An external network that can identify the player.
 #pragma once
 
 #include "base/tasks/task.h"

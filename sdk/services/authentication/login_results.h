@@ -1,5 +1,5 @@
-// How logging in, securing an account and leaving it can fail. Each failure carries an English message and, where the
-// services refused, their own error behind it.
+// The failures of logging in, attaching a login and logging out. Each has an English message and, if the services
+// refused, their error as the inner one.
 #pragma once
 
 #include <variant>
@@ -40,7 +40,7 @@ struct LoginErrorInfo {
   friend bool operator==(const LoginErrorInfo&, const LoginErrorInfo&) = default;
 };
 
-// The login belongs to another player; whoever asked may switch to him.
+// The login belongs to another player; the caller may switch to that account.
 struct AttachConflict {
   sdk::LoginCredentials LoginCredentials;
   std::optional<Pid> PlayerId;

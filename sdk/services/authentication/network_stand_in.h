@@ -1,5 +1,5 @@
-// The social network of the services on this machine: whoever knows a user's name and password is that user, and a new
-// pair makes a new one.
+// A local replacement for the social network: a user is identified by name and password alone, and a new pair creates a
+// new user.
 #pragma once
 
 #include "sdk/core/preferences.h"
@@ -13,10 +13,10 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
  public:
   static constexpr const char* UserKey = "socialNetworkUser";
   static constexpr size_t ShortestPassword = 8;
-  // The device remembers its user there until he logs out; none: until the game ends.
+  // `device` remembers the user until the logout; if null, the user is forgotten when the game ends.
   explicit FacebookWrapperStandIn(PreferencesBase* device = nullptr) : device_(device) {}
 
-  // "name/password"; none when the player thinks better of it.
+  // Returns "name/password"; empty if the player cancels.
   std::function<Task<base::OptText>()> AskUser;
 
   bool IsInitialized() const override { return initialized_; }

@@ -93,7 +93,7 @@ Task<AttachResult> QorvaneAccountLoginFlow::SubmitIdentifier(std::string identif
     return base::finished(refused(LoginError::InvalidEmailAddress, login));
   }
   track(TrackPromptAction::Success);
-  // The screen may close meanwhile: what the services have accepted counts all the same.
+  // The screen may close before the answer arrives; a success still counts.
   const Task<AttachResult> submitted = submit_(login);
   submitted.onEnd([self = shared_from_this(), submitted] {
     if (submitted.done() && submitted.value().PeekSuccessful()) self->source_.tryDone(submitted.value());

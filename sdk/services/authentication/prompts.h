@@ -1,5 +1,5 @@
-// What the login asks of the player. It hands the game one of these and waits; the game shows a screen, which submits,
-// cancels or fails it. A screen that goes away without a word cancels: no login waits for ever.
+// Questions of the login to the player. The flow passes one of these to the game and waits; the game shows a screen
+// that submits, cancels or fails it. Destroying it without an answer cancels, so that no login waits for ever.
 #pragma once
 
 #include "sdk/services/authentication/flow_tracking.h"
@@ -7,7 +7,7 @@
 
 namespace sdk {
 
-// The page of a captcha; its answer is a token.
+// Shows the page of a captcha; the answer is a token.
 class CaptchaChallengeFlow {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.CaptchaChallengeFlow";
@@ -28,7 +28,7 @@ class CaptchaChallengeFlow {
 };
 using CaptchaChallengeFlowPtr = std::shared_ptr<CaptchaChallengeFlow>;
 
-// The entry of a mail address. A refused one leaves it open for another try.
+// Asks for a mail address. If it is refused, the player may try again.
 class QorvaneAccountLoginFlow : public std::enable_shared_from_this<QorvaneAccountLoginFlow> {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.QorvaneAccountLoginFlow";
@@ -52,8 +52,7 @@ class QorvaneAccountLoginFlow : public std::enable_shared_from_this<QorvaneAccou
 };
 using LoginFlowPtr = std::shared_ptr<QorvaneAccountLoginFlow>;
 
-// The entry of a code that went out by mail. It ends with the address and the code, or with nothing when the player
-// gives up.
+// Asks for a code sent by mail. Ends with the address and the code, or with nothing if the player gives up.
 class QorvaneAccountAuthCodeFlow : public std::enable_shared_from_this<QorvaneAccountAuthCodeFlow> {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.QorvaneAccountAuthCodeFlow";
@@ -88,7 +87,7 @@ class QorvaneAccountAuthCodeFlow : public std::enable_shared_from_this<QorvaneAc
 };
 using AuthCodeFlowPtr = std::shared_ptr<QorvaneAccountAuthCodeFlow>;
 
-// One "@" between two parts that are not blank, and nothing that makes a display name of it.
+// Requires one "@" between two parts that are not blank, and no display name.
 bool IsValidEmail(std::string_view email);
 
 }  // namespace sdk

@@ -39,7 +39,7 @@ std::vector<SsoTokenInfo> SsoTokenStoreAndroid::Get() {
       const auto json = call<NativeObjectPtr>(call<NativeObjectPtr>(list, "get", {i}), "toJson");
       try {
         if (const auto info = fromJsonText<SsoTokenInfo>(call<std::string>(json, "toString"))) infos.push_back(*info);
-      } catch (const base::Error& error) {  // another app's; the others may be good
+      } catch (const base::Error& error) {  // written by another app; others may be valid
         Log<SsoTokenStoreAndroid>::Error("A shared sign-on token cannot be read: {0}", error.name());
       }
     }
@@ -60,13 +60,13 @@ void SsoTokenStoreAndroid::DeleteAll() {
   guarded("DeleteAll", [&] { call(store_, "deleteAll"); });
 }
 
-// ---- of this app alone ----
+// ---- for this app only ----
 std::vector<SsoTokenInfo> SsoTokenStorePreferences::Get() {
   try {
     const auto infos =
         fromJsonText<std::vector<SsoTokenInfo>>(preferences_.HasKey(key_) ? preferences_.GetString(key_) : "");
     return infos.value_or(std::vector<SsoTokenInfo>());
-  } catch (const base::Error& error) {  // they only spare a login
+  } catch (const base::Error& error) {  // tokens are optional, so this is no failure
     Log<SsoTokenStorePreferences>::Error("The sign-on tokens cannot be read: {0}", error.name());
     return {};
   }

@@ -14,7 +14,7 @@ struct SsoTokenInfo {
   friend bool operator==(const SsoTokenInfo&, const SsoTokenInfo&) = default;
 };
 
-// Any number of them. Nothing here throws: a token only spares a login.
+// Stores any number of tokens. Never throws, as a missing token only means one more login.
 class SsoTokenStoreBase {
  public:
   virtual ~SsoTokenStoreBase() = default;
@@ -24,7 +24,7 @@ class SsoTokenStoreBase {
   virtual void DeleteAll() = 0;
 };
 
-// Where there is nothing to share.
+// Stores nothing.
 class SsoTokenStoreNoOp final : public SsoTokenStoreBase {
  public:
   std::vector<SsoTokenInfo> Get() override { return {}; }
@@ -33,7 +33,7 @@ class SsoTokenStoreNoOp final : public SsoTokenStoreBase {
   void DeleteAll() override {}
 };
 
-// The store that all apps of the maker share, where the platform has it.
+// The store shared by all apps of the maker, on platforms that have it.
 class SsoTokenStoreAndroid final : public SsoTokenStoreBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.SsoTokenStoreAndroid";
@@ -51,7 +51,7 @@ class SsoTokenStoreAndroid final : public SsoTokenStoreBase {
   NativeObjectPtr store_, tokens_;
 };
 
-// Among the settings of this app alone.
+// Stores the tokens in this app's preferences.
 class SsoTokenStorePreferences final : public SsoTokenStoreBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.SsoTokenStorePreferences";
@@ -69,12 +69,12 @@ class SsoTokenStorePreferences final : public SsoTokenStoreBase {
   const std::string key_;
 };
 
-// The newest of them, as if there were only one.
+// Only uses the newest token, as if there were just one.
 class SingularSsoTokenStore {
  public:
   explicit SingularSsoTokenStore(std::shared_ptr<SsoTokenStoreBase> implementation)
       : implementation_(std::move(implementation)) {}
-  std::optional<SsoTokenInfo> Get() const;  // one that has both an account and a token
+  std::optional<SsoTokenInfo> Get() const;  // only if it has both an account and a token
   void Save(const SsoTokenInfo& info);
   void Delete() { implementation_->DeleteAll(); }
   void Dispose() { implementation_ = std::make_shared<SsoTokenStoreNoOp>(); }

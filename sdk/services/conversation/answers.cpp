@@ -110,7 +110,6 @@ std::string ownKey(const ServiceClientPtr& client) {
   return session->PlayerId().ToString();
 }
 
-// An answer by player: the own entry, or the only one when the server itself asked.
 Value ownEntry(const ServiceClientPtr& client, const Value& reply) {
   if (client->Session()) return reply[ownKey(client)];
   return reply.asMap().empty() ? Value() : (*reply.asMap().begin()).second;

@@ -1,4 +1,4 @@
-// What the service's answers say, as records.
+// Converts the service's answers to records.
 #pragma once
 
 #include "sdk/core/collections_util.h"
@@ -13,12 +13,12 @@ SubscribedConversation subscribedIn(const base::Value& object);
 std::vector<Message> messagesIn(const base::Value& reply);
 std::optional<Message> firstMessage(const base::Value& reply);
 Pids playersIn(const base::Value& reply, std::string_view key);
-std::vector<Pid> removedIn(const base::Value& reply);  // each as often as it stands there
+std::vector<Pid> removedIn(const base::Value& reply);  // includes duplicates
 Audience audienceIn(const base::Value& reply);
 base::Date timeOrNow(const base::Value& object, std::string_view key);
 
 std::string ownKey(const ServiceClientPtr& client);
-// An answer by player: the own entry, or the only one when the server itself asked.
+// From an answer keyed by player: the player's own entry, or the only one if the server itself asked.
 base::Value ownEntry(const ServiceClientPtr& client, const base::Value& reply);
 
 template <class T>

@@ -5,7 +5,7 @@
 #include "sdk/services/conversation/wire_names.h"
 #include "sdk/tasks/remote_log/package_info.h"
 
-// Which errors the server names, by what tells them from others.
+// Maps the server's error names.
 #define ERRORS(Type, ...)                                                  \
   template <>                                                              \
   struct sdk::ServiceErrors<sdk::Type> : sdk::UsualErrors<sdk::Type> {     \
@@ -46,7 +46,7 @@ namespace {
 
 constexpr int32_t GET_SUBSCRIBER_MAX_COUNT = 50;
 
-// ---- what is sent ---------------------------------------------------------------------------------------------------
+// ---- requests -------------------------------------------------------------------------------------------------------
 
 Value filtersOf(const std::vector<Pid>& players, const std::optional<conversation::Range>& range, const Value& names) {
   Value filters = Value::map();
@@ -65,7 +65,7 @@ void fillNew(ServiceOperation<TError>& call, const auto& parameters) {
   call.withAny("subscribers", parameters.Subscribers).actingFor(parameters.AppAuthTarget);
 }
 
-// The filter knows languages, not countries or scripts.
+// The filter only knows languages, without country or script.
 std::string filterLanguage(std::string code) {
   static constexpr std::string_view known[] = {"ar", "da", "de", "en", "es", "fr", "id", "it", "ja", "ko", "ms",
                                                "nl", "no", "pl", "pt", "ru", "sv", "th", "tr", "zh", "all"};
@@ -82,14 +82,14 @@ ConversationService::ConversationService(ServiceClientPtr serviceClient) : clien
   PackageInfo::Register("Qorvane.Qdk.Services.Conversation.Tessel", "2.1.1");
 }
 
-// An object is sent also where there is nothing to say.
+// Always sends a JSON object, even an empty one.
 template <class TError>
 ServiceOperation<TError> ConversationService::on(std::string_view operation) const {
   ServiceOperation<TError> call(client_, WebMethod::Post, "conversation/" + std::string(operation));
   return call.body(Value::map());
 }
 
-// The target's checks come after the others, in the order of the service's own.
+// Checks of the target come last, in the same order as in the service.
 #define ANSWER .read([client = client_](const Value& reply) { return conversationIn(client, reply); })
 
 auto ConversationService::Create(conversation::CreateParameters parameters)
@@ -370,7 +370,7 @@ auto ConversationService::GetOutgoingPendingInvites(Target appAuthTarget)
           [](const Value& reply) { return invitationsIn(reply, &conversation::OutgoingInvitation::Receiver); });
 }
 
-// Whoever acknowledges nobody learns whom he ignores.
+// Acknowledging nobody returns the list of ignored players.
 auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> Answer<std::vector<Pid>, ConversationReadError> {
   return on<ConversationReadError>("acknowledgeUsers")
       .actingFor(appAuthTarget)

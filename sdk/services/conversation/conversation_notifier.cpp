@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kDeepestMessage = 8;
 
-// What the log says of each kind.
+// The log line for each kind of event.
 constexpr std::pair<std::string_view, const char*> kTexts[] = {
     {"message", "Message received: conversation ID = {0}, sender = {1}"},
     {"editMessage", "Conversation message edited: conversation ID = {0}, sender = {1}"},
@@ -57,7 +57,7 @@ conversation::Message messageIn(const Value& json, const ConversationEventArgs& 
 
 void ConversationNotifierCommon::ProcessConversationCommand(Value json, std::optional<Pid> sender) {
   std::string id;
-  for (int depth = 0;; ++depth) {  // some commands come wrapped into others
+  for (int depth = 0;; ++depth) {  // some commands are nested in others
     if (!Preconditions::True(json.isMap(), "json")) return;
     id = CollectionsUtil::GetString(json, "conversationID");
     if (!id.empty() || !json["msg"].isMap() || depth == kDeepestMessage) break;

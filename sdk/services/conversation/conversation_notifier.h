@@ -1,4 +1,4 @@
-// What happens in the player's conversations, as the realtime channel tells it.
+// Events in the player's conversations, received through the realtime channel.
 #pragma once
 
 #include "sdk/services/conversation/conversation_service.h"
@@ -27,7 +27,7 @@ struct ConversationEventArgs {
   base::Date Timestamp;
 };
 
-// Without a channel nothing is ever told: this class is enough then.
+// Without a realtime channel, use this class itself: it never raises an event.
 class ConversationNotifierBase {
  public:
   virtual ~ConversationNotifierBase() = default;
@@ -51,8 +51,8 @@ class ConversationNotifierCommon : public ConversationNotifierBase {
  private:
   void told(const std::string& type, const ConversationEventArgs& what, const base::Value& json,
             const base::Value& meta);
-  // After the line broke, the server tells once more what may have been lost on it. A conversation that was made anew
-  // counts its messages from 1 again, at later times.
+  // After a reconnect the server repeats messages that may have been lost. In a recreated conversation, message ids
+  // start from 1 again, with later times.
   bool isNew(const std::string& conversationId, const conversation::Message& message);
   struct Last {
     int64_t id;

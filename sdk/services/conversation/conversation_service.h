@@ -1,4 +1,4 @@
-// Chat: conversations with their subscribers and messages, invitations, and who does not want to hear whom.
+// Chat: conversations with subscribers and messages, invitations, and ignored players.
 #pragma once
 
 #include <concepts>
@@ -17,7 +17,7 @@
 
 namespace sdk {
 
-// ---- what is told of a conversation; the values of each join to a mask ----------------------------------------------
+// ---- attributes of a conversation; the values of each can be combined -----------------------------------------------
 
 enum class FilterAttribute : int32_t {
   Subscribers = 1,
@@ -121,7 +121,7 @@ enum class TranslationStatusError : int32_t { Unknown = -1, InternalError = -2, 
 
 namespace conversation {
 
-// A map of anything, passed on as it is and shared by all copies.
+// Any map; passed on unchanged and shared by all copies.
 using Metadata = base::Value;
 
 struct Message {
@@ -133,10 +133,10 @@ struct Message {
   std::optional<MessageVisibility> Visibility;
   base::OptText Language;
   base::OrderedMap<std::string, std::string> Translations;
-  friend bool operator==(const Message& a, const Message& b);  // what was said, not how it is shown
+  friend bool operator==(const Message& a, const Message& b);  // compares the content, not the presentation
 };
 
-// Messages by their ids; open at an end that is not given.
+// A range of message ids; unlimited on a side that is not set.
 struct Range {
   std::optional<int64_t> Begin, End;
   int32_t Limit = 0;  // 0: all
@@ -145,7 +145,7 @@ struct Range {
 struct SubscribedConversation {
   std::string ConversationId;
   base::Date CreationTime, ModifiedTime;
-  int32_t UnreadMessageCount = -1;  // not told
+  int32_t UnreadMessageCount = -1;  // -1: unknown
   Message LastMessage;
   std::vector<Pid> Subscribers;
   Metadata Meta;
@@ -190,20 +190,20 @@ struct Conversation {
   std::string ConversationId;
   sdk::Snid Snid{};
   base::OptText AppId;
-  base::OrderedMap<Pid, base::Date> Subscribers;  // since when
+  base::OrderedMap<Pid, base::Date> Subscribers;  // with the time of subscription
   Pid Creator;
   base::Date CreationTime, ModifiedTime;
   std::vector<conversation::Message> Messages;
-  int64_t UnreadMessages = 0;                     // by the player himself
-  int64_t MaxUnreadMessagesOtherSubscribers = 0;  // without any: the last message's id
+  int64_t UnreadMessages = 0;                     // for the player
+  int64_t MaxUnreadMessagesOtherSubscribers = 0;  // without other subscribers, the last message's id
   conversation::Metadata Meta;
   friend bool operator==(const Conversation& a, const Conversation& b);
 };
 using ConversationPtr = std::shared_ptr<const Conversation>;
 
-// ---- what operations are given --------------------------------------------------------------------------------------
+// ---- parameters of the operations -----------------------------------------------------------------------------------
 
-// `AppAuthTarget`: the player in whose name the server asks. A player asks for himself and names nobody.
+// `AppAuthTarget`: the player for whom the server calls. Empty if a player calls.
 namespace conversation {
 
 using Target = std::optional<Pid>;
@@ -275,11 +275,11 @@ struct GetSubscribedConversationsParameters {
 
 // ---- the service ----------------------------------------------------------------------------------------------------
 
-using Conversations = base::OrderedMap<std::string, ConversationPtr>;  // by id; null where there is none
+using Conversations = base::OrderedMap<std::string, ConversationPtr>;  // by id; null if it does not exist
 using ConversationsResult = Result<Conversations, ConversationReadError>;
 using ConversationResult = Result<ConversationPtr, ConversationReadError>;
 
-// As far as the player's actions ask for it.
+// The operations that the player's actions need.
 class IConversationService {
  public:
   virtual ~IConversationService() = default;

@@ -1,11 +1,11 @@
-// How the masks and ranges of a request stand on the wire.
+// How requests encode masks and ranges.
 #pragma once
 
 #include "sdk/services/conversation/conversation_service.h"
 
 namespace sdk::conversation {
 
-// The members of a mask in the order of their values: "blockedUsers".
+// The names of the members in a mask, in the order of their values: "blockedUsers".
 template <class E>
 base::Value namesOf(E mask) {
   base::Value list = base::Value::list();

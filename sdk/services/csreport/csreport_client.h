@@ -19,7 +19,7 @@ enum class CategoryCode {
 enum class CreateError { Unknown, InternalError, PreconditionFailure };
 
 struct PlayerReport {
-  static constexpr const char* Image = "image";  // a service whose reports need the picture's address
+  static constexpr const char* Image = "image";  // value of `Service` for reports that need the picture's address
   Qid QidToReport;
   std::vector<CategoryCode> CategoryCodes;
   std::string Service;
@@ -45,7 +45,7 @@ class CsReportService final : public CsReportServiceBase {
 
 using CsReportPackage = ServicePackage<CsReportServiceBase, CsReportService>;
 template <>
-std::shared_ptr<CsReportServiceBase> CsReportPackage::Service() const;  // after the end it names itself
+std::shared_ptr<CsReportServiceBase> CsReportPackage::Service() const;  // logs its own name after the end
 
 }  // namespace sdk
 

@@ -10,7 +10,7 @@ using Util = CollectionsUtil;
 
 namespace {
 
-// "VARIANT_NOT_FOUND" is VariantNotFound.
+// Converts names: "VARIANT_NOT_FOUND" is VariantNotFound.
 template <class R>
 R failed(std::string_view code, const std::string& message = {}) {
   using E = decltype(std::declval<const R&>().ErrorValue());
@@ -29,7 +29,8 @@ R failedIn(const Value& error) {
   return failed<R>(Util::GetString(error, "code"), Util::GetString(error, "message"));
 }
 
-// `read(one)` of each element of the answer, by its experiment. The service may answer well and yet have failed.
+// Calls `read(one)` for each element of the answer; the results are keyed by experiment. Even a successful call may
+// contain an error.
 template <class R, class F>
 Task<Result<base::OrderedMap<std::string, R>, AbexServiceError>> byExperiment(
     const ServiceOperation<AbexServiceError>& call, F read) {

@@ -1,5 +1,5 @@
-// Which variant of an experiment a player is in, and what he does there. The experiments of the game's own definitions
-// come with the save (see `ClientTransactionProcessor::Variants`); this client is for all others.
+// Which variant of an experiment a player has, and events for it. The experiments defined in the game's content come
+// with the save (see `ClientTransactionProcessor::Variants`); this client is for all others.
 #pragma once
 
 #include "sdk/services/call.h"
@@ -7,7 +7,7 @@
 
 namespace sdk {
 
-// Their names travel as WORDS_WITH_LINES.
+// The service writes the names as WORDS_WITH_UNDERSCORES.
 enum class AbexServiceError : int32_t {
   Unknown = -1,
   ImplementationError = -2,
@@ -74,7 +74,7 @@ struct AbexAssignment {
 struct AbexEvent {
   std::string Experiment;
   AbexEventType Type;
-  std::string Payload;  // of the assignment
+  std::string Payload;  // from the assignment
   base::OrderedMap<std::string, std::string> Attributes = {};
 };
 
@@ -84,7 +84,7 @@ class AbexServiceBase {
   using Assigned = Result<AbexAssignment, AssignmentError>;
   using Logged = Result<LogEventError>;
   virtual ~AbexServiceBase() = default;
-  // By experiment. Who acts for the app itself names the player.
+  // Results by experiment. Only a client that acts for the app must name the player.
   virtual Task<Result<base::OrderedMap<std::string, Assigned>, AbexServiceError>> Assignments(
       std::vector<std::string> experiments, Attributes attributes = {}, std::optional<Qid> player = {},
       AbexEnvironment environment = AbexEnvironment::Production, bool includeGamewide = false,

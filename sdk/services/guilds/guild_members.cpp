@@ -16,7 +16,7 @@ auto GuildsService::MemberRemove(GuildId guildId, Pid playerId) -> Answer<Member
   const auto session = client_ ? client_->Session() : nullptr;
   const bool isOwn = session && session->PlayerId() == playerId;
   return acted(read(on(Delete, "guild/{}/members/player/{}", guildId, playerId).body(kNothing),
-                    [](const Value& data) {  // none: the last one has gone
+                    [](const Value& data) {  // null: the last member has left
                       return data.isNull() ? Members() : membersIn(data);
                     }),
                {isOwn ? "leave_guild" : "kick_out", guildId, playerId}, countMembers);

@@ -64,7 +64,7 @@ Task<Result<Amounts, GuildError>> amounts(const Operation& call) {
 }
 
 Value valuesIn(const Value& data) {
-  if (!data.isNull()) data.asMap();  // nothing else will do
+  if (!data.isNull()) data.asMap();  // throws unless it is a map
   return data;
 }
 

@@ -1,5 +1,4 @@
-// What the operations of the client share; only for its own sources, guild_players.cpp and its neighbours, and for the
-// names that older callers know.
+// Helpers for the operations of the teams client; only for its own source files and for the older names in sdk/forms.
 #pragma once
 
 #include "sdk/core/collections_util.h"
@@ -10,7 +9,7 @@ template <>
 struct sdk::ServiceErrors<sdk::GuildError> {
   using enum sdk::GuildError;
   static constexpr sdk::GuildError unknown = Unknown, internal = Internal, refused = InvalidParameters;
-  // In the order in which they are looked for.
+  // Searched in this order.
   static constexpr sdk::ServiceError<sdk::GuildError> table[] = {
       {"EXCEPTION", Exception},
       {"APPLICATION_NOT_FOUND", ApplicationNotFound},
@@ -48,11 +47,11 @@ inline const std::string kNothing = "{}";
 
 // ---- paths ----------------------------------------------------------------------------------------------------------
 
-// "/a,b" behind a path; nothing where all are meant.
+// "/a,b" at the end of a path; empty for all.
 PlainPart orAll(const MaybeNames& names);
 Operation& withPresence(Operation& call, bool presence, bool memberMeta = false);
 
-base::OptText textOf(GuildFieldSort order);      // "ASC"; of another value none, which the log tells
+base::OptText textOf(GuildFieldSort order);      // "ASC"; empty for an unknown value, which is logged
 base::OptText textOf(GuildResultFormat format);  // "GUILD"
 
 // ---- answers: {"status":"success","code":…,"message":…,"data":…} ----------------------------------------------------
@@ -61,7 +60,7 @@ struct GuildResponse {
   base::OptText Status, Code, Message;
   Value Data;
   static GuildResponse Parse(const base::OptText& reply);
-  static GuildResponse Good(const base::OptText& reply);  // throws where the status is another one
+  static GuildResponse Good(const base::OptText& reply);  // throws unless the status is "success"
 };
 
 template <class F>
@@ -81,10 +80,10 @@ auto listOf(const Operation& call) {
   return read(call, [](const Value& data) { return fromJson<std::vector<T>>(data).value_or(std::vector<T>()); });
 }
 
-// For answers and records that are read by hand: the log tells what else they hold.
+// For JSON that is read by hand: logs its unknown members.
 void tellUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known);
 
-// An answer without its list says nothing: nobody shall take it for "there are none".
+// Throws if the list is missing, as that does not mean an empty one.
 template <class T>
 std::vector<T> listIn(const Value& data, const char* name) {
   auto list = fromJson<std::vector<T>>(data[name]);
@@ -92,7 +91,7 @@ std::vector<T> listIn(const Value& data, const char* name) {
   return std::move(*list);
 }
 
-// The records under a name of the answer, by the id that each holds.
+// The records under a name of the answer, keyed by their ids.
 template <class T, class K>
 auto byId(const Operation& call, const char* answer, const char* name, K T::*id) {
   return read(call, [answer, name, id](const Value& data) {
@@ -107,7 +106,7 @@ auto byId(const Operation& call, const char* answer, const char* name, K T::*id)
   });
 }
 
-// {"objects":[{"id":…,"location":…,"object":…}]}: only the first counts. Null when nothing was made.
+// From {"objects":[{"id":…,"location":…,"object":…}]}: only the first is used. Null if nothing was created.
 Value firstCreated(const Value& data);
 template <class F>
 auto created(const Operation& call, F reader) {
@@ -120,7 +119,7 @@ auto created(const Operation& call, F reader) {
 
 Members membersIn(const Value& data);
 std::vector<Pid> bannedIn(const Value& data);
-Task<Result<Amounts, GuildError>> amounts(const Operation& call);  // none at all is an answer, too
+Task<Result<Amounts, GuildError>> amounts(const Operation& call);  // an empty answer is valid
 Value valuesIn(const Value& data);                                 // a map or null
 void countMembers(GuildAct& act, const Members& members);
 

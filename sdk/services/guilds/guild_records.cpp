@@ -141,7 +141,7 @@ void JsonForm<GuildMemberBlob>::read(const Value& json, GuildMemberBlob& value) 
   get(json, "presence", value.Presence);
 }
 
-// It comes nested and goes flat.
+// Read as nested JSON, but written flat.
 Value JsonForm<GuildBlobFull>::write(const GuildBlobFull& value) {
   Value members = Value::map();
   for (const auto& [player, member] : value.Members) members.asMap().set(player.ToString(), toJson(member));

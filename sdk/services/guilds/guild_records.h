@@ -1,4 +1,4 @@
-// Teams as the teams service tells of them, and what is sent to found or change one.
+// The records of the teams service, and the parameters to create or change a team.
 #pragma once
 
 #include "sdk/core/record_json.h"
@@ -9,8 +9,8 @@ namespace sdk {
 class GuildId {
  public:
   constexpr GuildId() = default;
-  explicit GuildId(int64_t id);           // a number of 0 or below is logged and stays
-  explicit GuildId(std::string_view id);  // no number: 0
+  explicit GuildId(int64_t id);           // logs a number below 1, but keeps it
+  explicit GuildId(std::string_view id);  // 0 if it is not a number
   int64_t Value() const { return id_; }
   std::string ToString() const { return std::to_string(id_); }
   friend auto operator<=>(const GuildId&, const GuildId&) = default;
@@ -23,7 +23,7 @@ inline std::string toText(const GuildId& id) { return id.ToString(); }
 
 enum class GuildInviteStatus : int32_t { Open, Closed, Secret };
 enum class GuildPresenceStatus : int32_t { Online, Offline };
-// The values join to a mask.
+// The values can be combined.
 enum class GuildRole : int32_t {
   None = 0,
   Member = 1,
@@ -52,9 +52,9 @@ namespace sdk {
 namespace guilds {
 
 using Currencies = std::optional<base::OrderedMap<std::string, int32_t>>;
-using Meta = base::Value;  // a map of anything, or nothing
+using Meta = base::Value;  // any map, or null
 
-// What a member may do: the roles of the service, and every name that it gave, also unknown ones.
+// A member's roles: those that are known, and all names that the service sent, including unknown ones.
 struct RoleNames {
   GuildRole Roles = GuildRole::None;
   std::vector<std::string> CustomRoles;
@@ -62,7 +62,7 @@ struct RoleNames {
 
 std::vector<std::string> namesOf(GuildRole roles);  // "MEMBER", "LEADER" …, each role of the mask
 std::string textOf(GuildRole roles);                // "MEMBER, LEADER"; "NONE"
-// The roles of a list of names; every name joins `all`, also an unknown one.
+// The known roles of a list of names; adds all names to `all`, including unknown ones.
 GuildRole rolesIn(const base::Value& list, std::vector<std::string>& all);
 
 }  // namespace guilds
@@ -149,7 +149,7 @@ struct GuildCreateParameters {
   std::optional<GuildInviteStatus> InviteStatus;
   guilds::Meta Meta;
   std::optional<int32_t> AdditionalMaxMembers, Level;
-  std::vector<std::string> Locales;  // stand in the request's path
+  std::vector<std::string> Locales;  // part of the request's path
 };
 struct GuildAttributesUpdateParameters {
   base::OptText Name, Description, Alias;
@@ -162,7 +162,7 @@ struct GuildUpdateParameters {
   guilds::Meta Meta;
 };
 
-// Records that are more than their members.
+// Records with their own JSON conversion.
 #define SDK_GUILD_FORM(Type)                                \
   template <>                                               \
   struct JsonForm<Type> {                                   \
@@ -176,13 +176,13 @@ SDK_GUILD_FORM(GuildCurrencyTransactionResult);
 SDK_GUILD_FORM(GuildCreateParameters);
 #undef SDK_GUILD_FORM
 
-// Whoever is of an unknown presence is not simply online: the read fails.
+// An unknown presence makes the read fail, instead of counting as online.
 struct KnownPresence {
   static base::Value write(const GuildPresenceStatus& status);
   static void read(const base::Value& json, GuildPresenceStatus& status);
 };
 
-// Times in this service, also where they may be missing.
+// Times as this service writes them; also optional ones.
 template <int kPerSecond>
 struct UnixTime {
   static base::Value write(const base::Date& date);

@@ -86,15 +86,15 @@ class GuildsService final : public GuildsServiceBase {
                                                    Values contextValues, std::optional<Pid> appAuthPid) override;
 
  private:
-  // Tells of it when the answer is good; `know` adds what only the answer says.
+  // Raises `Acted` if the answer is a success; `know` adds data from the answer.
   template <class R, class Know = std::nullptr_t>
   Task<R> acted(Task<R> answer, GuildAct act, Know know = {});
-  // Remembers which teams the player leads, from an answer about himself; `player` finds it there.
+  // Remembers which teams the player leads, from an answer about that player; `player` extracts the data.
   template <class R, class F>
   Task<R> learnt(Task<R> answer, F player);
   std::set<GuildId> led_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
-  // One request of the service; what each operation adds stands with it.
+  // Starts a request; each operation adds its own parameters.
   template <class... P>
   ServiceOperation<GuildError> on(WebMethod method, std::string_view path, const P&... parts) const;
   const ServiceClientPtr client_;

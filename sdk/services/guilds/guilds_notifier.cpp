@@ -11,7 +11,7 @@ using base::Value;
 using Util = CollectionsUtil;
 using NotifierLog = Log<TesselGuildsNotifier>;
 
-// What cannot be read counts as unchanged; the rest is told all the same.
+// Unreadable values count as unchanged; the others are still reported.
 static GuildAttributesUpdateParameters attributesIn(const Value& json) {
   return {.Name = Util::GetNullableString(json, "name"),
           .Description = Util::GetNullableString(json, "description"),

@@ -1,4 +1,4 @@
-// What happens in the player's team, as the realtime channel tells it.
+// Events in the player's team, received through the realtime channel.
 #pragma once
 
 #include "sdk/core/json_patch.h"
@@ -11,7 +11,7 @@ struct GuildEventArgs {
   base::Date Timestamp;
   int64_t AppId = 0;
   sdk::GuildId GuildId;
-  Pid PlayerId;  // whom it is about
+  Pid PlayerId;  // the player concerned
 };
 struct GuildEventArgsWithMemberView : GuildEventArgs {
   std::optional<GuildMemberView> MemberView;
@@ -35,7 +35,7 @@ struct CurrencyTransactionReceivedEventArgs : GuildEventArgs {
   base::Value UpdatedCurrencies;
 };
 
-// Without a channel nothing is ever told: this class is enough then.
+// Without a realtime channel, use this class itself: it never raises an event.
 class GuildsNotifierBase {
  public:
   virtual ~GuildsNotifierBase() = default;

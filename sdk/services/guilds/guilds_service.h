@@ -1,4 +1,4 @@
-// Teams of players: who is in one, may be, or wants to be; what they own together; and finding one.
+// Teams of players: members, invitations and requests, shared property, and search.
 #pragma once
 
 #include "base/data/event.h"
@@ -45,7 +45,7 @@ enum class RequestJoinGuildResponseCode : int32_t {
 enum class GuildFieldSort : int32_t { Ascending, Descending };
 enum class GuildResultFormat : int32_t { Guild, Members, Full };
 
-// As far as the player's actions ask for it.
+// The operations that the player's actions need.
 class IGuildsService {
  public:
   virtual ~IGuildsService() = default;
@@ -55,8 +55,8 @@ class IGuildsService {
 namespace guilds {
 
 using Names = std::vector<std::string>;
-using MaybeNames = std::optional<Names>;  // none: all of them
-using Values = base::Value;               // a map of anything
+using MaybeNames = std::optional<Names>;  // empty: all of them
+using Values = base::Value;               // any map
 using Amounts = base::OrderedMap<std::string, int32_t>;
 using Transactions = std::vector<GuildCurrencyTransaction>;
 using Members = std::vector<GuildMemberView>;
@@ -77,14 +77,14 @@ struct SearchParameters {
 
 }  // namespace guilds
 
-// What the player has done to a team, once the services have agreed to it.
+// An action of the player on a team, after the services have accepted it.
 struct GuildAct {
-  std::string_view Action;  // as the tracking service calls it: "create_guild"
+  std::string_view Action;  // its name in the tracking service: "create_guild"
   GuildId Guild = {};
-  Pid Target = {};  // the player it was done to
+  Pid Target = {};  // the player concerned
   std::string Role = {}, InviteStatus = {};
   int64_t MemberCount = 0;
-  bool ByLeader = false;  // as far as the services have said
+  bool ByLeader = false;  // as far as it is known from the services
 };
 
 class GuildsServiceBase : public IGuildsService {
@@ -180,7 +180,7 @@ class GuildsServiceBase : public IGuildsService {
   virtual Answer<GuildPlayerBlob> MemberMetaUpdate(GuildId guildId, Pid playerId, Values metas) = 0;
   virtual Answer<GuildPlayerBlob> MemberMetaDelete(GuildId guildId, Pid playerId, Names metaNames) = 0;
 
-  // ---- finding one ----
+  // ---- search ----
   virtual Answer<GuildSearch> Search(guilds::SearchParameters parameters) = 0;
   virtual Answer<std::vector<GuildBlob>> RecommendedGuilds(std::optional<int32_t> limit = {},
                                                            std::optional<int32_t> offset = {},

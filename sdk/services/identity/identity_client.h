@@ -1,4 +1,4 @@
-// The client of the identity service: one request for each operation, nothing kept and nothing tried again.
+// The client of the identity service: one request for each operation, without caching or retries.
 #pragma once
 
 #include "sdk/services/call.h"

@@ -1,5 +1,5 @@
-// Whether what is sent to an address stays between the two: over https, or inside this very machine. Only the whole
-// name counts: "http://localhost.example" is a stranger's.
+// Whether data sent to an address is protected: over https, or inside this machine. The whole host name must match:
+// "http://localhost.example" is another machine.
 #pragma once
 
 #include <string_view>

@@ -42,7 +42,7 @@ LeaderboardResult::Info errorOf(const JsonResult& sent) {
   return Made::Error(error, header("ERROR-CATEGORY") + " - " + header("ERROR-MESSAGE")).ErrorInfo();
 }
 
-// `fill(data, result)` of a good answer.
+// Calls `fill(data, result)` for a successful answer.
 template <class R, class F>
 Task<R> read(const ServiceOperation<LeaderboardError>& call, F fill) {
   const auto sending = call.sendJson();
@@ -137,7 +137,7 @@ std::string LeaderboardV2ServiceJson::own(std::optional<Pid> target) const {
   return (target ? *target : session ? session->PlayerId() : Pid()).ToString();
 }
 
-// The answer names the player whose score it was.
+// The answer is keyed by the player whose score was written.
 auto LeaderboardV2ServiceJson::written(const Operation& call, const LeaderboardId& leaderboard,
                                        const std::string& player) -> Written {
   const auto done = read<LeaderboardResult>(call, [leaderboard, player](const Value& data, LeaderboardResult&) {

@@ -59,7 +59,7 @@ enum class LeaderboardError : int32_t {
 #undef X
 };
 
-// A failure without entries, or what was read.
+// A failure, or a success with entries.
 struct LeaderboardResult : Result<LeaderboardError> {
   LeaderboardResult() : Result<LeaderboardError>(Success()) {}
   explicit LeaderboardResult(Info error) : Result<LeaderboardError>(Error(std::move(error))) {}
@@ -178,7 +178,7 @@ struct base::Names<sdk::LeaderboardError> {
   static constexpr EnumName list[] = {SDK_LEADERBOARD_ERRORS(X)};
 #undef X
 };
-// The service checks what it is given; nothing is refused before.
+// The service validates the arguments; the client refuses nothing.
 template <>
 struct sdk::ServiceErrors<sdk::LeaderboardError> {
   static constexpr sdk::LeaderboardError unknown = sdk::LeaderboardError::Unknown;

@@ -31,7 +31,7 @@ class LogClient : public ILogServiceClient {
     Reply reply{result.IsSuccessful(), result.ResponseValue, result.Result<>::ErrorInfo()};
     if (!reply.IsSuccessful && result.Response && result.Response->Text) {
       try {
-        reply.ResponseValue = Json::Deserialize(*result.Response->Text);  // says why
+        reply.ResponseValue = Json::Deserialize(*result.Response->Text);  // contains the reason
       } catch (const base::Error&) {
       }
     }

@@ -1,4 +1,4 @@
-// Sends the log to the maker's services for as long as it lives:
+// Sends the log to the maker's services while it exists:
 //
 //   RemoteLog remoteLog({.client = services, .mainThread = dispatcher, .storagePath = folder});
 #pragma once
@@ -15,11 +15,11 @@ class RemoteLog {
   struct Options {
     ServiceClientPtr client;
     std::shared_ptr<ThreadDispatcherBase> mainThread;
-    std::string storagePath;           // for entries that wait; empty: they are lost when the app ends
-    std::string matchPattern = ".*";   // loggers whose lines are sent; empty: no rule
-    LogLevel level = LogLevel::Error;  // and from which level on
-    double sampleRate = 1;             // the share of them
-    std::shared_ptr<BatcherSettings> logBatcher, performanceBatcher;  // none: the queues' own
+    std::string storagePath;           // for unsent entries; if empty, they are lost when the app ends
+    std::string matchPattern = ".*";   // names of the loggers to send; empty: no rule
+    LogLevel level = LogLevel::Error;  // lowest level to send
+    double sampleRate = 1;             // share of the lines to send
+    std::shared_ptr<BatcherSettings> logBatcher, performanceBatcher;  // null: the defaults
     std::string engineVersion;
   };
 
@@ -28,7 +28,7 @@ class RemoteLog {
   RemoteLog(const RemoteLog&) = delete;
 
   const std::shared_ptr<BatchedLogService>& Service() const { return package_.Service(); }
-  LogServiceAppender& Appender() const { return *appender_; }  // takes what the game adds to each entry
+  LogServiceAppender& Appender() const { return *appender_; }  // use it to add data to each entry
 
  private:
   LogPackage package_;
@@ -36,7 +36,7 @@ class RemoteLog {
   Config::Rule rule_;
 };
 
-// The services' client as the log sees it.
+// Adapts the services' client for the log.
 std::shared_ptr<ILogServiceClient> logClientOf(ServiceClientPtr client);
 
 }  // namespace sdk

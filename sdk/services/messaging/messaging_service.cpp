@@ -32,7 +32,7 @@ const char* nameOf(PushNotificationPlatform platform) {
   }
 }
 
-// What stands under "data" in an answer whose status is good. `read` gives a text instead of a value where it cannot.
+// Reads "data" of a successful answer. `read` returns the value, or a text with the reason if it cannot.
 template <class T, class E, class F>
 Task<Result<T, E>> readData(const ServiceOperation<E>& call, F read) {
   using R = Result<T, E>;
@@ -257,7 +257,7 @@ Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStat
                                           EmailChannel, ownId(appAuthPid));
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
   using R = Result<OptInStatusResult, OptInStatusError>;
-  if (!call.allowed()) return base::finished(R::Error(OptInStatusError::PreconditionFailure));  // the log tells why
+  if (!call.allowed()) return base::finished(R::Error(OptInStatusError::PreconditionFailure));  // the reason is logged
   const std::string app = client_->Settings()->QorvaneAppId.value_or("");
   using Read = std::variant<OptInStatusResult, std::string>;
   return readData<OptInStatusResult>(call, [app](const Value& data) -> Read {

@@ -1,4 +1,4 @@
-// Where a player can be reached outside of the game, and what is sent to him there: pushes, e-mails, notices.
+// How to reach a player outside the game, and the messages sent there: push notifications, e-mails, notices.
 #pragma once
 
 #include "sdk/services/call.h"
@@ -33,7 +33,7 @@ SDK_MESSAGING_ERROR(OptInStatusError);
 SDK_MESSAGING_ERROR(SetConsentBackoffError);
 #undef SDK_MESSAGING_ERROR
 
-// A message is a template that the service holds, and what fills it.
+// A message is a template stored by the service, and the values to fill in.
 struct BasicNotificationParameters {
   int32_t TemplateId = 0;
   base::Value TemplateParameters;  // a map, or nothing
@@ -68,7 +68,7 @@ struct OptInStatusResult {
   bool OptIn = false;
 };
 
-// Who wants no e-mails of which game.
+// Which players refuse e-mails, for which games.
 struct OptOutStatus {
   std::string AppId;
   int32_t OptOut = 0;
@@ -168,7 +168,7 @@ class MessagingService final : public MessagingServiceBase {
 
 using MessagingPackage = ServicePackage<MessagingServiceBase, MessagingService>;
 template <>
-std::shared_ptr<MessagingServiceBase> MessagingPackage::Service() const;  // after the end it names itself
+std::shared_ptr<MessagingServiceBase> MessagingPackage::Service() const;  // logs its own name after the end
 
 }  // namespace sdk
 

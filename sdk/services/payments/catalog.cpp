@@ -35,7 +35,7 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
   try {
     file = Json::Deserialize(*text);
   } catch (const base::Error&) {
-    // No better than what is no object.
+    // Handled below, like any other text without an object.
   }
   if (!file.isMap()) {
     return failed(InvalidResponse,
@@ -55,7 +55,7 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
   sealed.NotNullOrEmpty(sharedKey, "sharedKey");
   if (!sealed.IsSuccessful()) return CatalogResult::Error(InvalidDigest, sealed.ErrorMessage());
   if (!base::equalIgnoringCase(digest, catalogDigest(list, sharedKey))) {
-    // The right seal stands in no log: it would open the door to an altered catalogue.
+    // The correct digest is not logged: it could be used to forge a catalogue.
     return failed(InvalidDigest,
                   "Invalid catalog digest. code=s3_catalog_failure category=s3_catalog_invalid_digest digest={0} "
                   "computed_digest={1} Data={2}",
@@ -112,7 +112,7 @@ Task<CatalogResult> CatalogService::FetchProducts() const {
   CatalogLog::Trace("Entered CatalogService.FetchProducts()");
   const Retry<WebResult> loading(
       {CatalogLog::Instance(), "CreateRequestAndSend"},
-      [client = std::weak_ptr(web_), settings = settings_] {  // which itself holds what it still loads
+      [client = std::weak_ptr(web_), settings = settings_] {  // weak, as the client itself holds running requests
         CatalogLog::Trace("Entered CatalogService.CreateRequestAndSend()");
         const auto web = client.lock();
         if (!web) return base::cancelled<WebResult>();

@@ -1,4 +1,5 @@
-// The maker's catalogue of products: downloaded, checked against its seal, and kept on the device for the next start.
+// The maker's catalogue of products: downloaded, checked against its digest, and cached on the device for the next
+// start.
 #pragma once
 
 #include "sdk/net/web_client.h"
@@ -12,7 +13,7 @@ enum class CatalogError : int32_t {
   RequestFailed = -2100,
   EmptyResponse = -2110,
   InvalidResponse = -2120,
-  InvalidDigest = -2130,  // it was changed by somebody else
+  InvalidDigest = -2130,  // the catalogue was tampered with
   NoProducts = -2140
 };
 
@@ -22,10 +23,10 @@ struct CatalogProducts {
 };
 using CatalogResult = Result<CatalogProducts, CatalogError>;
 
-// Errors name the address that it came from, and how it did.
+// `url` and `loaded` only appear in error messages.
 CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedKey, const std::string& url = {},
                            const std::string& loaded = {});
-// The seal of a catalogue's list, for whoever publishes one.
+// Computes the digest of a catalogue's list, to publish it.
 std::string catalogDigest(const base::Value& list, const std::string& sharedKey);
 
 class CatalogService {
@@ -40,16 +41,16 @@ class CatalogService {
   const InAppPurchaseSettingsPtr settings_;
 };
 
-// The catalogue as it was last offered, with the store's prices.
+// The last catalogue on offer, with the store's prices.
 struct CachedCatalog {
   std::vector<PurchasableItemPtr> Items;
-  base::Date CatalogTimestamp;  // to whole seconds
+  base::Date CatalogTimestamp;  // in whole seconds
 };
 enum class CacheError : int32_t { Unknown = -1, NoCacheFound = -2 };
 class CatalogCache {
  public:
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.JsonCatalogSerializerCommon";
-  explicit CatalogCache(const std::string& path);  // a file
+  explicit CatalogCache(const std::string& path);  // path of the cache file
   CatalogCache(std::shared_ptr<TextStorage> storage, std::string id)
       : storage_(std::move(storage)), id_(std::move(id)) {}
   Result<CachedCatalog, CacheError> Load() const;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr const char* kVersion = "2.6.1";
 
-// The status as a member of the enumeration, or what stands for all others.
+// The status as a member of the enumeration, or `otherwise` if there is none.
 template <class E>
 E statusOf(const PaymentsAnswer& answer, E otherwise) {
   return base::isDeclared(E(answer.Status)) && answer.Status != 1 ? E(answer.Status) : otherwise;

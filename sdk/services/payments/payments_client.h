@@ -1,6 +1,6 @@
-// The maker's payments service. It screens purchases before they are made, judges the receipts of finished ones and
-// keeps the history; the device only hands over what a store gave it. What it knows of subscriptions is asked in
-// subscriptions.cpp, and for shops in a browser in web_shop.cpp.
+// The client of the maker's payments service. The service checks purchases before they are made, validates the receipts
+// of finished ones and keeps the history; the device only passes on what a store gave it. For subscriptions see
+// subscriptions.cpp, for shops in a browser web_shop.cpp.
 #pragma once
 
 #include "sdk/services/payments/answers.h"
@@ -9,12 +9,12 @@
 
 namespace sdk::payments {
 
-// By the statuses of the service; every other trouble is a NetworkFailure.
+// The values are the service's status codes; all other failures count as NetworkFailure.
 enum class CreateTransactionResult {
   NoUserAuth = 1,
   Successful = 200,
   Pending = 202,
-  InvalidTransaction = 428,  // the receipt is not genuine, or somebody else's
+  InvalidTransaction = 428,  // the receipt is forged, or belongs to another player
   NetworkFailure = 500
 };
 enum class ConsumeResult { Successful = 200, Unfulfilled = 403, BadRequest = 422, Failed = 500 };
@@ -23,7 +23,7 @@ enum class FetchUnconsumedError : int32_t {
   UnsupportedStore = 403,
   RequestFailed = -2100,
   EmptyResponse = -2110,
-  InvalidResponse = -2120  // for services of others
+  InvalidResponse = -2120  // only for other programs' services
 };
 
 struct UnconsumedTransaction {
@@ -37,7 +37,7 @@ struct TransactionHistoryRequest {
 };
 struct SubscriptionInfo {
   int64_t GameSkuId = -1;
-  base::Date CancelledAt, CreatedAt, ExpiresAt, RenewedAt, StartedAt, UpdatedAt;  // the first of all dates: never
+  base::Date CancelledAt, CreatedAt, ExpiresAt, RenewedAt, StartedAt, UpdatedAt;  // the default date means never
   std::string OriginalTransactionIdentifier, PlayerId, Qid, ProductId, VendorId;
   friend bool operator==(const SubscriptionInfo& a, const SubscriptionInfo& b) {
     return a.ProductId == b.ProductId && a.OriginalTransactionIdentifier == b.OriginalTransactionIdentifier &&
@@ -45,11 +45,11 @@ struct SubscriptionInfo {
   }
 };
 
-// For shops in a browser.
+// A saved card, for shops in a browser.
 struct WebStoreCardInfo {
   std::string Id, Brand, CardNumber;  // the number as the service shows it
 
-  // The service and the scripts of a page call them by different names.
+  // The service and the page's scripts use different keys.
   struct Keys {
     const char *IdKey, *BrandKey, *CardNumber;
   };
@@ -59,17 +59,17 @@ struct WebStoreCardInfo {
 };
 struct StripeDisplayParameters {
   std::vector<WebStoreCardInfo> SavedCards;
-  std::string Email, DisplayPrice, TaxDescription, IconUrl;  // the icon is the page's own
+  std::string Email, DisplayPrice, TaxDescription, IconUrl;  // the icon is set by the page
   bool IsZipRequired = false, IsEmailRequired = false;
 };
 StripeDisplayParameters readDisplayParameters(const base::Value& screened);
 struct WebPurchase {
-  std::string Id;  // of a saved card, or of a new way to pay
+  std::string Id;  // the id of a saved card or of a new payment method
   std::string Email, RequestId, ProductId;
   bool IsUsingSavedCard = false, ShouldSaveCard = false;
   base::Value Metadata;
 };
-inline constexpr int32_t kWebPurchaseInReview = 201, kWebPurchaseNeedsProof = 202;  // of a good answer
+inline constexpr int32_t kWebPurchaseInReview = 201, kWebPurchaseNeedsProof = 202;  // HTTP status of successful answers
 
 class InAppPurchaseService {
  public:
@@ -77,10 +77,10 @@ class InAppPurchaseService {
   InAppPurchaseService(ServiceClientPtr client, InAppPurchaseSettingsPtr settings);
   const ServiceClientPtr& Client() const { return client_; }
 
-  // Before the store is asked: may this player buy? Empty texts stand for the usual language and currency.
+  // Asks before the purchase whether this player may buy. Empty texts mean the default language and currency.
   Task<PaymentsAnswer> InitializePurchase(const PurchaseRequest& request, const std::string& locale,
                                           const std::string& currency) const;
-  // Of the simulated store. It waits for the first login.
+  // For the simulated store. Waits for the first login.
   Task<PaymentsAnswer> FetchProducts(std::vector<std::string> productIds, std::string currency = "USD",
                                      std::string locale = "en_US") const;
   Task<CreateTransactionResult> CreateTransaction(const TransactionData& transaction, const Passthrough& request) const;
@@ -114,11 +114,11 @@ class InAppPurchaseService {
 
   const ServiceClientPtr client_;
   const InAppPurchaseSettingsPtr settings_;
-  ServicesSettingsPtr elsewhere_;  // where a developer's own service stands
+  ServicesSettingsPtr elsewhere_;  // used if a developer runs a service elsewhere
 };
 
-std::string userAgent();  // by which the service knows this SDK
-// As the service writes dates: "2024-01-02T03:04:05Z".
+std::string userAgent();  // identifies this SDK to the service
+// In the service's format: "2024-01-02T03:04:05Z".
 std::string serviceDate(const base::Date& date);
 
 }  // namespace sdk::payments

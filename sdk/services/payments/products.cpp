@@ -19,7 +19,7 @@ void convert(const Value& json, T& value) {
   if (auto read = CollectionsUtil::ConvertValue<T>(json)) value = std::move(*read);
 }
 
-// Older files call the product's code "id". A code that is no text is none.
+// Older files use "id" for the product's code. A code that is not a text is ignored.
 std::string codeIn(const Value& json) {
   const Value& code = json["product_code"].isNull() ? json["id"] : json["product_code"];
   return code.isText() ? std::string(code.asText()) : std::string();
@@ -78,7 +78,7 @@ static std::string aboutMissing(const StoreProduct& product, const char* nameOfI
 }
 std::string StoreProduct::GetErrorReasonString() const {
   std::string reasons = aboutMissing(*this, "ProductId", " is invalid. ");
-  if (!DisplayPrice) reasons.pop_back();  // nothing follows it
+  if (!DisplayPrice) reasons.pop_back();  // removes the trailing space
   return reasons;
 }
 std::string StoreProduct::ValidationErrorInfo() const { return aboutMissing(*this, "Product Id", " was null.\n"); }

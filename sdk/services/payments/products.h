@@ -1,4 +1,4 @@
-// What can be bought: a product of the maker's catalogue, joined with what the platform's store says of it.
+// Products for sale: an entry of the maker's catalogue, combined with the data of the platform's store.
 #pragma once
 
 #include "base/text/decimal.h"
@@ -10,7 +10,7 @@ enum class TimeUnit { Day, Week, Month, Year };
 enum class IntroductoryType { Free_Trial };
 
 struct IntroductoryPricing {
-  static constexpr std::string_view Needed[] = {"unit_of_time", "type"};  // without them it means nothing
+  static constexpr std::string_view Needed[] = {"unit_of_time", "type"};  // required members
   TimeUnit UnitOfTime = TimeUnit::Day;
   int32_t Duration = 0;
   IntroductoryType Type = IntroductoryType::Free_Trial;
@@ -26,7 +26,7 @@ struct BillingPeriod {
 };
 
 struct CatalogProduct {
-  std::string ProductCode;  // the game's name for it
+  std::string ProductCode;  // the game's id
   std::string Name;
   base::Decimal UsdAmount;
   int32_t GameSkuId = 0;
@@ -41,27 +41,27 @@ struct CatalogProduct {
 
   bool IsValid() const { return !ProductCode.empty() && !ProductId.empty(); }
 };
-// Throws for a billing period that cannot be understood; everything else is forgiven.
+// Throws for an invalid billing period; other errors are ignored.
 CatalogProduct readCatalogProduct(const base::Value& json);
 
 struct StoreProduct {
   std::string ProductId;
-  base::OptText Name, Description, DisplayPrice;  // a store may say that one is empty; none: it has not said
-  std::string Currency = "XXX";                   // the store did not say
+  base::OptText Name, Description, DisplayPrice;  // may be empty texts; no value means that the store gave none
+  std::string Currency = "XXX";                   // unknown currency
   base::Decimal PriceAmount;
 
   bool IsValid() const { return GetErrorReasonString().empty(); }
-  std::string GetErrorReasonString() const;  // "Name is invalid. ", for each that a product needs and this one lacks
-  std::string ValidationErrorInfo() const;   // "Name was null.", each on its line
+  std::string GetErrorReasonString() const;  // "Name is invalid. " for each missing required value
+  std::string ValidationErrorInfo() const;   // "Name was null." for each, on separate lines
   friend bool operator==(const StoreProduct&, const StoreProduct&) = default;
 };
 
-// Name, description and price are the store's where it knows the product.
+// Name, description and price come from the store if it knows the product.
 struct PurchasableItem {
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.PurchasableItem";
   std::string ProductCode, Name, Description, DisplayPrice;
   base::Decimal PriceAmount;
-  std::string Currency;  // by ISO 4217
+  std::string Currency;  // ISO 4217 code
   int32_t GameSkuId = 0;
   std::string ProductId, Category;
   int32_t Priority = 0;
@@ -75,20 +75,20 @@ struct PurchasableItem {
 
   PurchasableItem() = default;
   PurchasableItem(const CatalogProduct& product, const std::optional<StoreProduct>& listed);
-  // What is sold is the same, however it is described.
+  // Compares the product itself, not its description.
   friend bool operator==(const PurchasableItem& a, const PurchasableItem& b);
 };
 using PurchasableItemPtr = std::shared_ptr<const PurchasableItem>;
-PurchasableItemPtr readPurchasableItem(const base::Value& json);  // none for what is no item
+PurchasableItemPtr readPurchasableItem(const base::Value& json);  // null for invalid JSON
 
-// The game's wish to buy one product.
+// The game's request to buy one product.
 struct PurchaseRequest {
   static constexpr base::TimeSpan Expires = base::TimeSpan::exact(30 * 86400.0);
   explicit PurchaseRequest(std::string productId, base::Value metadata = base::Value::map());
   explicit PurchaseRequest(PurchasableItemPtr item, base::Value metadata = base::Value::map());
 
   std::string RequestId;      // new for each
-  std::string TransactionId;  // the store's, as soon as somebody knows it
+  std::string TransactionId;  // the store's, once known
   std::string ProductId, ProductUrl;
   PurchasableItemPtr PurchasableItem;
   base::Value Metadata;  // handed back with the outcome
@@ -99,7 +99,7 @@ struct PurchaseRequest {
   friend bool operator==(const PurchaseRequest& a, const PurchaseRequest& b) { return a.RequestId == b.RequestId; }
 };
 
-// What does not convert leaves its member as it is.
+// A value that does not convert leaves the member unchanged.
 struct Lenient {
   template <class T>
   static base::Value write(const T& value) {
@@ -123,7 +123,7 @@ struct PlainMap {
     if (json.isMap()) map = json.clone();
   }
 };
-// None for an empty object; throws where something needed is missing.
+// Empty for an empty object; throws if a required member is missing.
 struct IfSaid {
   template <class T>
   static base::Value write(const std::optional<T>& value) {
@@ -138,7 +138,7 @@ struct IfSaid {
     JsonForm<T>::read(json, value.emplace());
   }
 };
-// By name, whatever its case, or by number; throws for anything else.
+// Reads a name, ignoring case, or a number; throws for anything else.
 template <class E>
 struct StrictName {
   static base::Value write(E value) { return base::nameOf(value); }

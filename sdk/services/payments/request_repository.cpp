@@ -48,7 +48,7 @@ std::optional<PassthroughData> readIfGood(const Value& json, const RequestKeys& 
   }
 }
 
-// How much is known of a request.
+// Ranks requests by how much is known of them.
 auto completeness(const PassthroughData& request) {
   return std::tuple(!request.ProductId.empty(), !request.PurchaseRequestId.empty(), request.PurchasableItem != nullptr);
 }
@@ -78,7 +78,7 @@ void RequestRepository::load() {
   const auto text = storage_->Load(file_);
   const Value held = parsed(text);
   if (!held["passthroughData"].isMap()) {
-    // It may name purchases that are paid for: the next change must not write over it.
+    // The file may contain paid purchases, so it is copied before the next change overwrites it.
     KeptLog::Error("json is malformed: {0}, code=passthrough_data_load_failed", text);
     if (text) storage_->Save(file_ + ".damaged", *text);
     return;
@@ -117,7 +117,7 @@ std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
 
 void RequestRepository::takeOver(const std::string& legacyKey) {
   const auto taken = readLegacyRequests(storage_->Load(legacyKey));
-  if (!taken) return;  // left where it is
+  if (!taken) return;  // keeps the old file
   for (const auto& [id, request] : taken->PassthroughDataSet) {
     const PassthroughData* known = requests_.find(id);
     if (!known || completeness(request) > completeness(*known)) requests_.set(id, request);

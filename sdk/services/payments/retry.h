@@ -1,8 +1,8 @@
-// Tries again what ends in a Result, with waits that grow up to a limit, until it succeeds, is cancelled or has been
-// tried often enough:
+// Repeats an operation that returns a Result, with growing pauses up to a limit, until it succeeds, is cancelled or
+// runs out of retries:
 //
 //   Retry<Result<>> starting({Log<Shop>::Instance(), "Initialize"}, [shop] { return shop->Initialize(); }, policy);
-//   const Task<Result<>> started = starting.Run();      // ends as the last attempt does
+//   const Task<Result<>> started = starting.Run();      // ends like the last attempt
 #pragma once
 
 #include <limits>
@@ -15,7 +15,7 @@ namespace sdk::payments {
 
 using base::Task;
 
-// Ends by way of the dispatcher, if there is one; who waits goes on where he began in any case.
+// Uses the dispatcher's timer, if there is one. A coroutine that waits always resumes on its own thread.
 inline Task<> Pause(base::TimeSpan span, const std::shared_ptr<ThreadDispatcherBase>& dispatcher,
                     base::CancelToken token = {}) {
   return dispatcher ? TaskUtil::Delay(span, std::move(token), dispatcher) : base::delay(span, std::move(token));
@@ -28,14 +28,14 @@ struct RetryPolicy {
   double Multiplier = 2;
   static constexpr int32_t Forever = std::numeric_limits<int32_t>::max();
 
-  void Check() const;  // odd ones are logged, and tried all the same
+  void Check() const;  // only logs invalid values
   base::TimeSpan After(base::TimeSpan delay) const {
     const double grown = static_cast<double>(delay.ticks) * std::max(Multiplier, 1.0);
     return grown >= static_cast<double>(MaxDelay.ticks) ? MaxDelay : base::TimeSpan{static_cast<int64_t>(grown)};
   }
 };
 
-// What is tried, as the log of whoever tries it calls it.
+// The operation's name and logger.
 struct Retried {
   Logger& log;
   const char* name;
@@ -61,7 +61,7 @@ class Retry {
   void Stop() const { reins_->stopped = true; }  // the next attempt is the last one
 
  private:
-  // Outlives the owner until the last attempt has ended.
+  // Kept alive until the last attempt has ended.
   struct Work {
     Work(Retried what, Attempt attempt, RetryPolicy policy, std::shared_ptr<ThreadDispatcherBase> dispatcher)
         : what(what), attempt(std::move(attempt)), policy(policy), dispatcher(std::move(dispatcher)) {}
@@ -70,7 +70,7 @@ class Retry {
     const RetryPolicy policy;
     const std::shared_ptr<ThreadDispatcherBase> dispatcher;
   };
-  // By these the owner, and nobody else, holds what runs: a wait that held the means to end it would hold itself.
+  // Held only by the owner: a running wait that referred to its own cancel source would never be freed.
   struct Reins {
     bool stopped = false;
     std::optional<base::CancelSource> waiting;
@@ -106,7 +106,7 @@ class Retry {
     held->waiting.emplace();
     return settled(Pause(delay, dispatcher, held->waiting->token()));
   }
-  // Done however the other ends.
+  // Succeeds, however the other task ends.
   template <class T>
   static Task<> settled(const Task<T>& task) {
     base::TaskSource<> source;

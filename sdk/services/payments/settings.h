@@ -16,18 +16,18 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.InAppPurchaseSettings";
   payments::Environment Environment = payments::Environment::Production;
   std::string LocalEnvironmentIp = "127.0.0.1";
-  std::string AssetHost;        // where the maker's catalogues lie
-  std::string ClientSharedKey;  // of the catalogue's seal
+  std::string AssetHost;        // host of the maker's catalogues
+  std::string ClientSharedKey;  // key for the catalogue's digest
   std::string GameVersion, GooglePublicKey, QorvaneAppId, GameSkuLabel;
   std::string DeveloperNamespace, FacebookAppId, StripeAppId;
-  std::optional<payments::Store> StoreOverride;  // none: the platform's own
+  std::optional<payments::Store> StoreOverride;  // empty: the platform's own store
   std::optional<WebStore> WebStoreOverride;      // for programs in a browser
   bool IsMultiSku = false, UseUniversalCatalog = false;
   bool DetectIrregularActivity = true;
 
-  // Where things are kept on the device; the folder of none is the device's own.
+  // The folder on the device for all files of the purchaser.
   std::string Folder = DeviceInfo::PersistentDataPath();
-  base::OptText CachedCatalogFilePath;                              // none: in that folder
+  base::OptText CachedCatalogFilePath;                              // empty: in `Folder`
   std::string PurchaseRequestsFileName = "purchase_requests.json";  // of earlier versions
   std::string PassthroughDataRepositoryFileKey = "passthrough_data_repository";
   std::string CachedCatalogPreferencesKey = "IAPCatalogCache",  // for devices without files
@@ -40,17 +40,17 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   RetryPolicy StoreCatalog{3, seconds(5), seconds(60)};
   RetryPolicy StoreInit{RetryPolicy::Forever, seconds(1), seconds(300)};
   RetryPolicy IntroPricing{2, seconds(5), seconds(10)};
-  RetryPolicy CompleteTransaction{RetryPolicy::Forever, seconds(0.06), seconds(1)};  // until somebody listens
+  RetryPolicy CompleteTransaction{RetryPolicy::Forever, seconds(0.06), seconds(1)};  // until there is a listener
   RetryPolicy Transaction{100, seconds(60), seconds(300)};
   RetryPolicy FetchUnconsumed{4, seconds(1), seconds(300)};
   RetryPolicy Consume{RetryPolicy::Forever, seconds(1), seconds(300)};
   RetryPolicy MakeWebPurchase{3, seconds(1), seconds(60)};
-  std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;  // by way of which waits end; none: at once
+  std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;  // for pauses; null: a plain delay
 
-  // Of stores in a browser.
+  // For shops in a browser.
   std::string InitialWebCurrency = "USD", InitialWebLocale = "en_US", StaticFilesRootUrl, DirectPayIconUrl;
   bool IsEmailRequired = false, IsZipRequired = false;
-  std::shared_ptr<ISimulatorStoreController> SimulatorStoreController;  // none: every purchase succeeds
+  std::shared_ptr<ISimulatorStoreController> SimulatorStoreController;  // null: every purchase succeeds
 
   bool IsValid() const { return !GameVersion.empty() && !ClientSharedKey.empty(); }
   payments::Store DetermineStore() const;

@@ -1,4 +1,4 @@
-// What the payments service knows of subscriptions.
+// Requests about subscriptions.
 #include "base/text/format.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/services/payments/payments_client.h"
@@ -9,7 +9,7 @@ using base::Value;
 using Util = CollectionsUtil;
 using ServiceLog = Log<InAppPurchaseService>;
 
-// ---- found again on this device ----
+// ---- subscriptions found on this device ----
 
 static Task<Result<>> reclaimed(Task<PaymentsAnswer> asking) {
   const PaymentsAnswer answer = co_await asking;
@@ -61,7 +61,7 @@ Task<Result<>> InAppPurchaseService::SubscriptionReclaim(const Value& receipts) 
   return reclaim("google_play", "receipts", receipts);
 }
 
-// ---- what a first one would cost ----
+// ---- introductory prices ----
 
 static Task<PaymentsAnswer> introPricesIn(Task<PaymentsAnswer> asking) {
   PaymentsAnswer answer = co_await asking;
@@ -86,11 +86,11 @@ Task<PaymentsAnswer> InAppPurchaseService::GetSubscriptionIntroductoryPricingSta
       askJson(call(WebMethod::Get, "subscriptions/{}/getSubscriptionIntroPriceEligible", settings_->GameSku())));
 }
 
-// ---- those of the player ----
+// ---- the player's subscriptions ----
 
 namespace {
 
-// Throws where it cannot be known whether it still runs.
+// Throws if it is unclear whether the subscription is still active.
 SubscriptionInfo subscriptionIn(const Value& json) {
   if (!json["cancelled_at"].isNull() && !dateIn(json, "cancelled_at"))
     throw base::BadFormat("\"cancelled_at\" is no date.");

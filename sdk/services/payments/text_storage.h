@@ -1,4 +1,4 @@
-// Named texts on the device. Nothing throws: what fails is logged and told by the result.
+// Stores texts by name on the device. Never throws: failures are logged and returned.
 #pragma once
 
 #include <memory>
@@ -13,12 +13,12 @@ class TextStorage {
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.IOServiceBase";
   virtual ~TextStorage() = default;
   virtual bool Exists(const std::string& id) = 0;
-  base::OptText Load(const std::string& id);                  // none for an empty text, too
+  base::OptText Load(const std::string& id);                  // empty for an empty text, too
   bool Save(const std::string& id, const std::string& text);  // an empty text is not saved
   virtual void Delete(const std::string& id) = 0;
 
  protected:
-  // What the log says of its troubles; {0} is the place of the text.
+  // Texts for the log; {0} is the path or key.
   struct Words {
     const char *nameless, *unsaved, *unread;
   };
@@ -31,7 +31,7 @@ class TextStorage {
   const Words words_;
 };
 
-// A file for each; after a crash the old text is there or the new one.
+// One file per text; after a crash it has either the old or the new content.
 class FileStorage : public TextStorage {
  public:
   explicit FileStorage(std::string folder);

@@ -13,7 +13,7 @@ TransactionSaver::TransactionSaver(IPurchaseOutcomes& purchaser, std::shared_ptr
 
 namespace {
 
-// By which support finds a purchase in the log.
+// The ids by which the support team finds a purchase in the log.
 std::string idsOf(const TransactionData& transaction, const Passthrough& request) {
   return "request_id=" + requestIdOf(request) + " transaction_id=" + transaction.TransactionId() +
          " product_id=" + sanitizedProductId(transaction.ProductId);
@@ -41,7 +41,7 @@ void TransactionSaver::Save(const TransactionData& transaction, const Passthroug
     return tell(transaction, request);
   }
   for (const Trying& one : saving_) {
-    if (one.transactionId == transaction.TransactionId())  // a store may tell of a purchase twice
+    if (one.transactionId == transaction.TransactionId())  // a store may report a purchase twice
       return SaverLog::Info("Transaction {0} is being saved already.", one.transactionId);
   }
   LogExceptions(save(transaction, request));
@@ -88,7 +88,7 @@ Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthroug
   try {
     const auto judging = service_->CreateTransaction(transaction, request);
     const CreateTransactionResult judged = co_await base::within(life_, judging);
-    trouble = "Exception during saving transaction.";  // from here on
+    trouble = "Exception during saving transaction.";  // for errors from here on
     co_return heed(judged, transaction, request);
   } catch (const base::Cancelled&) {
     trouble = "Validation canceled.";
@@ -127,7 +127,7 @@ Result<> TransactionSaver::heed(CreateTransactionResult judged, TransactionData 
       transaction.State = TransactionState::Failed;
       transaction.Failed = {PurchaseError::ReceiptValidationError, "Server receipt validation failed"};
       tell(transaction, request);
-      return Result<>::Success();  // it is judged: asking again changes nothing
+      return Result<>::Success();  // the service has decided; a retry would change nothing
     case CreateTransactionResult::NetworkFailure:
       SaverLog::Warn("Validate transaction failed, code=validating_transaction_failed, {0}",
                      idsOf(transaction, request));

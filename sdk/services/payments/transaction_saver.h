@@ -1,5 +1,5 @@
-// Hands what a store reports to the payments service, again and again until it has judged the receipt, and tells the
-// purchaser how it ended. Nothing counts as bought before.
+// Sends the transactions of a store to the payments service, retries until it has checked the receipt, and reports the
+// result to the purchaser. Only then does a purchase count.
 #pragma once
 
 #include <list>
@@ -16,9 +16,9 @@ class TransactionSaver {
                    InAppPurchaseSettingsPtr settings, CountPurchase count);
 
   void Save(const TransactionData& transaction, const Passthrough& request);
-  int32_t Saving() const { return static_cast<int32_t>(saving_.size()); }  // purchases that are not judged yet
-  void ForceRetryNow();                                                    // the service may be there again
-  bool JudgedElsewhere = false;  // a shop in a browser sells through the service itself
+  int32_t Saving() const { return static_cast<int32_t>(saving_.size()); }  // number of unchecked purchases
+  void ForceRetryNow();                                                    // when the service may be available again
+  bool JudgedElsewhere = false;  // for browser shops, which sell through the service itself
 
  private:
   struct Trying {

@@ -1,4 +1,4 @@
-// How a purchase went, as a store reports it and as the game hears of it.
+// The outcome of a purchase, as reported by a store and as passed to the game.
 #pragma once
 
 #include "sdk/services/payments/products.h"
@@ -23,7 +23,7 @@ enum class PurchaseError : int32_t {
   StripePurchaseFailed = -7006
 };
 
-// The same as a shop tells it to players, who need not know of screenings and web pages.
+// The same errors in the simpler form for players, without checks and web pages.
 enum class TransactionError : int32_t {
   NotInitialized = -1000,
   RiskScreenFailed = -3000,
@@ -51,7 +51,7 @@ struct TransactionData {
     base::Date DelayedUntil;
   };
   struct PurchaseData {
-    std::string TransactionId, ReceiptData, Date;  // as the store gave them
+    std::string TransactionId, ReceiptData, Date;  // as given by the store
     std::optional<AmazonData> Amazon = {};
     std::optional<GooglePlayData> GooglePlay = {};
     std::optional<SimulatorData> Simulator = {};
@@ -64,11 +64,12 @@ struct TransactionData {
 
   std::string TransactionId() const { return Purchase ? Purchase->TransactionId : std::string(); }
   std::optional<TransactionError> Error() const;
-  TransactionData ToCompleted() const;  // as it is when nothing was sold
-  std::string ToString() const;         // for the log: receipts, signatures and tokens only by their beginnings
+  TransactionData ToCompleted() const;  // unchanged if nothing was sold
+  std::string ToString() const;         // for the log: shortens receipts, signatures and tokens
 };
 
-// "com.example.gems.pack1" as "pack1.gems.example.com": what matters comes first, and 45 characters are kept.
+// Turns "com.example.gems.pack1" into "pack1.gems.example.com", so that the important part survives the limit of 45
+// characters.
 std::string sanitizedProductId(std::string_view productId);
 
 // What the game attached to a purchase; kept on the device until the purchase is settled.
@@ -91,19 +92,19 @@ struct PassthroughData {
   }
 };
 using Passthrough = std::optional<PassthroughData>;
-std::string requestIdOf(const Passthrough& request);  // empty without one
-std::string beginningOf(const std::string& secret);   // whoever holds a whole receipt or token may present it again
+std::string requestIdOf(const Passthrough& request);  // empty without a request
+std::string beginningOf(const std::string& secret);   // a complete receipt or token could be used again
 
 struct PurchaseEventArgs {
   TransactionData Transaction;
-  Passthrough Request;  // none when nobody knows any more who asked for it
+  Passthrough Request;  // null if the request is no longer known
   std::string ToString() const { return Transaction.ToString() + ", RequestId: " + requestIdOf(Request); }
 };
 struct PurchasePendingEventArgs : PurchaseEventArgs {
   bool WillComplete = false;
 };
 
-// What stores and the saving of their transactions tell the purchaser, and need to know from him.
+// Receives the outcomes from stores and the transaction saver, and answers their questions.
 class IPurchaseOutcomes {
  public:
   virtual ~IPurchaseOutcomes() = default;
@@ -121,7 +122,7 @@ class IPurchaseOutcomes {
   virtual void OnPurchaseRestored(bool restored) = 0;
 };
 
-// Every step of a purchase is counted under "inAppPurchase"; the tracking service listens.
+// A step of a purchase, counted under "inAppPurchase" by the tracking service.
 struct PurchaseCount {
   std::string kingdom;
   base::OptText phylum = {}, class_ = {}, family = {}, genus = {}, attribute = {};

@@ -1,4 +1,4 @@
-// What shops in a browser ask of the payments service, which itself takes the money there.
+// Requests of browser shops to the payments service, which takes the payment itself.
 #include "sdk/core/collections_util.h"
 #include "sdk/services/payments/payments_client.h"
 

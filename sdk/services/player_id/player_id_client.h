@@ -1,4 +1,4 @@
-// Who is who: between the maker's accounts, the players of this game and the users of social networks.
+// Converts between the maker's accounts, the players of this game and the users of social networks.
 #pragma once
 
 #include "sdk/services/call.h"
@@ -10,7 +10,7 @@ enum class MapQidsError : int32_t { Unknown = -1, InternalError = -2, InvalidSnu
 class PlayerIdService {
  public:
   explicit PlayerIdService(ServiceClientPtr client) : client_(std::move(client)) {}
-  // The players of this game behind these accounts.
+  // The players of this game, by account.
   using Mappings = base::OrderedMap<Qid, PidInfo>;
   Task<Result<Mappings, TransportError>> GetPidsForPrimaryQids(std::vector<Qid> qids);
   Task<Result<Mappings, TransportError>> GetPidsForPrimaryQids(ServiceSessionPtr overrideSession,
@@ -23,7 +23,7 @@ class PlayerIdService {
 struct QidMappingData {
   sdk::Snuid Snuid;
   sdk::Qid Qid;
-  bool IsCreated = false;  // by this very question
+  bool IsCreated = false;  // created by this request
 };
 
 class QidsService {

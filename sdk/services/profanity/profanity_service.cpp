@@ -27,7 +27,7 @@ Value wordsFor(const std::vector<ProfanityFeatureType>& features) {
 
 Texts textsIn(const Value& reply) { return Util::GetListOrDefault<std::string>(reply, "data"); }
 
-// The answer to the only text that was asked about.
+// The result for a single text.
 template <class T, class F>
 auto first(Answer<std::vector<T>> answers, F value) -> Answer<std::decay_t<std::invoke_result_t<F, const T&>>> {
   using R = Result<std::decay_t<std::invoke_result_t<F, const T&>>, ProfanityFilterError>;

@@ -1,4 +1,4 @@
-// Judges and cleans texts that players write, in the language they are written in.
+// Checks and cleans texts written by players, in the language of the text.
 #pragma once
 
 #include "sdk/services/call.h"
@@ -8,7 +8,7 @@ namespace sdk {
 
 enum class ProfanityFilterError : int32_t { Unknown = -1, InternalError = -2, PreconditionFailure = -3 };
 enum class ProfanityFeatureType : int32_t { LeetSpeak, TxtSpeak, Confusables };
-enum class ProfanityOperationType : int32_t { WildCard, Tag };  // what happens to bad words
+enum class ProfanityOperationType : int32_t { WildCard, Tag };  // what replaces bad words
 
 struct ProfanityData {
   base::OptText Text, LanguageCode;

@@ -19,7 +19,7 @@ namespace {
 using ClientLog = Log<TesselClient>;
 constexpr const char* kWrongState = R"(Transport's state was "{0}" but expected "{1}")";
 
-// " key:" and what stands behind it, up to the next blank or to the end of the line.
+// Extracts the value after " key:", up to the next space or the end of the line.
 class LineReader {
  public:
   LineReader(std::string_view line, size_t from) : line_(line), at_(from) {}
@@ -49,7 +49,7 @@ int64_t asNumber(const std::string& text) {
   return number;
 }
 
-// The token opens the player's account, so it stands in no log.
+// The token gives access to the player's account, so it must not be logged.
 std::string withoutToken(const std::string& line) {
   static constexpr std::string_view key = "access_token:";
   const size_t found = line.find(key);
@@ -97,7 +97,7 @@ void TesselClient::Dispose() {
   transport_->Dispose();
 }
 
-// ---- what the game asks ---------------------------------------------------------------------------------------------
+// ---- calls from the game --------------------------------------------------------------------------------------------
 
 bool TesselClient::EstablishSession(const base::OptText& accessToken, Snid snid, const base::OptText& appId) {
   if (!usable("EstablishSession")) return false;
@@ -111,7 +111,7 @@ bool TesselClient::EstablishSession(std::string accessToken) {
   accessToken_ = std::move(accessToken);
   refusals_ = 0;
   switch (transport_->State()) {
-    case State::Connecting:  // the line goes out when the connection stands
+    case State::Connecting:  // the session is requested once connected
       break;
     case State::Connected:
       createSession();
@@ -176,7 +176,7 @@ Task<bool> TesselClient::WaitForSessionEstablished() {
   return usable("WaitForSessionEstablished") ? session_.task() : Task<bool>();
 }
 
-// ---- the line -------------------------------------------------------------------------------------------------------
+// ---- connection -----------------------------------------------------------------------------------------------------
 
 std::optional<TesselError> TesselClient::send(const std::string& line) {
   ClientLog::Trace("Sending command via {0}: {1}", "transport", withoutToken(line));
@@ -195,7 +195,7 @@ void TesselClient::ping() {
 
 void TesselClient::createSession() {
   authenticated_ = false;
-  if (transport_->State() != State::Connected) return;  // gone again already: the next line asks for its session itself
+  if (transport_->State() != State::Connected) return;  // disconnected again: the next connection does this itself
   const auto client = std::to_string(static_cast<int32_t>(DeviceInfo::ClientId()));
   if (!send("5 session access_token:" + *accessToken_ + " cid:" + client)) return;
   ClientLog::Warn("Failed to establish a new session.");
@@ -222,7 +222,7 @@ void TesselClient::changed(const tessel::StateChangeEventArgs& change) {
     reconnections_ = 0;
     if (accessToken_) createSession();
   } else if (change.State == State::Disconnected && !disconnectionWanted_ &&
-             transport_->State() == State::Disconnected) {  // or somebody has connected anew meanwhile
+             transport_->State() == State::Disconnected) {  // unless it has reconnected in the meantime
     dropped();
   }
   StateChanged.raise(change);
@@ -241,7 +241,7 @@ void TesselClient::dropped() {
 }
 
 TimeSpan TesselClient::NextDelay() {
-  // Whatever comes out, even from a function of the game's, is a delay between nothing and the limit.
+  // Clamps every result between 0 and the limit, even from the game's own function.
   const int64_t most = settings_->ReconnectionIntervalMax.value_or(TesselSettings::seconds(86400)).ticks;
   const auto limited = [most](double ticks) {
     return std::isnan(ticks) || ticks <= 0 ? 0 : static_cast<int64_t>(std::min(ticks, static_cast<double>(most)));
@@ -301,11 +301,11 @@ void TesselClient::MonitorNetworkStatus() {
   if (silence >= settings_->ServiceTimeout) forceDisconnectWanted_ = true;
   if (reconnectWanted_ || !std::exchange(forceDisconnectWanted_, false)) return;
   if (state != State::Connecting && state != State::Connected) return;
-  monitor_ = false;  // until the next attempt, for which the end of this connection asks
+  monitor_ = false;  // until the next attempt, which `Disconnect` triggers
   transport_->Disconnect();
 }
 
-// ---- what the server says -------------------------------------------------------------------------------------------
+// ---- messages from the server ---------------------------------------------------------------------------------------
 
 void TesselClient::received(const std::string& line) {
   lastReceived_ = base::steadyNow();
@@ -346,7 +346,7 @@ void TesselClient::push(const std::string& type, const std::string& payload) {
     return;
   }
   try {
-    const Handler handler = found->second;  // it may remove itself
+    const Handler handler = found->second;  // a copy, as it may remove itself
     handler(payload);
   } catch (...) {
     ClientLog::Error(std::current_exception(), "HandleSorrelResponse error for messageType={0} message={1}", type,
@@ -374,7 +374,7 @@ void TesselClient::failed(bool closing, const TesselError& error) {
     case ErrorCode::Unauthorized:
       ClientLog::Debug("Tessel session has become inactive on the server side, attempting to reconnect...");
       if (closing) break;
-      // A token that is refused for good must not be sent for ever.
+      // Limits the retries, so that a rejected token is not sent for ever.
       if (refusals_++ < settings_->MaxReestablishSessionAttempts && accessToken_) return createSession();
       EstablishingSessionFailed.raise(error);
       break;

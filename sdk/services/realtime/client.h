@@ -1,6 +1,6 @@
-// The realtime channel: one line to the maker's services that stays up for the whole run. The services push to it what
-// happens: chat lines, changes of the team. It opens a session for the player, keeps the line alive, notices when it is
-// dead, and comes back by itself, later after each failure.
+// The realtime channel: a permanent connection to the maker's services, which push events such as chat messages and
+// changes of the team. It opens a session for the player, keeps the connection alive, detects when it is dead, and
+// reconnects with growing delays.
 //
 //   client->SetHandler("conversation", [](const std::string& json) { … });
 //   client->EstablishSession(token, snid, appId);
@@ -35,7 +35,7 @@ enum class ErrorCode : int32_t {
 
 }  // namespace tessel
 
-// What the client or the server says went wrong. Servers know further codes; they stay numbers.
+// An error of the client or the server. Servers may send other codes; they are kept as numbers.
 struct TesselError {
   tessel::ErrorCode Code;
   base::OptText Message;
@@ -61,16 +61,16 @@ class TesselClientBase {
   virtual bool Connect() = 0;
   virtual bool Reconnect() = 0;
   virtual void ForceReconnect() = 0;  // at the next frame
-  virtual void Disconnect() = 0;      // and stay so
+  virtual void Disconnect() = 0;      // without reconnecting
   virtual void OnApplicationPause(bool pause) = 0;
-  virtual void SetHandler(const std::string& messageType, Handler handler) = 0;  // one for each type
+  virtual void SetHandler(const std::string& messageType, Handler handler) = 0;  // only one per type
   virtual void RemoveHandler(const std::string& messageType) = 0;
   virtual bool IsConnected() const = 0;
-  virtual bool IsAuthenticated() const = 0;  // the last session line was answered
+  virtual bool IsAuthenticated() const = 0;  // whether the server has accepted the last session request
   virtual Task<bool> WaitForSessionEstablished() = 0;
   virtual bool EstablishSession(const base::OptText& accessToken, Snid snid, const base::OptText& appId) = 0;
   virtual bool EstablishSession(std::string accessToken) = 0;
-  virtual void ForgetToken() = 0;  // it has ended: the line comes back without a session, until there is another one
+  virtual void ForgetToken() = 0;  // for an expired token: reconnects without a session until there is a new one
   virtual void Dispose() = 0;
 };
 
@@ -96,8 +96,8 @@ class TesselClient final : public TesselClientBase {
   void ForgetToken() override { accessToken_.reset(); }
   void Dispose() override;
 
-  void MonitorNetworkStatus();  // once a frame
-  base::TimeSpan NextDelay();   // before the next attempt to come back
+  void MonitorNetworkStatus();  // called once per frame
+  base::TimeSpan NextDelay();   // before the next reconnect
 
  private:
   bool usable(std::string_view operation) const;
@@ -120,9 +120,9 @@ class TesselClient final : public TesselClientBase {
   base::Subscriptions subscriptions_;
   base::OptText accessToken_;
   std::map<std::string, Handler> handlers_;
-  std::set<std::string> missingHandlers_;  // already told
+  std::set<std::string> missingHandlers_;  // already logged
 
-  // Watching the line; waiting to come back; neither: stopped.
+  // Whether the connection is monitored, and whether it must reconnect. If both are false, it is stopped.
   bool monitor_ = false, reconnectWanted_ = false;
   bool disconnectionWanted_ = false, forceDisconnectWanted_ = false;
   bool authenticated_ = false, reestablishing_ = false, disposed_ = false;

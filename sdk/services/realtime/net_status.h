@@ -1,4 +1,5 @@
-// Online is who has a realtime line. Until the first session another status answers, which has to ask the network.
+// Counts as online while the realtime channel is connected. Until the first session, it asks another status, which
+// checks the network.
 #pragma once
 
 #include "sdk/net/net_status.h"
@@ -9,7 +10,7 @@ namespace sdk {
 class TesselNetStatus final : public NetStatusBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Tessel.TesselNetStatus";
-  // The client is not owned, the other status is.
+  // Owns the fallback status, but not the client.
   TesselNetStatus(std::shared_ptr<TesselClientBase> tesselClient, std::shared_ptr<NetStatusBase> fallbackNetStatus);
   ~TesselNetStatus() override { Dispose(); }
 

@@ -10,7 +10,7 @@ using Published = TesselServiceBase::Published;
 
 namespace {
 
-// Lines go readably only where nobody else can listen.
+// Uses an unencrypted connection only inside this machine, or if the settings allow it.
 std::shared_ptr<tessel::TransportBase> transportFor(std::shared_ptr<ThreadDispatcherBase> dispatcher,
                                                     const TesselSettingsPtr& settings) {
   if (!settings || !dispatcher) return nullptr;
@@ -28,7 +28,7 @@ Published failed(int32_t code, const char* category, std::string message) {
   return Published::Error(TesselServiceError{code, category, std::move(message)});
 }
 
-// What every call has in common: the checks, and a request that ended without an answer.
+// Shared by all calls: the checks, and requests that end without an answer.
 template <class Sent, class F>
 Task<Published> publish(const ServiceRequest& request, Task<Sent> (ServiceRequest::*send)() const, F read) {
   if (!request.allowed()) co_return failed(1, "client.precondition", request.Checks.ErrorMessage());

@@ -1,4 +1,4 @@
-// The realtime client with its line, and the service by which players and the app are pushed to.
+// The realtime client with its connection, and the service that pushes messages to players and to the app.
 #pragma once
 
 #include "sdk/services/call.h"

@@ -1,4 +1,4 @@
-// Where the realtime channel leads, how patient it is, and how it comes back.
+// The server of the realtime channel, its timeouts, and how it reconnects.
 #pragma once
 
 #include <functional>
@@ -23,20 +23,20 @@ struct TesselSettings : Buildable<TesselSettings> {
   std::string Host = "127.0.0.1";
   int32_t Port = 8890;
   base::OptText WebSocketUri = "wss://127.0.0.1/tessel";
-  base::TimeSpan ServiceTimeout = seconds(30);  // of silence, until the line counts as dead
-  base::TimeSpan PingTimeout = seconds(10);     // of silence, until the first ping
+  base::TimeSpan ServiceTimeout = seconds(30);  // silence after which the connection counts as dead
+  base::TimeSpan PingTimeout = seconds(10);     // silence before the first ping
   base::TimeSpan PingInterval = seconds(10);
   sdk::ReconnectionStrategy ReconnectionStrategy = sdk::ReconnectionStrategy::Arithmetic;
   sdk::ReconnectionDelayFunction ReconnectionDelayFunction;  // for CustomFunction
   base::TimeSpan ReconnectionInterval = seconds(5);
   std::optional<base::TimeSpan> ReconnectionIntervalMax = seconds(60);
   std::optional<sdk::JitterStrategy> JitterStrategy = sdk::JitterStrategy::Full;
-  base::RandomSource JitterRandom;  // none: the system's
+  base::RandomSource JitterRandom;  // null: the system's
   int32_t MaxReconnectionAttempts = UnlimitedRetryAttempts;
   int32_t MaxReestablishSessionAttempts = 10;
   int32_t TransportBufferSize = 65536;
-  bool UseWebSocket = false;  // also where a plain line would do
-  // The token and every chat line travel here. Beyond this device they do so readably only when it is wanted.
+  bool UseWebSocket = false;  // even if a plain connection is possible
+  // Allows an unencrypted connection to other machines. It would expose the token and all chat messages.
   bool AllowPlainLine = false;
 
   void check(MultiPreconditions& checks) const;

@@ -82,7 +82,7 @@ void TransportCommon::ended(const Connection& from) {
     last = std::move(current_);
   }
   last->close();
-  dispatcher_->Invoke([last] {});  // this may be its own thread, on which it must not go
+  dispatcher_->Invoke([last] {});  // released on the dispatcher: a connection must not be destroyed on its own thread
   tell();
 }
 
@@ -129,7 +129,7 @@ void TransportCommon::tell() {
   });
 }
 
-// What happens during a raise waits for its end: everybody hears everything in the same order.
+// Events that occur during a raise are queued, so that all handlers get them in the same order.
 void TransportCommon::raiseAll() {
   std::unique_lock guard(lock_);
   if (raising_) return;
@@ -168,7 +168,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
     });
   }
 
-  // Whoever hears a message, or another thread, may close the line meanwhile: then there is nobody left to ask.
+  // A message handler or another thread may close the connection: then there is no socket to ask.
   template <class F>
   auto ask(F question) const -> std::optional<decltype(question(std::declval<sdk::TransportBase&>()))> {
     const std::lock_guard guard(closing);
@@ -233,7 +233,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
   const std::weak_ptr<TransportTcp> owner;
   const std::shared_ptr<sdk::TransportBase> socket;
   const TesselSettingsPtr settings;
-  std::string rest;  // of a line that has not ended yet
+  std::string rest;  // an incomplete line
   mutable std::mutex closing;
 };
 
@@ -255,7 +255,7 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
   Socket(std::weak_ptr<TransportWebSocket> owner, std::shared_ptr<WebSocketBase> socket, base::OptText uri)
       : owner(std::move(owner)), socket(std::move(socket)), uri(std::move(uri)) {}
 
-  // The socket's events come on its threads, also after the end of the transport.
+  // The socket raises its events on its own threads, even after the transport is gone.
   template <class F>
   auto told(F what) {
     return [weak = weak_from_this(), what](const auto&... args) {

@@ -1,5 +1,5 @@
-// What carries the lines of the realtime channel: one text each way, whole and in order. Everything it has to tell
-// comes on the main thread, in the order in which it happened.
+// Carries the lines of the realtime channel: texts in both directions, complete and in order. Events are raised on the
+// main thread, in the order in which they occurred.
 #pragma once
 
 #include <deque>
@@ -28,15 +28,15 @@ class TransportBase {
   base::Event<const MessageEventArgs&> MessageReceived;
 
   virtual tessel::State State() const = 0;
-  virtual bool Connect() = 0;  // false: it did not even begin
+  virtual bool Connect() = 0;  // false if it did not even start
   virtual bool Reconnect() { return Connect(); }
   virtual void Disconnect() = 0;
   virtual void Send(const std::string& message) = 0;
   virtual void Dispose() = 0;
 };
 
-// The state, and the one queue of events. Each connection is an object of its own: what an older one still has to say
-// changes nothing.
+// The state and the queue of events. Each connection is a separate object, so that late events of an old one can be
+// ignored.
 class TransportCommon : public TransportBase, public std::enable_shared_from_this<TransportCommon> {
  public:
   tessel::State State() const override;
@@ -60,7 +60,7 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
   virtual std::shared_ptr<Connection> connection() = 0;
   virtual std::string place() const = 0;
 
-  // From any thread. What does not come from the present connection is passed over.
+  // Callable on any thread. Calls from an old connection are ignored.
   void opened(const Connection& from);
   void heard(const Connection& from, std::string message);
   void ended(const Connection& from);
@@ -72,7 +72,7 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
     std::string message;
   };
   bool usable(std::string_view kind, std::string_view operation) const;
-  void enter(tessel::State state);  // under the lock
+  void enter(tessel::State state);  // call it under the lock
   void tell();
   void raiseAll();
 
@@ -82,12 +82,12 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
   tessel::State state_ = tessel::State::Disconnected;
   std::shared_ptr<Connection> current_;
   base::TimeSpan begun_;
-  std::deque<Happened> events_;  // not told yet
+  std::deque<Happened> events_;  // not raised yet
   bool raising_ = false;
   std::atomic<bool> disposed_{false};
 };
 
-// Lines over TCP: ours end with CR LF, the server's with LF.
+// Lines over TCP: the client ends them with CR LF, the server with LF.
 class TransportTcp : public TransportCommon {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Tessel.TransportTcp";
@@ -102,7 +102,7 @@ class TransportTcp : public TransportCommon {
   const TesselSettingsPtr settings_;
 };
 
-// One text message for each line.
+// Each line is one text message.
 class TransportWebSocket : public TransportCommon {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Tessel.TransportWebSocket";

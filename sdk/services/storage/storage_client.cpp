@@ -69,7 +69,7 @@ std::string textOf(const Value& value) {
 }
 
 std::optional<StorageError> errorIn(const Value& entry) {
-  const Value& status = member(entry, "status_code");  // a text, yet some answers hold a number
+  const Value& status = member(entry, "status_code");  // usually a text, sometimes a number
   if (status.isNumber() ? status.asDouble() != 0 : textOf(status) != "0.0") return std::nullopt;
   const Value& details = entry["error_data"];
   const std::string reason = textOf(details["reason"]);
@@ -85,7 +85,7 @@ int64_t lengthIn(const Value& entry) { return member(entry, "appendBlobSize").as
 BlobData blobIn(const Value& entry) {
   return {std::string(member(member(entry, "data"), "blob").asText()), casIn(entry), true};
 }
-// A blob that goes with its reading has no version any more.
+// For a blob that is deleted on reading, so it has no version.
 BlobData lastOf(const Value& entry) {
   return {std::string(member(member(entry, "data"), "blob").asText()), Cas{}, true};
 }
@@ -108,7 +108,7 @@ Task<R> refused(StorageError error, base::OptText message = {}) {
 
 }  // namespace
 
-// Names come from actions and other players. Each stays one part of the path.
+// Names come from actions and other players, so they are escaped as one part of the path.
 StorageService::Request StorageService::on(WebMethod method, const BlobId& blobId, BlobType type) const {
   return {client_, method, "storage/v1/app/{app}/{}/{}/user/{}", wordOf(type), blobId.BlobName, blobId.UserId};
 }
@@ -126,7 +126,7 @@ Task<Result<T, StorageError>> StorageService::one(BlobId blobId, StorageError ot
   const auto sending = request.sendJson();
   const JsonResult call = co_await sending.inlined();
   Value answer = call.ResponseValue;
-  if (!call.IsSuccessful()) {  // the answer may still tell of the blob
+  if (!call.IsSuccessful()) {  // an error answer may still contain the blob's status
     try {
       answer = Json::Deserialize(call.Response ? call.Response->Text.value_or("") : "");
     } catch (const base::Error&) {

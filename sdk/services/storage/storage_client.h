@@ -1,9 +1,9 @@
-// The client of server storage. Every call is one request: nothing is kept, tried again or split here.
+// The client of the server storage. Every call is a single request, without caching, retries or splitting.
 //
 //   const auto reading = storage->GetBlob({player, "user"}, BlobType::Regular, {});
 //   const BlobDataResult save = co_await reading;      // a blob that was never stored: DoesNotExist
 //
-// A call for many blobs succeeds as a whole, and still each of them has a result of its own.
+// A call for many blobs may succeed as a whole and still have a separate result for each.
 #pragma once
 
 #include "sdk/services/call.h"
@@ -13,7 +13,7 @@
 namespace sdk {
 
 struct StorageStatusCode {
-  static constexpr std::string_view NotModified = "1.1";  // since the version that was asked about
+  static constexpr std::string_view NotModified = "1.1";  // unchanged since the given version
 };
 
 using IncrementResult = Result<std::optional<int64_t>, StorageError>;  // the new value
@@ -23,7 +23,7 @@ using MultiIncrementResult = Result<base::OrderedMap<BlobId, IncrementResult>, S
 
 class StorageServiceBase : public IStorageService {
  public:
-  using Ttl = std::optional<int64_t>;  // seconds; none: for ever
+  using Ttl = std::optional<int64_t>;  // in seconds; empty: unlimited
   using Pids = std::vector<Pid>;
   using IStorageService::GetBlobs;
 
@@ -31,14 +31,14 @@ class StorageServiceBase : public IStorageService {
   virtual Task<CasResult> GetBlobCas(BlobId blobId, BlobType type) = 0;
   virtual Task<MultiCasResult> GetBlobsCas(std::vector<BlobId> blobIds, bool isAppend) = 0;
 
-  // One name for many players.
+  // These read the blob of this name for many players.
   virtual Task<MultiBlobDataResult> GetBlobs(Pids pids, std::string blobName, bool isAppend, bool deleteOnGet) = 0;
   virtual Task<MultiCasResult> GetBlobsCas(Pids pids, std::string blobName, bool isAppend) = 0;
-  // One text for all, or one for each.
+  // Appends the same text for all, or one for each.
   virtual Task<MultiAppendResult> AppendToBlobs(std::string blobName, Pids pids, std::vector<std::string> blobData,
                                                 bool deleteOnGet) = 0;
 
-  // Numbers that the server counts.
+  // Counters on the server.
   virtual Task<Result<StorageError>> CreateIncrementBlob(BlobId blobId, int32_t value, Ttl ttl) = 0;
   virtual Task<IncrementResult> IncrementBlob(BlobId blobId, int32_t value, bool returnNewValue, Ttl ttl,
                                               bool createOnNull) = 0;
@@ -74,10 +74,10 @@ class StorageService final : public StorageServiceBase {
 
  private:
   template <class T>
-  using Read = std::function<T(const base::Value& entry)>;  // throws when the entry lacks something
+  using Read = std::function<T(const base::Value& entry)>;  // throws if the entry is incomplete
   using Request = ServiceOperation<StorageError>;
   Request on(WebMethod method, const BlobId& blobId, BlobType type) const;
-  Request onMany(bool isAppend) const;                                                    // blobs of any names
+  Request onMany(bool isAppend) const;                                                    // blobs with different names
   Request onMany(const char* kind, const std::string& blobName, const char* what) const;  // one name, many players
   template <class T>
   Task<Result<T, StorageError>> one(BlobId blobId, StorageError otherwise, const Request& request, Read<T> read);

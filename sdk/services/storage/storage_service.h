@@ -1,5 +1,5 @@
-// Server storage: texts kept by player and name. A token changes with every write, so that nobody overwrites what he
-// has not seen.
+// Server storage: texts by player and name. A token changes with every write, so that no client overwrites a version
+// that it has not read.
 #pragma once
 
 #include <functional>
@@ -39,7 +39,7 @@ enum class StorageError : int32_t {
   InternalError = -2,
   AlreadyExists = -3,
   DoesNotExist = -4,  // never stored
-  CasMismatch = -5,   // the token is not that of the stored version
+  CasMismatch = -5,   // the token belongs to another version
   NegativeInitialValue = -6
 };
 
@@ -52,7 +52,7 @@ struct BlobData {
 };
 
 using BlobDataResult = Result<BlobData, StorageError>;
-using BlobDataResults = base::OrderedMap<BlobId, BlobDataResult>;  // an entry for each blob that was asked for
+using BlobDataResults = base::OrderedMap<BlobId, BlobDataResult>;  // one entry per requested blob
 using MultiBlobDataResult = Result<BlobDataResults, StorageError>;
 using CasResult = Result<Cas, StorageError>;
 using AppendResult = Result<int64_t, StorageError>;  // the new length
@@ -62,7 +62,7 @@ class IStorageService {
   virtual ~IStorageService() = default;
   virtual base::Task<MultiBlobDataResult> GetBlobs(std::vector<BlobId> blobIds, bool isAppend, bool deleteOnGet) = 0;
   virtual base::Task<BlobDataResult> GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) = 0;
-  // Without a token a blob is only created, when `createOnNull` allows it.
+  // Without a token a blob can only be created, and only with `createOnNull`.
   virtual base::Task<CasResult> SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate,
                                          std::optional<int64_t> ttl, bool createOnNull) = 0;
   virtual base::Task<AppendResult> AppendToBlob(BlobId blobId, std::string text, std::optional<int64_t> ttl) = 0;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr const char *kCold = "Qorvane_QDK_Services_Track_cold_app_load_id",
                      *kCounter = "Qorvane_QDK_Services_Track_cold_app_load_id_counter",
-                     *kWarm = "Qorvane_QDK_Services_Track_warm_app_load_id",  // until its events are queued
+                     *kWarm = "Qorvane_QDK_Services_Track_warm_app_load_id",  // kept until its events are queued
                          *kVersion = "Qorvane_QDK_Services_Track_app_version";
 
 using Ids = Log<AppLoadIds>;

@@ -1,5 +1,5 @@
-// Names each run of the app by a random number, and each stretch of it between pauses and changes of the session by a
-// further one, so that the server can put together what one run has sent. With a new run the device introduces itself.
+// Identifies each run of the app by a random number, and each part of it between pauses and changes of the session by
+// another one, so that the server can group the events. A new run also sends the device's data.
 #pragma once
 
 #include <functional>
@@ -14,16 +14,16 @@ namespace sdk::track {
 class AppLoadIds {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.TrackAppLoadIdProvider";
-  // `forServer`: this program is a server; its numbers are even, those of devices odd.
+  // `forServer` is for programs that are servers: their numbers are even, those of devices odd.
   AppLoadIds(PreferencesBase& preferences, ServiceClientPtr client, Hooks& hooks, std::string appVersion,
              bool forServer);
 
-  std::function<bool(EventPtr)> Tell;  // takes the events about them
+  std::function<bool(EventPtr)> Tell;  // receives the events about the numbers
 
-  // None only when it could not be made.
+  // Empty only after a failure.
   std::optional<int64_t> Current() { return current_ ? current_ : (Initialize("CurrentAppLoadId"), current_); }
   std::optional<int64_t> Cold() { return cold_ ? cold_ : Initialize("ColdAppLoadId"); }
-  // Once in a run; then it gives the one there is. The action says what brought it about.
+  // Creates the number once per run; later calls return the same one. `action` is the cause, for the server.
   std::optional<int64_t> Initialize(const std::string& action, bool analyticsTriggered = false);
   std::optional<int64_t> Refresh(const std::string& action, bool analyticsTriggered = false);
 

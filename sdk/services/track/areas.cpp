@@ -4,7 +4,7 @@ namespace sdk::track {
 
 using AreaLog = Log<Areas>;
 
-// As they stand in the log: the area, the event, what is missing when there is none, and who has ended.
+// Names for the log: the area, the event, the missing argument, and the disposed class.
 #define AREA(Event, ...) \
   template <>            \
   const AreaBase::Names Area<Event>::names = __VA_ARGS__

@@ -1,10 +1,10 @@
-// The typed events by the area that they belong to, for callers that want to know whether an event was taken, and the
-// life of the app as they tell it:
+// Typed events, grouped by area, for callers that need to know whether an event was accepted; and events for the life
+// cycle of the app:
 //
 //   tracking.OnAppStarted();
 //   tracking.TermsOfService.LogEvent({.Action = "accept"});
 //
-// Nothing is taken before the start or after the end, and nothing throws. Whoever needs no answer logs events at the
+// Nothing is accepted before the start or after the end, and nothing throws. Callers that need no result use the
 // service itself.
 #pragma once
 
@@ -21,7 +21,7 @@ struct AreaSettings {
   bool DisableDataModelTwoTracking = false;
 };
 
-// What all areas share.
+// Shared by all areas.
 struct AreaState {
   AreaSettings Settings;
   std::shared_ptr<Tracker> TrackService;
@@ -44,7 +44,7 @@ class AreaBase {
   void Dispose() { disposed_ = true; }
 
  protected:
-  // How an event is named to whoever reads the log.
+  // The names of an event for the log.
   struct Names {
     std::string_view area, event, argument, disposed;
   };
@@ -55,7 +55,7 @@ class AreaBase {
   bool disposed_ = false;
 };
 
-// Takes one kind of event. An absent one is refused, as is one that lacks something it needs.
+// Accepts one type of event; refuses empty and incomplete ones.
 template <Trackable E>
 class Area : public AreaBase {
  public:
@@ -71,7 +71,7 @@ class Area : public AreaBase {
 class DemographicsArea final : public Area<PlayerDemographicsData> {
  public:
   using Area::Area;
-  bool LogEvent(std::optional<PlayerDemographicsData> event);  // the app is always this one
+  bool LogEvent(std::optional<PlayerDemographicsData> event);  // sets the app's id
 };
 class LocaleArea final : public Area<DeviceLocaleEvent>, public Area<GameLocaleEvent> {
  public:
@@ -118,7 +118,7 @@ class Areas {
   Area<PlayerAuthEvent> Install{state_};
   Area<PlayerGiftAction> Social{state_};
 
-  // The run of the app. Each of them names it anew for the server.
+  // The life cycle of the app. Each of these gives the run a new number for the server.
   bool OnAppStarted();
   bool OnAppShutdown();
   bool OnAppPaused();
@@ -127,8 +127,8 @@ class Areas {
   bool OnStartInteractive();
   bool OnStopInteractive();
   bool OnAppLocaleUpdate(const std::string& localeType, const std::string& locale);
-  bool OnUserAuthenticated();  // told once for each network on this kind of device
-  // False before the start and after the end.
+  bool OnUserAuthenticated();  // reports each network only once per kind of device
+  // These return false before the start and after the end.
   bool InitializeAppLoadId(const std::string& action, bool analyticsTriggered);
   bool RefreshAppLoadId(const std::string& action, bool analyticsTriggered);
   void Dispose();

@@ -8,7 +8,7 @@ struct Told {
 };
 using ToldLog = Log<Told>;
 
-auto capital(std::string_view word) {  // made only when somebody reads it
+auto capital(std::string_view word) {  // formatted only when logged
   return [word] {
     std::string name(word);
     if (!name.empty()) name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
@@ -16,7 +16,7 @@ auto capital(std::string_view word) {  // made only when somebody reads it
   };
 }
 
-// Calls that the log says more of, with the members that it names.
+// Calls with their own text for the log, and the members that it shows.
 struct Words {
   std::string_view call;
   const char *text, *first = "", *second = "";

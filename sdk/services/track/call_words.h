@@ -1,16 +1,16 @@
-// Calls in words: as the log names them, and as settings write them.
+// Texts for calls: their names in the log and in settings.
 #pragma once
 
 #include "sdk/services/track/calls.h"
 
 namespace sdk::track {
 
-// A line for whoever follows in the log what is told.
+// Logs the event at level Trace.
 void trace(const Event& event);
-// The same for what is no single call, by the last part of its address: "logMulti" is LogMulti.
+// The same for a request with several calls, by the last part of its path: "logMulti" becomes LogMulti.
 void traceOperation(std::string_view path);
 void traceOperation(std::string_view path, size_t calls);
 
-Gender StringToGender(const base::OptText& text);  // in any case; everything else is Unknown
+Gender StringToGender(const base::OptText& text);  // ignores case; anything else is Unknown
 
 }  // namespace sdk::track

@@ -1,5 +1,5 @@
-// The calls of the older interface, most of what the game tells. Which members each one writes, in which order and
-// form, stands in calls.cpp.
+// The calls of the older interface, which the game uses for most events. For the members of each, with order and
+// format, see calls.cpp.
 #pragma once
 
 #include "sdk/services/track/event.h"
@@ -26,7 +26,7 @@ enum class Provider : int32_t {
 enum class GoodsType : int32_t { Consumable, Durable };
 enum class GoodsSubtype : int32_t { Perpetual, Null };
 
-// What the server counts each kind of call by; the place in the list is its number. "unknown" stands for all others.
+// The server's names for the types of calls; the index is their number. "unknown" is used for all others.
 extern const std::array<std::string_view, 33> kCallTypes;
 size_t numberOfCall(std::string_view type);
 
@@ -137,7 +137,7 @@ struct Associate {
 
 struct EncryptAssociate {
   static constexpr Kind kind{"encryptAssociate", {}, true, Speaker::OwnIds};
-  std::vector<std::string> EncryptFields;  // of "value", "kingdom", "class", "family", "genus", "value4"
+  std::vector<std::string> EncryptFields;  // any of "value", "kingdom", "class", "family", "genus", "value4"
   std::string Key, Value;
   Taxonomy Levels = {};
   Whole Value3 = {};
@@ -300,8 +300,7 @@ struct UserAgent {
   void Write(Data& data) const;
 };
 
-// Messages from player to player, and what became of them. Without their own player they wait for the login, which
-// fills him in.
+// Messages between players, and their results. Without the sender's id they wait for the login, which supplies it.
 struct Message {
   static constexpr Kind kind{"message", {}, false, Speaker::Message};
   Accounts ToQidList = {};

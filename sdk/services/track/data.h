@@ -1,4 +1,4 @@
-// What an event says, as JSON members in the order in which they are written:
+// Builds an event's JSON members, in the order in which they are written:
 //
 //   void Level::Write(Data& data) const { data.put("level", Reached).time(); }
 #pragma once
@@ -11,7 +11,7 @@
 
 namespace sdk::track {
 
-// Under which names something is counted, from the widest on.
+// The levels by which an event is counted, from the most general on.
 struct Taxonomy {
   base::OptText Kingdom = {}, Phylum = {}, Class = {}, Family = {}, Genus = {};
   friend bool operator==(const Taxonomy&, const Taxonomy&) = default;
@@ -19,17 +19,17 @@ struct Taxonomy {
 
 class Data {
  public:
-  // `at`: when it happened; now, if it does not say.
+  // `at` is the time of the event; by default the current time.
   explicit Data(std::optional<base::Date> at = {}) : at_(at) { text_.reserve(256); }
 
-  // Always there; null for what has no value.
+  // Always writes the member; null if there is no value.
   template <class T>
   Data& put(std::string_view key, const T& value) {
     name(key);
     write(value);
     return *this;
   }
-  // Left out without a value, and so is an empty text.
+  // Leaves out missing values and empty texts.
   template <class T>
   Data& ifSet(std::string_view key, const T& value) {
     if constexpr (requires { value->empty(); }) {
@@ -42,13 +42,13 @@ class Data {
     }
     return *this;
   }
-  Data& time();  // "clientDeviceTs", in seconds
+  Data& time();  // adds "clientDeviceTs", in seconds
   Data& levels(const Taxonomy& taxonomy) { return levels(taxonomy, {"kingdom", "phylum", "class", "family", "genus"}); }
   Data& overrides(const Taxonomy& taxonomy) {
     return levels(taxonomy, {"overrideKingdom", "overridePhylum", "overrideClass", "overrideFamily", "overrideGenus"});
   }
 
-  // What lacks something it needs becomes no event; the log tells why.
+  // If the condition is false, no event is created, and the log says why.
   Data& needs(bool holds, std::string_view what) {
     complete_ &= static_cast<bool>(Preconditions::True(holds, what));
     return *this;
@@ -106,7 +106,7 @@ class Data {
   bool complete_ = true;
 };
 
-// A number that travels as text.
+// Writes a number as text.
 template <class T>
 base::OptText inText(const std::optional<T>& value) {
   if (!value) return std::nullopt;
@@ -116,6 +116,6 @@ base::OptText inText(const std::optional<T>& value) {
     return std::to_string(static_cast<int64_t>(*value));
 }
 
-base::OptText dayOf(const std::optional<base::Date>& date);  // "2024-02-29"; none for the zero date
+base::OptText dayOf(const std::optional<base::Date>& date);  // "2024-02-29"; empty for the zero date
 
 }  // namespace sdk::track

@@ -9,17 +9,17 @@ namespace {
 
 constexpr const char *kPost = "/track/", *kNobody = "serviceClient.Session.Qid cannot be parsed";
 
-// "qid" of somebody without a player is his account.
+// The value for "qid": the player id or, without one, the account id.
 base::OptText speakerOf(const ServiceSession& session) {
   return session.HasPlayerId() ? session.PlayerId().ToString() : session.Qid().ToString();
 }
 
-// None for anything but "true" and "false", however they are written.
+// Accepts "true" and "false", ignoring case; empty for anything else.
 std::optional<bool> yesOrNo(const base::Value& answer) {
   return CollectionsUtil::ConvertValue<bool>(CollectionsUtil::ConvertValue<std::string>(answer).value_or(""));
 }
 
-// Reads an answer that came; what else happened becomes an error that tells whether to try again.
+// Reads a successful answer; a failure becomes an error that says whether to retry.
 template <class Answer, class Read>
 Task<Result<Answer, SendError>> answered(Task<StringResult> call, Read read) {
   using R = Result<Answer, SendError>;
@@ -87,7 +87,7 @@ bool DirectCalls::maySpeak(Speaker speaker, const Own& own) const {
       return Preconditions::NotNull(client_->Session(), "serviceClient.Session") &&
              Preconditions::True(own.complete, "authFlow, sessionId");
     default:
-      return true;  // the session is missed later, and such a call still counts
+      return true;  // a missing session is only detected later, so that the call still counts
   }
 }
 
@@ -100,7 +100,7 @@ void DirectCalls::writeAppLoadId(Data& data) const {
   if (const auto id = ids_.Current()) data.put("appLoadId", std::to_string(*id));
 }
 
-// Each kind of call names him in its own way.
+// Writes the sender; each kind of call has its own members for it.
 bool DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) const {
   const ServiceSessionPtr session = client_->Session();
   if (!session) return false;
@@ -167,7 +167,7 @@ Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Ow
   co_return Result<>::Error(result.ResponseValue.value_or(""), "Server returned unrecognized data for track call.");
 }
 
-// Together with others goes only what is there: whatever lacked something has become no event.
+// Incomplete events are null, and then none of the batch may be sent.
 static bool areThere(const std::vector<EventPtr>& events) {
   return std::all_of(events.begin(), events.end(), [](const EventPtr& event) {
     return static_cast<bool>(Preconditions::NotNull(event, "tEvent is TrackEvent"));

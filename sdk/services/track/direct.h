@@ -1,10 +1,10 @@
-// The server's older doors: calls that go out at once, one by one or many together, and are answered, and the questions
-// that it answers about them.
+// Sends calls immediately, one by one or many together, and returns the server's answers. Uses the server's older
+// interface, including its queries about calls.
 //
 //   package.Direct().Log(Level{.Reached = 4});        the same calls as for the queue
 //
-// The game itself tells everything through the queue of service.h, which keeps it until the server has it. Here nothing
-// is kept or tried again.
+// The game itself uses the queue in service.h, which keeps events until the server has them. Here nothing is stored or
+// retried.
 #pragma once
 
 #include "sdk/services/track/calls.h"
@@ -12,7 +12,7 @@
 
 namespace sdk::track {
 
-// What a send key stands for. The server makes it, and later calls carry it instead of all this.
+// The data behind a send key. The server creates the key, and later calls send it instead of this data.
 struct SendKeyOrder {
   Text Channel = {};
   Taxonomy Levels = {};
@@ -57,20 +57,20 @@ class DirectCalls {
     if constexpr (requires { what.Own(); }) {
       if (!what.Own() && client_->Session()->HasPlayerId()) what.Own() = client_->Session()->PlayerId();
     }
-    hooks_.CallsGenerated.raise(T::kind.Name, 1);  // also one that lacks something
+    hooks_.CallsGenerated.raise(T::kind.Name, 1);  // counts incomplete calls, too
     return send(makeEvent(what, at), T::kind.Speaker, own);
   }
 
   AppLoadIds& LoadIds() const { return ids_; }
 
-  // Together all are sent or, where one is missing because it lacked something, none.
+  // Sends all calls together, or none if one is incomplete.
   using Accepted = Result<std::vector<bool>, SendError>;  // in the order of the calls
   Task<Accepted> LogMulti(const std::vector<EventPtr>& calls);
   Task<Accepted> LogMultiCount(const std::vector<EventPtr>& counts);
   Task<SendResult> LogBatch(std::vector<EventPtr> calls);
-  Task<SendResult> LogEvents(std::vector<EventPtr> events);  // calls among them, too
+  Task<SendResult> LogEvents(std::vector<EventPtr> events);  // may include calls
 
-  using SendKey = Result<Text, SendError>;  // the server may have none
+  using SendKey = Result<Text, SendError>;  // may be empty
   Task<SendKey> BuildSendKey(const SendKeyOrder& order) { return askForKey("buildSendKey", order); }
   Task<SendKey> RebuildSendKey(const SendKeyChange& change) { return askForKey("rebuildSendKey", change); }
 
@@ -82,7 +82,7 @@ class DirectCalls {
   }
 
  private:
-  struct Own {  // what a call says itself
+  struct Own {  // which values the call sets itself
     bool writeSnid = true, writeQid = true, complete = true;
   };
   static Result<> refusal() { return Result<>::Error({}, "Precondition failed"); }
@@ -91,7 +91,7 @@ class DirectCalls {
   bool writeSpeaker(Data& data, Speaker speaker, const Own& own) const;
   void writeIds(Data& data) const;
   void writeAppLoadId(Data& data) const;
-  bool counted(const std::vector<EventPtr>& events) const;  // false: one is missing
+  bool counted(const std::vector<EventPtr>& events) const;  // false if one is incomplete
   Task<Accepted> sendAll(const std::string& path, const char* list, const std::vector<EventPtr>& calls, bool named);
   template <class Order>
   Task<SendKey> askForKey(const char* what, const Order& order) {

@@ -1,17 +1,17 @@
-// One thing that is told to the tracking service: a record with a name, a version, and data. Records of the older
-// interface, here "calls", have a type as their name and no version.
+// An event for the tracking service: a record with a name, a version and data. Records of the older interface, here
+// called "calls", have their type as name and no version.
 //
 //   service.Log(Count{.Counter = "dialog", .Value = 1, .Levels = {.Kingdom = "settings"}});
 //
-// What can be told stands in calls.h and typed_events.h. A kind of event is a struct with a `kind` and
-// `void Write(Data&) const`.
+// For all events see calls.h and typed_events.h. To define one, write a struct with a `kind` and `void Write(Data&)
+// const`.
 #pragma once
 
 #include "sdk/services/track/data.h"
 
 namespace sdk::track {
 
-// How the server is told who is speaking, when a call goes out alone.
+// How a call that is sent on its own identifies the sender.
 enum class Speaker : uint8_t {
   Standard,
   WithoutPlayerId,
@@ -34,18 +34,18 @@ struct Event {
   std::string Name, Version;
   std::string Data;  // JSON members without braces
   bool HighPriority = false;
-  bool IsHeartbeat = false;  // the server is told when it is sent, too
+  bool IsHeartbeat = false;  // the time of sending is added
 
-  // By these two the server recognises what it has got already.
+  // The server recognises repeated events by these two.
   std::string BatchUuid;
   int32_t BatchIndex = -1;
-  int64_t File = 0;  // where its copy on the device stands
+  int64_t File = 0;  // the file of its copy on the device
 
   bool IsCall() const { return Version.empty(); }
   std::string FullName() const { return IsCall() ? Name : Name + "." + Version; }
 };
 bool isHighPriority(std::string_view callType);
-using EventPtr = std::shared_ptr<Event>;  // changed on the main thread only, and no more once it is queued
+using EventPtr = std::shared_ptr<Event>;  // change it only on the main thread, and not once it is queued
 
 template <class T>
 concept Trackable = requires(const T& what, Data& data) {
@@ -53,7 +53,7 @@ concept Trackable = requires(const T& what, Data& data) {
   what.Write(data);
 };
 
-// None when it lacks something it needs.
+// Null if the event is incomplete.
 template <Trackable T>
 EventPtr makeEvent(const T& what, std::optional<base::Date> at = {}) {
   Data data(at);

@@ -1,4 +1,4 @@
-// Keeps a client that tells too much from flooding the server.
+// Limits the number of events, so that a client cannot flood the server.
 #pragma once
 
 #include <deque>
@@ -9,15 +9,15 @@ namespace sdk::track {
 
 class FloodWindow {
  public:
-  // Takes an amount now and gives what of it goes beyond the limit for a stretch of this length. Without a length or a
-  // limit everything may pass.
+  // Adds an amount and returns how much of it exceeds the limit for this period. Without a period or a limit, the
+  // excess is 0.
   int32_t Excess(int32_t amount, int32_t limit, base::TimeSpan length) {
     if (length.ticks <= 0 || limit < 1) return 0;
     const base::Date now = TimeUtil::CurrentDateTime();
     forget(now, length);
     const int32_t accepted = std::min(amount, limit - total_);
     if (accepted > 0) {
-      // What comes almost together leaves together.
+      // Amounts within a short time share one entry.
       if (!taken_.empty() && now - taken_.back().at < kTogether) {
         taken_.back().count += accepted;
       } else {
@@ -35,7 +35,7 @@ class FloodWindow {
 
  private:
   void forget(base::Date now, base::TimeSpan length) {
-    // A clock that was set back must not keep the window closed.
+    // Entries from the future are dropped, too, or a clock that was set back would keep the window closed.
     while (!taken_.empty() && (now - taken_.front().at > length || now < taken_.front().at)) {
       total_ -= taken_.front().count;
       taken_.pop_front();

@@ -57,7 +57,7 @@ void Heartbeat::beat() {
   service_.Add(event);
 }
 
-// While nothing gets through it would only fill the queue.
+// Stops the heartbeat while sending fails, as it would only fill the queue.
 void Heartbeat::flushed(bool success) {
   const bool runs = scheduler_.State() == PeriodicJobSchedulerState::Running;
   failures_ = success ? 0 : failures_ + 1;

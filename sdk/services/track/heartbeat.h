@@ -1,4 +1,4 @@
-// Counts how much the app tells: once a minute, for one player of a thousand.
+// Reports how many events the app sends: once a minute, for one player in a thousand.
 #pragma once
 
 #include "sdk/services/track/service.h"
@@ -11,7 +11,7 @@ class Heartbeat {
   Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, std::shared_ptr<IHeartBeat> ticks,
             std::shared_ptr<const Settings> settings);
 
-  int64_t SampleRate() const;  // one player of so many
+  int64_t SampleRate() const;  // one player in this many
   const PeriodicJobScheduler& JobScheduler() const { return scheduler_; }
 
  private:
@@ -23,10 +23,10 @@ class Heartbeat {
   const ServiceClientPtr client_;
   const std::shared_ptr<const Settings> settings_;
   PeriodicJobScheduler scheduler_;
-  std::array<int32_t, 33> counts_{};  // by the number of the call
+  std::array<int32_t, 33> counts_{};  // indexed by the type of call
   std::optional<int64_t> coldAppLoadId_;
   int64_t sequence_ = 0;
-  int32_t failures_ = 0;  // in a row
+  int32_t failures_ = 0;  // consecutive
   base::Subscriptions events_;
 };
 

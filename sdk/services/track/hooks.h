@@ -1,4 +1,4 @@
-// What the parts of the tracking client tell each other.
+// Events between the parts of the tracking client.
 #pragma once
 
 #include "base/data/event.h"
@@ -7,7 +7,7 @@ namespace sdk::track {
 
 struct Hooks {
   base::Event<int64_t> AppLoadIdInitialized, AppLoadIdRefreshed;
-  base::Event<std::string_view, int32_t> CallsGenerated;  // of which type, how many
+  base::Event<std::string_view, int32_t> CallsGenerated;  // type, count
 };
 
 }  // namespace sdk::track

@@ -1,4 +1,4 @@
-// The tracking client as the start of the SDK builds it.
+// The tracking client, as created at the start of the SDK.
 #pragma once
 
 #include "sdk/core/preferences.h"
@@ -21,7 +21,7 @@ class Package {
   const std::shared_ptr<track::Service>& Service() const { return service_; }
   DirectCalls& Direct() { return direct_; }
   AppLoadIds& LoadIds() { return ids_; }
-  const Heartbeat* TrackHeartbeat() const { return heartbeat_.get(); }  // none after the end
+  const Heartbeat* TrackHeartbeat() const { return heartbeat_.get(); }  // null after the end
   void Dispose() {
     heartbeat_.reset();
     service_->Dispose();

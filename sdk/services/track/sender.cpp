@@ -11,7 +11,7 @@ using Senders = Log<Sender>;
 using Util = CollectionsUtil;
 constexpr int32_t kAccepted = 200;
 
-const char* doorOf(bool ofCalls) { return ofCalls ? "logBatch" : "logEvents"; }  // as the errors name them
+const char* doorOf(bool ofCalls) { return ofCalls ? "logBatch" : "logEvents"; }  // names for error messages
 
 SendResult failed(std::string message, bool retryable = false, ErrorInfo<>::Inner inner = nullptr,
                   std::exception_ptr error = nullptr) {
@@ -35,7 +35,7 @@ base::BadFormat unreadable(const std::string& door, const char* part, const std:
 void needs(const base::Value& answer, const char* door, const char* part) {
   if (!answer.isMap()) throw unreadable(door, part, "Null content");
 }
-// One after the other; what was wrong with one of them stands in the error.
+// Reads all elements of a list; an error names the list.
 template <class F>
 void each(const base::Value& list, const char* door, const char* part, const char* key, F read) {
   try {
@@ -127,7 +127,7 @@ void writeRecord(std::string& records, const Event& event, bool indexed) {
 std::string Sender::bodyOf(Door door, const std::vector<EventPtr>& events) const {
   std::string uuid;
   int32_t index = 0;
-  std::vector<std::pair<std::string_view, std::string>> batches;  // in the order in which they first occur
+  std::vector<std::pair<std::string_view, std::string>> batches;  // in the order of their first event
   for (const EventPtr& event : events) {
     if (event->BatchUuid.empty() || (event->BatchIndex < 0 && door == Door::Events)) {
       if (uuid.empty()) uuid = base::Guid::random().text();

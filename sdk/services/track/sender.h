@@ -1,4 +1,4 @@
-// Carries events to the tracking server and reads what it says of each.
+// Sends events to the tracking server and reads its result for each.
 #pragma once
 
 #include <map>
@@ -9,20 +9,20 @@
 
 namespace sdk::track {
 
-// Why the server had something to say about an event.
+// The server's error for an event.
 struct EventError {
   int32_t ErrorCode = -1;
   std::string ErrorMsg = "unknown error";
-  bool EventHasBeenLogged = false;  // it was kept all the same
+  bool EventHasBeenLogged = false;  // it was accepted nevertheless
 };
-using EventVerdict = std::optional<EventError>;  // none: accepted
+using EventVerdict = std::optional<EventError>;  // empty: accepted
 
 struct SendError {
   bool IsRetryable = false;
 };
 using SendResult = Result<std::vector<EventVerdict>, SendError>;  // in the order of the events
 
-// What the server says. It lists only what has trouble: whole batches, or single records of them.
+// The server's answer. It only lists failures: whole batches, or single records.
 struct RecordAnswer {
   int32_t Index = 0;
   std::string QTrackEvent;
@@ -42,7 +42,7 @@ struct ServerAnswer {
   int32_t TotalBatches = 0;
   std::map<std::string, BatchAnswer> BatchResults;
   const BatchAnswer* BatchResponseByBUuid(const std::string& uuid) const;
-  // `ofCalls`: from the older door, where a batch that is all right must list its records, too.
+  // `ofCalls`: an answer of the older interface, where successful batches must list their records, too.
   static ServerAnswer ParseOrThrow(const base::Value& answer, bool ofCalls = false);
 };
 
@@ -52,15 +52,15 @@ class Sender {
   Sender(ServiceClientPtr client, AppLoadIds& ids, StandardProps whoSends = writeFolio)
       : client_(std::move(client)), ids_(ids), whoSends_(whoSends) {}
 
-  // Events that have no batch yet get one, and keep it: sent again, they are recognised.
+  // Gives new events a batch id, which they keep, so that the server recognises them when they are sent again.
   Task<SendResult> Send(std::vector<EventPtr> events) { return send(Door::Events, std::move(events)); }
-  // The same by the older door, which takes no events with a version, and answers more strictly.
+  // The same through the older interface, which only accepts calls and has a stricter format.
   Task<SendResult> SendCalls(std::vector<EventPtr> calls) { return send(Door::Calls, std::move(calls)); }
 
  private:
   enum class Door { Events, Calls };
   Task<SendResult> send(Door door, std::vector<EventPtr> events);
-  std::string bodyOf(Door door, const std::vector<EventPtr>& events) const;  // empty: nobody is logged in
+  std::string bodyOf(Door door, const std::vector<EventPtr>& events) const;  // empty if no player is logged in
   static std::vector<EventVerdict> judged(Door door, const std::vector<EventPtr>& events, const base::Value& answer);
 
   const ServiceClientPtr client_;
@@ -68,9 +68,9 @@ class Sender {
   const StandardProps whoSends_;
 };
 
-void writePlayer(Data& data, const ServiceClientBase& client);  // who is logged in, if he has a player
+void writePlayer(Data& data, const ServiceClientBase& client);  // adds the logged-in player, if any
 
-// What is said of a record when it is sent: what it is, and when, if that matters.
+// Adds the members that describe the record, with its time if that matters.
 void writeRecord(std::string& records, const Event& event, bool indexed = true);
 
 }  // namespace sdk::track

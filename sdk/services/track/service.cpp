@@ -10,7 +10,7 @@ namespace sdk::track {
 using Services = Log<Service>;
 using Jobs = std::vector<CancelableJob<EventPtr>>;
 
-// What is lost for good. Other events come back, or were not wanted.
+// Causes for which an event is finally lost. With the others it is sent later, or was not wanted.
 constexpr DropCause kLosses[] = {DropCause::QueueSizeExceeded, DropCause::CallsSentMaxFloodControl,
                                  DropCause::CallsQueuedMaxFloodControl, DropCause::BatchesSentMaxFloodControl};
 
@@ -21,7 +21,7 @@ static std::string keyOf(DropCause cause) {
 // The queue of one priority, with its copy on disk.
 struct Service::Lane {
   bool highPriority;
-  int32_t groupSize;  // how many events share a batch's name
+  int32_t groupSize;  // number of events with the same batch id
   std::unique_ptr<StoredEvents> stored;
   std::unique_ptr<Batcher<EventPtr>> batcher;
   std::string uuid = {};
@@ -102,7 +102,7 @@ Service::~Service() { Dispose(); }
 bool Service::Add(EventPtr event, bool isNew, bool namesPlayer) {
   if (!event || !Preconditions::False(disposed_, "disposed")) return false;
   trace(*event);
-  // The first event makes the id, and with it the device introduces itself: those events go before.
+  // The first event creates the id, which also queues the events with the device's data: these come first.
   const std::optional<int64_t> id = isNew ? ids_.Current() : std::nullopt;
   Data further;
   if (id) further.put("appLoadId", std::to_string(*id));
@@ -149,7 +149,7 @@ void Service::WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) {
   });
 }
 
-// Handlers may cancel single events; then the limits hold, also for what cannot be sent now.
+// Handlers may cancel single events. Then the flood limits apply, even if nothing can be sent now.
 void Service::beforeBatch(Lane& lane, Jobs& jobs) {
   BeforeSend.raise(jobs, lane.highPriority);
   const auto cancel = [](CancelableJob<EventPtr>& job, DropCause cause) {
@@ -174,14 +174,14 @@ void Service::beforeBatch(Lane& lane, Jobs& jobs) {
 
 bool Service::canSend() const { return needs_.IsOnline() && needs_.Client->HasUserAuth(); }
 
-// Does what was told lately take up this share of what may be told?
+// Whether the recent events have used up 1/share of the flood limits.
 bool Service::isFlooded(int32_t share) {
   return batches_.IsClosed(limits_.MaxBatchesSentBeforeFlood / share, limits_.FloodTime) ||
          callsSent_.IsClosed(limits_.MaxCallsSentBeforeFlood / share, limits_.FloodTime) ||
          callsQueued_.IsClosed(limits_.MaxCallsQueuedBeforeFlood / share, limits_.FloodTime);
 }
 
-// However much an earlier run has left, it shall not push out what happens now.
+// Events of an earlier run must not displace current ones.
 bool Service::mayLoad(const Lane& lane) {
   const int full = lane.batcher->Settings().MaxBatchSize;
   const int queued = lane.batcher->QueuedJobs();
@@ -197,13 +197,13 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
   ++lane.underWay;
   const auto ended = sender_.Send(events);
   ended.onEnd([this, &lane, events, done, ended, under = login(), alive = std::weak_ptr(alive_)] {
-    if (alive.expired()) {  // they go out once more at the next start, and the server knows them again
+    if (alive.expired()) {  // sent again at the next start; the server recognises them
       Services::Warn("Attempting to end batch but trackStorage has already been disposed.");
       return void(ended.errors());
     }
     const bool refused = ended.done() && !ended.value().IsSuccessful() && !ended.value().ErrorInfo()->Error.IsRetryable;
     if (!refused || (!loginIsOver_ && under == login())) return sent(lane, events, ended, done);
-    // It was the login that the server did not want, and nobody has looked at the events.
+    // The server refused the login, not the events, so they are sent again.
     --lane.underWay;
     done(BatchRetryType::UncountedRetry);
     flushed(false, lane.highPriority);
@@ -252,8 +252,8 @@ void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::Opt
       .raise({event, cause, std::move(reason), lane.highPriority});
 }
 
-// What was lost is at least counted, once something gets through again. While a flood is held back, the count would be
-// lost with it.
+// Reports the number of lost events as soon as sending works again, but not during a flood, when the report could get
+// lost, too.
 void Service::tellDropped() {
   if (!owesDropped_ || isFlooded()) return;
   owesDropped_ = false;
@@ -265,7 +265,7 @@ void Service::tellDropped() {
   }
 }
 
-// A device may be offline in many runs before the server can hear of it. Once in a frame: a flood drops thousands.
+// Saves the counts, as a device may be offline for many runs. Only once per frame, as a flood drops thousands.
 void Service::keepDropped() {
   if (!std::exchange(droppedChanged_, false)) return;
   for (const DropCause cause : kLosses) {
@@ -299,7 +299,7 @@ void Service::Resume() {
   paused_ = false;
   hold();
 }
-// Batches that were offered all the same would count as a flood.
+// Pauses the queues: batches that cannot be sent would count as a flood.
 void Service::hold() {
   const bool waits = paused_ || !agreed_ || loginIsOver_;
   for (const auto& lane : lanes_) waits ? lane->batcher->Pause() : lane->batcher->Resume();

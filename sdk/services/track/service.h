@@ -1,4 +1,4 @@
-// The tracking client as it runs in the game. See tracker.h for how things are told.
+// The tracking client of the game. For how to log events see tracker.h.
 #pragma once
 
 #include "sdk/core/preferences.h"
@@ -12,13 +12,13 @@ namespace sdk::track {
 
 enum class DropCause : int32_t {
   QueueSizeExceeded,
-  MaxRetriesReached,  // it comes back at the next start
+  MaxRetriesReached,  // sent again at the next start
   Canceled,           // by a handler of BeforeSend
   CallsSentMaxFloodControl,
   CallsQueuedMaxFloodControl,
   BatchesSentMaxFloodControl,
   ServiceDisposed,
-  PreconditionFailed  // it lacks something it needs
+  PreconditionFailed  // the event is incomplete
 };
 
 class Service final : public Tracker {
@@ -35,7 +35,7 @@ class Service final : public Tracker {
   ~Service() override;
 
   bool Add(EventPtr event, bool namesPlayer = true) override { return Add(std::move(event), true, namesPlayer); }
-  // One that is not new keeps the number and the run that it was given at first.
+  // If `isNew` is false, the event keeps its original batch and run.
   bool Add(EventPtr event, bool isNew, bool namesPlayer);
   void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) override;
   std::optional<int64_t> InitializeAppLoadId(const std::string& action, bool analyticsTriggered) override {
@@ -46,7 +46,7 @@ class Service final : public Tracker {
   }
   std::optional<int64_t> CurrentAppLoadId() { return disposed_ ? std::nullopt : ids_.Current(); }
 
-  // Until the player has agreed, what he does is queued and kept on his device, and nothing is sent.
+  // Until the player has agreed, events are only queued and stored on the device.
   void SetAgreed(bool agreed);
   void SetLimits(const FloodLimits& limits);
   base::Event<> SettingsChanged;
@@ -54,7 +54,7 @@ class Service final : public Tracker {
   void SendImmediately();  // also while paused
   void Pause();            // events are still queued and kept
   void Resume();
-  bool IsIdle() const;  // nothing waits, and nothing is on its way
+  bool IsIdle() const;  // nothing is queued or being sent
   void Dispose();
   bool IsDisposed() const { return disposed_; }
 
@@ -64,12 +64,12 @@ class Service final : public Tracker {
     base::OptText CancelReason;  // for Canceled
     bool IsHighPriority;
   };
-  base::Event<std::vector<CancelableJob<EventPtr>>&, bool> BeforeSend;  // handlers may cancel; high priority?
-  base::Event<const std::vector<EventPtr>&, bool> AfterSent;            // by success, or refused for good
-  base::Event<bool, bool> BatchFlush;                                   // after each attempt: success? high priority?
-  // Of calls the latter hear only while nobody listens to the former.
+  base::Event<std::vector<CancelableJob<EventPtr>>&, bool> BeforeSend;  // handlers may cancel; bool: high priority
+  base::Event<const std::vector<EventPtr>&, bool> AfterSent;            // accepted or finally refused
+  base::Event<bool, bool> BatchFlush;                                   // after each attempt: success, high priority
+  // Dropped calls are reported by `CallDropped` or, if that has no handlers, by `EventDropped`.
   base::Event<const Dropped&> CallDropped, EventDropped;
-  base::Event<const EventPtr&> CallLoaded, EventLoaded;  // an earlier run had not sent it
+  base::Event<const EventPtr&> CallLoaded, EventLoaded;  // left unsent by an earlier run
 
  private:
   struct Lane;
@@ -89,7 +89,7 @@ class Service final : public Tracker {
   void flushed(bool success, bool highPriority);
 
   const Needs needs_;
-  PreferencesBase& preferences_;  // not after the end
+  PreferencesBase& preferences_;  // not used after `Dispose`
   const std::shared_ptr<const Settings> settings_;
   FloodLimits limits_;
   AppLoadIds& ids_;
@@ -97,13 +97,13 @@ class Service final : public Tracker {
   Sender sender_;
   std::array<std::unique_ptr<Lane>, 2> lanes_;  // by priority
   FloodWindow batches_, callsSent_, callsQueued_;
-  std::array<int64_t, 8> dropped_{};  // by cause, until the server knows, whatever run that is in
-  bool droppedChanged_ = false;       // since they were kept
-  bool owesDropped_ = false;          // something got through since they were told
+  std::array<int64_t, 8> dropped_{};  // number by cause; kept across runs until reported
+  bool droppedChanged_ = false;       // since the last save
+  bool owesDropped_ = false;          // a send has succeeded since the last report
   base::Subscriptions events_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   bool disposed_ = false, agreed_ = false, paused_ = false;
-  bool loginIsOver_ = false;  // the server has said so, and there is no other yet
+  bool loginIsOver_ = false;  // the server has ended the session, and there is no new login yet
 };
 
 }  // namespace sdk::track

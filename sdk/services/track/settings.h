@@ -6,7 +6,7 @@
 
 namespace sdk::track {
 
-// How much may be told within a stretch of time. They may change while the app runs.
+// Limits for the number of events in a period. They may change while the app is running.
 struct FloodLimits {
   int32_t MaxBatchesSentBeforeFlood = 100, MaxCallsSentBeforeFlood = 50000, MaxCallsQueuedBeforeFlood = 50000;
   base::TimeSpan FloodTime{60 * base::TimeSpan::kSecond};
@@ -20,16 +20,16 @@ struct FloodLimits {
 };
 
 struct Settings : FloodLimits {
-  // most waiting events, requests at a time, events in a request, seconds between requests, tries after a failed one
+  // maximum queued events, concurrent requests, events per request, seconds between requests, retries
   BatcherSettings Normal{2000, 1, 1000, 5, 0}, HighPriority{10000, 1, 1000, 5, 5};
-  std::string StoragePath;  // for events that wait; empty: they stand among the preferences
+  std::string StoragePath;  // for unsent events; if empty, they are stored in the preferences
   StandardProps StandardPropsStrategy = writeFolio;
   std::string AppVersion;
   bool InitializeForServer = false;
   int32_t HeartbeatIntervalSecs = 60;
-  std::string HeartbeatAppId = "1";  // under which the client's own counts are filed
+  std::string HeartbeatAppId = "1";  // app id for the client's own statistics
 
-  // With others nothing is tracked. The log tells what is wrong with them.
+  // Invalid settings are logged, and tracking is then disabled.
   bool AreUsable() const {
     MultiPreconditions checks;
     Check(checks);

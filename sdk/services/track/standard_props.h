@@ -1,4 +1,4 @@
-// Who sends: members that every request to the tracking server carries. The server reads three forms.
+// The members that identify the sender in every request to the tracking server, which accepts three formats.
 #pragma once
 
 #include "sdk/services/track/data.h"
@@ -9,7 +9,7 @@ class ServiceClientBase;
 
 namespace sdk::track {
 
-// False when the session cannot tell. The two choices leave out what a call says itself.
+// Returns false if the session lacks the data. The two flags leave out members that a call sets itself.
 using StandardProps = bool (*)(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid);
 
 bool writeFolio(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid);

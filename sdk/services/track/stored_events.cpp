@@ -48,7 +48,7 @@ EventPtr StoredForm::Deserialize(std::string_view data, std::string_view additio
   if (parts.size() == 2 && parts[1] != "v1" && parts[1] != "v2")
     throw base::BadFormat("invalid version; expected = v1 or v2, actual = " + parts[1]);
   const auto event = std::make_shared<Event>();
-  if (parts.size() == 1) {  // the oldest form: the data itself
+  if (parts.size() == 1) {  // the oldest format: only the data
     event->Data = data;
   } else {
     const base::Value line = Json::Deserialize(data);
@@ -75,7 +75,7 @@ EventPtr StoredForm::Deserialize(std::string_view data, std::string_view additio
   return event;
 }
 
-// The files are numbered anew when the highest number is reached: there must always be one that is free.
+// File numbers start again after the highest one, so there must always be a free one.
 static std::shared_ptr<BatcherSettings> limits(const BatcherSettings& queue) {
   auto settings = std::make_shared<BatcherSettings>(queue);
   settings->MaxConcurrentBatches = kMostFiles;
@@ -115,7 +115,7 @@ void StoredEvents::Part(const std::vector<EventPtr>& sent) {
 }
 
 void StoredEvents::close() {
-  if (IsDisposed() || batches_.size() >= kMostFiles) return;  // the open one grows until another can go
+  if (IsDisposed() || batches_.size() >= kMostFiles) return;  // the current file grows until another one is deleted
   File& file = batches_[open_++];
   file.batch = storage_->BeginBatch();
   if (file.events > 0) return;

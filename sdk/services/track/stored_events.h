@@ -1,4 +1,4 @@
-// The events of one queue on the device, as long as somebody needs them.
+// The copy of one queue's events on the device, kept until they are no longer needed.
 #pragma once
 
 #include <map>
@@ -9,8 +9,8 @@
 
 namespace sdk::track {
 
-// An event as a line. Calls and typed events have forms of their own; what stands in it is checked when it comes back,
-// since one damaged event would spoil the request of a thousand others.
+// Writes an event as one line, with different formats for calls and typed events. The content is validated when it is
+// read, since one damaged event would invalidate a request with a thousand others.
 class StoredForm : public IJobSerializer<EventPtr> {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.TrackJobSerializer";
@@ -22,11 +22,10 @@ class StoredEvents {
  public:
   StoredEvents(std::shared_ptr<ThreadDispatcherBase> mainThread, const std::string& folder,
                const BatcherSettings& queue);
-  // Where there is no folder. For few events: each rewrites those that stand with it.
+  // For devices without files. Only for few events, as each one rewrites its group.
   StoredEvents(PreferencesBase& preferences, const std::string& prefix, const BatcherSettings& queue);
 
-  // What an earlier run has left comes back through `Loaded`: the first of it by itself, some more whenever it is asked
-  // for.
+  // Events of an earlier run are raised through `Loaded`: the first part automatically, each further one by `LoadMore`.
   void Load() { files_ ? files_->Init(true) : storage_->Init(); }
   void LoadMore() {
     if (files_) files_->LoadMore();
@@ -34,10 +33,10 @@ class StoredEvents {
   base::Event<const EventPtr&>& Loaded() { return storage_->OnJobLoaded; }
 
   void Keep(const EventPtr& event);
-  // Nobody needs it any more. Its file goes with the last event in it; events that are never forgotten come back at the
-  // next start.
+  // The event is no longer needed. Its file is deleted with the last event in it; events that are never forgotten are
+  // loaded at the next start.
   void Forget(const EventPtr& event);
-  // What is kept from now on stands apart from these, so that their file can go.
+  // Starts a new file for later events, so that the file of these can be deleted.
   void Part(const std::vector<EventPtr>& sent);
 
   bool IsDisposed() const { return storage_->IsDisposed(); }
@@ -46,12 +45,12 @@ class StoredEvents {
  private:
   struct File {
     int64_t events = 0, lines = 0;
-    int batch = -1;  // the storage's number for it, once it is closed
+    int batch = -1;  // the storage's number for the file, once it is closed
   };
   void close();
 
   const std::unique_ptr<IBatchedJobStorage<EventPtr>> storage_;
-  FileJobStorage<EventPtr>* const files_;  // the same, unless it is none
+  FileJobStorage<EventPtr>* const files_;  // the same object, or null if it uses the preferences
   std::map<int64_t, File> batches_;
   int64_t open_ = 1;
 };

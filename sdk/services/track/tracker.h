@@ -1,10 +1,10 @@
-// The way by which the game tells what happens in it:
+// How the game reports what happens in it:
 //
 //   service->Log(Count{.Counter = "dialog", .Value = 1, .Levels = {.Kingdom = "settings"}});
 //
-// An event is queued, kept on the device until the server has it, and sent with others every few seconds while somebody
-// is logged in. Nothing here waits, fails or throws: what became of an event is told by the events below. Main thread
-// only.
+// An event is queued, stored on the device until the server has it, and sent together with others every few seconds
+// while a player is logged in. Nothing here blocks, fails or throws; the events of the service report the results. Main
+// thread only.
 #pragma once
 
 #include "sdk/services/track/calls.h"
@@ -15,7 +15,7 @@ class Tracker {
  public:
   virtual ~Tracker() = default;
 
-  // False when the event lacks something it needs, which the log tells, or after the end.
+  // False if the event is incomplete, which is logged, or after the end.
   template <Trackable T>
   bool Log(T what, std::optional<base::Date> at = {}) {
     if constexpr (requires { what.Own(); }) {
@@ -35,7 +35,7 @@ class Tracker {
   virtual std::optional<int64_t> RefreshAppLoadId(const std::string& action, bool analyticsTriggered) = 0;
 
  protected:
-  // A login may be one without a player.
+  // The login may be without a player.
   virtual void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) = 0;
 };
 

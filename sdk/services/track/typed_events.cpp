@@ -98,7 +98,7 @@ void PlayerDemographicsData::Write(Data& data) const {
 // ---- teams ----------------------------------------------------------------------------------------------------------
 namespace {
 
-// What is written beyond the common members.
+// Which members are written besides the common ones.
 enum Further : uint32_t { Target = 1, Members = 2, Invite = 4, RollUp = 8, TargetRole = 16 };
 struct Row {
   std::string_view event;

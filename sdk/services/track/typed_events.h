@@ -1,11 +1,11 @@
-// Events with a name and a version of their own. Each ends with the time, as all events do.
+// Events with their own name and version. Each ends with the time.
 #pragma once
 
 #include "sdk/services/track/event.h"
 
 namespace sdk::track {
 
-// What was earned or spent. The game's transactions tell it themselves, see `ClientPackages::Track`.
+// Earned or spent amounts. The game's transactions report them automatically, see `ClientPackages::Track`.
 struct GameEconomyAction {
   static constexpr Kind kind{"economy.game_economy", "1.0.0"};
   static constexpr const char *CurrencyFlowPaid = "paid", *CurrencyFlowFree = "free", *CurrencyFlowMixed = "mixed";
@@ -20,7 +20,7 @@ struct GameEconomyAction {
   void Write(Data& data) const;
 };
 
-// How a message to a player fared, and by which way it went.
+// The result of a message to a player, and the channel used.
 struct Delivery {
   static constexpr const char *Sent = "sent", *Failed = "failed", *Received = "received", *Opened = "opened",
                               *Clicked = "clicked", *Cancelled = "canceled", *Scheduled = "scheduled";
@@ -103,7 +103,7 @@ struct InAppPurchaseEvent {
                               *GoogleIab = "GOOGLE_IAB", *GooglePlay = "GOOGLE_PLAY", *Itunes = "ITUNES",
                               *Kindle = "KINDLE", *Microsoft = "MICROSOFT", *Paymentech = "PAYMENTECH",
                               *PaymentechIntl = "PAYMENTECH_INTL", *PaypalExo = "PAYPAL_EXO", *Stripe = "STRIPE";
-  std::string PaymentProvider;  // one of these, or another; it travels in capitals, and without it there is no event
+  std::string PaymentProvider;  // one of these or another; written in upper case; required
   base::OptText CurrencyPurchased = {};
   int64_t AmountPurchased = 0;
   base::OptText IAPName = {};
@@ -126,7 +126,7 @@ struct PlayerDemographicsData {
   base::OptText City = {}, State = {}, Country = {}, ZipCode = {}, Email = {}, Phone = {};
   std::string SourceAppId = {}, SurfaceLocation = {}, SourceLocation = {};
   base::OptText Ip = {};
-  base::OptText Channel() const;  // where the player came from; none unless all three are known
+  base::OptText Channel() const;  // where the player came from; empty unless all three parts are known
   void Write(Data& data) const;
 };
 
@@ -155,7 +155,7 @@ enum class GuildDeed : int32_t {
 
 Kind kindOf(GuildDeed deed);
 GuildDeed guildDeedOf(std::string_view action);                  // throws NotFound
-std::span<const std::string_view> guildActions(GuildDeed deed);  // what `Action` may say; a single one says itself
+std::span<const std::string_view> guildActions(GuildDeed deed);  // allowed values of `Action`; optional if only one
 
 // The deed decides which of the later members are written.
 struct GuildEvent {
@@ -183,7 +183,7 @@ struct Property {
   std::string Counter;
   base::OptText Kingdom = {}, Phylum = {};
   std::optional<int64_t> Value = 1;
-  std::string Event = {};  // where the event is not called as its counter
+  std::string Event = {};  // if its name differs from the counter's
 };
 EventPtr makeEvent(const Property& property);
 

@@ -1,4 +1,4 @@
-// Where finished log lines end.
+// The targets of finished log lines.
 #pragma once
 
 #include <exception>
@@ -17,7 +17,7 @@ class IAppender {
                             const std::exception_ptr& e) = 0;
 };
 
-// One finished line, also as it waits to be written later.
+// A finished line, which may be stored for later writing.
 struct LogMessage {
   LogLevel Level = LogLevel::Info;
   std::string Name;
@@ -34,7 +34,7 @@ class AppenderBase : public IAppender {
   virtual bool UsesStackTrace() const { return false; }
   virtual bool UsesStackTraceForLevel(LogLevel) const { return false; }
   virtual void ProcessLoggedMessages() {}
-  // Called on the logging thread. What it throws is swallowed; what it logs itself is dropped.
+  // Called on the thread that logs. Its exceptions are ignored; lines that it logs itself are dropped.
   virtual void WriteMessage(const LogMessage& line) = 0;
 };
 

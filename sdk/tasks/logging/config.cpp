@@ -13,22 +13,22 @@ namespace sdk {
 namespace {
 
 struct State {
-  // Held for single reads and writes only, never while others' code runs.
+  // Held only for single reads and writes, never during callbacks.
   std::mutex lock;
-  std::vector<std::pair<std::string, std::shared_ptr<IAppender>>> appenders;  // an appender keeps its place
+  std::vector<std::pair<std::string, std::shared_ptr<IAppender>>> appenders;  // the index of an appender never changes
   std::shared_ptr<Config> current;
   base::OptText playerId;
   base::Event<> changed;
   std::atomic<uint32_t> changes{0};
 
-  // The first reader makes the default rules and their appender; who logs meanwhile on the same thread gets them half
-  // done.
+  // The first reader creates the default rules and their appender. If that logs on the same thread, it gets the
+  // unfinished rules.
   std::recursive_mutex starting;
   std::shared_ptr<Config> half;
 };
 
 State& state() {
-  static auto* one = new State;  // lines are also written while the program ends
+  static auto* one = new State;  // never destroyed, as lines are written until the program ends
   return *one;
 }
 
@@ -222,7 +222,7 @@ uint32_t Config::Changes() { return state().changes.load(std::memory_order_acqui
 
 void Config::raiseChanged() {
   state().changes.fetch_add(1, std::memory_order_acq_rel);
-  // One that fails must not keep the loggers behind it on old rules.
+  // If one handler fails, the other loggers must still get the new rules.
   state().changed.raiseEach(nullptr);
 }
 
@@ -258,7 +258,7 @@ bool Config::RegisterAppender(std::string_view key, std::shared_ptr<IAppender> a
 
 void Config::registerDefaultAppender() {
   {
-    // One that is there stays: the first line may come from a thread that cannot make the engine's.
+    // Keeps an existing appender: the first line may come from a thread that cannot create the engine's.
     const std::lock_guard guard(state().lock);
     for (const auto& [key, appender] : state().appenders) {
       if (key == "console") return;

@@ -1,4 +1,4 @@
-// Which lines reach which appenders: a registry of appenders under short keys and an ordered list of rules.
+// Decides which lines reach which appenders: a registry of appenders by key, and an ordered list of rules.
 #pragma once
 
 #include <array>
@@ -23,19 +23,19 @@ class Config {
   static constexpr std::string_view FullName = "Qorvane.Core.QLogger.Config";
   static constexpr int MaxAppenders = 31;
 
-  // Switches its appenders on for its level and above, or off for its level and below, for the loggers whose name the
-  // pattern is found in. Never changes.
+  // A rule: turns its appenders on from its level upwards, or off from its level downwards, for loggers whose name
+  // matches the pattern. Immutable.
   class LogConfig {
    public:
-    // Throws BadFormat for a broken pattern; in safe mode it becomes a rule that matches nothing.
+    // Throws BadFormat for an invalid pattern; in safe mode the rule then matches nothing.
     LogConfig(bool enable, LogLevel level, std::string_view pattern, const std::set<std::string>& appenders,
               std::optional<std::set<std::string>> playerIds = std::nullopt, bool safeMode = false);
 
     const bool Enable;
     const LogLevel Level;
     const base::Pattern Pattern;
-    const std::set<std::string> Appenders;                 // lower case, without blanks at the ends
-    const std::optional<std::set<std::string>> PlayerIds;  // when there are any, only for these players
+    const std::set<std::string> Appenders;                 // trimmed, in lower case
+    const std::optional<std::set<std::string>> PlayerIds;  // if not empty, only for these players
 
    private:
     struct Parts;
@@ -44,7 +44,7 @@ class Config {
   using Rule = std::shared_ptr<const LogConfig>;
 
   struct LoadConfigResult {
-    std::shared_ptr<Config> Loaded;  // none when it failed
+    std::shared_ptr<Config> Loaded;  // null on failure
     QLoggerLoadError Error = QLoggerLoadError::None;
     bool IsSuccessful() const { return Loaded != nullptr; }
   };
@@ -52,24 +52,25 @@ class Config {
   explicit Config(std::vector<Rule> rules = {}) : rules_(std::move(rules)) {}
 
   std::vector<Rule> LogConfigs() const;
-  bool AddLogConfig(const Rule& rule);     // false: none, or there already
-  bool RemoveLogConfig(const Rule& rule);  // false: not there
+  bool AddLogConfig(const Rule& rule);     // false if it is null or already there
+  bool RemoveLogConfig(const Rule& rule);  // false if it is not there
   uint32_t GetAppenders(std::string_view name, LogLevel level) const;
-  std::array<uint32_t, kLogLevels> GetAppenders(std::string_view name) const;  // of all levels at once
+  std::array<uint32_t, kLogLevels> GetAppenders(std::string_view name) const;  // for all levels
 
-  // Lines "|enable|Info|.*|console": the first sign separates the switch, the lowest level (of "disable": the highest),
-  // a pattern for logger names, appender keys and, optionally, player ids. Loading does not make the rules current.
+  // Lines like "|enable|Info|.*|console": the first character is the separator, followed by the switch, the lowest
+  // level (for "disable": the highest), a pattern for logger names, appender keys and, optionally, player ids. Does not
+  // activate the rules.
   static LoadConfigResult Load(const std::vector<std::string>& configLines);
   static LoadConfigResult LoadFromFile(const std::string& filename);
 
-  // Until one is set: Info and above to "console".
+  // By default: Info and above to "console".
   static std::shared_ptr<Config> Current();
   static void SetCurrent(std::shared_ptr<Config> config);
   static base::OptText PlayerId();
   static void SetPlayerId(base::OptText playerId);
-  // Raised after whatever may send lines elsewhere, on the thread that changed it.
+  // Raised after any change that may affect where lines go, on the thread that made it.
   static base::Event<>& OnConfigChanged();
-  static uint32_t Changes();  // counts them
+  static uint32_t Changes();  // number of changes
 
   // False without key or appender, or when 31 are registered.
   static bool RegisterAppender(std::string_view key, std::shared_ptr<IAppender> appender);

@@ -1,4 +1,4 @@
-// The name under which rules, stored files and the server know a type: namespace and name joined by dots.
+// The name of a type in log rules, in stored files and on the server: namespace and name joined by dots.
 #pragma once
 
 #include <string>
@@ -9,7 +9,7 @@ namespace sdk {
 
 std::string dotted(std::string_view name);  // "game::CityData" becomes "game.CityData"
 
-// A type whose C++ name differs from the agreed one says so itself:
+// If this name differs from the C++ name, the type defines it:
 //
 //   static constexpr std::string_view FullName = "Qorvane.Core.QLogger.Config";
 template <class T>

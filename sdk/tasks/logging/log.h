@@ -1,9 +1,9 @@
-// How every class writes its log:
+// How every class writes to the log:
 //
 //   Log<Bank>::Info("{0} coins for player {1}", coins, player);
 //   Log<Bank>::Error(e, "The purchase failed.");
 //
-// The rules in config.h say where a line goes. A line that nobody wants costs one test and builds nothing.
+// The rules in config.h decide where a line goes. A disabled line costs one comparison and is not formatted.
 #pragma once
 
 #include <array>
@@ -35,7 +35,7 @@ class LogArg {
       error_ = [](const void* held) -> std::exception_ptr { return errorOf(*static_cast<const T*>(held)); };
   }
   std::string text() const { return text_(value_); }
-  std::exception_ptr error() const { return error_ ? error_(value_) : nullptr; }  // when it is one
+  std::exception_ptr error() const { return error_ ? error_(value_) : nullptr; }  // if the argument is an exception
 
  private:
   const void* value_;
@@ -48,12 +48,12 @@ class Logger {
   explicit Logger(std::string name);
   ~Logger();
   Logger(const Logger&) = delete;
-  void Dispose();  // it stays usable, but no longer follows changes of the rules
+  void Dispose();  // stays usable, but ignores later changes of the rules
 
   const std::string& Name() const { return name_; }
   bool IsEnabled(LogLevel level) const;
 
-  // Message and arguments; an exception may stand first or behind the message.
+  // A message and its arguments; an exception may come before or after the message.
   template <class... A>
   void Trace(const A&... args) {
     call(LogLevel::Trace, args...);
@@ -75,18 +75,18 @@ class Logger {
     call(LogLevel::Error, args...);
   }
 
-  // For a level chosen at run time; one outside the five does nothing.
+  // For a level chosen at run time; invalid levels are ignored.
   template <class... A>
   void Log(LogLevel level, const A&... args) {
     if (static_cast<uint32_t>(level) < kLogLevels) call(level, args...);
   }
 
-  // The road of them all, for arguments that are gathered at run time. An exception among them whose place the message
-  // does not use becomes that of the line.
+  // Used by all the functions above; call it directly with a list of arguments. If one of them is an exception without
+  // a placeholder, it is attached to the line.
   void Write(LogLevel level, std::string_view message, std::span<const LogArg> args,
              std::exception_ptr error = nullptr);
 
-  // Asks every appender to write what it has put off.
+  // Asks every appender to write its pending lines.
   static void ProcessLoggedMessages();
 
  private:

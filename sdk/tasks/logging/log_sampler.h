@@ -7,7 +7,7 @@
 
 namespace sdk {
 
-// Decides which share of the lines goes to the remote log: anew for each line, or once for each user.
+// Decides which share of the lines goes to the remote log: separately for each line, or once for each user.
 class LogSampler {
  public:
   explicit LogSampler(double sampleRate, bool sampleByUser = false) : rate_(sampleRate), byUser_(sampleByUser) {}

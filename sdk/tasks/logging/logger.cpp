@@ -9,7 +9,8 @@
 namespace sdk {
 namespace {
 
-// What a thread logs while it is inside a log call is dropped: appenders may log without going round in circles.
+// Set while the thread is in a log call. Lines logged meanwhile are dropped, so that an appender that logs cannot cause
+// an endless loop.
 thread_local bool insideCall = false;
 
 struct Guard {
@@ -21,7 +22,7 @@ bool uses(std::string_view message, size_t index) {
   return message.find("{" + std::to_string(index) + "}") != std::string_view::npos;
 }
 
-// Fills in the arguments; `error` takes an exception among them that has no place of its own in the message.
+// Inserts the arguments; `error` takes an exception among them that has no placeholder.
 std::string filled(std::string_view message, std::span<const LogArg> args, std::exception_ptr& error) {
   std::string extra;
   std::vector<std::string> texts;
@@ -42,7 +43,7 @@ std::string filled(std::string_view message, std::span<const LogArg> args, std::
   try {
     text = base::formatList(base::Culture::invariant(), message, places.data(), places.size());
   } catch (const base::BadFormat&) {
-    // A line with a broken pattern still says more than none.
+    // If the pattern is invalid, the unformatted message is still useful.
   }
   return extra.empty() ? text : text + "\n" + extra;
 }
@@ -103,7 +104,8 @@ bool Logger::IsEnabled(LogLevel level) const {
 }
 
 void Logger::writeCall(LogLevel level, std::string_view message, std::span<const LogArg> args) {
-  // "The purchase failed", e: the exception belongs to the line unless the message counts it among its places.
+  // For calls like ("The purchase failed", e): the exception is attached to the line unless the message has a
+  // placeholder for it.
   if (!args.empty() && !insideCall && !uses(message, args.size() - 1)) {
     if (std::exception_ptr error = args[0].error()) return Write(level, message, args.subspan(1), std::move(error));
   }
@@ -132,7 +134,7 @@ void Logger::Write(LogLevel level, std::string_view message, std::span<const Log
         appender->WriteMessage(level, name_, line.Message, line.Exception);
       }
     } catch (...) {
-      // This appender loses the line, the others still get it.
+      // A failing appender does not affect the others.
     }
   }
 }

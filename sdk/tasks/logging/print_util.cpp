@@ -40,7 +40,7 @@ std::exception_ptr errorOf(const std::exception& error) {
     } catch (...) {
     }
   }
-  // Not the one being handled: what can be said about it is kept in a copy.
+  // This is not the exception being handled, so its data is copied.
   if (const auto* known = dynamic_cast<const base::Error*>(&error)) {
     return std::make_exception_ptr(base::Error(std::string(known->name()) + ": " + known->message(), known->inner()));
   }

@@ -1,4 +1,4 @@
-// How log lines show their arguments.
+// How log lines format their arguments.
 #pragma once
 
 #include <exception>
@@ -25,7 +25,7 @@ class PrintUtil {
   // "(null)", the text itself, "[ { a=1 }, { b=2 } ]" for maps, "[ { 1 } { 2 } ]" for other collections.
   template <class T>
   static std::string ConvertToString(const T& value);
-  // The same, but null leaves its place empty.
+  // The same, but empty for null.
   template <class T>
   static std::string ConvertToPlainString(const T& value) {
     std::string text = ConvertToString(value);
@@ -43,13 +43,13 @@ class PrintUtil {
   static std::string ofError(const std::exception& error);
 };
 
-// The exception behind a caught reference, with its real type where it is still being handled.
+// Converts a caught reference to a pointer, keeping the real type if the exception is still being handled.
 std::exception_ptr errorOf(const std::exception& error);
 inline const std::exception_ptr& errorOf(const std::exception_ptr& error) { return error; }
 
 // Type, message and stack, as log lines and the remote log show it.
 std::string fullText(const std::exception_ptr& error);
-std::string stackOf(const std::exception_ptr& error);  // empty where none was kept
+std::string stackOf(const std::exception_ptr& error);  // empty if there is none
 
 template <class T>
 concept Throwable = std::is_base_of_v<std::exception, T> || std::is_same_v<T, std::exception_ptr>;
@@ -84,7 +84,7 @@ std::string PrintUtil::ConvertToString(const T& value) {
   } else if constexpr (requires { std::variant_size<T>::value; }) {
     return std::visit([](const auto& held) { return ConvertToString(held); }, value);
   } else if constexpr (std::is_invocable_v<const T&>) {
-    return ConvertToString(value());  // a text that is only made when the line is written
+    return ConvertToString(value());  // for texts that are created only when the line is written
   } else if constexpr (requires { value.begin() == value.end(); }) {
     return CollectionToString(value);
   } else {

@@ -15,7 +15,7 @@ bool startsWith(std::string_view text, std::string_view lower) {
          std::equal(lower.begin(), lower.end(), text.begin(), [](char a, char b) { return a == (b | 0x20); });
 }
 
-// The name that stands before a sign of assignment, perhaps in quotes.
+// The name before an assignment sign, possibly in quotes.
 std::string_view nameBefore(std::string_view text, size_t sign) {
   size_t end = sign;
   while (end > 0 && (isBlank(text[end - 1]) || text[end - 1] == '"' || text[end - 1] == '\'' || text[end - 1] == '\\'))
@@ -29,7 +29,7 @@ size_t endOfWord(std::string_view text, size_t at) {
   return std::min(text.find_first_of(" \t\r\n\"',;&<>])}", at), text.size());
 }
 
-// Who can be written to can be found.
+// Mail addresses are personal data and must not be logged.
 bool isMail(char c) { return isWord(c) || c == '.' || c == '_' || c == '-' || c == '+'; }
 
 // Quotes inside a quoted value have more backslashes than those around it.
@@ -49,7 +49,7 @@ size_t endOfValue(std::string_view text, size_t at) {
 // The length of "Bearer " or "Basic ", if the text begins with one.
 size_t scheme(std::string_view text) { return startsWith(text, "bearer ") ? 7 : startsWith(text, "basic ") ? 6 : 0; }
 
-// Cookies are lists, and the services' own scheme is "token abc": such a header is hidden to its end.
+// Cookies are lists, and the services write "token abc", so such headers are hidden up to the end of the line.
 bool fillsLine(std::string_view name, std::string_view value) {
   return startsWith(value, "token ") || (name.size() >= 6 && startsWith(name.substr(name.size() - 6), "cookie"));
 }
@@ -96,7 +96,7 @@ std::string withoutSecrets(std::string_view text) {
       const size_t domain = to;
       while (from > copied && isMail(text[from - 1])) --from;
       while (to < text.size() && isMail(text[to])) ++to;
-      while (to > domain && !isWord(text[to - 1])) --to;  // the end of the sentence
+      while (to > domain && !isWord(text[to - 1])) --to;  // excludes the end of the sentence
       if (from < i && text.substr(domain, to - domain).find('.') != std::string_view::npos) mask(from, to);
     } else if ((text[i] | 0x20) == 'b' && (i == 0 || !isWord(text[i - 1]))) {
       const size_t from = i + scheme(text.substr(i)), to = endOfWord(text, from);

@@ -5,11 +5,11 @@
 
 namespace sdk {
 
-// The text with the values of tokens, passwords, keys and login codes, and mail addresses, replaced by "***": lines
-// leave the device.
+// Replaces the values of tokens, passwords, keys and login codes, and mail addresses, with "***", as log lines are sent
+// to the server.
 std::string withoutSecrets(std::string_view text);
 
-// Whether a member or parameter of this name holds one of them.
+// Whether a member or parameter with this name is secret.
 bool isSecretName(std::string_view name);
 
 }  // namespace sdk

@@ -1,5 +1,5 @@
-// Optional parts that other layers bring along, found by their full names: code that must run without the engine asks
-// here for what only the engine has.
+// Optional classes of higher layers, found by their full names: code that must also run without the engine uses this
+// for parts that need it.
 #pragma once
 
 #include <functional>
@@ -14,7 +14,7 @@ namespace sdk {
 
 class TypeRegistry {
  public:
-  // T can be made as a Family from now on, out of values of the types A.
+  // Registers T as an implementation of Family, created from arguments of the types A.
   template <class Family, class T, class... A>
   static void Add(std::string name = fullNameOf<T>()) {
     put(base::typeName<Kind<Family, A...>>(), std::move(name), [](void* arguments) {
@@ -30,7 +30,7 @@ class TypeRegistry {
     });
   }
 
-  // None for an unknown name, another family, other types of arguments, or when the constructor fails.
+  // Null for an unknown name, another family or other argument types, or if the constructor throws.
   template <class Family, class... A>
   static std::shared_ptr<Family> TryResolve(std::string_view name, A... arguments) {
     std::tuple<A...> all(std::move(arguments)...);

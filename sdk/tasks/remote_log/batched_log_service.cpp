@@ -99,12 +99,12 @@ void BatchedLogService::keep(const LogEntry& entry) {
   *kept_ = true;
 }
 
-// A stored batch holds everything that waited when it was closed, more perhaps than one send takes. Such batches are
-// forgotten together, once all sends that share them have ended.
+// A stored batch contains everything that was queued when it was closed, which may be more than one send takes. Such
+// batches are deleted together, once all sends that share them have ended.
 struct BatchedLogService::Sends {
   std::vector<int> batches;
   int open = 0;
-  bool more = false;  // entries of theirs still wait to be sent
+  bool more = false;  // some of their entries are not sent yet
 
   void end(const Storage& storage) {
     if (--open > 0 || more || !storage) return;
@@ -115,7 +115,7 @@ struct BatchedLogService::Sends {
 void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done) {
   if (!sends_) sends_ = std::make_shared<Sends>();
   const auto sends = sends_;
-  // There are only a few stored batches, and an empty one would push out one that is still needed.
+  // The number of stored batches is limited, and an empty one could displace one that is still needed.
   if (std::exchange(*kept_, false)) sends->batches.push_back(logStorage_->BeginBatch());
   ++sends->open;
   sends->more = logBatcher_->QueuedJobs() > 0;
@@ -123,7 +123,7 @@ void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done 
   const auto ended = service_->Log(jobs, std::exchange(modifiers_, {}));
   saveModifiers();
   ended.onEnd([ended, storage = logStorage_, kept = kept_, sends, jobs, done] {
-    // What is kept is stored anew before the old copy goes: the program may end in between.
+    // Entries are stored again before the old copy is deleted, as the program may be killed in between.
     const base::Hold forget([&] { sends->end(storage); });
     const auto keep = [&](size_t i) {
       if (!storage || storage->IsDisposed()) return;
@@ -140,7 +140,7 @@ void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done 
       for (size_t i = 0; i < jobs.size(); ++i) keep(i);
       return;
     }
-    // Refused single entries wait for the next start.
+    // Refused entries are sent again after the next start.
     for (size_t i = 0; i < jobs.size() && i < result.EntryResults.size(); ++i) {
       if (!result.EntryResults[i].IsSuccessful()) keep(i);
     }

@@ -22,15 +22,15 @@ struct LogEntryDroppedEventArgs {
   base::OptText CancelReason;
 };
 
-// Gathers entries and records in batches in front of a service that sends. Queued entries are copied to a storage, so
-// that what was not sent goes out after the next start. Main thread only.
+// Collects log entries and performance records in batches for another service. Queued entries are also stored, so that
+// unsent ones are sent after the next start. Main thread only.
 class BatchedLogService : public ILogService {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Log.BatchedLogService";
   static constexpr std::string_view BatchModifiersPreferencesKey = "BatchedLogService_batchModifiers";
   using Storage = std::shared_ptr<IBatchedJobStorage<LogEntry>>;
 
-  // `fileQueueStorage` belongs to the inner service; what it has kept from an earlier run is taken over here.
+  // `fileQueueStorage` belongs to the inner service; entries that it has kept from an earlier run are loaded here.
   BatchedLogService(std::shared_ptr<ILogService> service, std::shared_ptr<IHeartBeat> heartBeat,
                     std::shared_ptr<BatcherSettings> logSettings = nullptr,
                     std::shared_ptr<BatcherSettings> performanceSettings = nullptr, Storage fileLogStorage = nullptr,
@@ -39,7 +39,7 @@ class BatchedLogService : public ILogService {
 
   bool IsDisposed() const override { return disposed_; }
   Task<Result<>> Log(std::string level, LogEntry::Fields entry) override;
-  // The modifiers go out once, with the next batch.
+  // The modifiers are sent only once, with the next batch.
   Task<LogBatchResult> Log(LogEntries entries, LogEntry::Fields batchModifiers) override;
   Task<Result<>> LogPerformance(PerformanceMetricPtr metric) override;
   Task<LogBatchResult> LogPerformance(std::vector<PerformanceMetricPtr> metrics) override;
@@ -64,14 +64,14 @@ class BatchedLogService : public ILogService {
 
   std::shared_ptr<ILogService> service_;
   Storage logStorage_, queueStorage_;
-  const std::shared_ptr<bool> kept_ = std::make_shared<bool>(false);  // something since the last batch was begun
+  const std::shared_ptr<bool> kept_ = std::make_shared<bool>(false);  // whether the current batch has anything stored
   std::shared_ptr<PreferencesBase> prefs_;
   LogEntry::Fields modifiers_;
   std::unique_ptr<Batcher<LogEntry>> logBatcher_;
   std::unique_ptr<Batcher<PerformanceMetricPtr>> metricBatcher_;
-  std::shared_ptr<Sends> sends_;  // those that the next one joins
+  std::shared_ptr<Sends> sends_;  // the group that the next send joins
   base::Subscriptions events_;
-  std::atomic<bool> disposed_{false};  // whoever logs asks, on any thread
+  std::atomic<bool> disposed_{false};  // atomic, as it is read by logging threads
 };
 
 }  // namespace sdk

@@ -4,14 +4,15 @@
 
 namespace sdk {
 
-// The whole remote log: entries wait in batches and in files until a player is logged in and the endpoint answers.
+// The complete remote log: entries wait in batches and files until a player is logged in and the server can be reached.
 class LogPackage {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Log.LogPackage";
   struct Parts {
     std::shared_ptr<ILogServiceClient> client;
     std::shared_ptr<IHeartBeat> heartBeat;
-    // Copies of what is queued, and of what waits for a player. Without them entries are lost when the app ends.
+    // Store copies of queued entries, and of those that wait for a login. Without them, entries are lost when the app
+    // ends.
     std::shared_ptr<IBatchedJobStorage<LogEntry>> logCalls, queuedCalls;
     std::shared_ptr<BatcherSettings> logBatcher, performanceBatcher;
   };
@@ -20,8 +21,8 @@ class LogPackage {
   ~LogPackage() { Dispose(); }
   LogPackage(const LogPackage&) = delete;
 
-  const std::shared_ptr<BatchedLogService>& Service() const { return service_; }  // none without client or heartbeat
-  // The limits of the queues, which follow their changes; none without a service, or when it has ended.
+  const std::shared_ptr<BatchedLogService>& Service() const { return service_; }  // null without a client or heartbeat
+  // The live limits of the queues; null without a service, or after its end.
   std::shared_ptr<BatcherSettings> LogBatcherSettings() const { return alive() ? logBatcher_ : nullptr; }
   std::shared_ptr<BatcherSettings> PerformanceBatcherSettings() const {
     return alive() ? performanceBatcher_ : nullptr;

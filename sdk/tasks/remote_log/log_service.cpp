@@ -95,7 +95,7 @@ Task<R> LogService::send(std::string_view method, base::Event<const LogEventArgs
   return source.task();
 }
 
-// All of them, or none when there is no room.
+// Adds all of them, or none if there is not enough room.
 template <class T>
 bool LogService::hold(std::vector<T>& queue, std::vector<T> items, size_t limit) {
   if (queue.size() + items.size() > limit) return false;

@@ -12,7 +12,7 @@
 
 namespace sdk {
 
-// One line for the endpoint: a level name and the fields.
+// One log entry: the name of a level, and the fields.
 struct LogEntry {
   using Fields = base::OrderedMap<std::string, base::OptText>;
   std::string Level;
@@ -21,14 +21,14 @@ struct LogEntry {
 };
 using LogEntries = std::vector<LogEntry>;
 
-// {"field":"text"},level
+// The format is {"field":"text"},level
 class LogJobSerializer : public IJobSerializer<LogEntry> {
  public:
   std::string Serialize(const LogEntry& job) override;
   LogEntry Deserialize(std::string_view data, std::string_view additional) override;
 };
 
-// How a whole batch went and, when it arrived, each entry of it.
+// The result of a whole batch and, if it arrived, of each entry.
 class LogBatchResult : public Result<> {
  public:
   explicit LogBatchResult(std::vector<Result<>> entryResults) : EntryResults(std::move(entryResults)) {}
@@ -43,10 +43,10 @@ class ILogServiceClient : public IServiceAuth {
  public:
   struct Reply {
     bool IsSuccessful = false;
-    base::Value ResponseValue;      // the reply as JSON; null when it is none
+    base::Value ResponseValue;      // the reply as JSON; null if it is not JSON
     sdk::ErrorInfo<>::Inner Error;  // of the transport or the service
   };
-  base::Event<> Ready;  // it can send for a player now
+  base::Event<> Ready;  // a player is logged in now
   virtual std::string AppId() const = 0;
   virtual int Snid() const = 0;  // the social network of the session; 0 without one
   virtual Task<Reply> PostJson(std::string uri, base::Value body) = 0;  // `uri` is relative to the services' address
@@ -73,7 +73,7 @@ class ILogService {
   virtual void Dispose() = 0;
 };
 
-// One request a call. Until a player is logged in it holds back up to 256 entries, and as many records. Main thread
+// Each call is one request. Until a player is logged in, it keeps up to 256 entries and as many records. Main thread
 // only.
 class LogService : public ILogService {
  public:
@@ -90,7 +90,7 @@ class LogService : public ILogService {
   void Dispose() override;
 
   bool QueuesDisabled = false;                                  // sends also without a player
-  base::Event<const LogBatchResult&> QueuedLogResultsReceived;  // of what was held back
+  base::Event<const LogBatchResult&> QueuedLogResultsReceived;  // for entries that had waited for a login
 
  private:
   bool holdsBack() const { return !QueuesDisabled && !client_->HasUserAuth(); }
@@ -108,7 +108,7 @@ class LogService : public ILogService {
   std::vector<PerformanceMetricPtr> heldMetrics_;
   base::Subscription ready_;
   bool disposed_ = false;
-  const std::shared_ptr<int> alive_ = std::make_shared<int>();  // replies may come after the service's end
+  const std::shared_ptr<int> alive_ = std::make_shared<int>();  // replies may arrive after the service is destroyed
 };
 
 }  // namespace sdk

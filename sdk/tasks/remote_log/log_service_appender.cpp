@@ -15,7 +15,7 @@ std::vector<std::exception_ptr> innerOf(const std::exception_ptr& error) {
   return known ? known->inner() : std::vector<std::exception_ptr>();
 }
 
-// The single errors behind one that gathers several, at any depth.
+// Collects the single errors inside an aggregate error, at any depth.
 void flatten(const std::exception_ptr& error, std::vector<std::exception_ptr>& single) {
   if (!base::errorAs<base::Errors>(error)) return single.push_back(error);
   for (const auto& inner : innerOf(error)) flatten(inner, single);
@@ -81,7 +81,7 @@ void LogServiceAppender::send(const LogMessage& line, const std::exception_ptr& 
   const auto has = [](std::string_view text, std::string_view part) {
     return text.find(part) != std::string_view::npos;
   };
-  // The log's own traffic and failures would feed themselves.
+  // Lines about the remote log itself would cause an endless loop.
   if (service_->IsDisposed() || has(line.Message, "log/v1") || has(line.Message, "Dropping log messages") ||
       has(line.Message, "Storing job call") || has(line.Name, "Qorvane.Qdk.Services.Log")) {
     return;
@@ -114,7 +114,7 @@ void LogServiceAppender::send(const LogMessage& line, const std::exception_ptr& 
     if (!service->IsDisposed()) service->Log(LogEntries{job}, device);
   };
   if (!mainThread_) return post();
-  if (!mainThread_->IsDisposed()) mainThread_->Invoke(std::move(post));  // else it has ended, and the log with it
+  if (!mainThread_->IsDisposed()) mainThread_->Invoke(std::move(post));  // otherwise the log has ended, too
 }
 
 }  // namespace sdk

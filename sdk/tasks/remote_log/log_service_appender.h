@@ -1,4 +1,4 @@
-// Turns log lines into entries for the log endpoint. Lines of every thread reach the service on the main thread.
+// Converts log lines to entries for the log server. Lines from any thread reach the service on the main thread.
 #pragma once
 
 #include <atomic>
@@ -17,7 +17,7 @@ class LogServiceAppender : public AppenderBase {
  public:
   static constexpr size_t StackTraceMaxLength = 5000;  // UTF-16 units
 
-  // May change the fields of every entry; asked on the thread that logs.
+  // May change the fields of every entry; called on the thread that logs.
   class IEntryModifier {
    public:
     virtual ~IEntryModifier() = default;
@@ -30,7 +30,7 @@ class LogServiceAppender : public AppenderBase {
                      std::vector<std::shared_ptr<IEntryModifier>> entryModifiers = {}, std::string engineVersion = {});
 
   void AddEntryModifier(std::shared_ptr<IEntryModifier> modifier);
-  std::atomic<bool> NamesDevice = true;  // false: entries tell its kind, but not which one it is
+  std::atomic<bool> NamesDevice = true;  // if false, entries only contain the type of the device
 
   bool UsesStackTrace() const override { return true; }
   bool UsesStackTraceForLevel(LogLevel level) const override { return level == LogLevel::Error; }
@@ -45,8 +45,8 @@ class LogServiceAppender : public AppenderBase {
   const std::shared_ptr<ThreadDispatcherBase> mainThread_;
   using Modifiers = std::vector<std::shared_ptr<IEntryModifier>>;
   std::mutex lock_;
-  std::shared_ptr<const Modifiers> modifiers_;  // replaced as a whole
-  LogEntry::Fields device_;                     // goes out with every batch
+  std::shared_ptr<const Modifiers> modifiers_;  // immutable; replaced as a whole
+  LogEntry::Fields device_;                     // sent with every batch
 };
 
 }  // namespace sdk

@@ -13,7 +13,7 @@ struct PackageInfo {
 
   static void Register(std::string packageNamespace, std::string version);
   static std::vector<PackageInfo> All();
-  // Of the innermost package that a logger's name lies in; both empty without one.
+  // The innermost package that contains the logger; both members are empty if there is none.
   static PackageInfo For(std::string_view loggerName);
 };
 

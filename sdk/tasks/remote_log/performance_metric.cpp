@@ -14,7 +14,7 @@ constexpr std::string_view kDevice =
 constexpr std::string_view kLoading = "DefconId LoadDataType LoadTimeMS SkillLevel";
 constexpr std::string_view kLogin = "Category LoginType Context FunnelStep";
 
-// The fields of a record in their order, those it shares with others first.
+// The fields of a record in order, starting with the common ones.
 struct Shape {
   std::string_view metric;
   std::string_view shared[2];

@@ -1,4 +1,4 @@
-// Records of how the game performs, as the log endpoint takes them: a metric's name and its fields.
+// Performance records in the format of the log server: a metric's name and its fields.
 #pragma once
 
 #include <memory>
@@ -17,14 +17,15 @@ class IPerformanceMetric {
 };
 using PerformanceMetricPtr = std::shared_ptr<const IPerformanceMetric>;
 
-// One of the ready-made records: "device_info", "level", "login_funnel" and so on.
+// A predefined record: "device_info", "level", "login_funnel" and so on.
 class PerformanceMetric : public IPerformanceMetric {
  public:
   explicit PerformanceMetric(std::string_view metric);  // throws NotFound for an unknown one
   std::string Metric() const override { return metric_; }
   base::Value ToJson() const override;
 
-  // By the property's name, "BuildId"; throws NotFound when the record has no such field. Unset fields are null.
+  // Sets a field by its property name, such as "BuildId"; throws NotFound if the record has no such field. Unset fields
+  // are null.
   PerformanceMetric& Set(std::string_view property, std::string_view value);
 
  private:

@@ -1,4 +1,4 @@
-// Strangers on the same machine may open connections and say what they like; the game is served all the same.
+// Strangers on the same machine may open connections and send anything; the game is still served.
 #include "backend/front/http_server.h"
 
 #include <gtest/gtest.h>
@@ -38,7 +38,7 @@ TEST(HttpServer, AnswersThoughOthersOnlyHoldTheLine) {
   EXPECT_EQ(silent.front()->hear(), "") << "the oldest had to go";
 }
 
-// Whoever waits for an answer is not silent, so the one who has just come would have to go each time.
+// A connection that waits for an answer is not idle, so the newest one would have to make room each time.
 TEST(HttpServer, HearsOutWhoHasJustComeWhenAllOthersWait) {
   Loop loop;
   std::atomic<int> waiting = 0;
@@ -91,7 +91,7 @@ TEST(HttpServer, TakesNoMoreThanItHasRoomFor) {
   EXPECT_EQ(ask(server), "question");
 }
 
-// Bytes may have come already from somebody who has just had to make room: they take up none.
+// Bytes may still arrive from a connection that was just dropped: they take up no room.
 TEST(HttpServer, HasItsRoomBackWhenAllHaveGone) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer, {}, {.openBodies = 1'000'000});
@@ -102,11 +102,11 @@ TEST(HttpServer, HasItsRoomBackWhenAllHaveGone) {
       strangers.emplace_back([&] { Stranger(server.port(), words + std::string(900'000, 'x')); });
     }
   }
-  kit::waitUntil(  // the last ones may not have left yet
+  kit::waitUntil(  // the last connections may still be open
       [&] { return Stranger(server.port(), words + std::string(900'001, 'x')).hear().starts_with("HTTP/1.1 200"); });
 }
 
-// Whatever one of them wants done, of eleven seconds the others have ten.
+// Whatever one caller wants done, the others get ten of eleven seconds.
 TEST(FairShare, KeepsOneFromTakingTheTimeOfAll) {
   constexpr base::TimeSpan kMillisecond{base::TimeSpan::kMillisecond};
   for (const int64_t piece : {1, 5, 20, 300}) {
@@ -142,7 +142,7 @@ TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
   EXPECT_TRUE(patient.hear().ends_with("long"));
 }
 
-// Their steps take turns with what others ask for the first time.
+// The steps of long answers take turns with new requests.
 TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
@@ -167,7 +167,7 @@ TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
         return BodyLimits{.who = head.path == "mina" ? "mina" : ""};
       });
   const std::string end = " HTTP/1.0\r\nHost: localhost\r\n\r\n";
-  const auto playOn = [&] {  // alone, the strangers may have all of the time
+  const auto playOn = [&] {  // alone, strangers may use all of the time
     clock->advance(0.001);
     Stranger(server.port(), "GET /mina" + end).hear();
   };
@@ -182,7 +182,7 @@ TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
   EXPECT_LE(std::stoi(newcomer.bytes()), kLong);
 }
 
-// What is to be done may change meanwhile.
+// The things to do may change meanwhile.
 TEST(Steps, LeaveTimeForOthers) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
@@ -219,7 +219,7 @@ TEST(HttpServer, MayEndInTheMiddleOfALongAnswer) {
   EXPECT_EQ(steps, last);
 }
 
-// They wait as they have kept the server busy. Who tells by his body that he is none of them does not.
+// Strangers wait in the order in which they came, but not a caller whose request body shows who is sending.
 TEST(HttpServer, ServesStrangersInTheOrderInWhichTheyCame) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
@@ -285,12 +285,12 @@ TEST(WebSockets, HangUpOnFramesThatLie) {
                    "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
     EXPECT_TRUE(guest.hearSome().starts_with("HTTP/1.1 101"));
     guest.say(one.frames);
-    guest.hear();  // until the server has hung up
+    guest.hear();  // until the server closes the connection
   }
   loop.call([&] { EXPECT_EQ(heard, "hi\n"); });
 }
 
-// Of HTTP/1.0, whose line closes unless one is told.
+// An HTTP/1.0 connection closes unless the server says otherwise.
 TEST(HttpServer, TellsOldCallersThatTheLineStays) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer);

@@ -1,5 +1,5 @@
-// Whatever breaks while a device saves: it comes back with the old or the new state, plays on, and agrees with the
-// server after the next sync. What was done counts exactly once.
+// Whatever breaks while a device saves: it restarts with the old or the new state, plays on, and agrees with the server
+// after the next sync. Every action counts exactly once.
 #include <gtest/gtest.h>
 
 #include "sdk/tasks/logging/config.h"
@@ -28,7 +28,7 @@ TEST_P(BrokenSaving, LosesAndRepeatsNothing) {
   const auto& [operation, disk] = GetParam();
   const bool dies = disk == Disk::EndsTheGame;
   kit::World world({.seedCitizens = false});
-  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the trouble is wanted
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
   kit::Device &phone = world.Phone, &tablet = world.Tablet;
   world.Begin(phone);
   phone.Processor().SynchronizeAsync().value();
@@ -40,7 +40,7 @@ TEST_P(BrokenSaving, LosesAndRepeatsNothing) {
     SCOPED_TRACE(std::string(operation.name) + ", file call " + std::to_string(step));
     world.Clock->advance(1.0);
     world.Mark(phone);
-    world.Mark(tablet);  // so that the server has moved on
+    world.Mark(tablet);  // so that the server's state has changed
     tablet.Processor().SynchronizeAsync().value();
     marks += 2;
 
@@ -60,7 +60,7 @@ TEST_P(BrokenSaving, LosesAndRepeatsNothing) {
     ++marks;
     phone.Processor().SynchronizeAsync().value();
     phone.Processor().PullAsync().value();
-    const bool committed = std::string(operation.name) == "commit";  // one more, unless it died before it was kept
+    const bool committed = std::string(operation.name) == "commit";  // one more, unless it died before that was saved
     const int32_t counted = world.MarksOf(phone);
     if (committed && dies && broke) {
       ASSERT_TRUE(counted == marks || counted == marks + 1) << counted << " of " << marks;

@@ -1,5 +1,5 @@
-// One of the player's files is cut, emptied, changed, gone or taken from somebody else. The city that he had is there
-// again at the next start, also without a server, and what waited for the server still does.
+// One of the player's files is truncated, emptied, changed, missing or another player's. The next start still has the
+// city, also without a server, and unsent actions still wait to be sent.
 #include <gtest/gtest.h>
 
 #include "game/transactions/saving/flushed_copy.h"
@@ -29,7 +29,7 @@ Files filesOf(const kit::Device& device) {
   return files;
 }
 
-// Three actions that the server has, and two that it has not.
+// Three actions that the server has, and two that it doesn't.
 Files play(kit::World& world) {
   kit::Device& phone = world.Phone;
   phone.Kill();
@@ -40,7 +40,7 @@ Files play(kit::World& world) {
   phone.Processor().SynchronizeAsync().value();
   phone.Processor().PullAsync().value();
   world.Mark(phone);
-  world.Clock->advance(1.0);  // the copy is made
+  world.Clock->advance(1.0);  // makes the copy
   const std::string copy = base::readFile(phone.Folder.file(game::FlushedCopy::kFileName));
   world.Mark(phone);
   Files files = filesOf(phone);
@@ -50,7 +50,7 @@ Files play(kit::World& world) {
 
 TEST(DamagedSave, IsMadeWholeFromWhatIsLeft) {
   kit::World other({.seedCitizens = false});
-  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the trouble is wanted
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
   other.Clock->advance(3600.0);
   const Files theirs = play(other);
   kit::World world({.seedCitizens = false});
@@ -70,12 +70,12 @@ TEST(DamagedSave, IsMadeWholeFromWhatIsLeft) {
         spoiled ? base::writeFile(phone.Folder.file(name), *spoiled) : void(base::removeFile(phone.Folder.file(name)));
 
         phone.Start();
-        // The list of what waits is the one file that cannot be made anew: its copy may be a second old.
+        // The list of unsent actions is the one file that can't be rebuilt: its copy may be a second old.
         const int lost = !orderly && name == "TransactionBatchList.bin";
         EXPECT_EQ(world.MarksOf(phone), 5 - lost);
         EXPECT_EQ(phone.Processor().Batcher.AllTransactions().size(), 2 - lost);
         phone.Kill();
-        phone.Start();  // and so it stays
+        phone.Start();  // the same after another start
         EXPECT_EQ(world.MarksOf(phone), 5 - lost);
         phone.Kill();
       }
@@ -88,7 +88,7 @@ TEST(DamagedSave, IsMadeWholeFromWhatIsLeft) {
   EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
 }
 
-// A device that is out of file handles for a moment has lost nothing, and must not write over what it could not read.
+// A device that briefly has no file handles left has lost nothing, and must not overwrite what it could not read.
 TEST(UnreadableSave, IsReadAgain) {
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());

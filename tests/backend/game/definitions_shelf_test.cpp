@@ -19,7 +19,7 @@ using game::GeneratedSerializer;
 
 constexpr const char* kHome = "BuildingHomeBasic_0";
 
-// The shipped content with homes at another price, and at yet another for some players.
+// The shipped content with another price for homes, and a third price for some players.
 std::string content(const base::TempFolder& folder, const char* name, int32_t cost) {
   game::registerRecords();
   auto file = GeneratedSerializer::Deserialize<game::ProtoDatabaseFile>(base::readFile(kit::shippedDefinitions()));
@@ -35,7 +35,7 @@ std::string content(const base::TempFolder& folder, const char* name, int32_t co
   return path;
 }
 
-// Work that waited on the device counts as it did there, whatever has been published since.
+// Actions that waited on the device are judged by the content of that time, whatever was published since.
 TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
   kit::World world({.seedCitizens = false});
   const sdk::Pid player = world.Player;
@@ -70,7 +70,7 @@ TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
   const auto& batch = device.Processor().Batcher.BatchList.Batches.at(0);
   Judging judging(restarted, player, {batch, {}, device.Processor().LastSyncedCas(), 1001});
   std::optional<game::BatchResult> verdict;
-  while (!(verdict = judging.step())) newer.Get("v1", std::nullopt);  // they have no sale
+  while (!(verdict = judging.step())) newer.Get("v1", std::nullopt);  // players without the sale
   EXPECT_EQ(verdict->ResultType, game::BatchResultType::Success);
   EXPECT_EQ(world.StoredSum(), device.Blob().ComputeChecksum());
 }
@@ -78,7 +78,7 @@ TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
 TEST(DefinitionsShelf, ForgetsAnExperimentWithItsEnd) {
   const base::TempFolder folder;
   const std::string file = content(folder, "v1", 60);
-  // A folder that cannot be written to costs only the memory of old contents.
+  // A folder that can't be written only costs the memory of old content.
   for (const std::string& place : {folder.path(), file}) {
     DefinitionsShelf shelf(place, file, "v1");
     const auto cost = [&](const base::OptText& variants) {

@@ -38,8 +38,8 @@ TEST(FirstLogin, KeepsWhatWasDoneBefore) {
   }
 }
 
-// The first one's work never arrived, and the same player has begun on the second one since: his houses must not be
-// built over those of the city that is there by now.
+// The first device's work never arrived, and the same player has started on a second device since: the first one's
+// houses must not be built over the city that exists by now.
 TEST(FirstLogin, AsksAgainWhetherThereIsACity) {
   kit::World world({.seedCitizens = false});
   world.Begin(world.Phone);
@@ -60,8 +60,8 @@ TEST(FirstLogin, AsksAgainWhetherThereIsACity) {
   EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredSum());
 }
 
-// The server has the new city, and the device does not know. Made again by a clock that was turned back, it looks like
-// another one; what was done since must stay all the same.
+// The server has the new city, but the device doesn't know. Created again with the clock turned back, it looks like
+// another city; everything done since must still be kept.
 TEST(FirstLogin, KnowsItsOwnCityAgain) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.Phone;
@@ -106,8 +106,8 @@ TEST(Backups, RepeatNothingThatWasSentSince) {
   EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
 }
 
-// A player turns the device's clock, or it has lost its battery; the server lives on the same device. He plays on each
-// time, and nothing of it is refused when the clock is right again.
+// The player turns the device's clock, or its battery was empty; the server runs on the same device. The player plays
+// on each time, and nothing is refused when the clock is right again.
 TEST(TurnedClock, CostsNothing) {
   constexpr int64_t kYear = 365 * 24;
   for (const int64_t hours : {1, 24, -1, -24, -12 * static_cast<int>(kYear)}) {
@@ -120,7 +120,7 @@ TEST(TurnedClock, CostsNothing) {
         base::syncUtc();
         phone.Kill(), phone.Start();
       };
-      if (hours < -kYear) turn(hours);  // the very first start
+      if (hours < -kYear) turn(hours);  // before the very first start
       world.Begin(phone);
       if (hours >= -kYear) turn(hours);
       world.Mark(phone);
@@ -136,7 +136,7 @@ TEST(TurnedClock, CostsNothing) {
   }
 }
 
-// The bank would reckon back to the day that the clock had shown, at 12,000 coins an hour.
+// The bank would calculate back to the day that the clock had shown, at 12,000 coins an hour.
 TEST(TurnedClock, LeavesNoDebtBehind) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.Phone;
@@ -154,7 +154,7 @@ TEST(TurnedClock, LeavesNoDebtBehind) {
   const int32_t coins = phone.Blob().GetInventoryAmount("Coin");
   EXPECT_GT(coins, 300);
   world.Clock->advance(8 * 3600.0);
-  collects();  // the game is closed before this one is sent
+  collects();  // the game is closed before this is sent
   phone.Kill();
   turn(-1);
   phone.Start();
@@ -164,7 +164,7 @@ TEST(TurnedClock, LeavesNoDebtBehind) {
   EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
 }
 
-// Whatever a save dates, from the days of a clock that was a year ahead.
+// All dates in a save that was written while the clock was a year ahead.
 TEST(TurnedClock, LeavesNoMomentThatIsStillToCome) {
   kit::World world({.seedCitizens = false});
   game::PlayerBlob& save = world.Phone.Blob();

@@ -22,7 +22,7 @@ class GameServers : public testing::Test, protected kit::World {
  protected:
   GameServers() : World({.seedCitizens = false}) {
     Begin(Phone);
-    Phone.Processor().PullAsync().value();  // the server knows of no save, so this one may be sent
+    Phone.Processor().PullAsync().value();  // the server has no save, so this one may be sent
   }
   static PushResultType push(kit::Device& device) { return device.Processor().PushAsync().value().ResultType; }
   void expectSame(kit::Device& device) { EXPECT_EQ(device.Blob().ComputeChecksum(), StoredSum()); }
@@ -46,13 +46,13 @@ TEST_F(GameServers, SettleABatchOnceThoughItsAnswerIsLost) {
   const int64_t cas = Players.save(Player).Cas;
   Phone.Kill();
   Phone.Start();
-  Phone.Do<game::SetBlobFlag>("second", 1);  // must not join the batch that the server knows
+  Phone.Do<game::SetBlobFlag>("second", 1);  // must not join the batch that the server already has
   EXPECT_EQ(push(Phone), PushResultType::PushedAllChanges);
   EXPECT_EQ(Players.save(Player).Cas, cas + 1);
   expectSame(Phone);
 }
 
-// A long time offline, and the phone dies while all of it is sent.
+// After a long time offline, the phone dies while it sends everything.
 TEST_F(GameServers, SettleManyBatchesOnceThoughTheDeviceDiesBehindThem) {
   push(Phone);
   Phone.Processor().Batcher.MaxTransactionsPerBatch = 1;
@@ -100,7 +100,7 @@ TEST_F(GameServers, NeverWipeACityForASecondNewPlayer) {
   EXPECT_TRUE(Tablet.Blob().Flags.ContainsKey("tablet"));
 }
 
-// Changes the save and only then finds out that it cannot go on.
+// Changes the save, and fails only after that.
 struct BrokenAction : game::Transaction {
   base::Task<game::TransactionResultPtr> ProcessAsync(game::OperationContext& operation) override {
     operation.BlobContext().GetPrimaryPlayerBlobOrThrow().SetFlag("half", 1);

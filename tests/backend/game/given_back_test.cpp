@@ -1,5 +1,5 @@
-// The server loses a player's save, or only an old one is left of it. The device brings back what both last had, and
-// nothing that was accepted is gone or counts twice.
+// The server loses a player's save, or has only an old one left. The device brings back the last common state, and
+// nothing that was accepted is lost or counts twice.
 #include <gtest/gtest.h>
 
 #include "sdk/tasks/logging/config.h"
@@ -10,7 +10,7 @@ namespace {
 
 struct GivenBack : testing::Test {
   GivenBack() {
-    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the trouble is wanted
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
     world.Begin(world.Phone);
     mark(3);
     sync(world.Phone);
@@ -48,7 +48,7 @@ TEST_F(GivenBack, WhateverBecameOfTheServersCopy) {
       SCOPED_TRACE(std::string(name) + (restarted ? ", then a new start" : ""));
       mark(2);
       sync(world.Phone);
-      mark(1);  // still waits
+      mark(1);  // not sent yet
       lose();
       if (restarted) world.Phone.Kill(), world.Phone.Start();
       mark(1);
@@ -69,7 +69,8 @@ TEST_F(GivenBack, AlsoWhenTheAnswerIsLost) {
   expectAgreed(4);
 }
 
-// On another device the player has begun anew meanwhile. What he does there cannot be sent, and he shall know it.
+// Meanwhile the player has started a new city on another device. Its progress can't be sent, and the player must be
+// told.
 TEST_F(GivenBack, ComesBackAlsoToWhoHasBegunAnew) {
   for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, "%whole");
   kit::Device& tablet = world.Tablet;
@@ -99,7 +100,7 @@ TEST_F(GivenBack, OnlyWhereItIsNewerAndASave) {
   expectAgreed(4);
 }
 
-// A device that was tampered with brings a city that nobody has built.
+// A tampered device sends a city that nobody built.
 TEST(NotGivenBack, WhereNothingWasLost) {
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());

@@ -1,5 +1,5 @@
-// Batches come from devices that anybody may have changed. Whatever they hold, the server answers or refuses, and the
-// player's save can be read afterwards.
+// Batches may come from tampered devices. Whatever they contain, the server answers or refuses, and the player's save
+// stays readable.
 #include <gtest/gtest.h>
 
 #include "game/data/wire/generated_serializer.h"
@@ -46,7 +46,7 @@ TEST(HostileBatches, NeverHarmTheServer) {
     try {
       world.Server.Batch(world.Player, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(bytes));
       ++judged;
-    } catch (const base::Error&) {  // the front answers with a refusal
+    } catch (const base::Error&) {  // the front turns this into a refusal
     }
   }
   EXPECT_GT(judged, 30);
@@ -56,7 +56,7 @@ TEST(HostileBatches, NeverHarmTheServer) {
   EXPECT_EQ(world.Phone.Processor().PushAsync().value().ResultType, game::PushResultType::PushedAllChanges);
 }
 
-// Every name in a save is summed behind every action, for as long as the player has it.
+// Every name in a save is part of the checksum after every action, for as long as the player has it.
 TEST(HostileBatches, CannotFillASave) {
   kit::World world;
   world.Begin(world.Phone);
@@ -81,7 +81,7 @@ TEST(HostileBatches, CannotFillASave) {
   EXPECT_LT(flags(), before + 200);
 }
 
-// Each would read and write a file of somebody else.
+// Each visit would read and write another player's file.
 TEST(HostileBatches, VisitNoThousands) {
   kit::World world;
   world.Begin(world.Phone);

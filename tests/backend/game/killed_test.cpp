@@ -1,5 +1,5 @@
-// Game and server end at any moment, as if the player had torn the battery from the device while the system lives on.
-// What was accepted is there at the next start, once; CITY_KILLS asks for more than a few seconds of it.
+// Game and server are killed at any moment, while the operating system runs on. Accepted actions are there at the next
+// start, exactly once; CITY_KILLS sets the number of kills for longer runs.
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -15,14 +15,14 @@
 namespace backend {
 namespace {
 
-// What a player has seen in one life of the game.
+// What a player has seen in one run of the game.
 struct Seen {
   int32_t atStart = -1, begun = 0, accepted = 0;
 };
 
 class Killed : public testing::Test {
  protected:
-  // Plays until it is killed, and tells about every step.
+  // Plays until it is killed, and reports every step.
   [[noreturn]] void live(int out, uint64_t seed) {
     base::Random random(seed);
     const auto tell = [out](char what, int32_t number) {
@@ -60,7 +60,7 @@ class Killed : public testing::Test {
       (message[0] == 's' ? seen.atStart : message[0] == 'b' ? seen.begun : seen.accepted) = number;
       return true;
     };
-    const bool early = seed % 4 == 0;  // also while it starts
+    const bool early = seed % 4 == 0;  // also kills it while it starts
     while (!early && seen.atStart < 0 && read()) {
     }
     ::usleep(static_cast<useconds_t>(base::Random(seed).between(0, 20'000)));
@@ -83,7 +83,7 @@ TEST_F(Killed, LosesAndRepeatsNothingThatWasAccepted) {
   world.Phone.CopiesToDisk = true;
   const char* wanted = std::getenv("CITY_KILLS");
   const uint64_t kills = wanted ? std::strtoull(wanted, nullptr, 10) : 150;
-  int32_t accepted = 0, possible = 0;  // the last action of a life may have counted without a word
+  int32_t accepted = 0, possible = 0;  // the last action of a run may count without a report
   for (uint64_t seed = 1; seed <= kills; ++seed) {
     SCOPED_TRACE("life " + std::to_string(seed));
     const Seen seen = liveAndDie(seed);

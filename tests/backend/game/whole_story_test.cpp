@@ -1,6 +1,5 @@
-// The whole line of quests, played by mayors who do what comes to their minds. They may do only what the game lets them
-// do: within their purse, their room and their land. None may ever come to a quest that cannot be done, and in the end
-// the server has seen the same story.
+// The whole line of quests, played by mayors who act at random, but only as the game allows: within their purse, their
+// room and their land. None may ever meet a quest that can't be done, and in the end the server has the same story.
 #include <gtest/gtest.h>
 
 #include "base/data/random.h"
@@ -55,7 +54,7 @@ class Mayor : public kit::World {
     }
   }
 
-  // A few things, whatever they are, and then the city earns for an hour.
+  // A few random things, and then the city earns for an hour.
   void Act() {
     Clock->advance(3600);
     earn();
@@ -76,9 +75,9 @@ class Mayor : public kit::World {
 
   int32_t coins() { return blob().Inventory["Coin"]; }
   int32_t score() { return DailyTaskHelper::CalculateCityScore(db, blob()); }
-  // Each car brings its coin, and what the place gives where it has been.
+  // Each car brings its coin, and the items of the place that it visited.
   struct Traffic {
-    double cars = 0, coins = 0;  // an hour
+    double cars = 0, coins = 0;  // per hour
   };
   Traffic traffic() {
     double cars = 0, gives = 0;
@@ -100,7 +99,7 @@ class Mayor : public kit::World {
     completed_ =
         blob().CompletedQuest.Changed.on([this] { Done.push_back(blob().CompletedQuest.Value().value_or("")); });
   }
-  // Whatever the device does in the middle of a quest, nothing of that is lost.
+  // Whatever the device does in the middle of a quest, the progress is kept.
   void rest(const std::function<void()>& device) {
     const ProtoQuest* before = quest();
     const int32_t progress = blob().QuestProgress.Value();
@@ -156,7 +155,7 @@ class Mayor : public kit::World {
     if (room(zone) > 0) putAnywhere(ProtoBuilding::GetCake2(db, zone, 0)->id);
   }
   void layRoad() { putAnywhere("BuildingRoad_0"); }
-  // Streets too many, and now and then a house.
+  // Surplus streets, and now and then a house.
   void clear() {
     const auto roads = all("BuildingRoad_0"), free = all(TileData::kEmpty);
     if (free.size() < 8 && !roads.empty()) put(roads[static_cast<size_t>(below(roads.size()))], TileData::kEmpty);
@@ -181,14 +180,13 @@ class Mayor : public kit::World {
       return;
     }
   }
-  // Gifts, and what the books have brought.
+  // Places gifts and rewards of the books.
   void place() {
     for (const auto& [id, stored] : blob().Storage.Items()) {
       if (stored > static_cast<int32_t>(all(id).size())) return putAnywhere(id);
     }
   }
-  // Whatever a quest has just asked for goes back where it came from; once in a long time, all houses of a kind go with
-  // it.
+  // Now and then puts placed gifts back into the storage; very rarely all houses of a kind.
   void store() {
     const auto gifts = blob().Storage.Items();
     for (const auto& [id, stored] : gifts) {
@@ -209,7 +207,7 @@ class Mayor : public kit::World {
     Phone.Do<ViewProject>(book.id);
     const auto step = static_cast<size_t>(blob().ProjectScheduleProgress.Items().valueOr(book.id, 0));
     if (step >= book.ProjectChoices.size()) return;
-    const base::OptText* other = blob().ProjectChoiceNext.TryGetValue(book.id);  // of two that were offered
+    const base::OptText* other = blob().ProjectChoiceNext.TryGetValue(book.id);  // of the two offered
     Phone.Do<CompleteProject>(book.id, other && *other ? **other : book.ProjectChoices[step].Project1, Now());
   }
   void openLand() {
@@ -227,7 +225,7 @@ class Mayor : public kit::World {
     Phone.Do<VisitCity>(int64_t{2}, kCity, Now());
     Phone.Do<AcknowledgeMinigameResult>(kCity, "PachinkoVisit", Now());
   }
-  // The card asks again for what the town has reached already.
+  // Any change makes the quest check again what the town has reached already.
   void look() {
     const auto free = all(TileData::kEmpty);
     if (!free.empty()) put(free[0], TileData::kEmpty);
@@ -253,7 +251,7 @@ class Mayor : public kit::World {
       left -= whole;
       if (whole > 0) earned.push_back({id, whole});
     }
-    // It waits on a roof, and a tap fetches it.
+    // The item waits on a roof, and a tap collects it.
     const auto roofs =
         where([&](const TileData& tile) { return building(tile) && building(tile)->OutingData.OutingTarget; });
     if (!roofs.empty()) {

@@ -31,7 +31,7 @@ class Services : public testing::Test {
 
 TEST_F(Services, TakeEventsAndLogs) {
   EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");
-  EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");  // sent again, and known already
+  EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");  // repeated, so already known
   const auto packed =
       send("POST", "/track/events", base::pack(base::replaceAll(events, "\"u\"", "\"v\""), base::Packing::Gzip),
            {{"Content-Encoding", "gzip"}});
@@ -55,7 +55,7 @@ TEST_F(Services, RefuseWhatTheyCannotRead) {
   EXPECT_EQ(send("POST", "track/events", events, {{"Origin", "http://evil.test"}}).status, 403);
   EXPECT_EQ(send("POST", "track/events", events, {{"Origin", "http://localhost:4000"}}).status, 403);
   const auto large = post("track/events", "[" + std::string(20 << 20, ' ') + "]");
-  EXPECT_EQ(large.status, 413) << large.error;  // heard, though he still sends
+  EXPECT_EQ(large.status, 413) << large.error;  // the answer arrives although the client is still sending
   EXPECT_TRUE(backend.received("tracking").empty());
 }
 
@@ -145,7 +145,7 @@ TEST(Service, KnowsThePlayerByTheTokenAlone) {
             R"(200{"success":true,"http_code":200,"status_code":0,"data":"20000000001a/b"})");
   EXPECT_EQ(get("app/7/blob/x", "other").substr(0, 3), "403");
   EXPECT_EQ(get("app/7/blob/x", "").substr(0, 3), "403");
-  backend.fault("blobs", "accountNotFound");  // known everywhere, but this service has its own
+  backend.fault("blobs", "accountNotFound");  // a known fault, but this service handles it itself
   EXPECT_EQ(get("fault", ""), "200\"accountNotFound\"");
   EXPECT_EQ(get("1.2/android/manifest.zip", ""),
             R"(200{"success":false,"http_code":404,"error_data":{"code":1,"category":"a.b","message":"gone"}})");

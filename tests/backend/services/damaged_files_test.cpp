@@ -1,4 +1,4 @@
-// Whatever happens to one file of the server, its players come back to the city they had.
+// Whatever happens to one file of the server, its players get back the city they had.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -119,7 +119,7 @@ TEST_F(DamagedFiles, CostNobodyHisCity) {
   EXPECT_EQ(cityOf(ben), ben.city);
 }
 
-// Taken for missing, a conversation would begin anew and be written over the old one.
+// If it were treated as missing, a conversation would start over and overwrite the old one.
 TEST_F(DamagedFiles, AreNotThoseThatCannotBeReadNow) {
   const base::Hold usesClock = base::useClock(std::make_shared<base::ManualClock>());
   start();
@@ -132,7 +132,7 @@ TEST_F(DamagedFiles, AreNotThoseThatCannotBeReadNow) {
   fs::rename(rooms, rooms + ".old");
   fs::create_directory(rooms);
   for (const std::string& name : base::listFiles(rooms + ".old"))
-    fs::create_symlink("/proc/self/mem", rooms + "/" + name);  // which answers every reading with an error
+    fs::create_symlink("/proc/self/mem", rooms + "/" + name);  // fails at every read
   EXPECT_THROW(start(), base::IoError);
   fs::remove_all(rooms);
   fs::rename(rooms + ".old", rooms);
@@ -142,7 +142,7 @@ TEST_F(DamagedFiles, AreNotThoseThatCannotBeReadNow) {
   EXPECT_EQ(post("conversation/get", room, ben.token)["messages"].size(), 1u);
 }
 
-// Visits and their gifts are added to what is there.
+// Visits and their gifts are added to the existing ones.
 TEST_F(DamagedFiles, MayBeReadableAgainLater) {
   Players players(folder.path());
   const sdk::Pid ada(20000000001);
@@ -159,7 +159,7 @@ TEST_F(DamagedFiles, MayBeReadableAgainLater) {
   EXPECT_FALSE(players.blob(ada, sdk::BlobType::Append, "visits")) << "damaged beyond help";
 }
 
-// The services inside of a game would else stay closed for ever.
+// Otherwise the services inside a game would stay closed for ever.
 TEST_F(DamagedFiles, BeginANewListOfAccountsWhereDevicesMayComeBack) {
   for (const char* content : {"", "no list"}) {
     start(true);

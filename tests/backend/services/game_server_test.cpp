@@ -20,7 +20,7 @@ using base::Value;
 using game::BatchResultType;
 using game::GeneratedSerializer;
 
-// What tests of the game switch on to see how it copes.
+// Faults that tests of the game switch on to see how it copes.
 class GameServerFaults : public testing::Test {
  protected:
   GameServerFaults() {
@@ -78,7 +78,7 @@ TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
   EXPECT_NE(init().Blob->find("\"GDPRFlag\":2"), std::string::npos);
 }
 
-// A device asks one thing at a time. Whoever asks much more is sent away, but never locked out.
+// A device sends one request at a time. Many more are refused, but the player is never locked out.
 TEST_F(GameServerFaults, LetFewCallsOfAPlayerWait) {
   backend.loop().call([&] {
     const std::unique_ptr<Service> game = makeGameServer(backend);

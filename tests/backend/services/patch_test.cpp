@@ -10,7 +10,7 @@ namespace {
 
 TEST(Patch, ChangesADocumentOrRefuses) {
   const struct {
-    const char *document, *operations, *changed;  // none: refused
+    const char *document, *operations, *changed;  // changed null: refused
   } cases[] = {
       {R"({"a":[1,2]})", R"([{"op":"add","path":"/a/1","value":9},{"op":"add","path":"/a/-","value":null}])",
        R"({"a":[1,9,2,null]})"},

@@ -54,7 +54,7 @@ class PlayersServices : public testing::Test {
                                 {"security_challenge_login", mail(address, codeFor(address))["login"]}}));
   }
 
-  // Somebody whose line breaks before he can hear the answer.
+  // Sends a request from a client that disconnects before the answer arrives.
   void sendAndHangUp(const std::string& path, const std::string& headers, const std::string& body) {
     backend->loop().call([&] {
       kit::Stranger(backend->port(), "POST /" + path + " HTTP/1.1\r\nHost: localhost\r\n" + headers +
@@ -62,7 +62,7 @@ class PlayersServices : public testing::Test {
     });
   }
 
-  // The token for the right answer to a captcha's page.
+  // The token for a correctly answered captcha.
   Value solved(const std::string& path) {
     static constexpr const char* words[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
     base::HttpCall call;
@@ -127,7 +127,7 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   const std::string code = newCode();
   EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", code))), player(first));
   EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", code))),
-            "qis.auth.codeInvalid");  // it served once
+            "qis.auth.codeInvalid");  // it works only once
 
   clock->advance(601);
   const auto guess = [&](int times) {
@@ -201,7 +201,7 @@ TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
   EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", code))), player(mina));
 }
 
-// Time stands still: whoever waits among the strangers waits for ever.
+// The clock stands still, so a request in the queue of strangers would wait for ever.
 TEST_F(PlayersServices, OpenASessionWhileStrangersKeepThemBusy) {
   static base::ManualClock* time;
   time = clock.get();
@@ -245,7 +245,7 @@ TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
     refused += category(identity("POST", "account/recover", login("alice/summer" + std::to_string(i)))) ==
                "qis.auth.securityChallenge";
   }
-  backend->loop().call([&] {  // inventing names makes none forgotten
+  backend->loop().call([&] {  // invented names must not push out known ones
     for (int i = 0; i < 500'100; ++i) backend->find<Accounts>()->networkUser(std::to_string(i) + "/password");
   });
   refused += category(identity("POST", "account/recover", login("alice/summer"))) == "qis.auth.securityChallenge";
@@ -292,7 +292,7 @@ TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
   const auto letterTo = [](const Value& all) {
     return Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}, {"to", all}});
   };
-  identity("POST", "account/create", Value::map());  // names are known again only where somebody plays
+  identity("POST", "account/create", Value::map());  // user ids depend on a salt that is only stored with an account
   const Value friends = Value::list();
   for (int i = 0; i < 30; ++i) friends.asList().push_back(ask(std::to_string(i) + "/password", "me", {})["id"]);
   sendAndHangUp("network/apprequests", "Network-Token: Ada/password\r\n", base::writeJson(letterTo(friends)));
@@ -343,7 +343,7 @@ TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
   }
 }
 
-// What is kept inside of a room is deeper there than in the call that brought it.
+// What is stored in a room is nested deeper there than in the request.
 TEST_F(PlayersServices, CanReadAgainWhateverSomebodyHasSaid) {
   const Value one = identity("POST", "account/create", Value::map());
   const Value town = Value::map({{"id", "town"}, {"ids", "town"}});
@@ -431,7 +431,7 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
     return send("PUT", visits, Value::map({{"payload", payload}}), token(two));
   };
   visit(player(two), 1000);
-  visit("20000000099", 1);  // in another's name, and to end all visits with it
+  visit("20000000099", 1);  // in another player's name, and with a lifetime that would end all visits
   send("PUT", visits, value("nonsense", ""), token(two));
   EXPECT_EQ(status, 400);
   clock->advance(500);
@@ -451,7 +451,7 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   EXPECT_EQ(status, 400) << "a name is missing";
 }
 
-// His game reads them all, and each visit writes the whole list anew.
+// The host's game reads the whole list, and each visit writes it again.
 TEST_F(PlayersServices, LetNobodyFillTheVisitsOfOthers) {
   const Value host = identity("POST", "account/create", Value::map()),
               one = identity("POST", "account/create", Value::map()),

@@ -1,4 +1,5 @@
-// A full server: every player holds a line, strangers hold as many as they get, and a word still reaches everybody.
+// A full server: every player has a connection, strangers have as many as they can get, and messages still reach
+// everyone.
 #include "backend/services/realtime.h"
 
 #include <gtest/gtest.h>
@@ -25,7 +26,7 @@ class Line {
   Line(const Line&) = delete;
   ~Line() { ::close(socket_); }
   void say(const std::string& text) const { ::send(socket_, text.data(), text.size(), MSG_NOSIGNAL); }
-  std::string hear() const {  // up to the end of a line; empty when the server has hung up
+  std::string hear() const {  // up to the end of a line; empty if the server has closed the connection
     std::string text;
     for (char c; ::recv(socket_, &c, 1, 0) == 1;) {
       if (c == '\n') return text;
@@ -39,7 +40,7 @@ class Line {
 };
 
 TEST(Realtime, ReachesTwoThousandPlayers) {
-  const auto clock = std::make_shared<base::ManualClock>();  // or on a busy machine the first are silent for too long
+  const auto clock = std::make_shared<base::ManualClock>();  // or the first ones time out on a busy machine
   const base::Hold held = base::useClock(clock);
   Backend backend({}, allServices());
   Realtime& realtime = *backend.find<Realtime>();
@@ -65,7 +66,7 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
   backend.loop().call([&] { realtime.push(players, "news", "hello"); });
   for (const auto& line : lines) ASSERT_EQ(line->hear(), "ipub type:news msg:\"hello\"");
 
-  // The same device again: what it may have missed comes once more. Another one hears only what is new.
+  // The same device again: what it may have missed is repeated. Another device only gets what is new.
   const Line again(backend.port()), guess(backend.port());
   again.say(session(players[0]));
   EXPECT_EQ(again.hear(), "session gid:7 uid:" + players[0]);
@@ -75,7 +76,7 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
   EXPECT_TRUE(guess.hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
 }
 
-// Tokens cost nothing, and each line takes a descriptor that others need.
+// Tokens cost nothing, and each connection takes a file descriptor that others need.
 TEST(Realtime, GivesNoPlayerMoreThanTenLines) {
   Backend backend({}, allServices());
   std::vector<std::unique_ptr<Line>> lines;

@@ -10,7 +10,7 @@
 namespace backend {
 namespace {
 
-// A town talks for years.
+// A town's chat runs for years.
 TEST(Room, KeepsTheNewestMessagesInTheirOrder) {
   Room room(Room::begin("town", "1", "public", {}));
   for (int i = 1; i <= 450; ++i) EXPECT_TRUE(room.message(room.say("1", std::to_string(i), {}, {}))) << i;
@@ -28,7 +28,7 @@ TEST(Room, KeepsTheNewestMessagesInTheirOrder) {
   EXPECT_TRUE(room.message(650));
 }
 
-// Also across a restart: who has begun a room is read from it.
+// Also after a restart, when the room's file tells who created it.
 TEST(Rooms, LetWhoHasBegunTheMostGiveOneUp) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);

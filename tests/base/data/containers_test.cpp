@@ -128,7 +128,7 @@ TEST(Event, RemovesTheLastEqualHandlerAndStillCallsItInTheRunningRaise) {
   event.raise(3);
   event.raise(3);
   EXPECT_EQ(counter.calls, 3);
-  event.remove(tap);  // absent: nothing
+  event.remove(tap);  // absent: does nothing
 }
 
 TEST(Json, ReadsWhatItWrites) {

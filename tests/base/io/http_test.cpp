@@ -14,7 +14,7 @@
 namespace base {
 namespace {
 
-// Over real sockets only the answer itself can say when it is there.
+// With real sockets only the request itself knows when it is done.
 void finish(const HttpRequest& request) {
   kit::waitUntil([&] { return request.isDone(); });
 }

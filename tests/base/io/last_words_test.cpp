@@ -19,7 +19,7 @@ TEST(LastWords, TellWhyAProgramHasDied) {
                                                        {[]() noexcept { fall(); }, "BadOperation: The tower fell.\n"}};
   for (const auto& [die, cause] : deaths) {
 #ifdef CITY_SANITIZED
-    if (std::string_view(cause).starts_with("SIG")) continue;  // the sanitizer tells of these
+    if (std::string_view(cause).starts_with("SIG")) continue;  // the sanitizer reports these itself
 #endif
     EXPECT_DEATH(
         {

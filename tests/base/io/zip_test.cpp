@@ -28,7 +28,7 @@ TEST(Zip, ReadsBackWhatItWrote) {
   ASSERT_EQ(entry->read(piece, 10), 10u);
   EXPECT_EQ(std::string(piece, 10), large.substr(100, 10));
 
-  // Packers that write into a pipe know neither sum nor sizes when they write an entry's head.
+  // Tools that write to a pipe know neither checksum nor sizes when they write an entry's header.
   std::string piped = archive->bytes() + "\n";
   piped[6] |= 8;
   piped.replace(14, 12, 12, '\0');

@@ -126,7 +126,7 @@ TEST_F(Tasks, TheEndOfTheOwnerFreesWaitsAndTheirLocks) {
   EXPECT_TRUE(second.done());
   EXPECT_FALSE(lock.taken());
 
-  // A wait that begins after the owner's end never goes on, even when its task had ended before.
+  // A wait that begins after its owner's end never continues, even if its task had already ended.
   const Task<> late = work(life ? life->ref() : LifeRef(), answer.task(), lock, log);
   frame();
   EXPECT_EQ(late.end(), End::None);
@@ -189,7 +189,7 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
   clock->advance(10);
   EXPECT_EQ(at.size(), 4u);
 
-  // What a stopped timer held goes at once, and may start another.
+  // What a stopped timer held is destroyed at once, and may start another timer.
   struct Last {
     ~Last() {
       (void)Timer::after(TimeSpan::exact(1), [] {});

@@ -10,7 +10,7 @@ TEST(Calendars, CulturesCountTheirOwnYearsAndMonths) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"en-US", "d MMMM yyyy h:mm tt", "2 January 2024 3:04 PM"},
       {"de-DE", "d. MMMM yyyy HH:mm", "2. Januar 2024 15:04"},
-      {"ru-RU", "d MMMM yyyy", "2 января 2024"},  // the genitive beside a day
+      {"ru-RU", "d MMMM yyyy", "2 января 2024"},  // genitive after a day
       {"ru-RU", "MMMM yyyy", "январь 2024"},
       {"th-TH", "ddd d MMMM yyyy", "อ. 2 มกราคม 2567"},
       {"th-TH", "dddd", "อังคาร"},

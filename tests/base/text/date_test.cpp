@@ -8,7 +8,7 @@ using namespace base;
 
 namespace {
 
-// Runs with another time zone of the device.
+// Runs with another time zone.
 struct InZone {
   explicit InZone(const char* zone) {
     setenv("TZ", zone, 1);
@@ -77,7 +77,7 @@ TEST(Date, FollowsTheZoneOfTheDevice) {
   EXPECT_EQ(date.kind, DateKind::Utc);
   EXPECT_EQ(parse("2024-07-01T10:00:00+00:00", date), Parse::Ok);
   EXPECT_EQ(toText(date, "s"), "2024-07-01T12:00:00");
-  EXPECT_EQ(Date().toUtc().ticks, 0);  // the "none" of the save stays where it is
+  EXPECT_EQ(Date().toUtc().ticks, 0);  // the "none" of the save stays unchanged
 }
 
 TEST(OffsetDate, CutsItsUnixTimesTowardTheirStart) {

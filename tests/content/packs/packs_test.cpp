@@ -27,7 +27,7 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   EXPECT_EQ(first.program.size(), 1u);
   ASSERT_EQ(first.release.groups[0].files.size(), 4u);
   EXPECT_TRUE(first.release.groups[0].files[1].meta["serverVersionInfo"].isText());
-  const auto& film = first.release.groups[1].files.at(0);  // one that is named travels as it is
+  const auto& film = first.release.groups[1].files.at(0);  // a file named on its own is shipped unchanged
   EXPECT_EQ(film.bytes, "made/videos/signs.video");
   EXPECT_TRUE(film.inPlace && !film.compress);
   base::writeFile(kept.file("bundle"), first.release.groups[0].files[0].bytes);

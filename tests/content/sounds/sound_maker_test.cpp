@@ -37,14 +37,14 @@ TEST(Sounds, LoopsKeepTimeAndNothingClips) {
   const std::string loop =
       R"({"tempo": 120, "loop": true, "room": 0.8, "level": -20, "parts": [{"voice": "bell", "notes": "C6:3 C6:1"}]})";
   const Recording bells = made(loop);
-  EXPECT_EQ(bells.left.size(), size_t{2 * kRate});  // what rings on goes to the beginning
+  EXPECT_EQ(bells.left.size(), size_t{2 * kRate});  // the echo continues at the beginning of the loop
   float peak = 0, first = 0;
   for (const float sample : bells.left) peak = std::max(peak, std::abs(sample));
   for (int i = 0; i < 2000; ++i) first = std::max(first, std::abs(bells.left[i]));
   EXPECT_LT(peak, .95);
   EXPECT_NEAR(loudness(bells.left, bells.right), -20, .3);
   EXPECT_GT(first, 0);
-  EXPECT_EQ(made(loop).left, bells.left);  // the same description, the same sound
+  EXPECT_EQ(made(loop).left, bells.left);  // the same description gives the same sound
   EXPECT_EQ(asVorbis(bells).substr(0, 4), "OggS");
   EXPECT_EQ(asWave(bells).size(), 44 + bells.left.size() * 4);
 
@@ -55,7 +55,7 @@ TEST(Sounds, LoopsKeepTimeAndNothingClips) {
   }
 }
 
-// How far a voice is from its pitch, by the turn of its phase over a while.
+// How far a voice is from its pitch, measured by its phase over a while.
 double centsOff(std::string_view voice, double hz) {
   base::Random random(1);
   const std::vector<float> sound = findVoice(voice)({hz, 1.5, 1}, random);

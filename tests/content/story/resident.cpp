@@ -43,15 +43,15 @@ using namespace kit;
 namespace {
 
 constexpr double kFrame = 0.5;  // seconds
-constexpr int kFrames = 15;     // of a phone in that time
+constexpr int kFrames = 15;     // drawn by a phone in that time
 constexpr double kTapsCar = 12, kBallGame = 45, kJourney = 20, kSync = 60;
 constexpr int64_t kNeighbour = 1;
-constexpr int32_t kRow = 4;  // houses that one stroke of the finger puts side by side
+constexpr int32_t kRow = 4;  // houses that one stroke places side by side
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
 constexpr const char* kStadium = "BuildingStadiumSoccer";
 constexpr const char* kGame = "Pachinko";
 
-// Seconds from one deed to the next.
+// Seconds between two actions.
 double pace() {
   static const char* asked = std::getenv("CITY_FINGER");
   return asked ? std::atof(asked) : 2.5;
@@ -167,13 +167,13 @@ void Resident::live(double seconds) {
     world_.Clock->advance(kFrame);
     stage_.frame(kFrame);
     city_->Update(kFrame);
-    // What the town earns is worked out a little in each frame, and a phone draws more of them.
+    // The town's earnings are computed a little in each frame, and a phone draws more frames.
     for (int frame = 0; frame < kFrames && city_->CitySimFast->Simulating(); ++frame) stage_.frame(0);
   }
   finishSites();
 }
 
-// What is ready comes out by itself.
+// Finished buildings are revealed.
 void Resident::finishSites() {
   const base::OffsetDate now = world_.Now();
   for (const int32_t index : Board().constructing.items()) {
@@ -261,7 +261,7 @@ bool Resident::sendHero() {
   return false;
 }
 
-// Gifts go where a road passes; in a full town they take the place of the cheapest houses.
+// Places gifts beside a road; in a full town they replace the cheapest houses.
 bool Resident::place() {
   for (const auto& [id, owned] : Blob().Storage.Items()) {
     if (Board().City()->Placed.Items().valueOr(id, 0) + city_->BuildModeModel->GetPlanningCount(id) >= owned) continue;
@@ -365,7 +365,7 @@ bool Resident::playBall(bool visits) {
   return false;
 }
 
-// ---- what costs something ------------------------------------------------------------------------------------------
+// ---- actions that cost coins ---------------------------------------------------------------------------------------
 
 bool Resident::beginProject() {
   if (Blob().Flags.Items().valueOr("jobs", 0) < 1) return false;
@@ -378,12 +378,12 @@ bool Resident::beginProject() {
       books.MarkProjectAsViewed(book.id);
       return did("looked into a book");
     }
-    const base::OptText* other = Blob().ProjectChoiceNext.TryGetValue(book.id);  // of two that were offered
+    const base::OptText* other = Blob().ProjectChoiceNext.TryGetValue(book.id);  // of the two offered
     const auto& project = *db.GetDataByTypeAndId<ProtoProject>(other && *other ? **other : choice.Project1);
     if (Blob().Inventory[book.ItemId] < choice.Points) continue;
     if (buy(Purchase{project.id, project.GoldCost,
                      [&] { commit<CompleteProject>("project", book.id, project.id, world_.Now()); }}))
-      return true;  // else another book may ask for less
+      return true;  // else another book may be cheaper
   }
   return false;
 }
@@ -404,7 +404,7 @@ bool Resident::followQuest() {
   saves_ = false;
   const ProtoQuest* quest = Quest();
   if (!quest) return false;
-  // Where there are no twins yet, he builds them.
+  // If no buildings can merge yet, it builds some.
   const auto buyOr = [&](const std::optional<Purchase>& merge, ZoneType zone) {
     const std::optional<Purchase> wish = merge ? merge : building(zone);
     saves_ = wish && wish->price > Coins() && wish->price < Purse() && wish->price - Coins() < CoinsAnHour() / 6;
@@ -434,7 +434,7 @@ bool Resident::followQuest() {
       }
       return false;
     case QuestGoalType::CITY_SCORE:
-      // The card asks again for what the town has reached already.
+      // Any change makes the quest check again what the town has reached already.
       if (Board().CityScore.Value() < quest->goalAmount) return false;
       for (const int32_t plot : Board().empty) {
         const TileCoordinates at(plot);
@@ -449,9 +449,9 @@ bool Resident::followQuest() {
   }
 }
 
-// The cheapest first.
+// Buys the cheapest first.
 bool Resident::spend() {
-  if (saves_) return false;  // what the quest asks for is ten minutes away at most
+  if (saves_) return false;  // saving for the quest, for ten minutes at most
   std::vector<Purchase> all;
   const auto add = [&](std::optional<Purchase> one) {
     if (one) all.push_back(std::move(*one));
@@ -464,7 +464,7 @@ bool Resident::spend() {
   return buy(*std::ranges::min_element(all, {}, &Purchase::price));
 }
 
-// Where people smile, and no smoke comes.
+// Near happy homes, and without smoke.
 bool Resident::isPleasant(int32_t plot) {
   const HappinessSystem& mood = *city_->HappinessSystem;
   return !mood.IsBlighted(plot) && std::ranges::any_of(TileCoordinates::CardinalNeighbors, [&](TileCoordinates step) {
@@ -473,7 +473,7 @@ bool Resident::isPleasant(int32_t plot) {
   });
 }
 
-// Carries a sad home there: onto a free plot, or in place of something that does not care.
+// Moves a sad home to a better place: a free plot, or that of a building that needs no happiness.
 bool Resident::cheerUp() {
   if (city_->HappinessSystem->IsWorking()) return false;
   std::vector<int32_t> better;
@@ -506,7 +506,7 @@ bool Resident::isOpen(int32_t tile) {
   return Board().empty.contains(tile) && city_->LandSubdivisionSystem->IsUnlocked(tile);
 }
 
-// How much new land a road there would lead to.
+// How much new land a road on this plot would open.
 int32_t Resident::opens(int32_t plot) {
   int32_t land = 0;
   for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
@@ -516,7 +516,7 @@ int32_t Resident::opens(int32_t plot) {
   return land;
 }
 
-// Beside a road, and homes not next to where people want to drive. The way to new land stays free.
+// Plots beside a road, for homes not next to places that people drive to. The way to new land stays free.
 std::vector<int32_t> Resident::plots(ZoneType zone) {
   std::vector<int32_t> good, poor;
   const std::optional<int32_t> way = wayOn();
@@ -565,7 +565,7 @@ std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
                   }};
 }
 
-// Where it opens the most land. Where houses stand in the way, one of them is carried aside.
+// A road where it opens the most land. If houses are in the way, one of them is moved.
 std::optional<Resident::Purchase> Resident::road() {
   if (const auto way = wayOn()) {
     return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, Blob()),
@@ -599,7 +599,7 @@ std::optional<Resident::Purchase> Resident::road() {
   return {};
 }
 
-// Twins, or five of them. He has carried them side by side before.
+// Merges two equal buildings, or five. They count as already moved side by side.
 std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone, const std::string& wanted) {
   if (Board().MergeCap() < 2) return {};
   std::optional<Purchase> cheapest;

@@ -1,7 +1,7 @@
-// Somebody who lives in the shipped content. He has a finger for one thing every few seconds, and does by the game's
-// own rules what people do: fetches what waits on the roofs, does the tasks of the day, follows the quests, begins
-// projects, builds while there is room, merges the cheapest that he can, and carries sad homes to better streets. While
-// he is away the game is closed.
+// A simulated player of the shipped content. It does one thing every few seconds, within the rules of the game, as
+// people would: it collects from the roofs, does the tasks of the day, follows the quests, begins projects, builds
+// while there is room, merges the cheapest buildings, and moves sad homes to better streets. While it is away the game
+// is closed.
 //
 //   Resident resident;
 //   resident.Play(3600);
@@ -31,26 +31,26 @@ class Resident {
   void Play(double seconds);
   void Leave(double seconds);
 
-  // ---- what became of him ----
+  // ---- results ----
   const game::ProtoQuest* Quest() { return game::QuestHelper::GetQuest(Blob(), db); }
   game::GameboardModel& Board() { return *city_->GameboardModel; }
   game::PlayerBlob& Blob() { return world_.Phone.Blob(); }
   int32_t Coins();
-  int32_t Purse();        // what it can hold
-  int32_t CoinsAnHour();  // as the bank reckons
-  int32_t HappyHomes();   // of a hundred
+  int32_t Purse();        // its limit
+  int32_t CoinsAnHour();  // as the bank calculates it
+  int32_t HappyHomes();   // in percent
 
   struct Told {
-    int32_t asked = 0, had = 0;    // what the quest asks for, and how much of it the town had at that moment
-    double minutes = 0, days = 0;  // until it was done: those he played, and those of the calendar
+    int32_t asked = 0, had = 0;    // the quest's goal, and how much of it the town had when it began
+    double minutes = 0, days = 0;  // until it was done: played, and by the calendar
   };
   struct Day {
-    std::map<std::string, Told> quests;  // those done
+    std::map<std::string, Told> quests;  // finished ones
     std::map<std::string, int> deeds;
     std::map<std::string, int64_t> income;  // coins
-    std::map<std::string, double> waited;   // seconds in which he could do nothing, by what was missing
+    std::map<std::string, double> waited;   // seconds without anything to do, by what was missing
     double longestWait = 0;
-    double longestStill = 0;  // without a step forward: he taps what drives by, and waits for coins
+    double longestStill = 0;  // without progress: only tapping cars and waiting for coins
   };
   Day EndDay() { return std::exchange(day_, {}); }
 
@@ -80,12 +80,12 @@ class Resident {
   bool place();
   bool openLand();
   bool tasks();
-  int32_t tasksDone();  // steps of today's
+  int32_t tasksDone();  // steps of today's tasks
   bool isAsked(game::DailyTaskGoalType goal);
   bool paint();
   bool people();
   bool beginProject();
-  bool playBall(bool visits);  // at the neighbours, or at home
+  bool playBall(bool visits);  // on visits, or at home
   bool followQuest();
   bool spend();
   bool cheerUp();

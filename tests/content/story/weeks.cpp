@@ -35,7 +35,7 @@ void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   list("did", day.deeds);
 }
 
-// Minutes in which he could do nothing; without coins, those in which none of the world would have helped.
+// Minutes without anything to do; if not `forCoins`, without those in which only coins were missing.
 double stood(const Resident::Day& day, bool forCoins) {
   double seconds = 0;
   for (const auto& [what, waited] : day.waited) seconds += forCoins || !what.starts_with("coins for ") ? waited : 0;
@@ -65,11 +65,11 @@ void PlayWeeks(const Visits& comes, int lastDay) {
       one.Leave(visit < comes.aDay ? (away - night) / (comes.aDay - 1) : comes.aDay > 1 ? night : away);
     }
     day = one.EndDay();
-    SUCCEED();  // it goes on
+    SUCCEED();  // marks progress in the output
     tell(day, one, "Day " + std::to_string(number));
-    if (one.Quest()) {  // behind the story a town may be complete
+    if (one.Quest()) {  // after the last quest a town may be complete
       EXPECT_LT(stood(day, false), 3) << "on day " << number;
-      // A day away costs him little, and the price of the next merge still means something.
+      // A day away costs little, and the price of the next merge still matters.
       const double hours = static_cast<double>(one.Purse()) / one.CoinsAnHour();
       EXPECT_TRUE(number < 2 || (hours > 14 && hours < 38)) << "a purse for " << hours << " hours on day " << number;
       idleMinutes += stood(day, true);

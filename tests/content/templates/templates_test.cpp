@@ -1,5 +1,5 @@
-// Every built-in file can be read and finds what it names: a misspelt field would only show when a player opens that
-// screen.
+// Every built-in file can be read, and everything it names exists: a misspelt field would otherwise only show when a
+// player opens that screen.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -20,11 +20,11 @@ std::string pathOf(const engine::SceneObject& object) {
   return object.parent() ? pathOf(*object.parent()) + "/" + object.name() : object.name();
 }
 
-// What a widget names is there to be read, or to be called without arguments.
+// What a widget names can be read, or called without arguments.
 void checkNames(const std::string& file, const UIBinderBase& binder) {
   const game::ViewModelBase* host =
       binder.hostViewModel ? binder.hostViewModel.get() : UIBinderBase::hostOf(binder.object());
-  if (!host) return;  // a piece of which others make a screen
+  if (!host) return;  // a piece that is used inside other screens
   const base::Record* record = host->type().record;
   game::eachBound(*binder.type().record, binder.type().whole(const_cast<UIBinderBase&>(binder)),
                   [&](BoundKind kind, const std::string& name) {

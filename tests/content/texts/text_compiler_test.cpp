@@ -19,7 +19,7 @@ std::string compiled(
   return WritePackage(compileTexts(base::parseJson(source, {.comments = true}), wanted));
 }
 
-// Files by path; what is missing is not found.
+// Files by path; all others are missing.
 struct Files : LocaleAssets {
   std::map<std::string, std::string> delivered, builtIn;
   std::vector<std::string> DeliveredFiles() const override {
@@ -81,7 +81,7 @@ TEST_F(Texts, GermanDeclinesAndContracts) {
   const auto word = [&](const char* key, int count = 1) { return Any(t.TK("Dialogs", key, base::Decimal(count))); };
   EXPECT_EQ(t.TNamed("Dialogs", "RideTo", {{"place", word("Station")}}), "Der Bus fährt zum Bahnhof.");
   EXPECT_EQ(t.TNamed("Dialogs", "RideTo", {{"place", word("PostOffice")}}), "Der Bus fährt zur Post.");
-  EXPECT_EQ(t.TNamed("Dialogs", "RideTo", {{"place", word("Harbour")}}), "RideTo");  // no sentence with a hole
+  EXPECT_EQ(t.TNamed("Dialogs", "RideTo", {{"place", word("Harbour")}}), "RideTo");  // no sentence with a gap
   EXPECT_EQ(t.TNamed("Dialogs", "Build", {{"building", word("Station")}}), "Baue den Bahnhof!");
   EXPECT_EQ(t.TNamed("Dialogs", "Earned", {{"count", Any(1234)}, {"coin", word("Coin", 1234)}}),
             "Du hast 1234 Münzen verdient.");
@@ -131,7 +131,7 @@ TEST_F(Texts, TheGameAsksByNameAndGetsABlankForNothing) {
   EXPECT_THROW(QLoc::T2("Main", "plain", {Any("coins")}), base::BadArgument);
   EXPECT_THROW(QLoc::T2("Main", "plain", {Any(1), Any(7)}), base::BadArgument);
 
-  // A label that shows a text writes it anew when the locale changes.
+  // A label that shows a text updates when the locale changes.
   load("de_DE", R"({"Main": {"plain": "Du hast {coins} Münzen"}})");
   std::string label;
   const base::Subscription refresh = package.LocaleSelector().LocaleChanged.on([&](const LocalePtr&) {

@@ -8,7 +8,7 @@
 namespace engine {
 namespace {
 
-// What the player was to read for some seconds is still there when his laptop wakes up.
+// Something to read for a few seconds is still there when the laptop wakes up.
 TEST(Game, ALongSleepIsNoTimeForIt) {
   const base::TempFolder player;
   const auto clock = std::make_shared<base::ManualClock>();

@@ -11,7 +11,7 @@
 namespace engine {
 namespace {
 
-// Whoever keeps both in one file reads what happened in its order, up to the line before a crash.
+// If both go into one file, the lines are in order, up to the last one before a crash.
 TEST(Console, KeepsTheOrderOfQuietAndLoudLines) {
   const base::TempFolder folder;
   const std::string path = folder.file("log");

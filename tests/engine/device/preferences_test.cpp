@@ -78,7 +78,7 @@ TEST_F(PreferencesTest, DamagedFileIsSetAsideAndItsTwinCounts) {
   }
 }
 
-// A program that has used up its file handles can open none, though nothing is wrong with them.
+// A program that has used up its file handles can't open the files, though nothing is wrong with them.
 TEST_F(PreferencesTest, WhatCannotBeReadNowIsNeitherLostNorReplaced) {
   {
     Preferences store(file);

@@ -29,7 +29,7 @@ TEST(RemindersTest, StandInForTheNativeService) {
   NativeBridge::current().remove("com.example.Notification");
 }
 
-// Shown by a program of the desktop, which may hang: the game goes on.
+// They are shown by a desktop program, which may hang: the game goes on.
 TEST(RemindersTest, AreShownWithoutWaitingForTheDesktop) {
   const base::TempFolder folder;
   const std::string gate = folder.file("gate"), said = folder.file("said");
@@ -47,14 +47,14 @@ TEST(RemindersTest, AreShownWithoutWaitingForTheDesktop) {
              std::string(R"({"firedateunixts": "1", "alertTitle": "The bakery", "alertBody": "Fresh bread"})")});
   showDueReminders();
   EXPECT_TRUE(list->planned().empty());
-  base::writeFile(gate, "go\n");  // waits until the program has come so far
+  base::writeFile(gate, "go\n");  // waits until the program has started
   EXPECT_EQ(base::readText(said), "-- The bakery Fresh bread\n");
 
   setenv("PATH", path.c_str(), 1);
   NativeBridge::current().remove("com.example.Notification");
 }
 
-// The program has ended: the desktop's own timers show them, until the player is back.
+// The game has ended: timers of the desktop show them until the player is back.
 TEST(RemindersTest, OutliveTheProgram) {
   const base::TempFolder folder;
   const std::string units = folder.file("units"), said = folder.file("said");

@@ -1,4 +1,4 @@
-// What the system tells a window, without a display.
+// Events from the system to a window, without a display.
 #include "engine/device/window.h"
 
 #include <SDL.h>
@@ -73,8 +73,8 @@ TEST_F(Windows, ShowAWholeSentenceThatIsBeingComposed) {
   struct Case {
     int start, length, cursor;
   };
-  for (const Case& c : {Case{3, 2, 5},        // behind the part that is being chosen
-                        Case{-1, -1, 16}}) {  // nobody tells where: at the end
+  for (const Case& c : {Case{3, 2, 5},        // after the part that is being chosen
+                        Case{-1, -1, 16}}) {  // no position: at the end
     SDL_Event event{};
     event.type = SDL_TEXTEDITING_EXT;
     event.editExt.text = SDL_strdup(sentence.c_str());
@@ -122,7 +122,7 @@ TEST_F(Windows, ForgetAButtonThatIsLetGoDuringAPause) {
   EXPECT_TRUE(input().mouse().wentUp[0] && input().mouse().cancelled);
 }
 
-// Some laptops have both.
+// Some laptops have both a touch screen and a mouse.
 TEST_F(Windows, LetThePlayerChangeBetweenScreenAndMouse) {
   finger(SDL_FINGERDOWN, 1);
   input().nextFrame();

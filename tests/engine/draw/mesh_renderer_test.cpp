@@ -19,7 +19,7 @@ TEST(MeshRenderer, OneValueOfASlotLeavesTheOthers) {
   object.add<MeshFilter>().setMesh(missingMesh());
   auto& renderer = object.add<MeshRenderer>();
   renderer.setMaterials({std::make_shared<Material>()});
-  ValueBlock shared;  // borrowed by everybody, as game code does
+  ValueBlock shared;  // reused for every renderer, as game code does
   renderer.read(0, shared);
   shared.set(kFade, 0.4f);
   renderer.write(0, shared);

@@ -1,4 +1,4 @@
-// Particles and moving pictures, as they reach the frame.
+// Particles and animated pictures, as they reach the frame.
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"

@@ -38,7 +38,7 @@ TEST(RenderQueue, PacksWhatMeshAndMaterialHaveInCommon) {
   Scene scene;
   for (int i = 0; i < 20; ++i) scene.add(i % 2 ? walls : roofs, i * 0.05f, 0);
   scene.add(walls, 500, 0);           // out of sight
-  scene.add(walls, 0, 0).layer = 18;  // a layer that this camera leaves to another
+  scene.add(walls, 0, 0).layer = 18;  // a layer that this camera doesn't draw
   scene.view.layers = ~(1u << 18);
   scene.plan();
   ASSERT_EQ(scene.batches.size(), 2u);
@@ -51,14 +51,14 @@ TEST(RenderQueue, DrawsOnlyShadowsThatFallIntoThePicture) {
   scene.view.shadowDistance = 60;
   const glm::vec3 toSun = glm::normalize(glm::vec3(-1, 1, 0));
   for (const float x : {0.0f, -4.0f, 4.0f})
-    scene.add(walls, x, 0);  // inside; beside it, towards the sun; and away from it
+    scene.add(walls, x, 0);  // inside; outside on the side of the sun; outside on the other side
   RenderQueue().plan(scene.items, scene.view, shadowMatrix(scene.view, toSun), RenderQueue::Purpose::Shadows,
                      scene.batches, scene.instances);
   ASSERT_EQ(scene.instances.size(), 2u);
   for (const Instance& instance : scene.instances) EXPECT_LE(instance.rows[0].w, 0);
 }
 
-// Triangles in a row from `x` on; what is clear lies at their end.
+// Triangles in a row, starting at `x`; the transparent ones are at the end.
 std::shared_ptr<Mesh> row(Color32 paint, int solid, int clear, float clearness = 0.7f,
                           std::vector<Mesh::Part> parts = {}, float width = 1) {
   std::vector<Vertex> corners;
@@ -81,12 +81,12 @@ TEST(RenderQueue, HousesOfOtherColoursShareTheShadeAtTheirFeet) {
   Scene scene;
   for (const auto& mesh : {red, blue, other, red}) scene.add(walls, 0, 0).mesh = mesh.get();
   scene.plan();
-  std::map<bool, std::multiset<uint32_t>> copies;  // by call
+  std::map<bool, std::multiset<uint32_t>> copies;  // instances, by call
   for (const Batch& batch : scene.batches) copies[batch.solid].insert(batch.count);
   EXPECT_EQ(copies[true], (std::multiset<uint32_t>{1, 1, 2}));
   EXPECT_EQ(copies[false], (std::multiset<uint32_t>{1, 3}));
 
-  // Shade throws none itself; thin glass does.
+  // Very transparent parts cast no shadow; thin glass does.
   const auto glass = row({}, 4, 2, 0.3f);
   for (const auto& [mesh, triangles] : {std::pair(red, 4u), std::pair(glass, 6u)}) {
     scene.items.resize(1);
@@ -102,7 +102,7 @@ TEST(RenderQueue, FieldsOfALandscapeGoTogetherUnlessTheyAreSolidAndClear) {
   const auto land = row({}, 6, 4, 0.7f, {{0, 6}, {6, 6}, {12, 6}, {18, 6}, {24, 6}}, 10);
   Scene scene;
   scene.view.projection = perspective(170, 1, 0.1f, 1000);
-  for (const uint16_t part : {0, 2, 3, 4}) {  // nobody sees the second
+  for (const uint16_t part : {0, 2, 3, 4}) {  // the second is invisible
     DrawItem& field = scene.add(ground, 0, 0);
     field.mesh = land.get();
     field.part = part;
@@ -135,7 +135,7 @@ TEST(RenderQueue, ValuesOfTheSlotWinOverRendererAndMaterial) {
   EXPECT_EQ(scene.instances[1].color, glm::vec4(0, 0, 1, 1));
   EXPECT_EQ(scene.instances[1].amounts.y, 0.25f);
 
-  slot.set(propertyId("_Tiling"), glm::vec4(1, 2, 3, 4));  // game code writes it for every building
+  slot.set(propertyId("_Tiling"), glm::vec4(1, 2, 3, 4));  // game code sets it for every building
   scene.plan();
   EXPECT_EQ(scene.batches.size(), 1u);
   material.instancing = false;
@@ -158,7 +158,7 @@ TEST(RenderQueue, FadedThingsComeLastFromFarToNear) {
   EXPECT_EQ(scene.instances[2].rows[2].w, 0);
 }
 
-// A fading car, another kind of car, and one like the first: in one call only while nothing lies over the other.
+// A fading car, another kind of car, and one like the first: one call only if nothing is between them.
 TEST(RenderQueue, FadedThingsOfAKindGoTogetherUnlessSomethingStandsBetween) {
   Material faded;
   faded.enable("_VARIANT_FADE");
@@ -211,7 +211,7 @@ TEST(Meshes, FilesComeBackWholeAndBrokenOnesAreRefused) {
   EXPECT_ANY_THROW(readMesh(file.substr(0, file.size() - 1)));
   EXPECT_ANY_THROW(readMesh("MSH2"));
   std::string wild = file;
-  wild[wild.size() - 1] = 0x7f;  // an index far behind the last vertex
+  wild[wild.size() - 1] = 0x7f;  // an index far beyond the last vertex
   EXPECT_ANY_THROW(readMesh(wild));
 }
 

@@ -89,7 +89,7 @@ TEST(Curves, HoldTheirEndsAndAreNotClamped) {
       {Curve::linear(2, 4), 9, 4},
       {Curve::ease(), 0.5f, 0.5f},
       {Curve::ease(), 0.25f, 0.15625f},
-      {Curve({{0, 0, 0, 6}, {1, 1, 0, 0}}), 0.5f, 1.25f},  // shoots over
+      {Curve({{0, 0, 0, 6}, {1, 1, 0, 0}}), 0.5f, 1.25f},  // overshoots
       {Curve({{0, 1, 0, INFINITY}, {1, 5, 0, 0}}), 0.9f, 1},
       {Curve::smooth({{0, 0}, {1, 1}, {2, 0}}), 1.0f, 1},
   };

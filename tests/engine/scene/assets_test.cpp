@@ -166,7 +166,7 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
     write("bad.json", test.text);
     stage.restart();
     mount();
-    for (int again = 0; again < 2; ++again) {  // nothing half made stays behind
+    for (int again = 0; again < 2; ++again) {  // nothing half-built is kept
       try {
         load<SceneObject>("bad");
         ADD_FAILURE() << "accepted";
@@ -184,7 +184,7 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
 }
 
 TEST_F(AssetFiles, MayReferToEachOtherInARing) {
-  // The frame of every page has a button that leads to the first page, which stands in such a frame itself.
+  // The frame of every page has a button to the first page, which uses that frame itself.
   write("frame.json",
         R"({"components": [{"type": "Panel", "next": {"asset": "first"}, "seconds": 4, "title": "Frame"}]})");
   write("first.json", R"({"use": "frame", "components": [{"type": "Panel", "title": "First"}],
@@ -220,7 +220,7 @@ TEST_F(AssetFiles, MissingOnesAreNamedAndLeftOut) {
   EXPECT_NE(warnings[0].find("\"data/gone\" is missing"), std::string::npos);
 }
 
-// Without the templates of its start no game begins: the release has them a second time.
+// The game can't start without its first templates, so the release has them twice.
 TEST_F(AssetFiles, DamagedOnesHaveASpare) {
   const base::TempFolder spare;
   base::writeFile(folder.file("start.json"), "{\"name\": \"Sta");
@@ -234,7 +234,7 @@ TEST_F(AssetFiles, DamagedOnesHaveASpare) {
   EXPECT_TRUE(start->find("Whole"));
 }
 
-// Looked at in every frame while a picture fades in.
+// Read in every frame while a picture fades in.
 TEST_F(AssetFiles, ThatAreDamagedAreReadAndNamedOnce) {
   static int reads;
   reads = 0;
@@ -249,7 +249,7 @@ TEST_F(AssetFiles, ThatAreDamagedAreReadAndNamedOnce) {
   EXPECT_EQ(warnings.size(), 1u);
 }
 
-// A player may have got them with an older release, or for a newer one.
+// A player may have files from an older or a newer release.
 TEST_F(AssetFiles, WithUnknownNamesCostOnlyThese) {
   write("panel.json",
         R"({"Shine": {}, "components": [{"type": "Glow"}, {"type": "Panel", "depth": 1, "seconds": 4}]})");
@@ -293,7 +293,7 @@ TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
   EXPECT_FALSE(panel || goal);
   EXPECT_EQ(copied->seconds, 4) << "copies live on";
 
-  // The next release comes while the last one is in use: at no time is anything missing.
+  // The next release arrives while the last one is in use: nothing is missing at any time.
   const std::string next = folder.file("next.bundle");
   writeBundle(next, {{"moved/panel.json", R"({"components": [{"type": "Panel", "seconds": 5}]})"}});
   const auto last = opened(path)->bundle();
@@ -320,8 +320,8 @@ class Entry : public Component {
 class Heir : public Component {
  public:
   static inline std::vector<std::string> ends;
-  static inline base::Event<> news;         // of the process
-  static inline base::TaskSource<> answer;  // that never comes
+  static inline base::Event<> news;         // lives as long as the process
+  static inline base::TaskSource<> answer;  // never comes
   static inline int waiting = 0;
   void onCreated() override {
     heard_ = news.on([this] { (void)object(); });
@@ -380,7 +380,7 @@ TEST_F(AssetFiles, OfASceneReplaceWhatIsThereAndLeaveNothingOfTheOldRun) {
   EXPECT_TRUE(World::current().find("Street"));
 }
 
-// Whatever part of a frame asks for both.
+// Whatever part of a frame requests both.
 TEST_F(AssetFiles, OfASecondSceneComeWithTheFirst) {
   write("scenes/Town.json", R"({"children": [{"name": "Street"}]})");
   write("scenes/Fair.json", R"({"children": [{"name": "Wheel"}]})");

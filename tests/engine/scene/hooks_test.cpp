@@ -1,4 +1,4 @@
-// When which hook runs, and that everything of an object ends with it.
+// The order of the hooks, and that everything of an object ends with it.
 #include <gtest/gtest.h>
 
 #include <sstream>
@@ -59,7 +59,7 @@ class Hooks : public testing::Test {
 
   std::string log;
   std::optional<kit::Stage> stage{std::in_place};
-  // A holds B and the sleeping D; B holds C.
+  // A contains B and the inactive D; B contains C.
   SceneObject* original = [] {
     SceneObject& a = World::makeTemplate("A");
     a.add<Teller>();

@@ -48,7 +48,7 @@ TEST_F(Sound, VoiceEndsOnTimeWithoutASoundCard) {
   source.clip = load<AudioClip>("click");
   source.play();
   EXPECT_TRUE(source.playing());
-  stage.frames(5, 0.1);  // it begins with the first
+  stage.frames(5, 0.1);  // it starts with the first frame
   EXPECT_TRUE(source.playing());
   EXPECT_FLOAT_EQ(source.time(), 0.4f);
   stage.frame(0.11);
@@ -57,7 +57,7 @@ TEST_F(Sound, VoiceEndsOnTimeWithoutASoundCard) {
 
   source.pitch = 2;
   source.loop = true;
-  stage.app->time().scale = 0;  // music plays on while the game stands still
+  stage.app->time().scale = 0;  // music continues while the game is paused
   source.play();
   stage.frames(4, 0.1);
   EXPECT_TRUE(source.playing());
@@ -72,7 +72,7 @@ TEST_F(Sound, ClipsAreReadInBothForms) {
   EXPECT_NEAR(theme->length(), 10, 0.01);
   click->prepare();
   kit::waitUntil([&] { return click->loaded(); }, [&] { stage.frame(); });
-  EXPECT_EQ(click->samples().size(), 44100u);  // both sides
+  EXPECT_EQ(click->samples().size(), 44100u);  // both channels
   const auto decoder = theme->open();
   decoder->seek(44100 * 9);
   std::vector<int16_t> samples(44100 * 4);
@@ -84,7 +84,7 @@ TEST_F(Sound, ClipsAreReadInBothForms) {
     base::writeFile(folder.file("bad.wav"), bytes);
     stage.restart();
     stage.app->assets().addFolder(folder.path());
-    EXPECT_FALSE(load<AudioClip>("bad"));  // as good as missing
+    EXPECT_FALSE(load<AudioClip>("bad"));  // treated as missing
   }
 }
 

@@ -14,7 +14,7 @@
 namespace engine {
 namespace {
 
-// A list that is cut off by its mask, with a model between the row behind it and the label before it.
+// A list cut off by its mask, with a model between the row behind it and the label in front of it.
 constexpr const char* kList =
     R"({"name": "Panel", "Rect": {"size": [300, 360]}, "Card": {"style": "panel"}, "children": [
   {"name": "Title", "Rect": {"anchors": "wide top", "place": [0, -10], "size": [0, 50]}, "Label": {"style": "title", "text": "Homes", "align": "Centre"}},
@@ -40,7 +40,7 @@ TEST_F(Canvases, DrawModelsAndMasksInTheOrderOfTheTree) {
   addModel();
   ui.frame();
   EXPECT_EQ(tests::differsFromGolden(ui.picture(), "ui_list_with_model"), "");
-  // On another camera's layer the model hangs here but stands there.
+  // On another camera's layer the model is not part of the canvas.
   ui.find("Model").setLayer(18);
   ui.frame();
   ui.picture();
@@ -94,7 +94,7 @@ TEST_F(Canvases, ALabelShrinksToFitAndSaysWhichLinkIsTouched) {
   EXPECT_EQ(label.linkAt(ui.canvas->camera()->worldToScreen({-90, 0, 0})), std::nullopt);
 }
 
-// A frame draws so many new letters at most.
+// A frame draws only a limited number of new letters.
 TEST_F(Canvases, ANewTitleComesWholeAndAChangedOneNeverBlinks) {
   ui.show(R"({"name": "Panel", "Rect": {"size": [300, 360]}, "children": [
     {"name": "Story", "Rect": {"anchors": "fill"}, "Label": {}},
@@ -162,7 +162,7 @@ TEST_F(Canvases, AClipMovesWhatItNames) {
 
 TEST_F(Canvases, FadesInRealTimeAndTheNewestFadeWins) {
   ui.show(R"({"name": "Wash", "Rect": {}, "Picture": {}})");
-  ui.app->time().scale = 0;  // the game stands still
+  ui.app->time().scale = 0;  // the game is paused
   Picture& wash = *ui.find("Wash").get<Picture>();
   ui.frame(0.1);
   wash.fade({1, 0, 0, 0}, 0.2f);

@@ -9,7 +9,7 @@ namespace {
 
 class GradientMeshEffectTest : public testing::Test {
  protected:
-  // Where the corners stand along x, and how light they are there.
+  // The x positions of the corners, and how light they are there.
   std::map<int, int> lights() {
     painter.clear();
     painter.corners({{0, 0}, {0, 40}, {100, 40}, {100, 0}}, Color());

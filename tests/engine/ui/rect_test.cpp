@@ -9,7 +9,7 @@
 namespace engine {
 namespace {
 
-// Left, bottom, width and height in the world, as whole numbers.
+// Left, bottom, width and height in the world, as integers.
 std::string told(const SceneObject& object) {
   const auto corners = object.get<Rect>()->corners();
   const glm::vec2 size = corners[2] - corners[0];
@@ -34,7 +34,7 @@ TEST(Rect, HangsOnItsAnchorsAndIsRightWheneverItIsRead) {
   Rect &panel = *ui.find("Panel").get<Rect>(), &icon = *ui.find("Icon").get<Rect>();
   panel.setSize(0, 200);
   EXPECT_EQ(told(ui.find("Bar")), "-360,599 160x20");
-  icon.transform().setPosition({0, 0, 0});  // moved by hand, it keeps its distance from the anchors
+  icon.transform().setPosition({0, 0, 0});  // after a manual move it keeps its distance from the anchors
   const glm::vec3 anchored = icon.anchored();
   panel.setSize(1, 300);
   EXPECT_EQ(icon.anchored(), anchored);

@@ -1,4 +1,4 @@
-// The services are started anew while somebody plays: they still know his account, but no token.
+// The services restart while somebody plays: they still know the account, but no token.
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
@@ -15,7 +15,7 @@ struct ForgottenToken : kit::ServedGame {};
 TEST_F(ForgottenToken, IsReplacedBeforeThePlayerNeedsIt) {
   const ModelRoot& root = logIn();
   sdk::TesselClientBase& line = *root.ClientPackages->Sdk().Tessel()->Client();
-  const base::TimeSpan quiet = base::steadyNow() + base::TimeSpan::exact(15);  // the start has much to ask
+  const base::TimeSpan quiet = base::steadyNow() + base::TimeSpan::exact(15);  // the start sends many requests
   game.run([&] { return line.IsAuthenticated() && base::steadyNow() > quiet; });
   backend.loop().call([&] { backend.tokens() = backend::Tokens(); });
   backend.fault("realtime", "drop");

@@ -1,4 +1,4 @@
-// Whose city it is. Whatever becomes of the key to the account, here or at the services, the player comes back to his
+// Which city a player has. Whatever happens to the key of the account, here or at the services, players get back their
 // own city, and no stranger takes it over.
 #include <gtest/gtest.h>
 
@@ -59,7 +59,7 @@ class HeldCity : public testing::Test {
   }
   static base::Task<base::OptText> asBen() { return base::finished(base::OptText("ben/long password")); }
   sdk::AuthenticationFlow& flow() { return *game->ClientPackages->Sdk().Authentication()->Flow(); }
-  sdk::Pid beginAsBen() {  // on a device of his own; his login leads to him from others
+  sdk::Pid beginAsBen() {  // on his own device; his login leads to his account from others
     start("ben");
     agree();
     game->ClientPackages->Prompts().AskNetworkUser = asBen;
@@ -77,7 +77,7 @@ class HeldCity : public testing::Test {
     device.run([&] { return changing.ended(); });
     return changing.value().ResultType;
   }
-  void connectAsBen(bool untilRestart = false) {  // and says that he wants that city
+  void connectAsBen(bool untilRestart = false) {  // and confirms that she wants his city
     if (untilRestart) device.expectNewBeginning();
     bool left = false;
     const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
@@ -108,7 +108,7 @@ class HeldCity : public testing::Test {
     sdk::Pid player;
     int32_t salt;
   };
-  // Ada plays, and nobody may play Ben's account any more, whose login she can give.
+  // Ada plays. She can log in as Ben, but his account is closed.
   Played adaBesideForgottenBen() {
     serve("services");
     const sdk::Pid ben = beginAsBen();
@@ -178,30 +178,30 @@ TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
   const int32_t salt = city();
   stop();
 
-  serve("other");  // they know neither account nor city
+  serve("other");  // they know neither the account nor the city
   for (int i = 0; i < 2; ++i) {
     start("ada");
     device.run([&] { return game->ClientPackages->IsForgotten(); });
     EXPECT_EQ(city(), salt);
   }
-  game->ClientPackages->LogInAnew();  // as he wishes
+  game->ClientPackages->LogInAnew();  // the player's choice
   agree();
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(saltAtServices(), salt);
-  EXPECT_TRUE(base::fileExists(file("replaced/account.key")));  // also where new services count from the start again
+  EXPECT_TRUE(base::fileExists(file("replaced/account.key")));  // even if new services start numbering again
   stop();
 
-  backend->loop().call([&] {  // where nobody writes meanwhile
+  backend->loop().call([&] {  // on the thread that writes there
     const std::string folder = backend->find<backend::Players>()->folder();
     for (const std::string& name : base::listFolders(folder)) base::removeFolder(base::joinPath(folder, name));
   });
-  start("ada");  // they have lost his save alone, and get it back by themselves
+  start("ada");  // the services have lost only the save, and get it back from the device
   agree();
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(saltAtServices(), salt);
 }
 
-// Somebody who cannot prove who he is begins a city of his own; the one that was here is kept.
+// A player who can't verify the account starts a new city; the old one is kept.
 TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   serve("services");
   start("ada");
@@ -212,13 +212,13 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   askForProof();
   start("ada");
   EXPECT_EQ(city(), salt) << "it does not wait for the proof";
-  game->ClientPackages->Prompts().AskCode = nullptr;  // he closes it
+  game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
   game->ClientPackages->Prompts().TryAgain = [] { return base::finished(false); };
   device.expectNewBeginning();
   bool left = false;
   const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
   askForProof();
-  game->ClientPackages->Update(60);  // until he is asked again
+  game->ClientPackages->Update(60);  // until the question is repeated
   device.run([&] { return left; });
   awaitRestart();
   agree();
@@ -245,7 +245,7 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
   }
 }
 
-// His login is known, but he has never played.
+// The login is known, but has no city yet.
 TEST_F(HeldCity, BeginsForWhoHasNone) {
   serve("services");
   const sdk::Pid ben = beginAsBen();
@@ -265,7 +265,7 @@ TEST_F(HeldCity, BeginsForWhoHasNone) {
   EXPECT_TRUE(base::fileExists(file("replaced/PlayerBlob.json")));
 }
 
-// The game was closed while it asked him something; what he answers then belongs to nobody.
+// The game was closed during a question; an answer after that must have no effect.
 TEST_F(HeldCity, IsNotLeftByALoginToTheGameBefore) {
   const Played ada = adaAlone();
   bool asked = false;
@@ -289,13 +289,13 @@ TEST_F(HeldCity, IsNotLeftByAnAnswerToTheGameBefore) {
   start("ada");
   bool asked = false;
   const base::TaskSource<bool> again;
-  game->ClientPackages->Prompts().AskCode = nullptr;  // he closes it
+  game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
   game->ClientPackages->Prompts().TryAgain = [&] {
     asked = true;
     return again.task();
   };
   askForProof();
-  game->ClientPackages->Update(60);  // until he is asked again
+  game->ClientPackages->Update(60);  // until the question is repeated
   device.run([&] { return asked; });
   start("ada");
   again.tryDone(false);
@@ -332,7 +332,7 @@ TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
   const auto [ada, salt] = adaBesideForgottenBen();
   changeToBen();
   start("ada");
-  int frames = 4000;  // the first pull brings it
+  int frames = 4000;  // the first pull loads it
   device.run([&] { return city() == salt || --frames == 0; });
   EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
   EXPECT_EQ(city(), salt);
@@ -349,7 +349,7 @@ TEST_F(HeldCity, IsNotLeftForAnAccountThatNobodyMayPlay) {
   EXPECT_TRUE(base::fileExists(file("PlayerBlob.json")));
 }
 
-// Two failures at once: nothing here can be read, and the services have no copy.
+// Two failures at once: the files here are unreadable, and the services have no copy.
 TEST_F(HeldCity, LeavesItsRemainsWhereNobodyCanReadIt) {
   serve("services");
   start("ada");
@@ -363,8 +363,8 @@ TEST_F(HeldCity, LeavesItsRemainsWhereNobodyCanReadIt) {
   EXPECT_EQ(base::readFile(file("replaced/PlayerBlob.json")), "damaged");
 }
 
-// Nothing here can be read, and the services are silent. Whoever does not want to wait begins a new city; it must not
-// be built over his own when that comes back.
+// The files here are unreadable, and the services don't answer. A player who doesn't wait starts a new city; it must
+// not replace the old one when that comes back.
 TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
   serve("services");
   start("ada");
@@ -384,7 +384,7 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
   const auto asked = [&] { return screen() && screen()->TryLoadingAnywayButton->object().active(); };
   device.run(asked);
   screen()->TryAgainButton->clicked.raise();
-  screen()->TryLoadingAnywayButton->object().setActive(false);  // as it soon will be, maybe for less than a frame
+  screen()->TryLoadingAnywayButton->object().setActive(false);  // as will soon happen, maybe within a frame
   device.run(asked);
   EXPECT_EQ(base::readFile(file("PlayerBlob.json")), "damaged") << "nothing is given up unasked";
   screen()->TryLoadingAnywayButton->clicked.raise();
@@ -410,7 +410,7 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
   EXPECT_EQ(saltAtServices(), salt);
 }
 
-// A folder in the place of a file refuses every call.
+// A folder in the place of a file makes every access fail.
 TEST_F(HeldCity, IsPlayedOnWhereAFileCannotBeWritten) {
   serve("services");
   start("ada");

@@ -54,13 +54,13 @@ class Bought : public testing::Test {
     device_->Expressions = &expressions_;
   }
 
-  // The game from its start to its end.
+  // One run of the game, from start to end.
   struct Game {
     explicit Game(Bought& test) : test(test) {
       test.device_->Start();
       InAppPurchaseSettings settings;
       settings.Folder = test.folder_.path();
-      settings.AssetHost = "127.0.0.1:1";  // nobody answers there
+      settings.AssetHost = "127.0.0.1:1";  // no server there
       settings.StoreOverride = Store::Simulator;
       purchaser.emplace(InAppPurchaser::Needs{.Client = test.line_->client,
                                               .Web = test.line_->web,
@@ -106,7 +106,7 @@ TEST_F(Bought, IsGivenOnceAndFinishedWhenTheServerAgrees) {
     backend_->fault("game", "lostAnswer");
     sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
     run([&] { return given() == 1; });
-    line_->wait(device_->Processor().GetSuspendStateAsync());  // comes behind the sync that lost its answer
+    line_->wait(device_->Processor().GetSuspendStateAsync());  // waits for the sync whose answer was lost
     for (const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(100);
          std::chrono::steady_clock::now() < until;)
       line_->step();
@@ -119,7 +119,7 @@ TEST_F(Bought, IsGivenOnceAndFinishedWhenTheServerAgrees) {
     EXPECT_FALSE(device_->Blob().GrantedChests.Contains("chest_gold"));
     EXPECT_EQ(gold(), 100) << "50 to begin with, 50 bought";
 
-    // Twice at once: the second does not take the place of the first.
+    // Two at once: the second must not replace the first.
     for (int i = 0; i < 2; ++i) sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
     run([&] { return game.finished == 3; });
     EXPECT_EQ(gold(), 200);

@@ -1,4 +1,4 @@
-// What the player's save has to know of its player and of the latest content.
+// What the save takes over from its player and from the latest content.
 #include <gtest/gtest.h>
 
 #include "engine/scene/messages.h"
@@ -26,7 +26,7 @@ TEST_F(Kept, ItsLanguageAndTheFlagsOfLaterContent) {
   languages.ChangeLocale("de_DE");
   device.run([&] { return blob.Locale.Value() == "de_DE"; });
 
-  // A save from a time in which these quests gave less.
+  // A save from a time when these quests gave less.
   root.TransactionProcessor->Batcher.Clear();
   blob.CompletedQuest.SetValue("Quest020");
   root.TransactionProcessor->InitializeLastProcessedChecksum();
@@ -34,7 +34,7 @@ TEST_F(Kept, ItsLanguageAndTheFlagsOfLaterContent) {
   root.ProtoDB->LoadCustom([](ProtoDatabase::DataMap&) { return true; });
   device.run([&] { return !EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob); });
 
-  // Another save takes the place of this one.
+  // Another save replaces this one.
   ClientTransactionProcessor& processor = *root.TransactionProcessor;
   for (const base::Event<>* another : {&processor.PlayerChanged, &processor.CityReturned}) {
     processor.Batcher.Clear();

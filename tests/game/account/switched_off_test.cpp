@@ -1,4 +1,4 @@
-// The game with services that are switched off: each is missed, none is needed.
+// The game with services that are switched off: it works without any of them.
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
@@ -44,7 +44,7 @@ TEST_F(SwitchedOff, ALoginIsTriedOrLeftOut) {
     packages.OnPaused(true), packages.OnPaused(false);
     kit::waitUntil([&] { return packages.LoginAttempted.Value(); },
                    [&] {
-                     base::awaitQuiet();  // or the game's time runs out before a busy machine answers
+                     base::awaitQuiet();  // or the game's time would run out before a busy machine answers
                      stage.frame(0.01);
                      packages.Update(0.01f);
                    });

@@ -1,5 +1,5 @@
-// Much of what the running city knows is kept up to date with each change, and read anew from the save by the next
-// start. Both must come to the same. Whoever adds something that follows from the tiles adds a line to `known`.
+// Much of what the running city knows is updated with each change, and computed from the save at the next start. Both
+// must agree. If you add something that is derived from the tiles, add a line to `known`.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -45,7 +45,7 @@ std::vector<std::string> known(kit::LivingTown& town) {
   }
   for (const ProtoSubdivision* area : town.city.LandSubdivisionSystem->GetActiveSignSubdivisions())
     lines.push_back("a sign for " + area->SubdivisionId);
-  std::ranges::sort(lines);  // in which order things came does not matter
+  std::ranges::sort(lines);  // the order of events doesn't matter
   return lines;
 }
 

@@ -1,4 +1,4 @@
-// What the game leaves out, switched on: it sells, shows advertisements, and tells which experiments players see.
+// Features that are switched off in the game, switched on: purchases, advertisements, and reports of experiments.
 #include "game/account/sales.h"
 
 #include <algorithm>
@@ -20,7 +20,7 @@ using base::Value;
 
 constexpr const char* kPouch = "com.example.city.gold_pouch";
 
-// The phone's plugins, as far as somebody calls them.
+// The phone's plugins, as far as they are called.
 struct PhoneWithStore final : sdk::NativePlugins {
   struct Thing final : sdk::NativeObject {
     explicit Thing(PhoneWithStore& phone) : phone(phone) {}
@@ -44,7 +44,7 @@ class Selling : public testing::Test {
     sdk::FeaturesEnabledSwitch::Current().AbexEnabled = true;
     engine::openPreferences(game.player.file("preferences.json"));
     sdk::NativePlugins::SetCurrent(phone);
-    // The offer as it was kept by the last run: nobody answers at the maker's own address.
+    // The offer as the last run stored it, since the maker's own address doesn't answer.
     const char* item = R"({"product_code":"gold_pouch","product_id":"com.example.city.gold_pouch","name":"Gold",)";
     base::makeFolder(game.player.file("IAP"));
     base::writeFile(game.player.file("IAP/cachedCatalog.json"),
@@ -67,7 +67,7 @@ class Selling : public testing::Test {
   }
 
   static int32_t gold() { return ModelRoot::Instance().LocalPlayerInfo->Blob.GetInventoryAmount("gold"); }
-  // How many events say all of this.
+  // The number of events that contain all of these words.
   int told(std::initializer_list<const char*> words) {
     int events = 0;
     for (const Value& event : backend.received("tracking")) {

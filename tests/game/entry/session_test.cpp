@@ -1,4 +1,4 @@
-// A whole session against the services of this machine, from the first start on.
+// A whole session against local services, from the first start on.
 #include <gtest/gtest.h>
 
 #include <thread>
@@ -32,10 +32,10 @@ struct Phone {
   Phone() {
     registerGameTypes();
     registerActions();
-    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the story needs no log
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // no log needed
   }
 
-  // Answers come over real sockets; the game's own time stands still while one waits for them.
+  // Answers come over real sockets; game time stands still meanwhile.
   template <class Until>
   void run(Until until, kit::Place place = kit::Place::current()) {
     const auto step = [&] {
@@ -54,7 +54,7 @@ struct Phone {
     run([&] { return checking.ended() && session->Root.GameboardModel->City(); });
     checking.value();
   }
-  // Once logged in, until nothing is left to send: the board itself still looks for visitors after its start.
+  // From the login until nothing is left to send: after its start the board still looks for visitors.
   void agree(kit::Place place = kit::Place::current()) {
     run([&] { return packages->LoggedIn.Value(); });
     for (const kit::Patience patience(place);; patience.check()) {
@@ -92,7 +92,7 @@ TEST(Session, HasTwoTimelinesForEverybody) {
   std::string rang;
   Timeline::RealtimeInstance().Insert(60, [&] { rang += "wall "; });
   Timeline::BogInstance().Insert(2, [&] { rang += "frames "; });
-  phone.session->LateUpdate(1, 61);  // the game lay in the background for a minute
+  phone.session->LateUpdate(1, 61);  // the game was in the background for a minute
   EXPECT_EQ(rang, "wall ");
   phone.session->LateUpdate(1, 1);
   EXPECT_EQ(rang, "wall frames ");
@@ -128,13 +128,13 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   const int32_t built = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
   phone.stop();
 
-  // The same account, also with what the last session had not sent yet, and with all settings lost.
+  // The same account, also with actions that the last session had not sent yet, and with all settings lost.
   phone.preferences.DeleteAll();
   phone.start(backend.port());
   EXPECT_TRUE(phone.packages->Pid.Value() == player);
   phone.agree();
   EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == built);
-  const int32_t sum = phone->LocalPlayerInfo->Blob.ComputeChecksum();  // its people have moved on since
+  const int32_t sum = phone->LocalPlayerInfo->Blob.ComputeChecksum();  // its people have moved since
   PlayerBlob stored(player, &phone.db, nullptr);
   backend.loop().call([&] { stored.Deserialize(backend.find<backend::Players>()->save(player).User, true); });
   EXPECT_TRUE(stored.ComputeChecksum() == sum);

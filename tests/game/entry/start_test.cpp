@@ -1,4 +1,4 @@
-// Whole starts of the game, from its first scene to the city, and what the player sees when they go wrong.
+// Whole starts of the game, from its first scene to the city, and what the player sees if they fail.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -38,7 +38,7 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
   EXPECT_FALSE(start.play().IsFirstLoad);
 }
 
-// Whoever closes the window at once has done nothing wrong.
+// Closing the window early is not an error.
 TEST(Start, EndsAtAnyMomentWithoutAComplaint) {
   kit::Start start;
   for (const int frames : {0, 1, 2, 5, 10, 20, 40, 80, 160}) {
@@ -51,8 +51,7 @@ TEST(Start, EndsAtAnyMomentWithoutAComplaint) {
   }
 }
 
-// Whatever the services' answers lack, or hold in its place: the player has his city, and the next start is like any
-// other.
+// Whatever is missing or wrong in the services' answers: the player has the city, and the next start works as usual.
 struct ServedStart : kit::ServedGame {};
 TEST_F(ServedStart, OutlivesDamagedAnswers) {
   const auto damage = [&](int times) {
@@ -71,7 +70,8 @@ TEST_F(ServedStart, OutlivesDamagedAnswers) {
   EXPECT_TRUE(logIn().GameboardModel->City());
 }
 
-// From the first frame to a pause, as the services hear of it; and the experiments that they choose reach the game.
+// What is reported to the services, from the first frame to a pause; and that the experiments they choose reach the
+// game.
 TEST(Start, ShowsTheCityBeforeAnybodySpeaks) {
   kit::Start start;
   const GameboardCameraSystem& eye = *start.play().GameboardCameraSystem;
@@ -122,7 +122,7 @@ TEST(Start, IsToldToTheServices) {
 
 TEST(Start, SaysWhatIsWrongAndBeginsAgain) {
   kit::Start start;
-  const std::string inTheWay = start.player.file("DLC");  // of the folder for content
+  const std::string inTheWay = start.player.file("DLC");  // takes the place of the content folder
   base::writeFile(inTheWay, "");
   start.begin();
   const auto screen = [&] { return start.stage.app->world().first<LoadingScreenController>(); };
@@ -154,7 +154,7 @@ TEST(Start, TellsThatItLooksForAMendedRelease) {
   });
 }
 
-// The device has lost its battery, and with it the date; and no server tells that.
+// The device's battery was empty, so the date is lost, and no server tells it.
 TEST(Start, FoundsACityInTheYear1970) {
   kit::Start start;
   start.stage.clock->turn(base::Date::of(1970, 1, 1) - base::utcNow());
@@ -162,7 +162,7 @@ TEST(Start, FoundsACityInTheYear1970) {
   EXPECT_TRUE(start.play().GameboardModel->City());
 }
 
-// One flipped bit, and roads could cost something else than the server thinks.
+// With one flipped bit, roads could have another price than on the server.
 TEST(Start, FetchesDamagedDefinitionsAnewByItself) {
   kit::Start start;
   start.play();

@@ -31,7 +31,7 @@ TEST(Wardling, OnlyDevelopersReachAnotherServer) {
   EXPECT_EQ(other->EndpointBase, "city-next");
   EXPECT_FALSE(ServerOverride::Parse("somewhere"));
 
-  WardlingOverrideHelper::DebugIsWardlingServerActive = true;  // wins over the file, and over none
+  WardlingOverrideHelper::DebugIsWardlingServerActive = true;  // overrides the file, and works without one
   WardlingOverrideHelper::DebugWardlingTestServerTarget = "http://desk.example/city";
   WardlingKeyChainHelper(player.file("shared")).Wardling_SetOverride(false, "", WardlingConstants::ServerOverrideKey);
   EXPECT_TRUE(overrides.IsServerOverrideActive());

@@ -1,4 +1,4 @@
-// Old names around the player's actions.
+// Old API names for the player's actions.
 #include <gtest/gtest.h>
 
 #include "game/forms/action_forms.h"

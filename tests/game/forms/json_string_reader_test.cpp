@@ -3,7 +3,7 @@
 namespace game::lightweight_json {
 namespace {
 
-// Walks the names or elements of a value without reading any, and tells them or the failure.
+// Walks the names or elements of a value without reading them, and returns them or the error.
 std::string walked(std::string_view text) {
   JsonStringReader reader(text);
   std::string seen;

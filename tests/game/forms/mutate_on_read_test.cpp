@@ -59,12 +59,12 @@ TEST_F(MutateOnReadTest, HandsOutCopiesAndLeavesTheContentAlone) {
   EXPECT_EQ(db.GetDataByTypeAndId<ProtoInventoryItem>("gold"), changed);
   EXPECT_EQ(&db.GetDataByType<ProtoInventoryItem>()[0], changed);
   EXPECT_EQ(&loaded.GetDataByType<ProtoInventoryItem>()[0], gold);
-  // Who refers to a changed record is a copy that leads to the copy; others stay themselves.
+  // A record that refers to a changed one is copied, and the copy refers to the changed copy; others stay themselves.
   const auto* chest = db.GetDataByTypeAndId<ProtoChestLootTable>("chest");
   EXPECT_EQ(chest->FixedDrops[0].Item, changed);
   EXPECT_EQ(db.GetDataByTypeAndId<ProtoChestLootTable>("other"),
             loaded.GetDataByTypeAndId<ProtoChestLootTable>("other"));
-  // A schedule that now names a project stamps a copy of it.
+  // A schedule that now names a project sets the index in a copy of it.
   db.GetDataByTypeAndId<ProtoProjectSchedule>("schedule");
   EXPECT_EQ(db.GetDataByTypeAndId<ProtoProject>("p1")->ProjectIndex, 1);
   EXPECT_EQ(loaded.GetDataByTypeAndId<ProtoProject>("p1")->ProjectIndex, 0);

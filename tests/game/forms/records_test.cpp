@@ -1,4 +1,4 @@
-// Old names around the definitions.
+// Old API names for the definitions.
 #include <gtest/gtest.h>
 
 #include <sstream>
@@ -65,7 +65,7 @@ TEST(OldRecords, KnowTheirSheets) {
   EXPECT_EQ(AttributeHelper::GetCustomAttribute<SpreadsheetColumnNames>("ProtoSound.soundFiles")->Offset, 1);
   EXPECT_TRUE(AttributeHelper::GetCustomAttribute<SoundListValidator>("ProtoSound.soundFiles"));
   EXPECT_TRUE(AttributeHelper::GetCustomAttribute<ProtoActionValidator>("ProtoAction"));
-  // A member that is renamed must not lose its mark.
+  // A renamed member must not lose its mark.
   for (const std::string& member : AttributeHelper::MarkedMembers())
     EXPECT_TRUE(AttributeHelper::IsMember(member)) << member;
 
@@ -87,7 +87,7 @@ TEST(OldRecords, KnowTheirSheets) {
 TEST(OldRecords, KnowHowTheyTravel) {
   const struct {
     const char* name;
-    bool outOfReach;  // of experiments
+    bool outOfReach;  // experiments can't change it
   } classes[] = {{"ProtoBuilding", false},    {"TileData", false},      {"CurrencyPair", false},
                  {"ProtoDataOverride", true}, {"Transaction", true},    {"MergeTiles", true},
                  {"MergeTilesAction", true},  {"CheatSetBlob", true},   {"NestedTransactionResult", true},

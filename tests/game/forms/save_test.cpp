@@ -1,4 +1,4 @@
-// Old names around the save.
+// Old API names for the save.
 #include <gtest/gtest.h>
 
 #include <sstream>

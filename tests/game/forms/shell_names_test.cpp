@@ -1,4 +1,4 @@
-// What the shell does, by the names that others call it.
+// Functions of the shell under their old API names.
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
@@ -170,7 +170,7 @@ TEST(ShellNames, RunWhatWaitsForOthersToItsEnd) {
   EXPECT_EQ(Comparer::Max(NewManifestSufficient, NeitherSufficient), NeitherSufficient);
 }
 
-// A tap takes out of a grant what has not arrived yet.
+// A tap takes from a grant what has not arrived yet.
 TEST(ShellNames, GrantWhatIsLeftWhenItsTimeComes) {
   kit::District city({"H#S"}, [](ContentMaker& content) {
     for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);

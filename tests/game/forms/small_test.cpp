@@ -1,4 +1,4 @@
-// Names for what the game does by simpler means.
+// Old API names for things that the game does in simpler ways.
 #include <gtest/gtest.h>
 
 #include "game/data/save/player_blob.h"
@@ -69,7 +69,7 @@ TEST(Stats, AddUpByName) {
 
   const auto all = sdk::Json::Deserialize(R"({"ann": {"wins": {"v": "7"}, "games": {"v": 9}, "points": {}}})");
   const auto stats = StatsHelper::ParseEventStatsForPlayer(all, "ann");
-  EXPECT_EQ(stats.wins, 7);  // as in the saves, a number may stand as a text
+  EXPECT_EQ(stats.wins, 7);  // as in saves, a number may be a text
   EXPECT_EQ(stats.games, 9);
   EXPECT_EQ(stats.points, 0);
 }

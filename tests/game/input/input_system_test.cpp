@@ -1,4 +1,4 @@
-// Recorded fingers on a board with a building on it. Everybody writes down what he is told.
+// Recorded touches on a board with a building. All handlers log their calls.
 #include "game/input/input_system.h"
 
 #include <gtest/gtest.h>
@@ -17,7 +17,7 @@ using engine::PointerEvent;
 
 std::string told;
 
-// Moves and holds come every frame: one sign for any number of them.
+// Moves and holds come in every frame; repeated words are logged once.
 void note(const std::string& word) {
   if (!told.ends_with(word + " ")) told += word + " ";
 }
@@ -68,7 +68,7 @@ class Touches : public testing::Test {
     InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&ground->object());
   }
   template <class T>
-  void stand() {  // in the middle of the screen, two units wide
+  void stand() {  // adds a building in the middle of the screen, two units wide
     engine::SceneObject& object = engine::makeObject("Building");
     object.add<engine::PickBox>().size = {2, 1, 2};
     object.add<T>();
@@ -149,7 +149,7 @@ TEST_F(Touches, BeginOnlyWhereTheyMay) {
   InputSystem::Instance().Limits.HintUI = [&] { return &ground; };
   fingers.tap(kHere);
   EXPECT_EQ(heard(), "drag-start drag drag-stop ");
-  InputSystem::Instance().Limits.HintUI = nullptr;  // it must not outlive what it looks at
+  InputSystem::Instance().Limits.HintUI = nullptr;  // must not outlive the objects it refers to
 }
 
 TEST_F(Touches, AndTheMouseTakeTurns) {
@@ -166,7 +166,7 @@ TEST_F(Touches, AndTheMouseTakeTurns) {
   fingers.tap(kHere);
   EXPECT_EQ(heard(), "press hold click release ");
 
-  // The space key means nothing to a player; for developers it holds a second finger while it is down.
+  // For players the space key does nothing; for developers it holds a second touch while it is down.
   for (const auto& [pins, second] : {std::pair(false, ""), {true, "click release "}}) {
     InputModule::PinsWithSpace = pins;
     click();

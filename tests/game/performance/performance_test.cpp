@@ -1,4 +1,4 @@
-// A phone with 1080 x 1920 pixels at 440 dots an inch, and what becomes of its picture.
+// A phone with 1080 x 1920 pixels at 440 dots an inch, and how its picture changes.
 #include "game/performance/performance_system.h"
 
 #include <gtest/gtest.h>
@@ -21,7 +21,7 @@
 namespace game {
 namespace {
 
-// Settings, and the devices that are known.
+// Settings, and the known devices.
 class Definitions final : public IProtoDatabase {
  public:
   std::map<std::string, ProtoSetting, std::less<>> settings;
@@ -89,7 +89,7 @@ TEST_F(Performance, GivesWayInTwoStepsAndBeginsNearerTheNextTime) {
   EXPECT_EQ(engine::screen().size(), glm::ivec2(720, 1280));
 
   run(50, 3);
-  run(55);  // neither good nor bad: it begins anew
+  run(55);  // neither good nor bad: the count restarts
   run(50, 3);
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 2);
   run(50, 1);
@@ -108,7 +108,7 @@ TEST_F(Performance, GivesWayInTwoStepsAndBeginsNearerTheNextTime) {
   EXPECT_FLOAT_EQ(engine::graphicsQuality().worldScale, 0.7f) << "what was covered is as hard to draw as before";
 }
 
-// Or a slow phone would begin too finely each time.
+// Otherwise a slow phone would start with too much detail each time.
 TEST_F(Performance, TheNextStartBeginsNearerToWhereTheLastOneEnded) {
   PerformanceSystem& phone = start();
   ASSERT_EQ(phone.CurrentTier()->tierIndex, 2);
@@ -210,7 +210,7 @@ TEST_F(Performance, PiecesOfTemplatesComeAndGoWithTheDevice) {
     engine::SceneObject& thing = engine::copy(drawn);
     engine::SceneObject &sparks = *thing.find("Sparks"), &lamp = *thing.find("Lamp");
     stage.frames(2);
-    sparks.setActive(true);  // somebody who does not know
+    sparks.setActive(true);  // by code that doesn't know the limits
     stage.frames(2);
     EXPECT_EQ(sparks.activeSelf(), row.sparks);
     EXPECT_FLOAT_EQ(thing.find("Rays")->get<engine::ParticleSystem>()->budget.value_or(engine::ParticleBudget()).count,
@@ -257,7 +257,7 @@ TEST_F(Performance, RulesSortDevicesAndChangeTiers) {
   EXPECT_EQ(phone.GetPerfTierFromIndex(5)->RackFPS, 25);
   EXPECT_EQ(phone.GetPerfTierFromIndex(99)->RackFPS, 30);
 
-  set("performance_tiers_classification_rules", "{}");  // an experiment says otherwise
+  set("performance_tiers_classification_rules", "{}");  // an experiment changes the rules
   db.Changed.raise();
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 2);
 }
@@ -267,7 +267,7 @@ TEST_F(Performance, WithoutTiersTheTableDecides) {
   db.devices.resize(2);
   db.devices[0].id = "other";
   db.devices[1].id = "galaxy";
-  db.devices[1].model = "UnK";  // nobody knows the model of a test
+  db.devices[1].model = "UnK";  // the model of a test device is unknown
   db.devices[1].devicePerformanceLevel = ProtoDevicePerformanceLevel::DPL_Low;
   PerformanceSystem& phone = start();
   EXPECT_EQ(phone.DetectedDeviceID(), "unk");

@@ -1,4 +1,4 @@
-// Somebody turns the picture, not the device: it gets its size anew.
+// The picture is turned, not the device: its size is set again.
 #include <gtest/gtest.h>
 
 #include "engine/device/preferences.h"

@@ -1,4 +1,4 @@
-// What the game's makers learn of its faults.
+// What error reports tell the game's developers.
 #include "game/shell/crash_reporting.h"
 
 #include <gtest/gtest.h>

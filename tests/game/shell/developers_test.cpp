@@ -1,4 +1,4 @@
-// What developers read: the log on the screen and in a file, and managers by name.
+// Tools for developers: the log on the screen and in a file, and managers by name.
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"

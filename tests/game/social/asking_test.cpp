@@ -1,4 +1,4 @@
-// What the player is asked after a joy, and what becomes of his answers: stars, messages of his phone, letters to us.
+// What players are asked after a success, and what their answers do: stars, push messages, letters to support.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -51,7 +51,7 @@ TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
   EXPECT_FALSE(wait(messages.RegisterDevice()).IsSuccessful());
   EXPECT_EQ(messages.GetAuthStatusStr(), "Authorized");
   EXPECT_TRUE(wait(messages.RegisterDevice()).IsSuccessful());
-  EXPECT_TRUE(wait(messages.RegisterDevice(true)).IsSuccessful());  // by another maker's service
+  EXPECT_TRUE(wait(messages.RegisterDevice(true)).IsSuccessful());  // through another manufacturer's service
 
   messages.SendToFriend("30000000001", PushMessages::CityLiked, "7");
   game.run([&] { return !backend.received("messaging").empty(); });
@@ -95,7 +95,7 @@ TEST_F(Asking, PromisesWhatTheNextChestWillHold) {
   }
 }
 
-// The phone tells of the same message at every return to the game.
+// The phone reports the same message at every return to the game.
 TEST_F(Asking, CountsAMessageThatLedHereOnce) {
   const auto clicks = [&] {
     return std::ranges::count_if(backend.received("tracking"), [](const base::Value& event) {
@@ -111,7 +111,7 @@ TEST_F(Asking, CountsAMessageThatLedHereOnce) {
   EXPECT_EQ(clicks(), 2);
 }
 
-// What the phone says reaches the object of the scene by its name.
+// What the phone reports reaches the scene's object by its name.
 TEST_F(Asking, HearsWhatThePhoneSays) {
   const sdk::LogRecorder log(sdk::LogLevel::Info);
   engine::NativeBridge& phone = engine::NativeBridge::current();

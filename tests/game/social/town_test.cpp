@@ -1,4 +1,4 @@
-// Two players on one backend, each with the whole game on his own device. One of them plays at a time.
+// Two players on one backend, each with the whole game on their own device. One of them plays at a time.
 #include <gtest/gtest.h>
 
 #include <glm/common.hpp>
@@ -41,7 +41,7 @@ struct Town : kit::ServedGame {
     hearOut("");
     return *root;
   }
-  // Closes whatever else is on top. The results of a contest come once, maybe at once: nobody closes them by the way.
+  // Closes everything else on top. The results of a contest come only once, maybe at once, so they are left open.
   void hearOut(const std::string& screen, kit::Place place = kit::Place::current()) {
     const auto there = [&] { return top() == screen || top() == "ContestResultsDialog"; };
     const auto closing = [&] {
@@ -99,7 +99,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   game.run([&] { return root->GameboardModel->visiting() && top() == "Visit"; });
   EXPECT_EQ(root->GameboardModel->City()->Salt, salt);
   root->GameboardModel->SendLike({-5, 2}, "like");
-  game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen has gone
+  game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
   game.stage.frames(60);
   kit::Fingers(game.stage).tap(UIContext::Instance().CityCamera->worldToScreen({-7.5f, 0, -1.5f}));
   game.run([&] { return top() == "BuildingInspect"; });  // the neighbour's shop
@@ -156,7 +156,7 @@ TEST_F(Town, AGuestSeesTheStreetAndAtHomeWhatHeSawBefore) {
   as(ben);
   const int64_t benId = self();
   as(ada);
-  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // the tutorial leads his eye no more
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // no lesson moves the camera any more
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;
   const glm::vec2 meadow(5, 9);
   constexpr float kFar = 0.3f;
@@ -172,7 +172,7 @@ TEST_F(Town, AGuestSeesTheStreetAndAtHomeWhatHeSawBefore) {
   ASSERT_TRUE(root->GameboardModel->Has(tile.index));
   EXPECT_GE(root->GameboardModel->ZoneAt(tile.index), ZoneType::HOME) << "a meadow at " << tile.x << ", " << tile.y;
   EXPECT_GT(eye.Zoom.Value(), kFar);
-  game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen has gone
+  game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
   root->GameboardInputSystem->Inspect(tile);
   game.run([&] { return top() == "BuildingInspect"; });
   game.stage.frames(60);

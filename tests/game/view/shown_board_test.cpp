@@ -39,7 +39,7 @@ class ShownCity : public testing::Test {
  protected:
   void SetUp() override {
     build_ = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-    base::endRun();  // what was looked up in a test before
+    base::endRun();  // forgets what earlier tests looked up
   }
   void TearDown() override { engine::sendFaultsTo({}); }
 
@@ -85,7 +85,7 @@ class ShownCity : public testing::Test {
     city->stage.frame();
   }
 
-  // What stands on a tile, as "look" of the city or "- look" of bare land.
+  // What is on a tile, as "look" of the city or "- look" of bare land.
   std::string at(int32_t x, int32_t y) const {
     const auto look = [](const std::string& name) { return name.substr(name.find('_') + 1); };
     const engine::SceneObject* building = board->city.GetBuilding({x, y});
@@ -99,7 +99,7 @@ class ShownCity : public testing::Test {
   std::optional<ShownBoard> board;
 };
 
-// A house fills little of its box: what stands behind a corner of it is seen there, and meant.
+// A house fills only part of its box: what is visible behind a corner of the box gets the touch.
 TEST_F(ShownCity, IsTouchedWhereOneSeesIt) {
   show({"..........", "..........", "....##....", "....HH....", ".........."});
   const auto boxOf = [&](TileCoordinates tile) {
@@ -123,7 +123,7 @@ TEST_F(ShownCity, IsTouchedWhereOneSeesIt) {
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
   EXPECT_EQ(touches(onRoof), TileCoordinates(4, 3));
 
-  // Who clears takes what he sees: the house of that roof, and no house where he sees the street before it.
+  // Clearing takes what is visible: the house of that roof, but no house where the street in front of it is seen.
   const auto clears = [&](const engine::Ray& ray) {
     return touchedHouse(ray, *board, {city->db, city->board, city->plan, city->land, &city->device.Processor()});
   };
@@ -131,7 +131,7 @@ TEST_F(ShownCity, IsTouchedWhereOneSeesIt) {
   EXPECT_EQ(clears({middleOf(board->root.transform(), {4, 2}) + glm::vec3(0, 5, 0), {0, -1, 0}}), std::nullopt);
 }
 
-// Its roof lies before the next plot, which a finger on the ground would mean.
+// Its roof covers the next plot, which a touch on the ground would mean.
 TEST_F(ShownCity, AHouseThatIsOfferedIsTouchedWhereOneSeesIt) {
   show({"..........", "..........", "....##....", "..........", ".........."});
   city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
@@ -168,7 +168,7 @@ TEST_F(ShownCity, FollowsEveryTile) {
   EXPECT_TRUE(at(7, 2).starts_with("- lawn")) << at(7, 2);
 }
 
-// Stalls on both sides of the street where the town began, as long as that is there.
+// Stalls on both sides of the street where the town began, as long as it exists.
 TEST_F(ShownCity, WhatAProjectHasBroughtIsSeenAlongAStreet) {
   show({".#........", ".########.", ".#........", ".#........"});
   const auto stalls = [&](TileCoordinates tile) {
@@ -191,7 +191,7 @@ TEST_F(ShownCity, WhatAProjectHasBroughtIsSeenAlongAStreet) {
   EXPECT_EQ(told, std::vector<std::string>());
 }
 
-// At those that stand, at those that are built later, and not at a site.
+// At existing homes and at later ones, but not at a building site.
 TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
   show({"######", "......", "......"});
   const auto build = [&](int32_t x, const char* id, int seconds) {
@@ -227,7 +227,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
     unwrapped.push_back(news.building.id + (news.isFirst ? " is new" : "") + (news.byHand ? ", by hand" : ""));
   });
-  board->city.SwapMaterials({4, 4}, MaterialMapType::BRIGHT);  // the player looks at what lies near
+  board->city.SwapMaterials({4, 4}, MaterialMapType::BRIGHT);  // the player inspects something nearby
   city->stage.frames(3, 1);
   EXPECT_EQ(unwrapped, std::vector<std::string>{"BuildingHome is new"});
   EXPECT_TRUE(at(4, 4).starts_with("house_1")) << at(4, 4);
@@ -240,7 +240,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "it has grown up";
 }
 
-// Or it would burst out anew in each frame.
+// Otherwise it would pop up again in each frame.
 TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
   show({".....", ".....", ".....", ".....", "....."});
   const auto tile = std::make_shared<TileData>("BuildingHome", 5);
@@ -283,7 +283,7 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
 TEST_F(ShownCity, ATouchedBuildingStandsAsItWasWhateverElseResizedIt) {
   show({"......", "......", "......", "...##H", "......"});
   engine::SceneObject& home = *board->city.GetBuilding({5, 3});
-  SharedSize::Set(home, SharedSize::By::Sight, {1, 0.1f, 1});  // folded while it stands in the way
+  SharedSize::Set(home, SharedSize::By::Sight, {1, 0.1f, 1});  // folded, as it blocks the view
   Bounce::Begin(home);
   city->stage.frames(5);
   EXPECT_LT(home.transform().localScale().y, 0.1f) << "it ducks as it is";
@@ -379,7 +379,7 @@ TEST_F(ShownCity, PaintsByPalettes) {
     engine::ValueBlock values;
     board->city.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>()->read(values);
     const float* matrix = values.find(engine::propertyId(set ? "_ColorSetB" : "_ColorSetA"), engine::ValueKind::Matrix);
-    return matrix ? static_cast<int>(matrix[color] * 256) : -1;  // its red
+    return matrix ? static_cast<int>(matrix[color] * 256) : -1;  // the red value
   };
   BuildingColorPalette six;
   for (uint8_t i = 1; i <= 6; ++i) six.Colors.push_back({{static_cast<uint8_t>(10 * i), 0, 0, 255}, ColorId::Main});
@@ -429,14 +429,14 @@ TEST_F(ShownCity, ShowsAllOfTheNewLandToWhoWantsToBuild) {
   EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
 }
 
-// Somebody speaks of it before it unfolds, also to whoever builds just now. A neighbour's land is none of it.
+// New land is announced before it unfolds, even if the player is building. A neighbour's land does not wait.
 TEST_F(ShownCity, LandWaitsUntilSomebodyHasSpokenOfIt) {
   for (const bool leaves : {false, true}) {
     show({"....", "....", "...."});
     board->land.Waits = [](const std::string&) { return true; };
     city->device.Do<UnlockLandSubdivision>("0", "meadow");
     city->plan.IsBuildPanel.SetValue(true);
-    board->land.FinishUnlocks();  // also for a game
+    board->land.FinishUnlocks();  // called when a minigame starts, too
     city->stage.frames(50, 0.1);
     EXPECT_FALSE(at(0, 0).starts_with("- lawn")) << at(0, 0);
     if (leaves)
@@ -525,7 +525,7 @@ TEST_F(ShownCity, LooksAsApproved) {
   camera.transform().setEuler({51, 60, 0});
   camera.transform().setPosition(glm::vec3(6.5f, 0, 6) - camera.transform().forward() * 30.0f);
   engine::setScreenSize({600, 600});
-  // Others may have played.
+  // Other tests may have changed it.
   engine::graphicsQuality() = {};
   const engine::gl::Offscreen context;
   engine::gl::Device device;

@@ -62,7 +62,7 @@ TEST(SmallViews, MarksAreSeenOnceTheyAreRealized) {
   const size_t tile = 4 * (16 * (2 + 8) + (-3 + 8));
   const engine::Color32 red{255, 0, 0, 255}, clear{127, 127, 127, 0};
   marks.PaintVerts(-2.5f, 2.9f, red);
-  marks.PaintVerts(8, 0, red);  // beside the plane
+  marks.PaintVerts(8, 0, red);  // outside the plane
   EXPECT_EQ(corner(tile), clear);
   marks.RealizePaintVerts();
   EXPECT_EQ(corner(tile), red);

@@ -14,7 +14,7 @@ namespace kit {
 
 struct Connection {
   explicit Connection(const std::string& url, const std::string& appId = "7") {
-    queue->adopt();  // a test before this one may have had another
+    queue->adopt();  // an earlier test may have used another one
     sdk::ServicesSettings settings;
     settings.QorvaneAppId = appId;
     settings.QorvaneServiceUrl = url;
@@ -23,7 +23,7 @@ struct Connection {
     client = std::make_shared<sdk::ServiceClient>(web, settings.Build());
   }
   Connection(const Connection&) = delete;
-  ~Connection() { dispatcher->Dispose(); }  // an answer that still waits in it holds the client, which holds it
+  ~Connection() { dispatcher->Dispose(); }  // a pending answer in it would keep both it and the client alive
 
   void login(const std::string& token, sdk::Pid player) {
     const auto session = std::make_shared<sdk::ServiceSession>(std::nullopt, player.ToQid(), sdk::Snid::QisGameAccount,
@@ -53,7 +53,7 @@ struct Connection {
     return settings;
   }
 
-  // Functions that wait go on here, for all devices of a test.
+  // Coroutines continue here, for all devices of a test.
   inline static const std::shared_ptr<base::LoopQueue> queue = base::LoopQueue::make();
   std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher = std::make_shared<sdk::FrameThreadDispatcher>();
   std::shared_ptr<sdk::WebClientBase> web = std::make_shared<sdk::KilnWebClient>(patient(), dispatcher);

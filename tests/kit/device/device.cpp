@@ -8,7 +8,7 @@ namespace kit {
 using sdk::StorageError;
 
 namespace {
-// What goes well is no news in a test.
+// Successful steps are not logged in tests.
 void onlyTrouble() {
   using Rule = sdk::Config::LogConfig;
   static const auto config = std::make_shared<sdk::Config>(std::vector<sdk::Config::Rule>{

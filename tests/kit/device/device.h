@@ -1,5 +1,5 @@
-// A device on which a player plays: a folder of save files and the session that runs on it. `Start` after `Kill` is the
-// next start of the game.
+// A player's device: a folder of save files and the session that runs on it. `Start` after `Kill` is the next start of
+// the game.
 #pragma once
 
 #include <map>
@@ -11,7 +11,7 @@
 
 namespace kit {
 
-// Services that know nothing, for sessions that ask for none.
+// Services that know nothing, for sessions that need none.
 class NoServices : public game::IServiceLocator, public sdk::IStorageService {
  public:
   IStorageService& Storage() override { return *this; }
@@ -34,15 +34,15 @@ class NoServices : public game::IServiceLocator, public sdk::IStorageService {
   std::vector<std::string> Tracked;
 };
 
-// A disk that refuses one call, or is the last thing the program sees. Of a refused write half of the bytes stand; or
-// it writes half and says that all went well.
+// A disk that fails one call, or on which the program dies. A failed write leaves half of its bytes; with `Lies` it
+// reports success all the same.
 class ShakyFiles final : public game::SaveFiles {
  public:
   int Left = -1;      // calls until it fails; below 0: never
-  bool Dies = false;  // and takes none afterwards
+  bool Dies = false;  // and all later calls fail
   bool Lies = false;
   bool Full = false;  // nothing can be written
-  int Blind = 0;      // so many readings fail: the device has no file handles left
+  int Blind = 0;      // number of reads that fail, as if the device had no file handles left
   bool Dead() const { return dead_; }
 
   bool Exists(const std::string& path) override { return step(), SaveFiles::Exists(path); }
@@ -59,7 +59,7 @@ class ShakyFiles final : public game::SaveFiles {
   bool dead_ = false;
 };
 
-// For long lives: a disk would take most of the time.
+// For long runs, as a disk would take most of the time.
 class FilesInMemory final : public game::SaveFiles {
  public:
   bool Exists(const std::string& path) override { return files_.contains(path); }
@@ -79,10 +79,10 @@ class Device {
  public:
   Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id = 0);
 
-  // Loads the save as the game does at its start. False when save and pending work did not fit together.
+  // Loads the save as the game does at its start. False if save and pending actions did not match.
   bool Start();
   void Kill() { session_.reset(); }
-  // Everything the system has not yet written to the disk is lost.
+  // Loses everything that the system has not yet written to the disk.
   void LosePower();
 
   game::PlayerBlob& Blob() { return session_->blob; }

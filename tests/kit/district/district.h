@@ -1,7 +1,7 @@
 // A small city drawn with letters, with all its systems and a player who can act in it:
 //
 //   District city({"H#S",
-//                  ".#."});     // the first letter stands at (0, 0), the next one at (1, 0)
+//                  ".#."});     // the first letter is at (0, 0), the next one at (1, 0)
 //
 // '.' open land, '#' road, 'H' home, 'S' shop, 'P' park, 'F' factory, 'B' a building of two by two (its first corner).
 #pragma once
@@ -24,11 +24,11 @@ class District : game::IEndpointCaller {
   explicit District(const Map& map, const std::function<void(game::ContentMaker&)>& more = {});
 
   static int32_t at(int32_t x, int32_t y) { return game::TileCoordinates::Index(x, y); }
-  // Through an action, as in the game.
+  // By an action, as in the game.
   void build(int32_t x, int32_t y, char letter);
   void Show() { board.Start().value(); }
 
-  // ---- what it has told ----
+  // ---- what it has reported ----
   int RouteClears = 0, RateRuns = 0, FilledPlots = 0;
   std::vector<std::string> Sounds;
   std::vector<game::GameCount> Counts;
@@ -50,7 +50,7 @@ class District : game::IEndpointCaller {
   base::Subscriptions heard_;
   base::Task<game::InitEndpointResponse> CallInitEndpointAsync(base::OptText) override;
   base::Task<game::BatchEndpointResponse> CallBatchEndpointAsync(game::BatchEndpointArgs) override;
-  // Makes the content and starts the device on it.
+  // Creates the content and starts the device with it.
   game::CitySession begin(const std::function<void(game::ContentMaker&)>& more);
   static std::string buildingOf(char letter);
 };

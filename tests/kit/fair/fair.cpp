@@ -12,14 +12,14 @@ Fair::Fair(const std::string& game) : player(shown.db, nullptr, pid, device, log
   player.Blob.Minigames.Set(game, state);
   const auto original = engine::load<engine::SceneObject>("Minigames/" + game);
   board = engine::copy(*original, shown.systems->Context.DialogRoot.get()).get<game::MinigamePachinko>();
-  board->flyoffPrefab = {};  // nobody looks
+  board->flyoffPrefab = {};  // nobody watches
   board->Initialize(0, "City", game);
   shown.stage.frame();
 }
 
 Fair::Ball Fair::play(float swaying) {
   constexpr float kFrame = 1.0f / 60;
-  if (++played_ % 64 == 0) shown.stage.frame();  // what has ended is only then forgotten
+  if (++played_ % 64 == 0) shown.stage.frame();  // only a frame frees what has ended
   board->stopRoutines();
   board->Restart();
   board->Sway(swaying);

@@ -1,7 +1,7 @@
-// The board of the shipped game, played by nobody: balls fall one after the other, as fast as the machine can.
+// The board of the shipped game without a player: balls fall one after the other, as fast as the machine can.
 //
 //   kit::Fair fair;
-//   const kit::Fair::Ball ball = fair.play(1.2f);   // let go after so many seconds of swaying
+//   const kit::Fair::Ball ball = fair.play(1.2f);   // released after 1.2 seconds of swaying
 #pragma once
 
 #include "game/play/minigame/pachinko.h"
@@ -12,7 +12,7 @@ namespace kit {
 
 struct Fair {
   struct Ball {
-    std::string pocket;  // empty: it won nothing, or lay still beside all of them
+    std::string pocket;  // empty: it won nothing, or came to rest beside all of them
     int32_t factor = 0;
     float seconds = 0;
     base::OrderedMap<std::string, int32_t> won;  // before the factor

@@ -36,7 +36,7 @@ class Interface : public Stage {
     canvas = &object.add<engine::Canvas>();
   }
 
-  // A file of the content, before the first template is shown.
+  // Writes a file of the content; call before the first template is shown.
   void write(const std::string& file, const std::string& bytes) {
     base::makeFolder(folder_.file(std::string(base::folderOf(file))));
     base::writeFile(folder_.file(file), bytes);
@@ -57,7 +57,7 @@ class Interface : public Stage {
     return *found;
   }
 
-  // A finger, in units from the middle of the screen. Each call is one frame.
+  // A touch, in units from the middle of the screen. Each call is one frame.
   void touch(engine::InputEvent::Kind kind, const glm::vec2& at, int finger = 0) {
     engine::input().post({.kind = kind, .number = finger, .position = canvas->camera()->worldToScreen({at, 0})});
     frame();
@@ -86,7 +86,7 @@ class Interface : public Stage {
   engine::Canvas* canvas = nullptr;
   engine::Frame drawn;
   engine::DrawCost cost;
-  bool formsApart = false;  // as where the processor draws
+  bool formsApart = false;  // as on machines that draw without a graphics card
 
  private:
   base::TempFolder folder_;

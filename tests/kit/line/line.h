@@ -1,4 +1,4 @@
-// The line between a device and the game server, without a network: everything still goes through its bytes.
+// Connects a device to the game server without a network: everything still passes as bytes.
 #pragma once
 
 #include "backend/game/game_server.h"
@@ -6,12 +6,12 @@
 
 namespace kit {
 
-std::string shippedDefinitions();  // the file that the build has made of content/records
+std::string shippedDefinitions();  // the file that the build makes from content/records
 
 class Line final : public game::IEndpointCaller {
  public:
-  // Late: the device hears nothing, and the batch arrives behind the next one. Twice: as an impatient sender repeats
-  // it. OldAnswer: that to an earlier question comes once more in place of this one's.
+  // Late: the device gets no answer, and the batch arrives after the next one. Twice: the sender repeats it after a
+  // timeout. OldAnswer: the answer to an earlier call comes again in place of this one's.
   enum class Trouble { None, Down, AnswerLost, AnswerDamaged, Late, Twice, OldAnswer };
   static constexpr int kTroubles = 7;
 
@@ -26,7 +26,7 @@ class Line final : public game::IEndpointCaller {
   game::BatchResult deliver(std::string_view batch);
 
   backend::GameServer& server_;
-  // What the device gets, as the services write it.
+  // What the device receives, as the services write it.
   const base::Value& reply(base::Value& last, std::string_view question, base::Value reply, Trouble trouble);
 
   std::vector<std::string> late_;

@@ -1,4 +1,4 @@
-// A game server and two devices of one player on the same line, all by a clock that the test moves.
+// A game server and two devices of one player, on a clock that the test moves.
 #pragma once
 
 #include "backend/game/game_server.h"
@@ -13,11 +13,11 @@ class World {
   explicit World(backend::GameServerOptions options = {});
 
   void Begin(Device& device);  // as the game does for a new player
-  // Adds one to an item that nobody else touches, by an action that is never refused.
+  // Adds one to an item that nothing else changes, by an action that is never refused.
   void Mark(Device& device);
   int32_t MarksOf(Device& device) { return device.Blob().GetInventoryAmount("Marker"); }
   base::OffsetDate Now() const { return base::offsetNow(); }
-  int32_t StoredSum();  // of the server's copy
+  int32_t StoredSum();  // checksum of the server's copy
 
   const std::shared_ptr<base::ManualClock> Clock = std::make_shared<base::ManualClock>();
   const base::Hold UsesClock = base::useClock(Clock);

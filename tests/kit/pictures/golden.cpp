@@ -29,7 +29,7 @@ std::string differsFromGolden(const engine::Image& picture, std::string_view nam
     return "another size than " + golden;
   }
   constexpr int kSlight = 24;           // of 255, in one channel
-  constexpr double kFewPixels = 0.004;  // of all
+  constexpr double kFewPixels = 0.004;  // share of all pixels
   engine::Image difference(old.width, old.height);
   size_t wrong = 0;
   for (size_t i = 0; i < old.rgba.size(); i += 4) {

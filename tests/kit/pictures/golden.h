@@ -1,5 +1,5 @@
-// Compares a picture with one that was approved before, in tests/golden. A few pixels may differ a little: other
-// machines round otherwise. A failure leaves the new picture and the difference in build/pictures.
+// Compares a picture with an approved one in tests/golden. A few pixels may differ a little, as machines round
+// differently. A failure leaves the new picture and the difference in build/pictures.
 //
 // `CITY_GOLDEN=write ./test -R draw` approves what is drawn now.
 #pragma once

@@ -1,4 +1,4 @@
-// Fingers that tests move by hand; they take the way of real ones. Positions are pixels from the bottom-left.
+// Touches that tests move by hand; the game handles them like real ones. Positions are pixels from the bottom-left.
 #pragma once
 
 #include "engine/device/facts.h"
@@ -17,7 +17,7 @@ class Fingers {
   void move(glm::vec2 to, int finger = 0) { post(engine::InputEvent::Kind::TouchMove, to, finger); }
   void up(glm::vec2 at, int finger = 0) { post(engine::InputEvent::Kind::TouchUp, at, finger); }
 
-  // Each step is seen in a frame of its own.
+  // Each step has a frame of its own.
   void tap(glm::vec2 at) {
     down(at);
     stage_.frame();

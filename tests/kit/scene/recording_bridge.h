@@ -1,4 +1,4 @@
-// A native class that writes down what it is asked and answers as the test wishes.
+// A native class that records its calls and answers as the test wishes.
 #pragma once
 
 #include <map>

@@ -30,7 +30,7 @@ class Stage {
     device.emplace(*app);
   }
 
-  // Awaits that a worker or a timer has ended go on inside, in their phase.
+  // Coroutines that wait for a worker or a timer continue inside, in their phase.
   void frame(double seconds = 1.0 / 60) {
     clock->advance(seconds);
     app->frame(seconds);

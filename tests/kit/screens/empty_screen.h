@@ -1,4 +1,4 @@
-// A screen that shows nothing and stays until somebody ends it: what else happens while it is there?
+// A screen that shows nothing and stays until it is ended, to test what happens meanwhile:
 //
 //   const auto lesson = std::make_shared<kit::EmptyScreen>("Lesson", GameController::HIGH);
 //   ToDoList::OuterInstance().Add(lesson);

@@ -7,7 +7,7 @@
 namespace kit {
 
 PlayedCity::PlayedCity(bool story) : root(&play()) {
-  stage.frames(130);  // until the loading screen has gone and the eye stands still
+  stage.frames(130);  // until the loading screen is gone and the camera stands still
   if (!story) HearOut();
 }
 

@@ -1,4 +1,4 @@
-// A player's city on the screen, with all its counters, tools and screens: the session runs without a network.
+// A player's city on the screen, with all its counters, tools and screens, but without a network.
 #pragma once
 
 #include "game/shell/model_root.h"
@@ -7,9 +7,9 @@
 namespace kit {
 
 struct PlayedCity : Start {
-  // `story`: whoever speaks first is still there.
+  // `story`: does not skip the first dialogs.
   explicit PlayedCity(bool story = false);
-  void HearOut();                                    // until nobody has anything to say
+  void HearOut();                                    // skips lessons and dialogs until none is left
   engine::SceneObject* find(std::string_view path);  // below the interface's roots
 
   game::ModelRoot* root = nullptr;

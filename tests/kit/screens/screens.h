@@ -1,4 +1,4 @@
-// The whole interface with the shipped templates, records and words, without a city behind it. Screens open and close
+// The whole interface with the shipped templates, records and texts, without a city behind it. Screens open and close
 // as they do in the game:
 //
 //   kit::Screens shown;
@@ -24,7 +24,7 @@ struct Screens {
   std::string text(std::string_view path) const;  // of a label in it
 
   Stage stage;
-  std::string content;  // what the build has made
+  std::string content;  // made by the build
   std::vector<std::string> faults;
   std::optional<engine::InterfaceSteps> steps;
   std::optional<game::GameTexts> texts;

@@ -1,4 +1,4 @@
-// The game as a player starts it, beside services of its own:
+// The game as a player starts it, with its own services:
 //
 //   struct Asking : kit::ServedGame { ... };
 //   TEST_F(Asking, ...) { const ModelRoot& root = logIn(); ... }

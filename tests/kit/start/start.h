@@ -20,14 +20,15 @@ class Start {
   ~Start();
   void begin();             // a new start on the same device
   void end();               // the player closes the game
-  game::ModelRoot& play();  // until the player has his city
-  // The game may begin anew by itself. Unless that was expected, `run` throws then: what a test holds of it is gone.
+  game::ModelRoot& play();  // until the player has a city
+  // The game may restart by itself. If the test does not expect that, `run` throws, as the test's references are
+  // invalid.
   void expectNewBeginning() { held_ = nullptr; }
-  game::ModelRoot& awaitCity();  // of that new beginning
+  game::ModelRoot& awaitCity();  // after that restart
   template <class Until>
   void run(Until until, Place place = Place::current()) {
-    // The realtime line has no answers to wait for; it must not seem dead while its words are on their way. On a busy
-    // machine each rest takes long, so there are few.
+    // The realtime connection has no answers to wait for, but must not seem dead while messages are on their way. On a
+    // busy machine each pause takes long, so there are few.
     constexpr int kFramesAtOnce = 10;
     for (const Patience patience(place); !until(); patience.check()) {
       base::awaitQuiet();
@@ -39,7 +40,7 @@ class Start {
     }
   }
 
-  bool agreed = true;  // he has accepted the terms before he is asked
+  bool agreed = true;  // the terms are accepted before the player is asked
   Stage stage;
   std::optional<engine::InterfaceSteps> interface;
   base::TempFolder player;
@@ -47,7 +48,7 @@ class Start {
 
  private:
   int frames_ = 0;
-  const game::ModelRoot* held_ = nullptr;  // by the test
+  const game::ModelRoot* held_ = nullptr;  // used by the test
 };
 
 }  // namespace kit

@@ -28,7 +28,7 @@ std::string anyBuilding(base::Random& random, int level) {
 base::Task<game::InitEndpointResponse> LivingTown::CallInitEndpointAsync(base::OptText) {
   return base::faulted<game::InitEndpointResponse>(base::Error("offline"));
 }
-// A server that believes everything.
+// A server that accepts everything.
 base::Task<game::BatchEndpointResponse> LivingTown::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
   const auto answer = std::make_shared<game::BatchResult>();
   for (size_t i = 0; i < args.Batch->Transactions.size(); ++i)

@@ -1,5 +1,5 @@
-// A town of the game's own content, as players build them: streets in every third column and sixth row, and so many
-// buildings beside them. It lives by itself; the clock moves with it.
+// A town of the game's own content, as players build them: streets in every third column and sixth row, and buildings
+// beside them. It runs by itself; the clock moves with it.
 //
 //   LivingTown town(80);
 //   town.Live(3600);
@@ -17,14 +17,14 @@ namespace kit {
 
 class LivingTown : game::IEndpointCaller {
  public:
-  // `level`: of the highest buildings. `allWon`: the player has all that quests give, and every hero; else what the
-  // town earns waits on its roofs.
+  // `level`: of the highest buildings. `allWon`: the player has all rewards of the quests, and every hero; otherwise
+  // the town's earnings wait on its roofs.
   explicit LivingTown(int buildings, int level = 1, bool allWon = false);
 
   void Live(double seconds, double frame = 0.25);
   void LiveUntilRatesAreKnown();
   void Put(game::TileCoordinates tile, const std::string& building);
-  int64_t Collected(const std::string& item);  // with what waits for a tap
+  int64_t Collected(const std::string& item);  // including what waits for a tap
 
   Stage stage;
   game::ProtoDatabase db;

@@ -1,4 +1,4 @@
-// Messages of protobuf's own classes with every field filled, to hold against what the game reads and writes.
+// Protobuf messages with every field filled, to compare with what the game reads and writes.
 #pragma once
 
 #include <google/protobuf/message.h>
@@ -14,8 +14,8 @@ namespace kit {
 
 namespace pb = google::protobuf;
 
-// Gives every field a value that is not zero, and lists two elements. Fields that `skipped` names stay empty. Large
-// numbers are positive, so that dates are dates.
+// Gives every field a value that is not zero, and every list two elements. Fields for which `skipped` is true stay
+// empty. Large numbers are positive, so that they are valid dates.
 inline void fill(pb::Message& message, const std::function<bool(const pb::FieldDescriptor&)>& skipped = {}) {
   static int next = 1;
   const pb::Reflection& facts = *message.GetReflection();
@@ -59,7 +59,8 @@ inline void fill(pb::Message& message, const std::function<bool(const pb::FieldD
   }
 }
 
-// The bytes as the game writes them. Protobuf writes fields by number; the game what `first` names before the others.
+// The bytes as the game writes them. Protobuf writes fields by number; the game first writes those for which `first` is
+// true.
 inline std::string inOrder(const pb::Message& message, const std::function<bool(const pb::FieldDescriptor&)>& first) {
   std::string bytes;
   const pb::Reflection& facts = *message.GetReflection();

@@ -111,7 +111,7 @@ TEST_F(TheSdk, LooksForPurchasesWhenTheGameComesBack) {
   const base::TempFolder folder;
   payments::InAppPurchaseSettings store;
   store.StoreOverride = payments::Store::Simulator;
-  store.AssetHost = "127.0.0.1:1";  // nobody answers there
+  store.AssetHost = "127.0.0.1:1";  // no server there
   store.Folder = folder.path();
   settings.InAppPurchaseSettings = store.Build();
   settings.CommonSettings.QorvaneServiceUrl = backend.url();
@@ -151,11 +151,11 @@ TEST_F(TheSdk, MissesNothingThatIsSwitchedOffWithIt) {
   EXPECT_FALSE(off(&FeaturesEnabledSwitch::TrackEnabled));
   settings.InAppPurchaseSettings.reset();  // the store's answers need a running game
   EXPECT_FALSE(off(&FeaturesEnabledSwitch::LogEnabled));
-  settings.AnalyticsSettings.ColdStartLoadTime = -1;  // nothing is measured by such settings
+  settings.AnalyticsSettings.ColdStartLoadTime = -1;  // such settings measure nothing
   EXPECT_FALSE(off(&FeaturesEnabledSwitch::LogEnabled));
 }
 
-// What each of them hears of the game's run, and in which order.
+// What each package is told about the game's run, in order.
 TEST_F(TheSdk, TellsItsPackagesOfTheGame) {
   struct Network final : attribution::AttributionSdk {
     std::vector<std::string>& heard;
@@ -175,7 +175,7 @@ TEST_F(TheSdk, TellsItsPackagesOfTheGame) {
   settings.AdjustSettings.EventTokens = {{"AdjustDeviceTracking", "d"}, {"AppOpen", "o"},  {"FTUEComplete", "f"},
                                          {"GameUpdated", "g"},          {"Purchase", "p"}, {"Registration", "r"}};
   ZarediVireve sdk(settings.Build());
-  for (const bool agreed : {true, false}) sdk.SetAgreedToTracking(agreed);  // he thinks better of it in time
+  for (const bool agreed : {true, false}) sdk.SetAgreedToTracking(agreed);  // the player withdraws the consent in time
   const auto logging = sdk.Authentication()->Flow()->Login(true);
   run([&] { return logging.ended(); });
   sdk.Pause(false);

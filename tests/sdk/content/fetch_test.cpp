@@ -1,4 +1,4 @@
-// Releases on their way from the content host onto the device, over a line that does what it likes.
+// Downloads of releases from the content host to the device, over an unreliable connection.
 #include <gtest/gtest.h>
 
 #include <future>
@@ -22,7 +22,7 @@
 namespace sdk::content {
 namespace {
 
-std::string noise(size_t size, unsigned seed) {  // packs badly, so packed files are long enough to cut
+std::string noise(size_t size, unsigned seed) {  // compresses badly, so packed files are long enough to cut
   std::mt19937 random(seed);
   std::string bytes(size, '\0');
   for (char& c : bytes) c = static_cast<char>(random() % 64 + 32);
@@ -75,13 +75,13 @@ class Fetching : public testing::Test {
     }
   }
 
-  // It stands still: however busy the machine, no answer comes too late.
+  // The clock stands still: however busy the machine, no answer comes too late.
   const base::Hold clock = base::useClock(std::make_shared<base::ManualClock>());
   ::content::Release release{.appVersion = "1", .buildTime = 1};
   base::TempFolder hostFolder, deviceFolder, packagedFolder;
   backend::Backend host{backend::Options{.content = hostFolder.path()}, backend::allServices()};
   std::shared_ptr<Manifest> manifest;
-  bool trustsSizes = true;  // as at a usual start
+  bool trustsSizes = true;  // as at a normal start
 };
 
 TEST_F(Fetching, GoesOnWhereTheLineWasCut) {
@@ -91,7 +91,7 @@ TEST_F(Fetching, GoesOnWhereTheLineWasCut) {
     const auto first = fetch(device(), 1);
     EXPECT_TRUE(first->EncounteredErrors());
     EXPECT_EQ(first->Entries()[0]->State(), BatchEntryState::FailedToFetch);
-    EXPECT_EQ(first->Entries()[1]->State(), BatchEntryState::Present);  // the others still come
+    EXPECT_EQ(first->Entries()[1]->State(), BatchEntryState::Present);  // the others are still downloaded
     const FileRef part = *first->Entries()[0]->CompressedFileRef;
     ASSERT_EQ(part.Exists(), cutAfter > 0);
     EXPECT_EQ(part.Exists() ? part.Length() : 0, cutAfter);
@@ -131,7 +131,7 @@ TEST_F(Fetching, StoredBytesThatLeadNowhereAreForgotten) {
   damaged[40] ^= 0x10;
   for (const std::string& stored :
        {std::string("<html>Please log in</html>"), damaged, damaged.substr(0, 3000), whole + "more", whole,
-        std::string(20000, 'x'), base::pack(noise(9000, 3), base::Packing::Zlib, 0)}) {  // all there, and another file
+        std::string(20000, 'x'), base::pack(noise(9000, 3), base::Packing::Zlib, 0)}) {  // complete, but another file
     base::removeFolder(deviceFolder.path());
     packed.FileSystem()->ReplaceFile(packed.Path(), stored);
     expectWhole(fetch(device(), 2));
@@ -144,7 +144,7 @@ TEST_F(Fetching, AfterACrashEveryFileIsReadAgain) {
   std::string bytes = file.ReadAll();
   bytes[7] ^= 1;
   file.FileSystem()->ReplaceFile(file.Path(), bytes);
-  EXPECT_EQ(fetch(device())->Entries()[1]->UncompressedFileRef.ReadAll(), bytes);  // the size is right
+  EXPECT_EQ(fetch(device())->Entries()[1]->UncompressedFileRef.ReadAll(), bytes);  // its size is right
   trustsSizes = false;
   expectWhole(fetch(device()));
 }
@@ -202,7 +202,7 @@ TEST_F(Fetching, WhatTheDiskWroteWronglyIsWrittenAnew) {
   };
   for (const bool readable : {true, false}) {
     const auto disk = std::make_shared<RamFileSystem>("disk");
-    std::set<std::string> known;  // the first piece of each file goes wrong
+    std::set<std::string> known;  // the first piece of each file fails
     disk->CreateStreamHandler = [&](const std::string& path) {
       return std::make_shared<Worn>(known.insert(path).second, !readable);
     };
@@ -215,7 +215,7 @@ TEST_F(Fetching, UrgentBatchesGoFirstAndTheOthersGoOnLater) {
   const ManifestFile& bundle = manifest->Groups[0]->Files[1];
   slow.on(bundle.HashedPath(), [&](const backend::Request& request) {
     backend::Reply reply = backend::ranged({200, release.groups[0].files[1].bytes}, request);
-    // Byte by byte: on no machine is it whole before the urgent one comes.
+    // Byte by byte, so on no machine is it complete before the urgent one comes.
     if (request.header("range").empty()) reply.delivery = {.pieceBytes = 1, .pieceSeconds = 0.001};
     return reply;
   });
@@ -236,7 +236,7 @@ TEST_F(Fetching, UrgentBatchesGoFirstAndTheOthersGoOnLater) {
   EXPECT_EQ(small.State(), BatchEntryState::Present);
   while (!calm->Complete()) std::this_thread::yield();
   EXPECT_EQ(large.State(), BatchEntryState::Present);
-  EXPECT_FALSE(slow.requests().back().header("range").empty());  // it went on where it had stopped
+  EXPECT_FALSE(slow.requests().back().header("range").empty());  // it continued where it had stopped
 }
 
 TEST_F(Fetching, StoppingInTheMiddleLosesNothing) {
@@ -253,7 +253,7 @@ TEST_F(Fetching, StoppingInTheMiddleLosesNothing) {
   expectWhole(fetch(device()));
 }
 
-// Timers run on the pool, which has only some threads. Were silent hosts to take them all, the game would stand still.
+// Timers run on the pool, which has only some threads. If silent hosts blocked them all, the game would stand still.
 TEST(FetchThreads, WaitWithoutThePool) {
   struct Silent : IWorkQueue {
     std::promise<void> answer;

@@ -1,4 +1,4 @@
-// The places where content files live.
+// The places where content files are stored.
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
@@ -25,7 +25,7 @@ struct StillClock {
 TEST(ContentFiles, AFolderKeepsToItself) {
   const base::TempFolder folder;
   const auto files = std::make_shared<StandardFileSystem>(folder.file("DLC"), true);
-  EXPECT_GT(files->GetFreeDiskSpace(), 0);  // also before it is made
+  EXPECT_GT(files->GetFreeDiskSpace(), 0);  // even before the folder exists
   files->ReplaceFile("sub/x.bin", "abc");
   FileRef(files, "sub/x.bin").CopyTo(FileRef(files, "a.bin"));
   ASSERT_EQ(files->ListAllFiles().size(), 2u);
@@ -72,7 +72,7 @@ TEST(ContentFiles, AnArchiveIsReadByOneAtATime) {
   EXPECT_TRUE(archive->FileExists("assets/a.bytes"));
   EXPECT_FALSE(archive->FileExists("assets/A.bytes"));
   EXPECT_EQ(FileRef(archive, "assets/b/c.bytes").ReadAll(), "second");
-  EXPECT_EQ(FileRef(archive, "assets/a.bytes").ReadAll(), "first");  // the other has given the stream back
+  EXPECT_EQ(FileRef(archive, "assets/a.bytes").ReadAll(), "first");  // the other reader has returned the stream
 
   // As installed on a phone, whatever part of the installation the path names.
   const auto installed =
@@ -133,7 +133,7 @@ TEST(ContentFiles, AStreamIsAskedBeforeWorkBegins) {
   struct Case {
     const char* name;
     StreamPtr stream;
-    std::string copy, shift, unpack;  // what each of them misses
+    std::string copy, shift, unpack;  // what each function complains about; empty: nothing
   };
   for (const Case& one : {
            Case{"to read", open(FileAccess::Read), "", writing, ""},

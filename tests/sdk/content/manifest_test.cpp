@@ -27,7 +27,7 @@ Manifest sample() {
   file.CompressedHash = std::string(40, 'B');
   file.CompressedSize = 5;
   data.Files.push_back(file);
-  data.Groups.push_back(&manifest.GetOrCreateGroup("Shared"));  // described further on
+  data.Groups.push_back(&manifest.GetOrCreateGroup("Shared"));  // described further below
   manifest.Groups = {&data, &manifest.GetOrCreateGroup("Shared")};
   manifest.GetOrCreateGroup("Shared").Groups.push_back(&data);
   return manifest;
@@ -48,7 +48,7 @@ TEST(ContentManifest, ReadsWhatItWrote) {
   ASSERT_TRUE(data);
   ASSERT_TRUE(data->GetFileByPath("DATA/game.protodb")->IsEqualTo(sample().Groups[0]->Files[0]));
   base::OrderedSet<const ManifestGroup*> needed;
-  data->GetRecursiveDependencies(needed);  // a circle: itself last
+  data->GetRecursiveDependencies(needed);  // a cycle: the group itself comes last
   EXPECT_EQ(needed.size(), 2u);
   EXPECT_EQ((*needed.begin())->Name, "Shared");
 }

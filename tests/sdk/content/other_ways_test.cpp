@@ -1,4 +1,4 @@
-// Ways to hold, check and log content that the game itself does not take, but others who use this framework.
+// Ways to store, check and log content that this game does not use, but other users of the framework do.
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"

@@ -33,7 +33,7 @@ class Devices : public testing::Test {
     DeviceInfo::Reset();
     DeviceInfo::SetOverrideIsTablet(std::nullopt);
   }
-  // How often the platform was asked by two reads.
+  // How often two reads query the platform.
   template <class F>
   int asked(F&& read) {
     phone_->asked = 0;
@@ -60,7 +60,7 @@ TEST_F(Devices, KeepsGoodAnswersAndReplacesTheRest) {
   EXPECT_EQ(asked(carrier), 1);
   EXPECT_EQ(DeviceInfo::CarrierName(), "Air");
 
-  EXPECT_EQ(asked([] { return DeviceInfo::DeviceUniqueIdentifier(); }), 1);  // this one is also kept when it was no use
+  EXPECT_EQ(asked([] { return DeviceInfo::DeviceUniqueIdentifier(); }), 1);  // this one is kept even if it was unusable
   EXPECT_EQ(DeviceInfo::DeviceUniqueIdentifier(), "Unknown");
   EXPECT_EQ(asked([] { return DeviceInfo::ClientId(); }), 2);
   EXPECT_EQ(DeviceInfo::ClientId(), sdk::ClientId::Unknown);
@@ -70,7 +70,7 @@ TEST_F(Devices, KeepsGoodAnswersAndReplacesTheRest) {
   phone_->width = 1080;
   EXPECT_EQ(asked([] { return DeviceInfo::ScreenWidth(); }), 1);
   EXPECT_EQ(asked([] { return DeviceInfo::DeviceMemoryMB(); }), 2);
-  phone_->memory = 0;  // unlike a screen's size, this is an answer
+  phone_->memory = 0;  // unlike a screen size, 0 is a valid answer
   EXPECT_EQ(asked([] { return DeviceInfo::DeviceMemoryMB(); }), 1);
   EXPECT_EQ(DeviceInfo::RemainingMemoryMB(), -1);
 }
@@ -82,6 +82,6 @@ TEST_F(Devices, TabletSwitchChangesTheFormOnly) {
   EXPECT_EQ(DeviceInfo::FormFactor(), sdk::FormFactor::Tablet);
   EXPECT_EQ(DeviceInfo::ClientId(), sdk::ClientId::AndroidPhone);
   DeviceInfo::Reset();
-  EXPECT_EQ(DeviceInfo::ClientId(), sdk::ClientId::AndroidTablet);  // by the default implementation
+  EXPECT_EQ(DeviceInfo::ClientId(), sdk::ClientId::AndroidTablet);  // from the default implementation
   EXPECT_EQ(log_.take().size(), 2u);
 }

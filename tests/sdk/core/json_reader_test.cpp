@@ -31,7 +31,7 @@ TEST(JsonReader, ReadsFieldsByTheirNames) {
   JsonReader reader(text);
   ASSERT_TRUE(reader.ReadObjectStart());
   EXPECT_TRUE(*reader.ReadKey() == "id");
-  EXPECT_EQ(reader.ReadLong(), 9007199254740993);  // beyond what a double holds exactly
+  EXPECT_EQ(reader.ReadLong(), 9007199254740993);  // a double can't hold it exactly
   EXPECT_TRUE(*reader.ReadKey() == "name");
   const auto name = *reader.ReadString();
   EXPECT_EQ(name.ToString(), "Bér\"t");

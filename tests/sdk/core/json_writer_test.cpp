@@ -113,7 +113,7 @@ TEST(JsonWriter, ChecksTextThatIsWrittenAlready) {
   JsonFragment open, taken("[9]");
   open.ArrayBegin();
   open.Write(1);
-  taken = open;  // and goes on where the other stands, in its own text
+  taken = open;  // continues from the other's state, in a text of its own
   taken.Write(2);
   taken.ArrayEnd();
   EXPECT_EQ(open.ToString() + " " + taken.ToString(), "[1 [1,2]");

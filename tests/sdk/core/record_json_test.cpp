@@ -70,7 +70,7 @@ TEST(RecordJson, HidesSecretsFromTheLog) {
   const Door door = *sdk::fromJsonText<Door>(
       R"({"old":1,"key":{"id":"x","secret":"hidden","sign":"hidden"},"lamp":{"token":"hidden","on":true},)"
       R"("token":"hidden"})");
-  EXPECT_EQ(door.Own->Number, 0);  // no number
+  EXPECT_EQ(door.Own->Number, 0);  // not a number
   EXPECT_EQ(door.Own->Secret, "hidden");
   EXPECT_EQ(sdk::logText(door).find("hidden"), std::string::npos);
   EXPECT_EQ(log.take(), (std::vector<std::string>{

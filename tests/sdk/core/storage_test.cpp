@@ -37,7 +37,7 @@ TEST(PluginCallbacks, AnswersReachTheirCallbackOnce) {
   std::string heard;
   const auto hear = [&](const PluginCallbackResult& result) {
     heard += result.CallbackId() + result.Data().value_or("-") + (result.HasError() ? "!" : "");
-    bridge.RegisterPluginCallback([](const PluginCallbackResult&) {}, false);  // from inside
+    bridge.RegisterPluginCallback([](const PluginCallbackResult&) {}, false);  // during a callback
   };
   EXPECT_EQ(bridge.RegisterPluginCallback(hear, false), "1");
   EXPECT_EQ(bridge.RegisterPluginCallback(hear, true), "2");

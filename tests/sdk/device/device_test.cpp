@@ -35,7 +35,7 @@ class Device : public testing::Test {
   kit::Stage stage_;
 };
 
-// The console's lines from the level on: "Warning INFO: text".
+// The console's lines, starting with the level: "Warning INFO: text".
 class Console {
  public:
   Console()
@@ -93,7 +93,7 @@ TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   std::shared_ptr<ITimer> timer;
   int fired = 0;
   timer = main->StartTimer(TimeSpan::seconds(1), [&] {
-    if (++fired < 3) timer->RestartWithTime(TimeSpan::seconds(1));  // from its own action
+    if (++fired < 3) timer->RestartWithTime(TimeSpan::seconds(1));  // from its own callback
   });
   timer->RestartWithTime(TimeSpan::seconds(2));
   stage_.frames(19, 0.1);
@@ -108,19 +108,19 @@ TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   EXPECT_EQ(ran, "a");
   main.reset();
 
-  // The last who holds it may be any thread.
+  // The last owner may be on any thread.
   main = KilnThreadDispatcher::Make();
   onWorker([&] { main.reset(); });
   EXPECT_TRUE(stage_.app->world().find("Kiln Thread Dispatcher"));
   stage_.frame();
   EXPECT_FALSE(stage_.app->world().find("Kiln Thread Dispatcher"));
 
-  // It also ends with the game, quietly.
+  // It also ends with the game, without an error.
   main = KilnThreadDispatcher::Make();
   stage_.app.reset();
   main->Invoke([&] { ran += "late"; });
   EXPECT_EQ(ran, "a");
-  EXPECT_TRUE(main->IsDisposed());  // so that nobody waits for its thread
+  EXPECT_TRUE(main->IsDisposed());  // so that nothing waits for its thread
   EXPECT_TRUE(log.take().empty());
 }
 

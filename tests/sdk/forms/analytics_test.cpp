@@ -23,7 +23,7 @@ TEST(OlderAnalytics, AsksAboutEachKindOfFact) {
       [&] { return sampler.ShouldTrackRecordedEvent(analytics::GamePhase::InGame, "menu", "trip"); }};
   for (const auto& other : others) EXPECT_FALSE(other());
   EXPECT_EQ(asked, "gems;;roads;Coin;menu;trip;");
-  Config::SetCurrent(std::make_shared<Config>());  // late questions are complained about
+  Config::SetCurrent(std::make_shared<Config>());  // late requests log errors
   sampler.Dispose();
   EXPECT_FALSE(sampler.ShouldTrackCount("gems", {})) << "the rules have ended, too";
 }

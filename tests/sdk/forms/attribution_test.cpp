@@ -5,7 +5,7 @@
 namespace sdk::attribution {
 namespace {
 
-// Refuses levels, and remembers the rest.
+// Refuses levels, and records the rest.
 struct Partner final : Strategy {
   std::vector<std::string> heard;
   bool StartTrackingSession(const Session& session) override {

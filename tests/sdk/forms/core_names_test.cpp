@@ -39,7 +39,7 @@ TEST(OldCoreNames, AnswerAsEver) {
   second.ReadInternalStateFromStream(stream);
   EXPECT_EQ(first.NextValue(), second.NextValue());
 
-  uint64_t next = UINT64_MAX;  // from the top down: what would make some numbers likelier is passed over
+  uint64_t next = UINT64_MAX;  // counts down: numbers that would make some results likelier are skipped
   const auto down = [&next](void* bytes, size_t count) { std::memcpy(bytes, &next, count), --next; };
   EXPECT_EQ(NextLong(down, -5, 5), -5 + 9);
   EXPECT_EQ(next, UINT64_MAX - 7);

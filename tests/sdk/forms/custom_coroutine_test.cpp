@@ -117,7 +117,7 @@ TEST_F(Routines, ExclusiveOnesWaitForTheHolder) {
   pass(2);
   pass(0);
   EXPECT_EQ(trace_, (Trace{"first", "second"}));
-  routines_.Begin(alone(routines_, trace_, "third", 2));  // the second does not hold it
+  routines_.Begin(alone(routines_, trace_, "third", 2));  // the second does not block it
   EXPECT_EQ(trace_.back(), "third");
 }
 

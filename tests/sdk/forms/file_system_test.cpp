@@ -29,7 +29,7 @@ TEST(FileSystems, KeepFilesThroughMovesAndFailures) {
     EXPECT_NE(kindOf([&] { files->Directory().Delete(root + "/a"); }), base::IoKind::Closed);
     EXPECT_EQ(kindOf([&] { files->File().WriteAllText(root + "/none/x", ""); }), base::IoKind::NotFound);
     EXPECT_EQ(kindOf([&] { files->File().Move(root + "/a/b/one", root + "/none/one"); }), base::IoKind::NotFound);
-    EXPECT_TRUE(files->File().Exists(root + "/a/b/one"));  // a move that fails loses nothing
+    EXPECT_TRUE(files->File().Exists(root + "/a/b/one"));  // a failed move loses nothing
     EXPECT_NE(kindOf([&] { files->Directory().Move(root + "/a", root + "/a/b/c"); }), base::IoKind::Closed);
     EXPECT_TRUE(files->File().Exists(root + "/a/b/one"));
     files->Directory().Move(root + "/a/b", root + "/c");

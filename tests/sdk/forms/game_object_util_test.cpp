@@ -44,7 +44,7 @@ TEST(GameObjectUtil, HidesEffectsAndShowsThemAgain) {
   auto& off = engine::makeObject("smoke").add<engine::ParticleRenderer>();
   off.enable(false);
   GameObjectUtil::DisableParticleSystems();
-  GameObjectUtil::DisableParticleSystems();  // finds none and forgets none
+  GameObjectUtil::DisableParticleSystems();  // finds none, but remembers the first ones
   EXPECT_FALSE(shown.enabled());
   GameObjectUtil::EnableParticleSystems();
   EXPECT_TRUE(shown.enabled());

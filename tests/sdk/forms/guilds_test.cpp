@@ -10,7 +10,7 @@ namespace sdk::forms {
 using base::Value;
 
 TEST(OldTeamNames, AnswerAsEver) {
-  Config::SetCurrent(std::make_shared<Config>());  // the unknown format is complained about
+  Config::SetCurrent(std::make_shared<Config>());  // the unknown format logs an error
   using Util = GuildsUtil;
   using Role = GuildRole;
   std::vector<std::string> roles;

@@ -17,7 +17,7 @@ TEST(JsonCoroutine, WritesOverSeveralFrames) {
 
   JsonCoroutine changed(save, base::TimeSpan());
   changed.MoveNext();
-  save.asList().clear();  // what is left of a list is simply shorter
+  save.asList().clear();  // a list that gets shorter just ends earlier
   while (changed.MoveNext()) {
   }
   EXPECT_TRUE(changed.Text().ends_with("]"));

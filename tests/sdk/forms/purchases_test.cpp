@@ -119,7 +119,7 @@ TEST(OlderPurchases, ReadWhatIsKept) {
   EXPECT_EQ(repository.SelectMany([](const auto&, const std::string*) { return true; }).size(), 2u);
 }
 
-// A setting takes effect all the same; whoever sets it so learns of a better way.
+// Such a setting still works; the log names a better way.
 TEST(OlderPurchases, AreStillSetUpWithTheirOldNames) {
   InAppPurchaseSettings settings;
   LogRecorder log(LogLevel::Warn);

@@ -35,7 +35,7 @@ TEST_F(Queue, WaitsForRoomAndNetwork) {
   status->SetIsOnline(true);
   auto one = send(), two = send(), three = send(), four = send();
   EXPECT_EQ(transfers.all.size(), 2u);
-  three.first.lock()->Dispose();  // whoever waits for it must not wait for ever
+  three.first.lock()->Dispose();  // its caller must not wait for ever
   ASSERT_TRUE(three.second.done());
   EXPECT_EQ(three.second.value().ErrorValue().ErrorType, WebError::Canceled);
   transfers.all[0].end(200);

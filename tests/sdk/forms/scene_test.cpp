@@ -58,14 +58,14 @@ TEST_F(OldScene, BeatsWithTheFrames) {
 
 TEST_F(OldScene, RunsRoutinesByName) {
   const base::TaskSource<> unknown;
-  EXPECT_FALSE(forms::TaskUtil::ToKilnCoroutine(unknown.task()));  // nobody has told of the engine yet
+  EXPECT_FALSE(forms::TaskUtil::ToKilnCoroutine(unknown.task()));  // the engine is not registered yet
   forms::registerKilnTaskUtil();
   int steps = 0;
   const auto count = [](int* steps) -> engine::Routine {
     for (; *steps < 4; ++*steps) co_yield engine::Seconds{100};
   };
   const auto ended = forms::TaskUtil::RunKilnCoroutine(std::make_shared<engine::Routine>(count(&steps)));
-  for (int i = 0; i < 5; ++i) forms::TaskUtil::PumpKilnCoroutines();  // nobody waits for the time
+  for (int i = 0; i < 5; ++i) forms::TaskUtil::PumpKilnCoroutines();  // no waiting for the time
   EXPECT_EQ(steps, 4);
   EXPECT_TRUE(ended.done());
 

@@ -1,4 +1,4 @@
-// What older programs ask the helpers of the services.
+// The old API of the services' helpers.
 #include "sdk/forms/services.h"
 
 #include "sdk/forms/parameters.h"

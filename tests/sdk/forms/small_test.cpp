@@ -124,7 +124,7 @@ TEST(EnumUtils, ListsTheFlagsOfAValue) {
 
 TEST(CommandLine, ReadsBothStreamsAtOnce) {
   LogRecorder log;
-  // More than a pipe holds on the error stream, before anything else.
+  // First writes more to the error stream than a pipe can hold.
   const auto result = CommandLine::Run("sh", {"-c", "head -c 200000 /dev/zero >&2; echo a; exit 3"});
   EXPECT_EQ(result.ExitCode, 3);
   EXPECT_EQ(result.StdOut, "a\n");

@@ -110,7 +110,7 @@ TEST(OldNames, CopyWholeObjects) {
   leaf->weight = 7;
   ASSERT_EQ(copy.leaves.size(), 3u);
   EXPECT_EQ(copy.leaves[0]->weight, 1);
-  EXPECT_EQ(copy.leaves[0], copy.leaves[1]);  // what was one leaf stays one
+  EXPECT_EQ(copy.leaves[0], copy.leaves[1]);  // a shared leaf stays shared
   EXPECT_FALSE(copy.leaves[2] || copy.fall);
 
   std::string order;
@@ -124,7 +124,7 @@ TEST(OldNames, ReadNumbersDatesAndFlags) {
   const base::OffsetDate date = base::OffsetDate::fromUnixMilliseconds(1'000'000'000'123);
   EXPECT_EQ(DateTimeOffsetExtensions::ToUnixMillisecondsInt64(date), 1'000'000'000'123);
   std::string written;
-  WriteVLQ(written, uint16_t{128});  // without a place for the sign
+  WriteVLQ(written, uint16_t{128});  // without a sign bit
   std::string_view bytes = written;
   EXPECT_EQ(base::hex(written), "8001");
   EXPECT_EQ(ReadVLQUInt16(bytes), 128);

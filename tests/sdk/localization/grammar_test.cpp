@@ -56,7 +56,7 @@ TEST(Contractions, JoinPrepositionAndArticle) {
       {Conjugators::Es, "a", "el parque", "al parque"}};
   for (const auto& [rule, word, put, joined] : rows) EXPECT_EQ(rule(word, put, true), joined);
   EXPECT_EQ(Conjugators::De("zu", "Anna", false), "zuAnna");
-  static constexpr Contraction kDutch[] = {{"het", "in", "in 't"}};  // a language of one's own
+  static constexpr Contraction kDutch[] = {{"het", "in", "in 't"}};  // a custom language
   EXPECT_EQ(
       Conjugators::Conjugate("In", "Het park", true, base::Culture::named("nl-NL"), SimpleConjugatorPlugin(kDutch)),
       "in 't park");

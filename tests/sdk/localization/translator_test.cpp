@@ -8,7 +8,7 @@
 namespace sdk::localization {
 namespace {
 
-// A device with one file of texts, which came with the program.
+// A device with one file of texts, shipped with the program.
 struct OneFile final : LocaleAssets {
   OneFile() {
     LocPackage package;

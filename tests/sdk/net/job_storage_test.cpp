@@ -23,7 +23,7 @@ struct TextJobs : IJobSerializer<std::string> {
   }
 };
 
-// One run of a program that keeps what it is told about, as the batching clients do.
+// One run of a program that stores its jobs, as the batching clients do.
 struct Launch {
   explicit Launch(const base::TempFolder& folder,
                   std::shared_ptr<BatcherSettings> settings = std::make_shared<BatcherSettings>())
@@ -66,7 +66,7 @@ TEST_F(FileJobs, ComeBackAfterARestart) {
     run.storage.Dispose();
     run.main->ProcessQueue();
   }
-  // Ended at once: whether the old files were forgotten already or not, every job is still there.
+  // Ended at once: every job is still there, whether the old files were deleted already or not.
   Launch again(folder);
   start(again, 5);
   for (const std::string job : {"a", "b,b", "c", "d", "e"}) {
@@ -83,7 +83,7 @@ TEST_F(FileJobs, SurviveAKillAtAnyMoment) {
     try {
       for (const auto& name : base::listFiles(files)) all += base::readFile(file(name));
     } catch (const base::IoError&) {
-      all.clear();  // a file went between its listing and its reading
+      all.clear();  // a file disappeared between listing and reading
     }
     return all;
   };
@@ -107,14 +107,14 @@ TEST_F(FileJobs, AreSafeAsSoonAsTheyAreStored) {
     if (i % 10 == 9) run.storage.BeginBatch();
     const std::string job = "job" + std::to_string(i);
     run.storage.Store(job);
-    std::string found = base::readFile(safe);  // first what may leave it for another file meanwhile
+    std::string found = base::readFile(safe);  // first, as a job may move from it to another file meanwhile
     for (const auto& name : base::listFiles(files)) found += base::readFile(file(name));
     ASSERT_NE(found.find(job + ",1\n"), std::string::npos) << job;
   }
 }
 
 TEST_F(FileJobs, StayUntilAnotherStorageHasWrittenThem) {
-  struct SlowJobs : TextJobs {  // its storage is long busy with what it finds
+  struct SlowJobs : TextJobs {  // its storage is busy with old files for a long time
     std::atomic<bool> may{false};
     std::string Deserialize(std::string_view data, std::string_view additional) override {
       while (!may) std::this_thread::yield();
@@ -140,7 +140,7 @@ TEST_F(FileJobs, StayUntilAnotherStorageHasWrittenThem) {
   first.Init();
   kit::waitUntil([&] { return heard && base::fileExists(file("TrackCalls0.txt")); }, [&] { main->ProcessQueue(); });
   main->ProcessQueue();
-  first.Dispose();  // its own work is done; the heir still holds the only other copy in memory
+  first.Dispose();  // its own work is done; the only other copy is in the memory of the other storage
   EXPECT_TRUE(base::fileExists(file("TrackCalls0.txt.old")));
   slow->may = true;
   heir.Dispose();
@@ -179,7 +179,7 @@ TEST_F(FileJobs, BelongToTheirBatchUntilItHasEnded) {
     run.storage.Store("job" + std::to_string(i));
     const int id = run.storage.BeginBatch();
     ids.push_back(std::to_string(id));
-    if (id != 3) run.storage.EndBatch(id);  // one is slow to send
+    if (id != 3) run.storage.EndBatch(id);  // one is slow to be sent
   }
   EXPECT_EQ(base::join(ids, " "), "0 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 0");
   for (int i = 0; i < 20; ++i) run.storage.EndBatch(run.storage.BeginBatch());
@@ -189,7 +189,7 @@ TEST_F(FileJobs, BelongToTheirBatchUntilItHasEnded) {
   EXPECT_EQ(base::listFiles(files).size(), 2u);
 }
 
-// Who plays for weeks without a net keeps the newest megabyte.
+// After weeks offline, the newest megabyte is kept.
 TEST_F(FileJobs, TakeUpLittleRoomHoweverOftenTheGameStarts) {
   base::makeFolder(files);
   const std::string line = std::string(999, 'x') + ",1\n";
@@ -206,7 +206,7 @@ TEST_F(FileJobs, TakeUpLittleRoomHoweverOftenTheGameStarts) {
   EXPECT_EQ(run.loaded.size(), 3 * 301u);
 }
 
-// Each killed start without a net leaves what was on its way to a file: mostly nothing, now and then a job.
+// Each killed start without a network leaves what was being written to a file: mostly nothing, now and then a job.
 TEST_F(FileJobs, AreFewFilesHoweverOftenTheGameIsKilled) {
   base::makeFolder(files);
   const auto leave = [&](const std::string& name, const std::string& jobs, int hoursAgo) {

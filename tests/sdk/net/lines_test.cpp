@@ -56,7 +56,7 @@ TEST(TcpTransport, AnswersEverythingWithAResult) {
             "Exception occured attempting to connect to 127.0.0.1:65536");
 }
 
-// One connection; answers each message with itself until one of both says farewell.
+// One connection; echoes each message until either side says farewell.
 class EchoServer {
  public:
   EchoServer() : acceptor_(context_, {boost::asio::ip::address_v4::loopback(), 0}) {

@@ -30,7 +30,7 @@ TEST_F(Status, FollowsTheOutcomeOfRequests) {
   EXPECT_EQ(take(), "updated offline changed ");
   EXPECT_FALSE(status.IsOnline());
 
-  auto* slow = send("http://a/");  // 15 s at most: late after 7.5
+  auto* slow = send("http://a/");  // 15 s at most: counts as slow after 7.5
   frame(7);
   EXPECT_FALSE(status.IsLagging());
   frame(1);
@@ -67,7 +67,7 @@ TEST_F(Status, ChecksByItselfAgainAndAgain) {
   until([&] { return !status.IsOnline(); });
   EXPECT_EQ(take(), "updated offline changed ");
 
-  // Stopped and started within the pause: one round goes on, not two.
+  // Stopped and started within the pause: only one round continues.
   status.StopPeriodicCheck();
   server.emplace(loop, port, backend::TcpHandlers{});
   status.StartPeriodicCheck();

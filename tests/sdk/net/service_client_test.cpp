@@ -122,7 +122,7 @@ TEST_F(Calls, TimeOutAlthoughTheAnswerComesLater) {
     EXPECT_EQ(result.Response, nullptr);
     request = result.Request;
   }
-  ASSERT_FALSE(request.expired());  // it runs on
+  ASSERT_FALSE(request.expired());  // it is still running
   request.lock()->Dispose();
   dispatcher->Update();
   EXPECT_TRUE(request.expired());
@@ -197,7 +197,7 @@ TEST_F(Calls, WaitForAPlayerAndGoElsewhereWithHim) {
   EXPECT_TRUE(ready.done());
   EXPECT_EQ(told, 1);
 
-  const auto brief = std::make_shared<ServiceClient>(web, settings.Build());  // is over as soon as somebody hears of it
+  const auto brief = std::make_shared<ServiceClient>(web, settings.Build());  // no longer ready after the event
   const auto ending = brief->Events().Ready.on([&] { brief->SetInternalAuth(); });
   brief->SetSession(session);
   EXPECT_FALSE(brief->WaitForReady().ended());
@@ -208,7 +208,7 @@ TEST_F(Calls, WaitForAPlayerAndGoElsewhereWithHim) {
   EXPECT_TRUE(wait(elsewhere.RequestJson("here", WebMethod::Get)).IsSuccessful());
   EXPECT_EQ(server.requests()[0].header("Authorization"), "token t");
   EXPECT_TRUE(wait(elsewhere.SimpleRequestJson("here", WebMethod::Get)).IsSuccessful());
-  EXPECT_FALSE(wait(elsewhere.SimpleRequestString("here", WebMethod::Get)).IsSuccessful());  // still the first address
+  EXPECT_FALSE(wait(elsewhere.SimpleRequestString("here", WebMethod::Get)).IsSuccessful());  // still the old address
   client->Dispose();
   EXPECT_EQ(wait(elsewhere.RequestJson("here", WebMethod::Get)).ErrorValue().ErrorType,
             TransportError::PreconditionFailed);

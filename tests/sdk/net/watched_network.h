@@ -1,4 +1,4 @@
-// A network whose requests, time and frames the test moves by hand; it notes what a status tells.
+// A network whose requests, time and frames are controlled by the test; it records what a status reports.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -35,7 +35,7 @@ class WatchedNetwork : public testing::Test {
     made->ActiveCheckPort = port;
     return made;
   }
-  // Sockets answer when they like.
+  // Sockets may answer at any time.
   template <class F>
   void until(F&& reached, kit::Place place = kit::Place::current()) {
     kit::waitUntil(

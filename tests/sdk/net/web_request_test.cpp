@@ -164,7 +164,7 @@ TEST_F(WebRequests, AreSentOnceAndFaultWhenDisposed) {
   EXPECT_EQ(events, std::vector<std::string>{"started"});
 }
 
-// The request must report although whoever waited has disposed it inside the result.
+// The request must be reported even if its caller disposes it while handling the result.
 TEST_F(WebRequests, ReportAfterTheirResultAndThenGo) {
   std::weak_ptr<WebRequestBase> watched;
   {

@@ -1,4 +1,4 @@
-// A service of two lines, as every client writes its own, against a server that misbehaves.
+// A minimal client, written like all clients of services, against a server that misbehaves.
 #include "sdk/services/call.h"
 
 #include <gtest/gtest.h>
@@ -60,7 +60,7 @@ struct ServiceCalls : testing::Test {
 };
 
 TEST_F(ServiceCalls, SendOnlyWhatMayBeSent) {
-  EXPECT_EQ(line.wait(tea.Brew("green", {}, {})).ErrorValue(), TeaError::PreconditionFailure);  // nobody is logged in
+  EXPECT_EQ(line.wait(tea.Brew("green", {}, {})).ErrorValue(), TeaError::PreconditionFailure);  // not logged in
   line.login("secret-token", Pid(int64_t{12}));
   EXPECT_TRUE(line.wait(tea.Brew("", {}, {})).ErrorInfo()->Message.ends_with(" kind"));
   EXPECT_EQ(line.wait(tea.Brew("green", {}, Pid(int64_t{5}))).ErrorValue(), TeaError::PreconditionFailure);

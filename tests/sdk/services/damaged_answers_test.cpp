@@ -1,5 +1,5 @@
-// An answer may lack anything and hold anything in its place. The operation then ends, well or not, and the game goes
-// on.
+// Any value of an answer may be missing or replaced. The operation still ends, with or without success, and the game
+// goes on.
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
@@ -22,7 +22,7 @@ namespace {
 
 struct DamagedAnswers : testing::Test {
   DamagedAnswers() {
-    Config::SetCurrent(std::make_shared<Config>());  // they are complained about
+    Config::SetCurrent(std::make_shared<Config>());  // they log errors
     backend.loop().call([&] {
       backend.tokens().allow("ada", ada.ToString());
       backend.tokens().allow("ben", ben.ToString());
@@ -34,10 +34,10 @@ struct DamagedAnswers : testing::Test {
   T wait(const Task<T>& task, kit::Place place = kit::Place::current()) {
     return line.wait(task, place);
   }
-  // The operations of a service, each often enough that every value of its answer is damaged once.
+  // Runs the operations of a service until every value of their answers has been damaged once.
   void survives(const char* service, std::initializer_list<std::function<void()>> operations) {
     SCOPED_TRACE(service);
-    for (const auto& operation : operations) operation();  // in full, so that there is something to damage
+    for (const auto& operation : operations) operation();  // undamaged, so that there is something to damage
     backend.fault(service, "damaged", -1);
     for (const auto& operation : operations) {
       for (int i = 0; i < 60; ++i) operation();

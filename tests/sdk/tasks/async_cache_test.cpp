@@ -8,7 +8,7 @@ namespace {
 
 using Text = std::optional<std::string>;
 
-// A longer text is newer. What is fetched waits until the test answers.
+// A longer text is newer. Fetches wait until the test answers.
 struct Names : AsyncCacheBase<int, std::string> {
   using AsyncCacheBase::AsyncCacheBase;
   Task<Text> Fetch(const int& key) override {
@@ -37,7 +37,7 @@ TEST(AsyncCache, ForgetsWhatWasUsedLongestAgo) {
   names.GetDirect(1);
   names.Update(3, "c");
   EXPECT_FALSE(names.GetDirect(2));
-  EXPECT_FALSE(names.Update(1, "x"));  // no newer, but used
+  EXPECT_FALSE(names.Update(1, "x"));  // not newer, but counts as a use
   names.Update(4, "d");
   EXPECT_TRUE(names.GetDirect(1).has_value());
   EXPECT_EQ(names.Update({{5, "e"}, {6, "f"}, {7, "g"}}).size(), 3u);

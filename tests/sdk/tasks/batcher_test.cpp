@@ -79,7 +79,7 @@ TEST_F(Batchers, DropsTheOldestAndRetriesThreeTimes) {
   beat(5);
   EXPECT_EQ(sent_.size(), 6u);  // one batch is still on its way
   done_.back()(BatchRetryType::None);
-  done_.back()(BatchRetryType::None);  // counts once
+  done_.back()(BatchRetryType::None);  // called twice, counts once
   beat(5);
   EXPECT_EQ(sent_.back(), Jobs{6});
 }

@@ -102,7 +102,7 @@ TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
       TimeSpan());
   clock_->advance(100);
   faulty.tryFault(kBroken);
-  EXPECT_TRUE(unlimited.done());  // the callback has heard of the fault
+  EXPECT_TRUE(unlimited.done());  // the callback has received the error
   base::CancelSource force;
   const auto stopped = CallbackWithTimeout(forced.task(), hear, TimeSpan::seconds(1), main, force.token());
   force.cancel();

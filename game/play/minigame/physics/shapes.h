@@ -1,5 +1,4 @@
-// What the ball game is made of: the balls that move, and what they meet. Left, right, up and down are those of the
-// board, in its units.
+// The shapes of the minigame's physics: moving balls, and what they hit. Directions and units are those of the board.
 #pragma once
 
 #include <functional>
@@ -14,25 +13,26 @@ using CollideDelegate = std::function<void(CollisionShape& other, const glm::vec
 using TriggerDelegate = std::function<void(CollisionShape& other)>;
 
 struct CollisionShape {
-  std::string id;  // what the game knows it as; may be empty
-  // Before the bounce is worked out, so the handler may still change it. The direction leads from `other` to this one.
+  std::string id;  // its id in the game; may be empty
+  // Called before the bounce is calculated, so the handler may still change it. The direction points from `other` to
+  // this.
   CollideDelegate OnCollide;
   TriggerDelegate OnTrigger;  // in each step in which they overlap
 };
 
 struct Sphere : CollisionShape {
   float radius = 1, mass = 1;
-  float elastic = 0, friction = 0;  // the mean with those of what it meets counts
-  float I = 1;                      // how hard it is to turn
+  float elastic = 0, friction = 0;  // averaged with those of the other shape
+  float I = 1;                      // moment of inertia
 
   glm::vec3 previous{0}, position{0};
   glm::quat rotation{1, 0, 0, 0};
   glm::vec3 previousVelocity{0};  // moves it in the next step
   glm::vec3 velocity{0};
-  glm::vec3 avel{0};  // about this axis, by its length in degrees each 1/60 second
+  glm::vec3 avel{0};  // angular velocity: the axis; its length is in degrees per 1/60 second
   glm::vec3 force{0}, torque{0};
 
-  float maxSpeed = 0, maxAvel = 0;  // 0: any
+  float maxSpeed = 0, maxAvel = 0;  // 0: no limit
   glm::vec3 velocityDamp{1};
   float avelDamp = 1;
 
@@ -40,10 +40,10 @@ struct Sphere : CollisionShape {
   glm::vec3 Sample(float t) const { return position + previousVelocity * t + (0.5f * force / mass) * t * t; }
 };
 
-// A wall without end; balls live on the side to which the normal points.
+// An infinite wall; balls stay on the side to which the normal points.
 struct WorldPlane : CollisionShape {
   glm::vec3 normal{0, 1, 0};
-  float w = 0;  // how far along the normal
+  float w = 0;  // distance from the origin along the normal
   float elastic = 0, friction = 0;
 };
 

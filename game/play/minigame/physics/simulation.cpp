@@ -21,7 +21,7 @@ bool meets(const WorldPlane& plane, const glm::vec3& p, const Sphere& body) {
   return glm::dot(p, plane.normal) - plane.w - body.radius < 0 && glm::dot(body.velocity, plane.normal) <= 0;
 }
 
-// From the middle of what is touched to the ball; none while they do not meet.
+// From the centre of the touched shape to the ball; empty if they do not touch.
 std::optional<glm::vec3> meets(const glm::vec3& centre, float radius, const glm::vec3& p, const Sphere& body) {
   const glm::vec3 d = p - centre;
   const float square = glm::dot(d, d), reach = radius + body.radius;
@@ -80,7 +80,7 @@ void Simulation::step() {
   }
 }
 
-// Halved until nothing is met on the way; never 0.
+// The time until the first contact, found by halving; never 0.
 float Simulation::freeTime(float remaining) {
   float part = remaining;
   for (float t = remaining; Test(t); t /= 2) {
@@ -151,7 +151,7 @@ void Simulation::Collide(Sphere& body, Near& near, float step) {
   }
 }
 
-// Adds up what the next integration turns into speed: the bounce, and the friction that can at most stop the sliding.
+// Adds forces that the next integration turns into speed: the bounce, and friction, which can at most stop the sliding.
 void Simulation::Impulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step) {
   const float bounce = (body.elastic + elastic) * 0.5f, grip = (body.friction + friction) * 0.5f;
   const glm::vec3 into = glm::dot(body.velocity, -normal) * -normal, along = body.velocity - into;

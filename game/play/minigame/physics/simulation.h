@@ -1,5 +1,5 @@
-// Balls that fall, bounce and roll. Time runs in steps of 1/60 second, each cut where something is touched, so the same
-// throw ends in the same pocket on every machine and at every frame rate.
+// Simulates falling, bouncing and rolling balls. It runs in steps of 1/60 second, split at each contact, so the same
+// drop ends in the same pocket on every machine and at every frame rate.
 #pragma once
 
 #include <deque>
@@ -13,19 +13,19 @@ class Simulation {
  public:
   static constexpr float timestep = 1.0f / 60;
 
-  // Filled once; they keep their places.
+  // Filled once; pointers to elements stay valid.
   std::deque<Sphere> points;
   std::deque<WorldPlane> worldPlanes;
   std::deque<WorldSphere> worldSpheres;
   std::deque<WorldLineSweptSphere> worldLineSweptSpheres;
   std::deque<TriggerCylinder> triggers;
   glm::vec3 gravity{0};
-  float time = 0;  // owed to the balls
+  float time = 0;  // time not simulated yet
 
-  void Update(float dt);  // once a frame; a long one is made up for in those that follow
+  void Update(float dt);  // call once per frame; a long frame is caught up in the following ones
 
  private:
-  // What a ball can reach before it has gone `kMargin` from here; searched anew when it has.
+  // The shapes a ball can reach before it has moved `kMargin` from here; searched again after that.
   struct Near {
     glm::vec3 from{0};
     bool known = false;

@@ -1,4 +1,4 @@
-// Frames one piece of the interface.
+// A frame that highlights one piece of the interface.
 #pragma once
 
 #include "engine/ui/opacity_group.h"

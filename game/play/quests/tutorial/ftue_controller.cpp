@@ -26,7 +26,8 @@ void FTUEController::Show(FTUESystem& system, const ProtoFTUE& tutorial) {
 FTUEController::FTUEController(FTUESystem& system, const ProtoFTUE& tutorial)
     : system_(system), root_(system.Root), data_(tutorial) {}
 
-// A save that comes from the server is emptied and filled within one step: what was done looks undone meanwhile.
+// Checks again a frame later: a save from the server is cleared and refilled in one step, and completed tutorials look
+// new in between.
 GameController::State FTUEController::CheckState() {
   if (!std::exchange(considered_, true)) return State::PENDING;
   return system_.CheckCriteriaAndBucket(data_) ? State::ABORT : State::READY;
@@ -36,7 +37,7 @@ engine::Ref<engine::SceneObject> buttonUnder(const glm::vec2& finger, const engi
   std::vector<engine::Hit> hits;
   engine::EventSystem::current().hits(finger, hits);
   for (const engine::Hit& hit : hits) {
-    if (hit.object && hit.object->get<BypassForcedInputFlows>()) break;  // who skips it means nothing below
+    if (hit.object && hit.object->get<BypassForcedInputFlows>()) break;  // a skip button hides those below it
     if (hit.object && hit.object->isBelow(above) && hit.object->get<engine::IClickHandler>()) return hit.object;
   }
   return {};
@@ -52,11 +53,11 @@ void FTUEController::Enter() {
   following_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
     if (id == data_.id) skip_ = restart_ = true;
   }));
-  // Whoever reaches for a button as it begins has not seen it yet: it comes another time.
+  // If the player touches a button just as the tutorial begins, they have not noticed it: it comes another time.
   following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
     if (!engine::rests(touch)) dragged_ = engine::frameTime().now;
     const auto& hud = UIContext::Instance().HUDRoot;
-    seen_ = seen_ || IsUnderWay("ShowTooltip");  // also while that same finger trembles, or taps once more
+    seen_ = seen_ || IsUnderWay("ShowTooltip");  // stays true for later movements and taps
     if (seen_ || !hud) return;
     MeantFor = buttonUnder(touch.position, *hud);
     if (MeantFor) skip_ = restart_ = true;
@@ -72,7 +73,7 @@ void FTUEController::resumeSaving() {
     sdk::LogExceptions(root_.TransactionProcessor->ResumeAsync(ResumeType::SaveChanges));
 }
 
-// As if the finger had just left it.
+// Presses the button as if a finger had just left it.
 static engine::Routine press(engine::Ref<engine::SceneObject> button) {
   co_yield engine::NextFrame{};
   if (!button || !button->active() || ToDoList::Busy() || ToDoList::OuterInstance().Controller()) co_return;
@@ -113,7 +114,7 @@ void FTUEController::undoEverything() {
     engine::guarded("tutorial " + data_.id, [&] { one->second([] {}); });
 }
 
-// A step that fails is passed over. Ended there, the tutorial would keep the whole screen locked and saving suspended.
+// A failing step is skipped; otherwise the screen would stay locked and saving suspended.
 void FTUEController::let(ProtoActionController& step, void (ProtoActionController::*act)()) {
   if (!engine::guarded("tutorial " + data_.id, [&] { (step.*act)(); })) step.IsComplete = true;
 }
@@ -134,7 +135,7 @@ std::vector<ProtoAction> FTUEController::processMacros() const {
   return actions;
 }
 
-// A finger that moves the city by now would take the words away before they are read.
+// A finger still dragging the city would close the text before it is read.
 bool FTUEController::drags() const {
   constexpr double kLifts = 0.2;  // seconds
   return engine::frameTime().now - dragged_ < kLifts;
@@ -182,7 +183,7 @@ static base::Task<> tellOfEnd(const ModelRoot& root, std::string id) {
   }
 }
 
-// Once it is known to be done, others may follow; the milestone only tells of it.
+// Once this is saved, other tutorials may follow; the milestone is only for the statistics.
 base::Task<> FTUEController::completeFTUE() {
   const std::string id = data_.id;
   const auto self = std::static_pointer_cast<FTUEController>(shared_from_this());

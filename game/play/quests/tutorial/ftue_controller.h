@@ -1,5 +1,5 @@
-// Plays one tutorial: its actions one after the other, each by a step of that name (steps.cpp). While it runs the
-// player touches only what a step allows, and saving waits; at the end all that was shown is taken away again.
+// Plays one tutorial: runs its actions in order, each by the step of that name (steps.cpp). Meanwhile the player can
+// touch only what a step allows, and saving is suspended; at the end everything it has shown is removed.
 #pragma once
 
 #include "game/data/records/tutorial.h"
@@ -19,7 +19,7 @@ class ProtoActionController : public std::enable_shared_from_this<ProtoActionCon
     controller_ = &tutorial, data_ = action, stepNumber = number;
   }
   virtual void Enter() = 0;
-  virtual void Finish();  // counts it
+  virtual void Finish();  // reports it to the statistics
   virtual void Skip() { IsComplete = Skipped = true; }
 
   bool IsComplete = false, Skipped = false;
@@ -27,8 +27,8 @@ class ProtoActionController : public std::enable_shared_from_this<ProtoActionCon
   const ProtoAction& Data() const { return data_; }
 
  protected:
-  void pass() { IsComplete = true; }  // there is nothing to wait for
-  // For callbacks that may come after its end.
+  void pass() { IsComplete = true; }  // nothing to wait for
+  // A callback that completes this step if it still exists.
   std::function<void()> completes() {
     return [self = weak_from_this()] {
       if (const auto step = self.lock()) step->IsComplete = true;
@@ -67,7 +67,7 @@ class FTUEController final : public GameController {
   void Undo(const std::string& step, Undone undone);
   std::optional<InputLimits::Roots> enabledUI;
   std::function<bool(InputRole, engine::SceneObject&)> filterInput;
-  engine::Ref<engine::SceneObject> MeantFor;  // what the player has touched; it answers once the tutorial is over
+  engine::Ref<engine::SceneObject> MeantFor;  // the button the player touched; pressed once the tutorial is over
   engine::RoutineRef StartRoutine(engine::Routine body);
   const ModelRoot& Root() const { return root_; }
 
@@ -89,15 +89,15 @@ class FTUEController final : public GameController {
   std::vector<std::shared_ptr<ProtoActionController>> steps_;
   base::Subscriptions following_;
   engine::RoutineRef running_;
-  double dragged_ = -1;  // when a finger did so last
+  double dragged_ = -1;  // time of the last drag
   bool considered_ = false, seen_ = false, suspended_ = false, skip_ = false, restart_ = false,
        pendingComplete_ = false, savingWaits_ = false;
 };
 
-// Of those that hang below an object; none: the finger is somewhere else.
+// The button below `above` at that point; null if there is none.
 engine::Ref<engine::SceneObject> buttonUnder(const glm::vec2& finger, const engine::SceneObject& above);
 
-// By the name of its class; what no step is called does nothing.
+// By the name of its class; an unknown name gives a step that does nothing.
 std::shared_ptr<ProtoActionController> makeTutorialStep(const std::string& actionType);
 
 void registerTutorialTypes();

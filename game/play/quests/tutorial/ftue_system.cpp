@@ -21,7 +21,7 @@
 namespace game {
 
 static constexpr const char* kIdle = "Idle";
-static constexpr float kCalm = 14;  // seconds: he first does what he was asked for
+static constexpr float kCalm = 14;  // seconds for the player to follow the last instruction
 static constexpr double kAll = INFINITY;
 static constexpr int32_t kFew = 10;
 
@@ -58,22 +58,22 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
 
 FTUESystem::~FTUESystem() = default;
 
-// What a project has brought, or new land: until the eye has shown it, and whoever showed it has gone on.
+// Seconds until the camera has finished presenting a project's result or new land.
 static double secondsShown(const ModelRoot& root) {
   return root.GameboardCameraSystem ? root.GameboardCameraSystem->PresentsUntil - engine::frameTime().now : 0;
 }
 
-// Whoever has just been asked for something wants to do it: nobody is idle before he has had time for that.
+// The player counts as idle only after some time to do what was last asked.
 std::string FTUESystem::stateNow() const {
   const GameController* top = Root.InnerToDoList->Controller();
   const QuestStory* story = QuestStory::Instance();
   if (top) return top->Name();
   if (story && story->IsTelling()) return "Quest";
-  // What he builds for the story will soon be there to be seen.
+  // Constructions for the quest will be finished soon.
   const QuestHints* hints = QuestHints::Instance();
   const ProtoQuest* quest = story ? story->Current() : nullptr;
   const bool builds = hints && quest && hints->IsUnderWay(*quest);
-  // A single point he looks for; hundreds come within days.
+  // For a few points the player goes looking; hundreds take days.
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFew;
   const bool isCalm = engine::frameTime().now - changed_ >= kCalm && !builds && !looksForPoints &&
                       SecondsUntilBuilt(Root, kAll) <= 0 && secondsShown(Root) <= 0 &&
@@ -87,7 +87,7 @@ void FTUESystem::stateChanged() {
   rebucket(states_, stateNow());
 }
 
-// Nobody tells that a building stands, nor that the eye is free.
+// No event tells that a building is finished or the camera is free, so check later.
 void FTUESystem::lookLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
     if (lives.expired()) return;
@@ -130,7 +130,7 @@ void FTUESystem::TryStart(const ProtoFTUE& tutorial) {
   if (!CheckCriteriaAndBucket(tutorial)) FTUEController::Show(*this, tutorial);
 }
 
-// Taken out first: those that still may not begin are filed again meanwhile.
+// Removed from the bucket first, as TryStart adds those that still have to wait again.
 void FTUESystem::rebucket(Bucket& bucket, const std::string& key) {
   const auto found = bucket.find(key);
   if (found == bucket.end()) return;
@@ -140,7 +140,7 @@ void FTUESystem::rebucket(Bucket& bucket, const std::string& key) {
 }
 
 void FTUESystem::rebucketEverything() {
-  for (Bucket* bucket : {&states_, &parents_, &flags_, &jobs_}) bucket->clear();  // their records may have gone
+  for (Bucket* bucket : {&states_, &parents_, &flags_, &jobs_}) bucket->clear();  // their records may be gone
   if (!Root.ProtoDB->IsLoaded().Value()) return;
   for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) TryStart(tutorial);
 }

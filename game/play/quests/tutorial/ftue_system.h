@@ -1,5 +1,5 @@
-// Which tutorial may begin now. One that may not waits under the one condition that keeps it: a state of the game, the
-// tutorial before it, a flag, a project. When that changes, it is looked at again.
+// Decides which tutorial may begin. One that may not is filed under the condition it is waiting for: a state of the
+// game, a previous tutorial, a flag, a project. When that changes, it is checked again.
 //
 //   tutorials.SkipActiveFTUE();
 #pragma once
@@ -14,18 +14,18 @@ namespace game {
 
 class FTUESystem {
  public:
-  explicit FTUESystem(const ModelRoot& root);  // of a session whose systems are there
+  explicit FTUESystem(const ModelRoot& root);  // the session's systems must exist
   ~FTUESystem();
   static FTUESystem* Instance();
-  void Begin();  // the player's save is there
+  void Begin();  // call once the player's save is loaded
 
   bool CheckCriteriaAndBucket(const ProtoFTUE& tutorial);  // true: not now
   void TryStart(const ProtoFTUE& tutorial);
-  void TryLater(const ProtoFTUE& tutorial) { stateChanged(), TryStart(tutorial); }  // once he is idle again
+  void TryLater(const ProtoFTUE& tutorial) { stateChanged(), TryStart(tutorial); }  // when the player is idle again
   void SkipActiveFTUE() { OnFTUESkipped.raise(); }
   void ResetFTUE(const std::string& id);  // for developers: it is played again
 
-  // Switched off, every tutorial passes unseen and still counts as done.
+  // If disabled, every tutorial is skipped and counts as done.
   static bool IsFTUEDisabled();
   static void SetFTUEDisabled(bool disabled);
 
@@ -45,7 +45,7 @@ class FTUESystem {
   void lookLater(double seconds);
 
   Bucket states_, parents_, flags_, jobs_;
-  double changed_ = 0;  // the state, for the last time
+  double changed_ = 0;  // time of the last change of state
   const std::shared_ptr<bool> lives_ = std::make_shared<bool>(true);
   base::Subscriptions following_;
 };

@@ -1,4 +1,4 @@
-// Ends the tutorial that runs; stands on a button that stays within reach.
+// A button that ends the running tutorial; it stays usable during tutorials.
 #pragma once
 
 #include "engine/scene/component.h"
@@ -8,7 +8,7 @@ namespace game {
 
 class FtueSkipButton final : public engine::Component {
  public:
-  static FtueSkipButton* Instance();  // the last one that came
+  static FtueSkipButton* Instance();  // the latest one
   void OnClicked();
   void onCreated() override;
 };

@@ -1,4 +1,4 @@
-// Everything that a tutorial can do. What a step shows stays until the step that hides it, or to the tutorial's end.
+// All steps of tutorials. What a step shows stays until another step hides it, or until the tutorial ends.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -90,8 +90,8 @@ class ShowFocusRectStep final : public ProtoActionController {
   }
 };
 
-// Nothing else can be touched meanwhile, so a touch anywhere takes the bubble away. One on a button that is bright, at
-// least the thing that it speaks of, is meant for that button.
+// Shows a bubble. Nothing else can be touched, so any touch closes it; a touch on a highlighted button, such as the one
+// it explains, presses that button, too.
 class ShowTooltipStep final : public ProtoActionController {
  public:
   void Enter() override {
@@ -118,7 +118,7 @@ class ShowTooltipStep final : public ProtoActionController {
   }
 
  private:
-  // Once it can have been read, it keeps nobody waiting: neither who thanks him nor what the night has brought.
+  // After enough time to read it, closes for a quest's outro or for offline earnings.
   static engine::Routine giveWay(std::weak_ptr<ProtoActionController> self, const ModelRoot& root) {
     constexpr double kRead = 4;
     co_yield engine::Seconds{kRead};
@@ -132,7 +132,7 @@ class ShowTooltipStep final : public ProtoActionController {
   base::Subscriptions following_;
 };
 
-// Also when the tutorial is skipped: then more than ever.
+// Also runs if the tutorial is skipped, as the object must be removed then, too.
 class UndoStep final : public ProtoActionController {
  public:
   explicit UndoStep(const char* of) : of_(of) {}
@@ -191,7 +191,7 @@ class LimitInteractionStep final : public ProtoActionController {
   }
 };
 
-// ---- at once -------------------------------------------------------------------------------------------------------
+// ---- without waiting ------------------------------------------------------------------------------------------------
 
 class PlaySoundStep final : public ProtoActionController {
  public:

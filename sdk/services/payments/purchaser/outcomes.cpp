@@ -1,4 +1,4 @@
-// What comes of a purchase: everybody hears of it, and what was paid for is told again until it is finished.
+// Outcomes of purchases: raises the events, and repeats those for paid purchases until they are finished.
 #include "sdk/core/events_util.h"
 #include "sdk/services/payments/purchaser/purchaser.h"
 
@@ -38,7 +38,7 @@ void InAppPurchaser::OnPurchaseCompleted(const TransactionData& transaction, con
                       transaction, request);
 }
 
-// Everybody hears of all that is unfinished: as soon as there is anybody, however long that takes.
+// Reports all unfinished purchases; waits until there is a listener, however long that takes.
 Task<> InAppPurchaser::tell() {
   if (std::exchange(telling_, true)) co_return;
   if (PurchaseCompleted.empty())
@@ -49,7 +49,7 @@ Task<> InAppPurchaser::tell() {
     co_await base::within(life_, waiting);
   }
   telling_ = false;
-  const auto all = unfinished_;  // a listener may finish one at once
+  const auto all = unfinished_;  // a copy, as a listener may finish one immediately
   for (const auto& [id, bought] : all) {
     EventsUtil::SafeInvoke(PurchaseCompleted, PurchaserLog::Instance(), bought);
     count("purchase", {"completed", sanitizedProductId(bought.Transaction.ProductId), sessionId_, id},
@@ -104,7 +104,7 @@ Task<> InAppPurchaser::finish(PurchaseEventArgs bought) {
     LogExceptions(tellAgain());
     co_return;
   }
-  if (!finished_.insert(id).second) co_return;  // somebody has finished it twice
+  if (!finished_.insert(id).second) co_return;  // finished twice
   unfinished_.remove(id);
   if (bought.Request) requests_->Remove(request);
   count("finishPurchase", {"completed", product, "", id}, request,

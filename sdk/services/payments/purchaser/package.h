@@ -12,7 +12,7 @@ class InAppPurchasePackage {
   }
   ~InAppPurchasePackage() { Dispose(); }
   InAppPurchasePackage(const InAppPurchasePackage&) = delete;
-  static InAppPurchasePackage*& Instance() {  // the program's latest; none once one has ended
+  static InAppPurchasePackage*& Instance() {  // the most recent one; null once any has ended
     static InAppPurchasePackage* latest = nullptr;
     return latest;
   }
@@ -22,7 +22,7 @@ class InAppPurchasePackage {
   void Dispose() {
     if (purchaser_->IsDisposed()) return;
     Instance() = nullptr;
-    purchaser_->Dispose();  // kept: its own events may ask for this
+    purchaser_->Dispose();  // not destroyed, as this may be called from one of its events
   }
 
  private:

@@ -1,4 +1,4 @@
-// What is offered: the maker's catalogue with the store's names and prices. No failure on the way empties it.
+// The products on offer: the maker's catalogue with the store's names and prices. A failure never empties the list.
 #include "sdk/core/time_util.h"
 #include "sdk/services/payments/purchaser/purchaser.h"
 
@@ -63,7 +63,7 @@ Task<FetchProductsResult> InAppPurchaser::fetchFor(const char* reason) {
   return fetching;
 }
 
-// However it ends, the next one comes.
+// Always schedules the next refresh, even after a failure.
 Task<FetchProductsResult> InAppPurchaser::fetch() {
   auto result = FetchProductsResult::Success({});
   try {
@@ -79,7 +79,7 @@ Task<FetchProductsResult> InAppPurchaser::fetch() {
   co_return result;
 }
 
-// The maker's newest list. When it cannot be had, as before.
+// The maker's current list, or the previous one if it cannot be loaded.
 Task<std::vector<CatalogProduct>> InAppPurchaser::offered() {
   const char* why = "catalog_products_canceled";
   base::OptText detail;
@@ -175,7 +175,7 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::ve
     detail = base::nameOf(result.ErrorInfo()->Error);
     const bool unreached = result.ErrorInfo()->Error == StoreProductsError::CouldNotReachStore;
     PurchaserLog::LogLevel(unreached ? LogLevel::Warn : LogLevel::Error, "{0}", result.ErrorInfo()->Message);
-  } catch (const base::Cancelled&) {  // it did not answer in time
+  } catch (const base::Cancelled&) {  // timeout
     PurchaserLog::Warn("Fetching store products canceled. code=store_products_failed");
   } catch (const base::Error& error) {
     why = "store_products_exception";
@@ -187,7 +187,7 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::ve
 }
 
 Task<> InAppPurchaser::refreshLater(base::CancelToken token) {
-  static int32_t refreshes = 0;  // of all purchasers of the program
+  static int32_t refreshes = 0;  // shared by all purchasers
   const int32_t number = refreshes++;
   const base::TimeSpan delay = settings_->RefreshCatalogDelay;
   PurchaserLog::Info("Starting delay for refresh catalog, #{0}", number);
@@ -195,7 +195,7 @@ Task<> InAppPurchaser::refreshLater(base::CancelToken token) {
     const Task<> waiting = Pause(delay, settings_->ThreadDispatcher, token);
     co_await base::within(life_, waiting);
   } catch (const base::Cancelled&) {
-    // The token tells.
+    // The token says whether the wait was cancelled.
   } catch (const base::Error& error) {
     co_return PurchaserLog::Error(error, "Exception while delaying the refresh catalog task.");
   }
@@ -206,7 +206,7 @@ Task<> InAppPurchaser::refreshLater(base::CancelToken token) {
   fetchFor("RefreshCatalog");
 }
 
-// Support searches for the codes.
+// The codes in the log are for the support team.
 Task<FetchProductsResult> InAppPurchaser::updateWeb(std::string& held, const std::string& value, const char* name) {
   const std::string code = " code=iap_update_web_" + base::lowerInvariant(name);
   MultiPreconditions checks;

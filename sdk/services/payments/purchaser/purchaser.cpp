@@ -71,7 +71,7 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
     }
     store().PruneNonInflightPassthroughData();
   }
-  // Written down before the store is asked: it may answer another run of the game.
+  // Saved before the store is asked, as it may answer only in a later run of the game.
   requests_->Add(PassthroughData(request));
   const base::OptText user = settings_->DetectIrregularActivity ? userHash(needs_.Client) : std::nullopt;
   count("purchase", {"store_purchase_started", product, "", user.value_or("UserHashingDisabled")}, request.RequestId);
@@ -80,7 +80,8 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
   co_return co_await base::within(life_, buying);
 }
 
-// The service's verdict. When it cannot be reached the purchase goes on: the receipt will be judged all the same.
+// Whether the service refuses the purchase. If it cannot be reached the purchase continues, as the receipt is checked
+// anyway.
 bool InAppPurchaser::refuse(const PaymentsAnswer& screened, const PurchaseRequest& request) {
   if (screened.End == base::End::Faulted) {
     PurchaserLog::Warn(screened.Fault,
@@ -99,7 +100,7 @@ bool InAppPurchaser::refuse(const PaymentsAnswer& screened, const PurchaseReques
   if (!screened.Good) return false;
   struct Check {
     const char *part, *logged, *unexplained;
-    PurchaseError error{};  // none: it refuses nothing
+    PurchaseError error{};  // unset: a failure does not refuse the purchase
     const char *family = nullptr, *why = nullptr;
   };
   static constexpr Check checks[] = {

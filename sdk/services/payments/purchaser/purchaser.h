@@ -1,12 +1,13 @@
-// Sells for real money. What the game does:
+// Sells products for real money. The game does this:
 //
 //   purchases += purchaser.PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
 //     grant(bought, [&] { purchaser.FinishTransaction(bought.Transaction.TransactionId()); });
 //   });
 //   purchaser.Purchase(PurchaseRequest(purchaser.Items().front()));
 //
-// A completed purchase is told of again and again, also after a restart, until it is finished: grant by its transaction
-// id, and finish only when the grant is safe. So nothing is paid and not given, and nothing is given twice.
+// A completed purchase is reported again and again, even after a restart, until it is finished: grant each transaction
+// id only once, and finish it when the grant is saved. So the player gets everything that was paid for, and nothing
+// twice.
 #pragma once
 
 #include <set>
@@ -39,7 +40,7 @@ struct DiagnosticInfo {
   int32_t PendingSave = 0, PendingComplete = 0;
 };
 
-// Who buys, without saying who it is; none when nobody is logged in.
+// Identifies the buyer without revealing who it is; empty if no player is logged in.
 base::OptText userHash(const ServiceClientPtr& client);
 
 class InAppPurchaser final : public IPurchaseOutcomes {
@@ -51,14 +52,14 @@ class InAppPurchaser final : public IPurchaseOutcomes {
     InAppPurchaseSettingsPtr Settings;
     CountPurchase Count;
     std::function<PluginCallbacks&()> Callbacks;
-    std::function<base::OptText(const std::string& path)> FindResource = {};  // none: among the game's built-in files
+    std::function<base::OptText(const std::string& path)> FindResource = {};  // if empty, the game's built-in files
   };
   explicit InAppPurchaser(Needs needs);
   ~InAppPurchaser() override { Dispose(); }
-  // For whoever still holds it: it sells nothing any more. A listener may close it, too.
+  // Stops selling, even if the object is still referenced. May be called from a listener.
   void Dispose();
   bool IsDisposed() const { return !life_.ref(); }
-  // Once it is there, every purchaser of the program asks it instead of its own store. It ends with the first of them.
+  // If set, all purchasers use it instead of their own store. It is released with the first of them.
   static std::shared_ptr<StoreBase>& OverrideStore();
 
   base::Event<const PurchaseEventArgs&> PurchaseWarningOccurred, PurchaseCompleted, PurchaseFailed, PurchaseCancelled,
@@ -66,7 +67,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   base::Event<const PurchaseEventArgs&> PurchaseFinished;  // granted and consumed: told once
   base::Event<const PurchasePendingEventArgs&> PurchasePending;
   base::Event<bool> PurchaseRestored;
-  base::Event<const Items&, const Items&> CatalogUpdated;  // before and now
+  base::Event<const Items&, const Items&> CatalogUpdated;  // old and new items
 
   const Items& PurchasableItems() const { return items_; }
   PurchasableItemPtr ItemByProductCode(const std::string& code) const;
@@ -75,8 +76,8 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   const std::string& SessionId() const override { return sessionId_; }
 
   void OnResume();
-  void OnServicesBack();                             // what is paid need not wait any longer
-  Task<FetchProductsResult> FetchProducts();         // one at a time; whoever asks meanwhile gets the same
+  void OnServicesBack();                             // retries validating paid purchases immediately
+  Task<FetchProductsResult> FetchProducts();         // only one runs at a time; concurrent calls share its result
   Task<Result<>> Purchase(PurchaseRequest request);  // ends when the store was asked; the outcome comes as an event
   void FinishTransaction(const std::string& transactionId);
   Task<Result<std::vector<TransactionHistory>, std::string>> FetchTransactionHistory(TransactionHistoryRequest page);
@@ -115,11 +116,11 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<> closeStore(std::shared_ptr<StoreBase> given);
   Task<Result<>> startStore();
   enum class StoreState { Started, TimedOut, Failed };
-  Task<StoreState> storeState();  // waits a while for the store to start
+  Task<StoreState> storeState();  // waits for the store to start, up to a limit
 
   // ---- products.cpp ----
   void populate(const CachedCatalog& catalog);
-  Task<FetchProductsResult> fetchFor(const char* reason);  // the log names it if it fails
+  Task<FetchProductsResult> fetchFor(const char* reason);  // logs a failure with the reason
   Task<FetchProductsResult> fetch();
   Task<> offer();
   Task<std::vector<CatalogProduct>> offered();
@@ -134,7 +135,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<> askIntroPricing();
 
   // ---- outcomes.cpp ----
-  static bool isSold(const TransactionData& transaction, const char* event);  // else it is logged
+  static bool isSold(const TransactionData& transaction, const char* event);  // logs if it was not sold
   Task<> tell();
   Task<> tellAgain();
   Task<> finish(PurchaseEventArgs bought);
@@ -163,10 +164,10 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   std::unique_ptr<StoreBase> store_;
   const TaskSource<Result<>> storeStarted_;
   std::optional<Retry<Result<>>> starting_;
-  base::OrderedMap<std::string, PurchaseEventArgs> unfinished_;  // by transaction
-  std::set<std::string> finished_;                               // of this run: a store may tell of them once more
+  base::OrderedMap<std::string, PurchaseEventArgs> unfinished_;  // keyed by transaction id
+  std::set<std::string> finished_;                               // in this run, as a store may report them again
   bool telling_ = false;
-  base::Life existence_, life_;  // the second ends with `Dispose`
+  base::Life existence_, life_;  // `life_` ends with `Dispose`
 };
 
 }  // namespace sdk::payments

@@ -1,4 +1,4 @@
-// How the purchaser begins: with the newest catalogue at hand, and with the store as soon as somebody is logged in.
+// How the purchaser starts: immediately with the newest local catalogue, and with the store once a player is logged in.
 #include "base/data/guid.h"
 #include "base/io/files.h"
 #include "engine/device/facts.h"
@@ -42,7 +42,7 @@ void InAppPurchaser::Dispose() {
   LogExceptions(closeStore(std::exchange(OverrideStore(), nullptr)));
 }
 
-// Not at once: it may be the store that has just told somebody who has had enough.
+// Waits first, as this may have been called from one of the store's events.
 Task<> InAppPurchaser::closeStore(std::shared_ptr<StoreBase> /*given*/) {
   const base::TaskSource<> told;
   base::ThreadQueue::current()->post([told] { told.tryDone(); });
@@ -183,7 +183,7 @@ Task<> InAppPurchaser::start() {
     const Result<> result = co_await base::within(life_, running);
     trouble = result.IsSuccessful() ? "" : result.ToString();
   } catch (const base::Cancelled&) {
-    // As said.
+    // Already logged.
   } catch (const base::Error& error) {
     trouble = error.message();
   }

@@ -12,8 +12,8 @@ using AmazonLog = Log<AmazonStore>;
 
 namespace {
 
-constexpr size_t kMostProducts = 100;   // of one question
-constexpr int32_t kUnexpected = 10000;  // also told when the player just leaves
+constexpr size_t kMostProducts = 100;   // per request
+constexpr int32_t kUnexpected = 10000;  // also sent if the player closes the screen
 
 constexpr StoreWords kAmazonWords{
     .Name = "amazon_store",
@@ -68,7 +68,7 @@ Result<> AmazonStore::readStart(const Answer& answer) {
   return Result<>::Success();
 }
 
-// The store tells of every purchase that was never finished.
+// The store reports every unfinished purchase.
 void AmazonStore::OnResume() { call(billing_, "getPurchases", {std::string(R"({"reset":false})")}); }
 
 Task<StoreProductsResult> AmazonStore::FetchProducts(std::vector<std::string> productIds) {
@@ -159,7 +159,7 @@ bool AmazonStore::readPurchase(const Answer& answer, Sold& known) {
 }
 
 void AmazonStore::onAnswered(const TransactionData& sold) {
-  if (!sold.TransactionId().empty()) receipts_.insert(sold.TransactionId());  // refusals come without one, too
+  if (!sold.TransactionId().empty()) receipts_.insert(sold.TransactionId());  // failures have no id
 }
 
 Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {

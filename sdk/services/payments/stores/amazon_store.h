@@ -33,10 +33,10 @@ class AmazonStore final : public NativeStore {
 
   const NativeObjectPtr billing_;
   bool sandbox_ = false;
-  size_t open_ = 0;  // lists that are still to come
+  size_t open_ = 0;  // number of pending lists
   base::Value listed_;
-  std::set<std::string> asked_;     // an answer about others comes too late
-  std::set<std::string> receipts_;  // of purchases that were answered: the store tells of them again
+  std::set<std::string> asked_;     // answers about other products are late
+  std::set<std::string> receipts_;  // of reported purchases, as the store reports them again
   base::AsyncLock listing_;
 };
 

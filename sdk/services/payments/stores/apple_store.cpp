@@ -81,7 +81,7 @@ bool IOSStore::readPurchase(const Answer& answer, Sold& known) {
       sold.State = TransactionState::Completed;
       sold.Purchase = paid();
       break;
-    case PaymentState::Deferred:  // somebody else has to allow it
+    case PaymentState::Deferred:  // needs another person's approval
       sold.State = TransactionState::PendingApproval;
       sold.Purchase = paid();
       break;
@@ -162,7 +162,7 @@ bool IOSStore::IsPurchaseInflight(const std::string& productId) {
   return std::find(products.begin(), products.end(), productId) != products.end();
 }
 
-// Requests that never became a purchase. With an empty queue nothing is certain yet.
+// Removes requests that never became a purchase, unless the store's queue is empty: then it may not be loaded yet.
 void IOSStore::PruneNonInflightPassthroughData() {
   const auto products = inflight();
   if (products.empty()) return;

@@ -4,7 +4,7 @@
 
 namespace sdk::payments {
 
-// The way to the native plugin. Without one nothing happens.
+// The connection to the native plugin. This base class does nothing.
 class IAppleStoreAdapter {
  public:
   virtual ~IAppleStoreAdapter() = default;
@@ -14,7 +14,7 @@ class IAppleStoreAdapter {
   virtual void Purchase(const std::string& /*productId*/, const base::OptText& /*userHash*/) {}
   virtual void RefreshReceipt(bool /*isUserInitiated*/) {}
   virtual void FinishPurchase(const std::string& /*transactionId*/) {}
-  virtual base::OptText GetInflightPurchases() { return std::nullopt; }  // JSON, at once
+  virtual base::OptText GetInflightPurchases() { return std::nullopt; }  // returns JSON immediately
 };
 
 class IOSStore final : public NativeStore {

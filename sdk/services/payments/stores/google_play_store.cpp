@@ -58,7 +58,7 @@ GooglePlayAnswer::GooglePlayAnswer(const Value& answer)
   ProductId = Util::GetString(purchase, "productId");
   PurchaseTime = Util::GetLong(purchase, "purchaseTime");
   PurchaseToken = Util::GetString(purchase, "purchaseToken");
-  // Gifts have no order. The same gift must have the same id whenever it is told of.
+  // Gifts have no order id, so a stable one is derived from the token.
   if (!OrderId.empty()) return;
   GoogleLog::Info("Order id is empty. Using a hash of the purchase token instead.");
   if (!PurchaseToken.empty()) OrderId = base::hex(base::sha1(PurchaseToken));
@@ -111,7 +111,7 @@ Result<> GooglePlayStore::readStart(const Answer& answer) {
   return failure(code == -2 ? describe(code, "") + ", SubMessage : " + message : describe(code, message));
 }
 
-// The store tells of every purchase that was never finished.
+// The store reports every unfinished purchase.
 void GooglePlayStore::PostInitialize() {
   needs_.Purchaser.GetSubscriptionIntroductoryPricingEligibility();
   call(billing_, "getPurchases");
@@ -135,7 +135,7 @@ void GooglePlayStore::askPurchase(const PurchaseRequest& request, const Addition
   call(billing_, "purchase", {Json::Serialize(wish), std::string(itemType(request.PurchasableItem)), std::string()});
 }
 
-// What players' support is told.
+// The reason for a failure, for the support team.
 std::string GooglePlayStore::whyNot(const GooglePlayAnswer& answer, const Value& plain,
                                     const Passthrough& request) const {
   const std::string response = " ResponseCode=" + std::to_string(answer.ResponseCode);
@@ -164,7 +164,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
   }
   Passthrough& request = known.Request;
   request = requestFor(answer.OrderId, answer.ProductId);
-  // An answer without a product can only be about the latest wish.
+  // An answer without a product can only belong to the latest request.
   if (!request && answer.ProductId.empty()) {
     const auto open = needs_.Requests->Open([](const PassthroughData&) { return true; });
     if (!open.empty()) request = open.front();
@@ -191,7 +191,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
     case GooglePlayAnswer::Kind::Cancelled:
       sold.State = TransactionState::Cancelled;
       break;
-    case GooglePlayAnswer::Kind::AlreadyOwned:  // paid for, but never finished: the store will tell of it
+    case GooglePlayAnswer::Kind::AlreadyOwned:  // paid but not finished: the store will report it
       call(billing_, "getPurchases");
       sold.Failed = {PurchaseError::PurchaseError, "Item already owned"};
       break;

@@ -38,13 +38,13 @@ struct GooglePlayAnswer {
   explicit GooglePlayAnswer(const base::Value& answer);
 
   bool Status = false;
-  int32_t ResultCode = 0;     // of the screen: -1 done, 0 left
-  int32_t ResponseCode = -1;  // of the store
+  int32_t ResultCode = 0;     // from the screen: -1 completed, 0 cancelled
+  int32_t ResponseCode = -1;  // from the store
   std::string ProductId, OrderId, PackageName, PurchaseToken, PurchaseData, Signature;
   int64_t PurchaseTime = 0;  // milliseconds since 1970
   int32_t ErrorCode = 0;
   std::string ErrorMessage;
-  bool DoNotCreateTransaction = false;  // it is about nothing that was bought
+  bool DoNotCreateTransaction = false;  // not about a purchase
   std::string ISO8601_PurchaseTime() const;
 
   enum class Kind { Success, Cancelled, AlreadyOwned, Failed };

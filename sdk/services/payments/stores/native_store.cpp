@@ -21,7 +21,7 @@ Value parsed(const base::OptText& text) {
 
 namespace {
 
-// Both parts are JSON in texts; what stands in "data" goes before what stands in "error".
+// Merges the JSON in "data" and "error"; "data" wins for equal keys.
 Value merged(const PluginCallbackResult& result) {
   const Value data = parsed(result.Data()), error = parsed(result.Error());
   if (!data.isMap()) return {};
@@ -33,7 +33,7 @@ Value merged(const PluginCallbackResult& result) {
   return data;
 }
 
-// What nobody answers in time.
+// Timeouts for requests to the plugin.
 Task<> cancelLater(TaskSource<StoreProductsResult> source, InAppPurchaseSettingsPtr settings, const char* late) {
   const auto waiting = Pause(settings->StoreFetchProductsTimeout, settings->ThreadDispatcher);
   co_await waiting;
@@ -58,7 +58,7 @@ base::Decimal priceIn(const Value& product, std::string_view key, int64_t unit) 
   return unit == 1 ? price : base::Decimal::fromDouble(price.toDouble() / static_cast<double>(unit));
 }
 
-// Whoever holds a whole receipt may present it again, so only its beginning is shown.
+// Shortens receipts, as a complete one could be used again.
 std::string shown(const Value& answer) {
   if (!answer.isMap()) return jsonText(answer);
   Value cut = answer.clone();
@@ -100,17 +100,17 @@ bool NativeStore::answer(Questions& questions, const std::string& key, const Res
   const auto found = questions.find(key);
   if (found == questions.end()) return false;
   const TaskSource<Result<>> source = found->second;
-  questions.erase(found);  // first: whoever waits may ask anew
+  questions.erase(found);  // first, as the caller may ask again
   return source.tryDone(result);
 }
 
-// Whoever waits hears of it, and so does the log.
+// Logs the error and returns it to the caller.
 Result<> NativeStore::broken(const char* step, const base::Error& error) const {
   NativeLog::Error(error, "Exception in {0}Store.{1}: {2}", words_.Brand, step, error.message());
   return failure(error.message());
 }
 
-// ---- the start ----
+// ---- starting ----
 
 Task<Result<>> NativeStore::start(const std::function<void()>& ask) {
   starting_.emplace();
@@ -146,12 +146,12 @@ Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> pr
   LogExceptions(cancelLater(*products_, needs_.Settings, words_.Late));
   const bool none = productIds.empty();
   if (none) endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
-  askProducts(productIds);  // also for none: the plugin may use the occasion
+  askProducts(productIds);  // even for an empty list: some plugins need the call
   return listing;
 }
 
 void NativeStore::onListed(const Answer& answer) {
-  if (!products_) return;  // it comes too late, or unasked
+  if (!products_) return;  // late or unexpected
   try {
     onProducts(answer);
   } catch (const base::Error& error) {
@@ -292,7 +292,7 @@ Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t ret
   if (tell) needs_.Purchaser.OnPurchaseRestored(restored);
 }
 
-// ---- what the plugin writes into its log ----
+// ---- the plugin's log ----
 
 std::string NativeStore::describe(int32_t nativeCode, const std::string& message) const {
   return messageOf(nativeCode) + " ResponseCode=" + std::to_string(nativeCode) +

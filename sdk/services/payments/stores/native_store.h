@@ -1,6 +1,6 @@
-// What the stores have in common that lie behind a native plugin. The plugin is called by names and answers later,
-// through one of six callbacks; an answer may also come unasked: for a purchase that an earlier run began, or another
-// device. Each answer is handled alike, whoever waits for it.
+// Shared by the stores behind a native plugin. The plugin is called by name and answers later through one of six
+// callbacks. It may also report a purchase without a request: one from an earlier run or from another device. All
+// answers are handled alike, whether or not a caller is waiting.
 #pragma once
 
 #include "sdk/core/native_plugins.h"
@@ -8,15 +8,15 @@
 
 namespace sdk::payments {
 
-// What a store says in the log, where support searches for it. Of products {0} is what came, {1} the code of the
-// failure and {2} the part of it that is missing or wrong.
+// A store's texts for the log, where the support team searches for them. For products, {0} is the answer, {1} the
+// failure code, and {2} the missing or invalid part.
 struct StoreWords {
   const char *Name, *Brand;                   // "google_play_store" and "GooglePlay"
-  const char* Late;                           // no list of products in time
-  const char *Unreadable, *Refused, *NoList;  // why there is none
-  const char *NoProduct, *Incomplete;         // one that cannot be sold
+  const char* Late;                           // timeout for the list of products
+  const char *Unreadable, *Refused, *NoList;  // reasons for a missing list
+  const char *NoProduct, *Incomplete;         // invalid products
   const char* Unasked;                        // {0} product, {1} transaction, {2} answer, {3} code, {4} state
-  const char* Reclaimed;                      // the step that says how it ended
+  const char* Reclaimed;                      // the step that reports the result of a reclaim
   LogLevel OfUnasked = LogLevel::Info, OfReclaimed = LogLevel::Info;
 };
 
@@ -27,24 +27,24 @@ class NativeStore : public StoreBase {
   Task<StoreProductsResult> FetchProducts(std::vector<std::string> productIds) override;
 
  protected:
-  using Answer = base::Value;  // a map; null when the plugin sent something else
+  using Answer = base::Value;  // a map; null for anything else
   NativeStore(const StoreWords& words, StoreNeeds needs) : StoreBase(std::move(needs)), words_(words) {}
 
-  // Ends with the plugin's answer to `ask`, or after a while without one.
+  // Ends with the plugin's answer to `ask`, or after a timeout.
   Task<Result<>> start(const std::function<void()>& ask);
-  std::optional<Task<Result<>>> starting() const;  // none: nobody waits for it
+  std::optional<Task<Result<>>> starting() const;  // empty if the store is not starting
   virtual Result<> readStart(const Answer&) { return Result<>::Success(); }
 
-  // What an answer to a purchase means. Its product is set first: whoever waits for it hears if the rest fails.
+  // A parsed answer to a purchase. Its product must be set first, so that the caller is informed if the rest fails.
   struct Sold {
     TransactionData Transaction;
-    std::string TransactionId = {};  // also of one that has failed
+    std::string TransactionId = {};  // set even for a failed one
     Passthrough Request = {};
-    base::OptText Genus = {};     // told to the statistics
-    bool DecidesNothing = false;  // it goes on, or was told before
+    base::OptText Genus = {};     // for the tracking service
+    bool DecidesNothing = false;  // still in progress, or already reported
   };
-  virtual bool readPurchase(const Answer& answer, Sold& sold) = 0;  // false: it names no purchase at all
-  virtual void onAnswered(const TransactionData& /*sold*/) {}       // to whoever was waiting here
+  virtual bool readPurchase(const Answer& answer, Sold& sold) = 0;  // false if the answer names no purchase
+  virtual void onAnswered(const TransactionData& /*sold*/) {}       // called after the caller got the result
   virtual void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) = 0;
   virtual void askProducts(const std::vector<std::string>& productIds) = 0;
   virtual StoreProduct readProduct(const base::Value& one) const = 0;
@@ -54,29 +54,28 @@ class NativeStore : public StoreBase {
   virtual void onNativeLog(int32_t /*code*/) {}
   virtual std::string messageOf(int32_t /*nativeCode*/) const { return {}; }
   std::string describe(int32_t nativeCode, const std::string& message) const;
-  // By which support finds the line in the log: "google_play_purchase_failure".
+  // The code for the log, for the support team: "google_play_purchase_failure".
   std::string code(const char* failure) const;
 
-  // The ids of the callbacks, in the order in which plugins know them.
+  // The callback ids, in the order that plugins expect.
   const std::string& callbackIds();
   void endProducts(StoreProductsResult result);
-  StoreProductsResult listed(const base::Value& list, bool eachOnce = false) const;  // the second of two alike is bad
-  // `products` is what stands in the place of a list.
+  StoreProductsResult listed(const base::Value& list, bool eachOnce = false) const;  // `eachOnce`: rejects duplicates
+  // `products` is the text in place of a list.
   StoreProductsResult noProducts(StoreProductsError error, const char* why, const std::string& response,
                                  const std::string& products = {}) const;
 
-  // Whoever finishes a purchase waits for this.
+  // Ends the task of `FinishPurchase`.
   void endFinish(const std::string& id, const Result<>& result);
 
-  // One open question for each key; whoever asks again gets the same task.
+  // Open requests by key; asking again returns the same task.
   using Questions = std::map<std::string, TaskSource<Result<>>>;
   static Task<Result<>> ask(Questions& questions, const std::string& key);
   static bool answer(Questions& questions, const std::string& key, const Result<>& result);
 
-  // Whose purchase it is: the request that the transaction was found for before, else the latest open one of the
-  // product.
+  // The request behind a purchase: the one associated with the transaction, else the latest open one for the product.
   Passthrough requestFor(const std::string& transactionId, const std::string& productId);
-  // Sends receipts of subscriptions that this device has found again.
+  // Sends the receipts of subscriptions found on this device.
   Task<> reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool tell);
 
   Questions finishing_;
@@ -92,7 +91,7 @@ class NativeStore : public StoreBase {
 
   std::vector<std::string> callbacks_;
   std::string callbackIds_;
-  std::optional<PluginCallbackResult> heard_;  // the answer at hand, as it came
+  std::optional<PluginCallbackResult> heard_;  // the current answer, unchanged
   std::optional<TaskSource<Result<>>> starting_;
   Questions buying_;
   std::optional<TaskSource<StoreProductsResult>> products_;
@@ -101,9 +100,9 @@ class NativeStore : public StoreBase {
   base::Life life_;
 };
 
-base::Value parsed(const base::OptText& json);  // of a plugin; null for what cannot be read
-// A price as text or number in a culture-free form; nothing that is no price costs something.
+base::Value parsed(const base::OptText& json);  // null if it is invalid
+// A price as text or number, in culture-independent format; 0 if it is invalid.
 base::Decimal priceIn(const base::Value& product, std::string_view key, int64_t unit = 1);
-std::string shown(const base::Value& answer);  // for the log: without receipts
+std::string shown(const base::Value& answer);  // for the log; shortens receipts
 
 }  // namespace sdk::payments

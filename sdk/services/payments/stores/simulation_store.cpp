@@ -47,7 +47,7 @@ Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
 
 Task<Result<>> consumed(Task<ConsumeResult> asking) {
   const ConsumeResult result = co_await asking;
-  // Refused where it was consumed before, and only the answer was lost.
+  // Unfulfilled means that it was already consumed, but the answer was lost.
   if (result == ConsumeResult::Successful || result == ConsumeResult::Unfulfilled) co_return Result<>::Success();
   co_return failure("The purchase could not be consumed: " + base::nameOf(result));
 }
@@ -109,7 +109,7 @@ Task<> SimulationStore::tellOfUnfinished() {
       needs_.Settings->FetchUnconsumed, needs_.Settings->ThreadDispatcher);
   const Task<Open> running = asking.Run();
   const Open open = co_await base::within(life_, running);
-  if (!open.IsSuccessful()) co_return;  // the next start asks again
+  if (!open.IsSuccessful()) co_return;  // the next start tries again
   for (const UnconsumedTransaction& one : open.SuccessValue()) {
     TransactionData transaction{.ProductId = one.ProductId, .State = TransactionState::Completed};
     transaction.Purchase.emplace(TransactionData::PurchaseData{one.TransactionId, "", one.TransactionDate});

@@ -1,5 +1,5 @@
-// A store without a platform: a controller decides each purchase. Whether it then counts is still up to the payments
-// service, as with any other store; the service also keeps the books, and knows what was bought and never finished.
+// A store without a platform: a controller decides on each purchase. The payments service still has to accept it, as
+// with any other store; it also keeps the list of purchases, including unfinished ones.
 #pragma once
 
 #include "sdk/services/payments/stores/store.h"
@@ -8,8 +8,8 @@ namespace sdk::payments {
 
 struct SimulatorPurchaseConfig {
   enum Outcome { Success, Failed, Cancelled } Status = Success;
-  bool DropMetadata = false;                         // as if nobody knew any more who asked for it
-  std::optional<base::TimeSpan> DelayDuration = {};  // it succeeds this much later, whatever the status
+  bool DropMetadata = false;                         // simulates a purchase whose request is unknown
+  std::optional<base::TimeSpan> DelayDuration = {};  // it then succeeds after this time, whatever `Status` is
 };
 
 class ISimulatorStoreController {

@@ -1,9 +1,9 @@
-// One platform's store, as the purchaser drives it:
+// The interface to one platform's store, as used by the purchaser:
 //
-//   Initialize, until it succeeds; PostInitialize; then whatever is asked, in any order.
+//   Initialize, until it succeeds; PostInitialize; then anything, in any order.
 //
-// A store never says by itself that something was bought. It turns what it hears into transactions and gives them to
-// the Saver, which asks the payments service.
+// A store never reports a purchase as completed itself. It converts the platform's answers to transactions and passes
+// them to the Saver, which asks the payments service.
 #pragma once
 
 #include "sdk/core/plugin_callbacks.h"
@@ -14,9 +14,9 @@ namespace sdk::payments {
 
 enum class StoreProductsError : int32_t {
   EmptyResponse = -2210,
-  InvalidResponse = -2220,     // the store says that something is wrong, or lists nothing
-  CouldNotReachStore = -2230,  // what came is no answer
-  InvalidRequest = -2240       // for stores of others
+  InvalidResponse = -2220,     // the store reports an error, or an empty list
+  CouldNotReachStore = -2230,  // no valid answer
+  InvalidRequest = -2240       // only for other programs' stores
 };
 struct StoreProducts {
   std::vector<StoreProduct> Products, Invalid;
@@ -34,7 +34,7 @@ struct StoreNeeds {
   InAppPurchaseSettingsPtr Settings;
   std::shared_ptr<RequestRepository> Requests;
   CountPurchase Count;
-  std::function<PluginCallbacks&()> Callbacks;  // where native plugins answer
+  std::function<PluginCallbacks&()> Callbacks;  // receives the answers of native plugins
 };
 
 class StoreBase {
@@ -47,19 +47,19 @@ class StoreBase {
   virtual Task<Result<>> Initialize() = 0;
   virtual void PostInitialize() {}
   virtual Task<StoreProductsResult> FetchProducts(std::vector<std::string> productIds) = 0;
-  // Ends when the store has answered; the outcome reaches the purchaser by itself.
+  // Ends when the store has answered; the outcome is reported separately.
   virtual Task<Result<>> Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) = 0;
   virtual Task<Result<>> FinishPurchase(const TransactionData& transaction) = 0;
   virtual void SubscriptionManualReclaim() {}
   virtual void OnResume() {}
 
-  // Only some stores tell what is being bought on this device.
+  // Whether the store can list the running purchases of this device.
   virtual bool CanAccessInflightPurchases() const { return false; }
   virtual bool IsPurchaseInflight(const std::string& /*productId*/) { return false; }
   virtual void PruneNonInflightPassthroughData() {}
 
  protected:
-  // The step "purchase_callback" of a purchase.
+  // Counts the step "purchase_callback" of a purchase.
   void countStart();
   void countEnd(const char* store, const TransactionData* transaction, const base::OptText& genus,
                 const Passthrough& request);
@@ -68,7 +68,7 @@ class StoreBase {
   TransactionSaver saver_;
 };
 
-// Shops in a browser, by the names of their classes. A program that has one adds it before the purchaser begins.
+// Shops in a browser, by class name. A program that has one must add it before creating the purchaser.
 std::map<std::string, std::function<std::unique_ptr<StoreBase>(const StoreNeeds&)>>& OptionalStores();
 
 struct StoreLog {

@@ -1,4 +1,4 @@
-// What the payments service has recorded of a purchase. For servers that grant goods; they judge.
+// Looks up a purchase at the payments service. For servers that grant goods, which must check it themselves.
 #pragma once
 
 #include "sdk/services/call.h"
@@ -13,7 +13,7 @@ struct RecordedPurchase {
 };
 struct TransactionEntry {
   std::string TransactionIdentifier, ProductId, TransactionDate, Status;
-  std::string Amount;  // "4.99 USD"; empty when the service does not say
+  std::string Amount;  // "4.99 USD"; empty if unknown
 };
 
 class PaymentsValidationServiceBase {

@@ -1,4 +1,4 @@
-// Beside the story of whoever comes often, so that both are played at a time.
+// In a program of its own, so that it runs at the same time as the story of a frequent player.
 #include <gtest/gtest.h>
 
 #include "tests/content/story/weeks.h"

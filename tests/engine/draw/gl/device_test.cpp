@@ -117,7 +117,7 @@ TEST_F(Drawing, AnotherSizeAndALostContextShowTheSamePicture) {
   EXPECT_EQ(device.picture().rgba, before.rgba);
 }
 
-// Between two scenes there may be only the interface.
+// Between two scenes only the interface may be visible.
 TEST_F(Drawing, WhatNoCameraClearsStays) {
   device.draw(frame, 300, 400);
   const Image before = device.picture();
@@ -132,7 +132,7 @@ TEST_F(Drawing, ACameraDrawsIntoATextureThatAnotherShows) {
   View portrait = frame.views[0];
   portrait.target = target;
   portrait.layers = 0;
-  portrait.depth = 9;  // pictures that are shown come first all the same
+  portrait.depth = 9;  // pictures for display are still drawn first
   portrait.background = {0, 0, 1, 1};
   frame.views.push_back(portrait);
   Material shown("Interface");

@@ -13,7 +13,7 @@
 namespace engine {
 namespace {
 
-// Whoever has no sound card learns it from us, not from ten lines of the libraries that look for one.
+// Without a sound card the game reports it once; the libraries would print ten lines.
 TEST(Speakers, LookForASoundCardInSilence) {
   testing::internal::CaptureStderr();
   const al::Speakers speakers;
@@ -21,7 +21,7 @@ TEST(Speakers, LookForASoundCardInSilence) {
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "and we can speak again");
 }
 
-// A second of silence, as a WAV file has it.
+// A second of silence as a WAV file.
 std::string silence() {
   constexpr uint32_t kRate = 8000, kBytes = kRate * 2;
   std::string file = "RIFF";
@@ -33,8 +33,8 @@ std::string silence() {
   return file + std::string(kBytes, '\0');
 }
 
-// The library writes into a file instead of a sound card. The disk is full, as if a headset had been pulled out; then
-// there is another one.
+// The library writes to a file instead of a sound card. A full disk stands for a headset that was pulled out; then
+// another device appears.
 [[noreturn]] void loseACard() {
   base::MainThread::adopt();
   const base::TempFolder folder;
@@ -62,7 +62,7 @@ std::string silence() {
 }
 
 TEST(SpeakersDeathTest, GoOnWhenAnotherCardComes) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");  // the library reads its settings once a program
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // the library reads its settings once per program
   EXPECT_EXIT(loseACard(), testing::ExitedWithCode(0), "");
 }
 

@@ -82,7 +82,7 @@ TEST_F(Hits, FindTheSceneBehindTheInterfaceNearestFirst) {
   EXPECT_EQ(at({300, 0}), "Turned") << "the long box reaches there";
 }
 
-// Notes what it is told. It stands for buttons, lists and buildings.
+// Logs its calls; used in place of buttons, lists and buildings.
 struct Note : Component, IPressHandler, IReleaseHandler, IClickHandler, IAntiClickHandler {
   std::string log;
   void OnPointerPressed(PointerEvent&) override { log += "press "; }

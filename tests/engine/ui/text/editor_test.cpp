@@ -26,7 +26,7 @@ TEST(TextEditor, EditsByWholeLettersAndWords) {
   };
   const Case cases[] = {
       {"ab", [](TextEditor& e) { e.left(Move::Letter, false), e.type("x"); }, "ax|b"},
-      {"ae\u0301", [](TextEditor& e) { e.eraseLeft(Move::Letter); }, "a|"},  // a letter goes with its mark
+      {"ae\u0301", [](TextEditor& e) { e.eraseLeft(Move::Letter); }, "a|"},  // a letter is deleted with its accent
       {"a👨‍👩‍👧", [](TextEditor& e) { e.left(Move::Letter, false); }, "a|👨‍👩‍👧"},
       {"one two", [](TextEditor& e) { e.left(Move::Word, true); }, "one [two]"},
       {"one two ", [](TextEditor& e) { e.eraseLeft(Move::Word); }, "one |"},

@@ -16,7 +16,7 @@ namespace {
 
 ShapedText shaped(std::string_view text, std::string_view font = "Body") { return {readMarkup(text), font}; }
 
-// What a label shows, with the differences of its spans in brackets.
+// A label's text, with the style of its spans in brackets.
 std::string spansOf(const RichText& rich) {
   std::string out;
   for (const TextSpan& span : rich.spans) {
@@ -38,7 +38,7 @@ TEST(Markup, TagsThatWeKnowTakeEffectAndTheRestStaysText) {
       {"<b>Big</b> <size=80%>small <color=#F00>red</color></size>", "[Big Title] [small  80%][red 80% colour]"},
       {"<size=50%><size=50%>x</size></size>", "[x 25%]"},
       {"<b>one <color=#00FF00>two</b> three</color>",
-       "[one  Title][two Title colour][ three colour]"},  // closed out of order
+       "[one  Title][two Title colour][ three colour]"},  // tags closed out of order
       {"<link=\"https://a.example/?q=1\">terms</link>", "[terms ->https://a.example/?q=1]"},
       {"a<br>b", "a\nb"},
       {"I <3 you, a < b > c </b> <sprite> <size=9999%> <colour=red>",
@@ -98,7 +98,7 @@ TEST(Text, EveryScriptHasLettersAndAnUnknownFontIsNamedOnce) {
   EXPECT_NE(told[0].find("\"Comic\""), std::string::npos);
 }
 
-// The file has one letter, a house, as the fonts of phones have their emoji: no outline, only a picture.
+// The font has one letter, a house, stored like the emoji of phones: a picture without an outline.
 TEST(Text, SomeLettersArePictures) {
   const std::string file = base::readFile("tests/engine/ui/text/house.ttf");
   const Face face("Emoji", file);
@@ -110,7 +110,7 @@ TEST(Text, SomeLettersArePictures) {
   EXPECT_GT(face.ascent(), 0.5f);
 }
 
-// Its blank is as wide as a house: ours is shown.
+// Its space is as wide as a house, so the game has to use its own.
 [[noreturn]] void showABlankBehindAHouse() {
   const base::TempFolder home;
   const std::string fonts = home.file(".local/share/fonts");
@@ -121,16 +121,16 @@ TEST(Text, SomeLettersArePictures) {
   awaitDeviceFonts();
   const auto width = [](std::string_view text) { return shaped(text).width(); };
   const float blank = width("a a") - 2 * width("a"), behind = width("🏠 a") - width("🏠") - width("a");
-  const bool isOne = width("🏠\u200D🏠") == width("🏠");  // its font has no picture of two
+  const bool isOne = width("🏠\u200D🏠") == width("🏠");  // the font has no picture for two houses
   std::exit(early.isStale() && width("🏠") > 1 && std::abs(behind - blank) < 0.01f && isOne ? 0 : 1);
 }
 
 TEST(TextDeathTest, ABlankBehindAnEmojiIsOurs) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");  // the fonts of the device are looked through once a program
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // the device's fonts are read once per program
   EXPECT_EXIT(showABlankBehindAHouse(), testing::ExitedWithCode(0), "");
 }
 
-// Others write them in the chat, and this device may have no font for them.
+// Other players use them in the chat, and this device may have no font for them.
 TEST(Text, AnEmojiIsOneSignAndNeverABox) {
   for (const std::string_view text : {"👨‍👩‍👧", "👩🏽‍🚀", "❤️‍🔥", "🏴‍☠️", "🪺",
                                       "سلام 👨‍👩‍👧 a"}) {
@@ -142,7 +142,7 @@ TEST(Text, AnEmojiIsOneSignAndNeverABox) {
       << "the cursor passes all of it at once";
 }
 
-// As a chat in Chinese or Japanese needs them.
+// Needed for a chat in Chinese or Japanese.
 TEST(Text, ThousandsOfLettersFindRoom) {
   const Face& face = *fontNamed("Latin").main;
   Letters& letters = Letters::all();

@@ -29,7 +29,7 @@ TEST(Kit, LooksAsApprovedOnEveryScreen) {
       {{405, 720}, "ui_kit"}, {{324, 702}, "ui_kit_tall"}, {{384, 512}, "ui_kit_tablet"}};
   for (const auto& [size, name] : screens) {
     kit::Interface ui(size);
-    Image dot(64, 64);  // stands for every sticker
+    Image dot(64, 64);  // used for every sticker
     for (int y = 0; y < 64; ++y) {
       for (int x = 0; x < 64; ++x) {
         const float r = std::hypot(x - 31.5f, y - 31.5f);
@@ -50,7 +50,7 @@ TEST(Kit, LooksAsApprovedOnEveryScreen) {
   }
 }
 
-// The board has its own camera; a marker finds the roof through both.
+// The board has its own camera; a marker finds its roof through both cameras.
 TEST(Kit, AMarkerStandsOnItsRoofOnEveryScreen) {
   for (const auto& [size, name] :
        {std::pair(glm::ivec2(216, 384), "ui_marker"), std::pair(glm::ivec2(216, 468), "ui_marker_tall"),

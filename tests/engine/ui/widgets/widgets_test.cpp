@@ -11,7 +11,7 @@
 
 namespace engine {
 
-// What a template can wire its widgets to.
+// Handlers that a template can connect its widgets to.
 struct Notes : Component {
   std::string log;
   void Tapped() { log += "tapped "; }
@@ -63,7 +63,7 @@ TEST_F(Widgets, TellWhatTheTemplateWired) {
      "Slider": {"filled": {"node": "Filled"}, "changed": [{"node": "", "call": "Moved"}]}, "children": [{"name": "Filled", "Rect": {"anchors": "fill"}}]}]})");
   ui.frame();
   ui.tap(ui.find("Ok"));
-  ui.find("Mute").get<Toggle>()->set(false);  // as it is
+  ui.find("Mute").get<Toggle>()->set(false);  // no change
   EXPECT_FALSE(ui.find("Mark").activeSelf());
   ui.tap(ui.find("Mute"));
   EXPECT_TRUE(ui.find("Mark").activeSelf());
@@ -129,7 +129,7 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   EXPECT_NEAR(rows.anchored().y, 0, 0.1f);
   ui.touch(Kind::TouchDown, {0, 100});
   ui.touch(Kind::TouchMove, {0, 0});
-  for (const bool open : {false, true}) list.object().setActive(open);  // its screen closes under the finger
+  for (const bool open : {false, true}) list.object().setActive(open);  // its screen closes during the touch
   ui.frames(60);
   EXPECT_NEAR(rows.anchored().y, 0, 0.1f) << "nobody holds it any more";
   ui.touch(Kind::TouchUp, {0, 0});
@@ -192,12 +192,12 @@ TEST_F(Widgets, TextFieldsAreFilledFromTheKeyboard) {
   EventSystem::current().select(&ui.find("Name"));
   press(Key::Tab);
   type("geheim");
-  press(Key::Tab);  // not to what lies under the cover
+  press(Key::Tab);  // must not reach what is under the cover
   type("!");
   EXPECT_EQ(ui.find("Name").get<TextField>()->text(), "anna!");
   EXPECT_EQ(ui.find("Secret").get<TextField>()->text(), "geheim");
 
-  // Quick hands have let go of Control when the frame comes.
+  // Fast typists have released Control before the frame comes.
   for (const Kind kind : {Kind::KeyDown, Kind::KeyUp}) {
     for (const Key key : {Key::Control, Key::A}) input().post({.kind = kind, .key = key});
   }

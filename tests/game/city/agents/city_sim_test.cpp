@@ -26,7 +26,7 @@ struct Town : District {
           shop.OutingData.OutingTarget = true, shop.OutingData.MaxCrowd = 5;
           shop.OutingData.LocKeyOut = "shopping";
           shop.OutingData.LootDrops.push_back({{}, "Coin", 3});
-          shop.OutingData.LootDrops.push_back({{}, "Cone", 1});  // nobody needs to collect these
+          shop.OutingData.LootDrops.push_back({{}, "Cone", 1});  // collected without a tap
           auto& museum = content.add<ProtoBuilding>("BuildingBlock");
           museum.OutingData.OutingTarget = true, museum.OutingData.MaxCrowd = 1;
           museum.ConstructionData.X = museum.ConstructionData.Z = 2;
@@ -60,7 +60,7 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   Town town({"H###S"});
   town.live(240);
   EXPECT_GT(town.most, 0u);
-  EXPECT_LE(town.most, 2u);  // it has no more
+  EXPECT_LE(town.most, 2u);  // the home has no more cars
   const auto* waiting = town.board.TapToCollectData.TryGetValue(District::at(4, 0));
   ASSERT_TRUE(waiting);
   const int32_t coins = (*waiting)->Items().valueOr("Coin", 0);
@@ -92,7 +92,7 @@ TEST(CitySim, NobodyDrivesToALargePlaceThatIsFull) {
   }
 }
 
-// A quest has given collectors, who bring coins by themselves.
+// A quest has rewarded collectors, who bring coins without a tap.
 void collectors(ContentMaker& content) {
   for (const char* id : {"Coin", "EPGreen"}) content.add<ProtoCityItem>(id);
   auto& gift = content.add<ProtoBuff>("collectors").GeneralData.emplace_back();
@@ -102,7 +102,7 @@ void collectors(ContentMaker& content) {
   quest.Rewards.emplace_back().buffId = "collectors";
 }
 
-// Also what waited before, at houses over which no bubble hangs.
+// Also coins that waited before, at houses without a bubble.
 TEST(CitySim, AGiftMakesTapsNeedless) {
   District town({"H#S"}, collectors);
   PlayerBlob& player = town.device.Blob();
@@ -155,7 +155,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   live(10);
   EXPECT_EQ(waiting(), 40) << "what a balloon threw down";
   player.Inventory.Set("Coin", 0);
-  EXPECT_THROW(town.device.Processor().InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  EXPECT_THROW(town.device.Processor().InitializeLastProcessedChecksum(), base::Error);  // the save was changed by hand
   live(10);
   EXPECT_EQ(waiting(), 0);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), 40);
@@ -170,7 +170,7 @@ TEST(CitySim, WhatATapTookOutOfACarDoesNotArriveAsWell) {
   EXPECT_EQ(waiting ? (*waiting)->Items().valueOr("Coin", 0) : 0, 0);
 }
 
-// Else nothing would happen for seconds wherever somebody walks across the street.
+// Otherwise nothing would happen for seconds whenever somebody crosses the street.
 TEST(CitySim, WhoeverIsSentOutDoesNotWaitForAnEmptyStreet) {
   Town town({"HHHH", "####", "HHHS"});
   const auto sendAllOut = [&] {
@@ -179,7 +179,7 @@ TEST(CitySim, WhoeverIsSentOutDoesNotWaitForAnEmptyStreet) {
   };
   town.device.Blob().Flags.Set("cars", 0);
   town.live(3);
-  sendAllOut();  // now they know the ways
+  sendAllOut();  // now their routes are known
   ASSERT_EQ(town.most, 0u);
   town.device.Blob().Flags.Set("cars", 1);
   sendAllOut();

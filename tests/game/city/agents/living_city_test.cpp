@@ -1,4 +1,4 @@
-// A whole town of the game's own content lives for an hour.
+// A whole town of shipped content, running for an hour.
 #include <gtest/gtest.h>
 #include <malloc.h>
 
@@ -25,7 +25,7 @@ TEST(LivingCity, EarnsWhatTheBankReckons) {
   EXPECT_NEAR(static_cast<double>(town.Collected("Coin") - before) / rate, 0.96, 0.06);
 }
 
-// A car stands on the road and has not reached a wall; people are seen on the last steps to their door, too.
+// A car is on the road and away from walls. People are also visible on the last steps to their door.
 bool standsFree(const LivingTown& town, const Agent& agent) {
   const auto* car = dynamic_cast<const Car*>(&agent);
   const Trip::Pose pose = agent.Sample();
@@ -78,13 +78,13 @@ TEST(LivingCity, EachHeroWhoSetsOutEarnsHisHomeSomething) {
   EXPECT_GE(town.Collected("Coin") - before, journeys);
 }
 
-// What is held now; 0 where the sanitizers keep the books.
+// Memory in use; 0 if a sanitizer replaces the allocator.
 int64_t memoryHeld() {
   const struct mallinfo2 all = mallinfo2();
   return static_cast<int64_t>(all.uordblks + all.hblkhd);
 }
 
-// A grown city is left alone. CITY_HOURS=10 gives it a whole day at the office.
+// A grown city runs by itself. CITY_HOURS=10 runs it for a whole working day.
 TEST(LivingCity, StaysInItsRhythm) {
   const char* asked = std::getenv("CITY_HOURS");
   const int hours = asked ? std::atoi(asked) : 2;
@@ -100,7 +100,7 @@ TEST(LivingCity, StaysInItsRhythm) {
     EXPECT_NEAR(static_cast<double>(now - std::exchange(before, now)) / rate, 0.96, 0.08) << "hour " << hour;
     const size_t about = town.sim.Agents().size() + town.sim.Traffic.Waiting().size();
     if (hour == 1) firstHour = about, held = memoryHeld();
-    EXPECT_LT(memoryHeld() - held, 2'000'000) << "hour " << hour;  // as many cars more or less
+    EXPECT_LT(memoryHeld() - held, 2'000'000) << "hour " << hour;  // allows for a few more cars
     EXPECT_LT(about, firstHour * 3 / 2 + 20) << "hour " << hour;
   }
 }
@@ -133,7 +133,7 @@ TEST(LivingCity, WhoIsSentElsewhereStandsUntilTheWayIsFree) {
   town.Live(5);
   const glm::vec2 place = hero->Sample().position;
   const auto away = [&] { return glm::distance(hero->Sample().position, place); };
-  hero->Reroute({hero->Route().data, {}, {}});  // from home once more
+  hero->Reroute({hero->Route().data, {}, {}});  // starts again at home
   hero->Update(1);
   EXPECT_NEAR(away(), 0, 1e-4f);
   town.Live(1);

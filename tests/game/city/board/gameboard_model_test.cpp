@@ -65,7 +65,7 @@ TEST(Gameboard, AGoalIsHeardWhenItsPeopleMoveInAndNotWithEachStart) {
   city.Show();
   moveIn(1, 2);
   EXPECT_EQ(heard(), 1);
-  city.board.Population.SetValue(0);  // as before a start
+  city.board.Population.SetValue(0);  // as before the first start
   city.Show();
   EXPECT_EQ(heard(), 1);
 }
@@ -152,7 +152,7 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
     EXPECT_EQ(city.board.GetInventoryObservable("EPGreen").Value(), 3) << "only what flies is held back";
     city.device.Blob().Inventory.Set("Coin", 150);
     EXPECT_EQ(coins.Value(), 130);
-    city.device.Blob().Inventory.Set("Coin", 90);  // but what he spends meanwhile is gone
+    city.device.Blob().Inventory.Set("Coin", 90);  // but coins that are spent meanwhile are gone
     EXPECT_EQ(coins.Value(), 70);
   }
   EXPECT_EQ(coins.Value(), 90);
@@ -173,7 +173,7 @@ TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
   save.Set("Coin", 260);
   EXPECT_EQ(helper.GetCount("Coin"), 150);
   helper.Add(TempInventory{"Coin", 10, 3});
-  helper.Add("EPGreen", 5);  // nobody holds it
+  helper.Add("EPGreen", 5);  // its counter is not held
   save.Set("EPGreen", 1);
   helper.EndTemporaryInventory("Coin");
   EXPECT_EQ(told, "Coin 150, Coin 153, EPGreen 1, Coin 260, ");

@@ -42,7 +42,7 @@ TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
   }
 }
 
-// It tells of its sleep only when it wakes up, and the city has a coin in the air from before.
+// The game notices the sleep only afterwards, and a coin from before is still in the air.
 TEST(Offline, PaysForTheSleepOfALaptop) {
   Away mine(base::TimeSpan::exact(0), false);
   mine.Show();
@@ -54,7 +54,7 @@ TEST(Offline, PaysForTheSleepOfALaptop) {
   EXPECT_EQ(mine.cones(), 205);
 }
 
-// The player is asked to collect it, and whatever happens then, it is paid once.
+// The player is asked to collect the earnings; whatever happens then, they are paid once.
 TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   Away city(base::TimeSpan::exact(7200), true);
   std::vector<std::string> asked;
@@ -65,7 +65,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   EXPECT_EQ(asked.size(), 1u);
   city.earn(5);
   EXPECT_EQ(city.cones(), 0) << "a banking now would make the bank forget what it owes";
-  // The game ends on that screen, and comes back.
+  // The game ends on that screen, and starts again.
   city.board.BankGoldOffline();
   EXPECT_EQ(asked.size(), 2u);
   city.board.CollectBankAction("0", base::offsetNow()).value();
@@ -76,7 +76,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   EXPECT_EQ(city.cones(), 205);
 }
 
-// What a neighbour's city earned under the visitor's eyes is not his, and must not make the bank forget what it owes.
+// What a neighbour's city earns during a visit is not the player's, and must not make the bank forget what it owes.
 TEST(Offline, PaysForTheTimeOfAVisit) {
   Away city(base::TimeSpan::exact(60), false);
   city.Show();

@@ -21,7 +21,7 @@ TEST(Complaints, AreHeardUntilAllIsWell) {
   int heard = 0, closed = 0;
   const auto hearing = sad.SpawnComplaint.on([&](int32_t) { ++heard; });
   const auto closing = sad.CloseComplaint.on([&](int32_t) { ++closed; });
-  city.build(3, 0, 'H');  // nobody there is happy
+  city.build(3, 0, 'H');  // no home is happy there
   EXPECT_TRUE(sad.IsSad(District::at(3, 0)));
   city.stage.frames(50, 0.1);
   EXPECT_EQ(heard, 0) << "they wait for a while first";

@@ -19,7 +19,7 @@ TEST(Happiness, TravelsAlongTheRoadsIntoHomes) {
   EXPECT_EQ(strength.valueOr(District::at(2, 0), 0), 2);
   EXPECT_EQ(strength.valueOr(District::at(3, 0), 0), 1);
   EXPECT_EQ(strength.valueOr(District::at(4, 0), 0), 0);
-  for (const auto& [x, happy] : {std::pair{1, 1}, {2, 1}, {3, 1}, {4, 0}}) {  // the third one looks around the corner
+  for (const auto& [x, happy] : {std::pair{1, 1}, {2, 1}, {3, 1}, {4, 0}}) {  // the third sees it around the corner
     EXPECT_EQ(city.happiness.GetHappiness(District::at(x, 1)), happy) << x;
   }
   EXPECT_EQ(city.board.HappinessTotal.Value(), 3);
@@ -54,7 +54,7 @@ TEST(Happiness, LeavesWithThePark) {
   EXPECT_TRUE(city.happiness.GetAllCoords().empty());
 }
 
-// Its tiles take their happiness back one by one.
+// Its tiles lose their happiness one by one.
 TEST(Happiness, OfALargeParkCountsOnceUntilItsEnd) {
   District city({"B H", "   "}, [](ContentMaker& content) {
     auto& park = content.add<ProtoBuilding>("BuildingBlock");

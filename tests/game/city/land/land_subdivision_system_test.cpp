@@ -41,9 +41,9 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
   const auto taps =
       city.board.Counted.on([&](const GameCount& count) { events.push_back(count.Class + " " + count.Phylum); });
 
-  city.land.TryUnlockSubdivision({6, 0});  // 20, and the score is 20
+  city.land.TryUnlockSubdivision({6, 0});  // needs a score of 20, which the city has
   EXPECT_TRUE(city.land.IsUnlocked(District::at(6, 1)));
-  city.land.TryUnlockSubdivision({5, 0});  // 30 is too much
+  city.land.TryUnlockSubdivision({5, 0});  // needs 30
   EXPECT_FALSE(city.land.IsUnlocked(District::at(5, 0)));
   EXPECT_EQ(events, (std::vector<std::string>{"unlock area20", "enlarge 1", "sign 7,0", "border 2", "click area30"}));
   EXPECT_FALSE(city.board.FindOpenPlacementForBuilding(ProtoBuilding(), 2, 0))

@@ -25,7 +25,7 @@ TEST(LootTables, LeadToWhatThePlayerGets) {
          {{ProtoCityLootDropWeighted{1, ""}, "Coin", 5},
           {ProtoCityLootDropWeighted{3, ""}, "EPGreen", 2},
           {ProtoCityLootDropWeighted{9, ""}, "Secret", 1}});
-    // Boxes in boxes, each of them in two.
+    // Boxes that contain two of each other.
     hold(content, "Box", {{{}, "Crate", 1}, {{}, "Crate", 1}, {{}, "Coin", 2}});
     hold(content, "Crate", {{{}, "Box", 1}, {{}, "Box", 1}, {{}, "Coin", 3}});
   });

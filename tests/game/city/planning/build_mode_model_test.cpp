@@ -27,7 +27,7 @@ TEST(Planning, ShowsTheCityAsItWouldBe) {
   city.plan.Erase({0, 0}, true);
   EXPECT_EQ(city.plan.GetExactZoneCount("BuildingHome"), 0);
   EXPECT_LT(city.plan.GetPlanningCost(), 0);
-  city.plan.Erase({3, 1}, true);  // only planned: the land shows again
+  city.plan.Erase({3, 1}, true);  // only planned: the empty land is back
   EXPECT_FALSE(city.plan.AnyChanges({2, 0}));
   city.plan.Revert({0, 0}, true);
   EXPECT_FALSE(city.plan.AnyPlanningChanges());

@@ -63,7 +63,7 @@ struct QuietTown : District {
 TEST(Rates, TellsTheBankWhatTheCityEarns) {
   QuietTown town({"H##S"});
   town.run();
-  town.rates.Recalculate();  // what is found now takes the place of what was found before
+  town.rates.Recalculate();  // replaces the earlier result
   town.run();
   const CitySimFast::JobData* home = town.rates.GetJobData(District::at(0, 0));
   ASSERT_TRUE(home);
@@ -72,7 +72,7 @@ TEST(Rates, TellsTheBankWhatTheCityEarns) {
   const auto& shop = town.rates.GetTileAcc(District::at(3, 0));
   EXPECT_FLOAT_EQ(shop.valueOr("CarArrive", 0.0f), home->carsSent);
   EXPECT_FLOAT_EQ(shop.valueOr("CoinPerCar", 0.0f), 2);
-  // Two coins from each guest, and a quarter of them finds four more: rounded up.
+  // Two coins from each guest, and four more from a quarter of them, rounded up.
   const auto& stored = town.board.City()->AverageCurrencyPerHour;
   EXPECT_EQ(stored.Items().valueOr("Coin", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
   EXPECT_EQ(stored.Items().valueOr("EPGreen", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));

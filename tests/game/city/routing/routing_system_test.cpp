@@ -36,7 +36,7 @@ TEST(Routing, WhoeverMovesOntoOpenLandFindsHisWayAtOnce) {
 TEST(Routing, NobodyCrossesBetweenRoadsThatRunSideBySide) {
   District city({"#####", "#####"});
   city.Show();
-  // Into the junction from the left there is no way across to the one that faces it.
+  // Cars that enter a junction from the left can't cross to the junction beside it.
   const RouteMapPtr routes = city.routing.Route(District::at(0, 0));
   EXPECT_EQ(routes->size(), 10);
 }

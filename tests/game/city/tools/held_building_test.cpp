@@ -15,7 +15,7 @@ namespace {
 using kit::District;
 using Drop = HeldBuilding::Drop;
 
-// Cottages that merge. The quest that the player has behind him lets so many of them merge at once.
+// Cottages that merge. A finished quest lets up to `cap` of them merge at once.
 struct Town : District {
   Town(const Map& map, int32_t coins, int32_t cap = 10)
       : District(map, [cap](ContentMaker& content) {
@@ -70,7 +70,7 @@ TEST(HeldBuilding, GathersItsKindAsFarAsCoinsAndSkillReach) {
   }
 }
 
-// Five cost two and a half pairs, and one more than they would make is a gift.
+// Five cost as much as two and a half pairs, and give one house more than pairs would.
 TEST(HeldBuilding, MergesFiveToThree) {
   {
     Town poorer({"HHHHH"}, 249);
@@ -115,7 +115,7 @@ TEST(HeldBuilding, SaysWhyItStaysInTheHand) {
   for (const auto& [x, reason] : std::map<int32_t, Why>{
            {1, Why::Coins}, {2, Why::Ground}, {3, Why::None}, {4, Why::Coins}, {5, Why::Unfinished}, {6, Why::Land}})
     EXPECT_EQ(why(x), reason) << x;
-  town.plan.EnabledTiles.emplace();  // a lesson
+  town.plan.EnabledTiles.emplace();  // during a lesson
   EXPECT_EQ(why(3), Why::Lesson);
 }
 
@@ -183,12 +183,12 @@ TEST(BuildTool, LaysWhatTheFingerPassed) {
   city.Show();
   BuildTool tool(city.db, city.board, city.plan, city.land);
   tool.Take(BuildModeType::ROAD);
-  EXPECT_FALSE(tool.BeginStroke({3, 2}));  // the camera's
+  EXPECT_FALSE(tool.BeginStroke({3, 2}));  // moves the camera instead
   EXPECT_TRUE(tool.BeginStroke({0, 0}));
   tool.Stroke({3, 2});
   tool.EndStroke();
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 6);
-  tool.Tap({3, 2});  // takes it back
+  tool.Tap({3, 2});  // removes it again
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 5);
   bool done = false;
   EXPECT_TRUE(tool.Apply([&] { done = true; }));

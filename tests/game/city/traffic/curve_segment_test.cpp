@@ -27,7 +27,7 @@ TEST(CurveSegment, LeadsThroughATileInEveryDirection) {
   EXPECT_NEAR(way.Length(), 1, kNear);
   expectNear(way.Sample(0.5f), 5.5f, 0.5f);
 
-  way.Setup({1, -1}, {1, 0}, {1, 1}, 0.1f, false);  // onto it: softly into the lane on the right
+  way.Setup({1, -1}, {1, 0}, {1, 1}, 0.1f, false);  // onto the road: smoothly into the right lane
   EXPECT_NEAR(way.Length(), 1, kNear);
   expectNear(way.Sample(0.5f), 1.55f, 0.5f);
   expectNear(way.Sample(1), 1.6f, 1);
@@ -38,10 +38,10 @@ TEST(CurveSegment, LeadsThroughATileInEveryDirection) {
   expectNear(way.Sample(way.Length()), 2, 1.5f);
   way.Setup({1, 0}, {1, 1}, {0, 1}, 0, false);
   expectNear(way.Sample(way.Length() / 2), 1.353553f, 1.353553f);
-  way.Setup({1, 0}, {1, 1}, {2, 1}, 0, true);  // who crosses safely stays at the side for longer
+  way.Setup({1, 0}, {1, 1}, {2, 1}, 0, true);  // a safe crossing stays at the side for longer
   EXPECT_NEAR(way.Length(), 0.978540f, kNear);
 
-  way.Setup({1, 0}, {1, 1}, {1, 0}, 0.1f, false);  // nobody has drawn how to turn round
+  way.Setup({1, 0}, {1, 1}, {1, 0}, 0.1f, false);  // there is no shape for a U-turn
   EXPECT_NEAR(way.Length(), 0.1f, kNear);
   RouteShapesAsset shapes;
   shapes.OnRoadUTurn.X = engine::Curve::smooth({{0, 0}, {1, -0.1f}, {2, -0.2f}});

@@ -27,7 +27,7 @@ TEST(Trip, TellsWhenItPassesWhat) {
     if (moment.isWaypoint) arrived = moment.time;
   }
   EXPECT_EQ(passed, "0123!45678");
-  // It speeds up to 2 within a second, which takes one tile, and needs as much to brake.
+  // It accelerates to 2 within a second, over one tile, and brakes over the same distance.
   EXPECT_NEAR(arrived, 2.25f, 0.1f);
   EXPECT_NEAR(trip.Seconds(), 6, 0.2f);
   Trip::Pose last = trip.Sample(0);

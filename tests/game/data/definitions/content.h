@@ -1,4 +1,4 @@
-// A small content made in code, and a place where log lines can be read.
+// Small content made in code, and a way to read log lines.
 #pragma once
 
 #include <functional>

@@ -48,7 +48,7 @@ TEST(FieldAccess, ReadsAndWritesByNumber) {
                 {"400~3~1", 3, ZoneType::HOME},
                 {"400~3~1", RoutingType::ADJACENT, ZoneType::ROAD},
                 {"400~9~5~1~400~4", "0.5", 0.5f},
-                {"400~9~5~1~4", "9", {}},  // of the subtype, which the path must name
+                {"400~9~5~1~4", "9", {}},  // belongs to the subtype, which the path must name
                 {"400~9~5~1~400~1", "Coin", "Coin"}};
   for (const auto& [path, value, stored] : writes) {
     SCOPED_TRACE(path);
@@ -57,7 +57,7 @@ TEST(FieldAccess, ReadsAndWritesByNumber) {
   }
   EXPECT_EQ(home.OutingData.LootDrops[1].ItemId, "Coin");
 
-  // A text that may be absent is read and written as any other.
+  // An optional text is read and written like any other.
   CurrencyPair pair;
   EXPECT_FALSE(Access::GetValue<CurrencyPair>(pair, "1"));
   const std::pair<Any, const char*> texts[] = {{"Coin", "Coin"}, {7, "7"}, {Any(), ""}};
@@ -83,7 +83,7 @@ TEST(FieldAccess, RefusesWhatDoesNotFitAndChangesNothing) {
   EXPECT_THROW(write("400~2~3", int64_t{3'000'000'000}), base::Overflow);
   EXPECT_THROW(write("400~2~3", std::vector<uint8_t>{1}), base::WrongType);
   EXPECT_THROW(write("400~1", std::vector<uint8_t>{1}), base::WrongType);
-  EXPECT_THROW(write("400~2~10", "1"), base::WrongType);  // no text becomes a member of an enumeration
+  EXPECT_THROW(write("400~2~10", "1"), base::WrongType);  // a text does not convert to an enumeration
   EXPECT_THROW(write("400~20", "1"), base::BadFormat);
   EXPECT_THROW(write("410~3", 1), base::WrongType);
   EXPECT_THROW(write("400~3~1", 1), base::NoObject);
@@ -211,7 +211,7 @@ TEST_F(ExperimentTest, NothingOfOldContentReachesTheNew) {
   EXPECT_EQ(old->ConstructionData.Cost, 250);
   apply(R"({"exp1":"B"})");
   db.Clear();
-  EXPECT_FALSE(db.LoadStream(""));  // the content comes back, and what was overwritten in it
+  EXPECT_FALSE(db.LoadStream(""));  // restores the content, and the overridden values in it
   EXPECT_EQ(cost(), 250);
   db.RestoreOriginalOverrideValues();
   EXPECT_EQ(cost(), 100);

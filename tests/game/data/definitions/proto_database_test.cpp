@@ -86,14 +86,14 @@ TEST_F(ProtoDatabaseTest, AFailedLoadLeavesTheContentInPlace) {
   const std::string good = settings({{"a", "2"}, {"b", "3"}});
   const struct {
     std::string path;
-    bool readable;  // its bytes are a message, but without a record
+    bool readable;  // its bytes are a valid message without a record
   } files[] = {{folder.file("missing"), false},
                {saved("cut", good.substr(0, good.size() - 3)), false},
                {saved("zero", ""), true},
                {saved("twice", good + good.substr(0, good.size() / 2)), false}};
   for (const bool cleared : {true, false}) {
     for (const auto& [path, readable] : files) {
-      if (readable && !cleared) continue;  // adding nothing to something is no failure
+      if (readable && !cleared) continue;  // adding nothing to existing content is no failure
       SCOPED_TRACE(path);
       log.take();
       if (cleared) db.Clear();
@@ -247,7 +247,7 @@ TEST_F(BuildingTest, LevelsFollowTheChain) {
   EXPECT_TRUE(at("Home_0").IsDescendantOf(db, "Home_0"));
   EXPECT_FALSE(at("Home_0").IsDescendantOf(db, "Home_1"));
   EXPECT_FALSE(at("Home_0").IsDescendantOf(db, ""));
-  EXPECT_FALSE(at("Loop_0").IsDescendantOf(db, "Home_0"));  // and it ends
+  EXPECT_FALSE(at("Loop_0").IsDescendantOf(db, "Home_0"));  // and the search ends
   for (const char* unknown : {"", "Nowhere"}) EXPECT_EQ(ProtoBuilding::Find(db, unknown).id, "BuildingEmpty");
 }
 

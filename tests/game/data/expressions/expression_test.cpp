@@ -18,7 +18,7 @@ struct Settings : IGameSettings {
   base::OptText SettingAsText(std::string_view) const override { return std::nullopt; }
 };
 
-// The result as kind and text, or the message of the failure.
+// The result as kind and text, or the error message.
 std::string result(std::vector<Variant> tokens,
                    const ProtoExpressionEvalContext& context = ProtoExpressionEvalContext()) {
   ProtoExpression expression;

@@ -17,7 +17,7 @@ std::string text(const Items& items) {
   return all + "]";
 }
 
-// What a collection told while `act` changed it, and what it holds afterwards.
+// What a collection reported while `act` changed it, and what it contains afterwards.
 template <class Collection, class Tell>
 std::string told(Collection collection, void (*act)(Collection&), Tell tell) {
   std::string log;

@@ -27,7 +27,7 @@ TEST(Observable, TellsOnlyOfRealChanges) {
             0);
   EXPECT_EQ(changesOnSet(NAN, NAN), 0);
   EXPECT_EQ(changesOnSet(0.0f, -0.0f), 0);
-  EXPECT_EQ(changesOnSet(std::make_shared<int>(1), std::make_shared<int>(1)), 11);  // objects are told apart
+  EXPECT_EQ(changesOnSet(std::make_shared<int>(1), std::make_shared<int>(1)), 11);  // objects are compared by identity
 
   const auto noon = base::OffsetDate::fromUnixSeconds(1'700'000'000);
   Observable<base::OffsetDate> date(noon);
@@ -101,7 +101,7 @@ class Crowd {
   };
 
   int below(int limit) { return dice_.between(0, limit); }
-  // Some are watched by many.
+  // Some have many watchers.
   std::unique_ptr<Observable<int>>& any() { return values_[static_cast<size_t>(below(below(2) ? 64 : 10'000))]; }
 
   void change() {
@@ -149,7 +149,7 @@ class Crowd {
     --depth_;
   }
 
-  // The dead keep their memory until the step ends, so that a call to them is counted and does not crash.
+  // Destroyed watchers keep their memory until the step ends, so that calls to them are counted instead of crashing.
   void bury(size_t index) {
     auto& watcher = watchers_[index];
     watcher->alive = false;

@@ -99,13 +99,13 @@ TEST_F(GoalsTest, AQuestGrantsItsRewardsAndGivesWayToTheNext) {
   QuestHelper::Collect(blob, db, "Coin", 4, current);
   EXPECT_EQ(blob.QuestProgress.Value(), 0);
   EXPECT_EQ(current->id, "b");
-  EXPECT_EQ(blob.Inventory["Coin"], 2500);  // the purse holds no more; its buff counts from the next time on
+  EXPECT_EQ(blob.Inventory["Coin"], 2500);  // the purse is full; its buff counts from the next reward on
   EXPECT_EQ(blob.DynamicQuestInventory["Coin"], 200);
   EXPECT_EQ(blob.Flags["cars"], 1);
   EXPECT_TRUE(blob.Cities["0"]->UnlockedSubdivisions.Contains("east"));
   EXPECT_EQ(blob.Storage["park"], 0);
 
-  QuestHelper::CityScore(blob, db, current);  // one event may count for the quest behind
+  QuestHelper::CityScore(blob, db, current);  // one event may also count for the next quest
   EXPECT_EQ(current->id, "c");
   QuestHelper::MergeZone(blob, db, 1, "BuildingEmpty", current);
   QuestHelper::MergeZone(blob, db, 1, "nothing", current);
@@ -227,7 +227,7 @@ TEST_F(DailyTaskTest, CountEventsThatNameWhatTheyName) {
 }
 
 TEST_F(DailyTaskTest, TotalsOnlyRise) {
-  EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 4);  // neither the second tile of a home nor a building site
+  EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 4);  // neither a home's second tile nor a building site
   EXPECT_EQ(DailyTaskHelper::CalculatePopulation(blob), 6);
   auto& gain = task(DailyTaskGoalType::GAIN_POPULATION, 10);
   gain.StartAmount = 2;

@@ -80,7 +80,7 @@ TEST_F(ChestTest, ARollCountsItsDrawsAndAPeekShowsTheSame) {
   EXPECT_TRUE(ChestLootTableHelper::RollChestLootTable(nullptr, blob, context).empty());
 }
 
-// The share of a drop that is out of the question goes to the others.
+// The share of an impossible drop goes to the others.
 TEST_F(ChestTest, DropsWinByTheirShare) {
   for (int hundredths = 0; hundredths < 100; ++hundredths) {
     ChestLootTableHelper::Roll roll;

@@ -14,7 +14,7 @@ namespace {
 
 using namespace game;
 
-// The part that makes a drop or an effect more than itself.
+// The part that turns a drop or an effect into a subtype.
 bool isSubtype(const google::protobuf::FieldDescriptor& field) {
   return field.number() >= 400 && field.containing_type()->name() != "ProtoData";
 }

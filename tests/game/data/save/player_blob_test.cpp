@@ -28,7 +28,7 @@ TEST(Checksum, FollowsTheAgreedRulesToTheBit) {
   EXPECT_EQ(sum(std::vector<int32_t>{1, 2, 3}), 11);
   EXPECT_EQ(sum(base::OrderedSet<int32_t>{1, 2, 3}), 6);
 
-  // A pair that stands across the sixteenth unit is cut in two.
+  // A surrogate pair across the sixteenth unit is cut in two.
   const std::string straddling = std::string(15, 'a') + "\xF0\x9F\x98\x80";
   EXPECT_EQ(sum(straddling), sum(std::string(15, 'a') + "\xEF\xBF\xBD\xEF\xBF\xBD"));
   const std::string whole = std::string(14, 'a') + "\xF0\x9F\x98\x80";
@@ -75,7 +75,7 @@ TEST(PlayerBlob, ReadsBackWhatItWrites) {
   PlayerBlob other;
   other.Deserialize(text, true);
   EXPECT_EQ(other.Serialize(), text);
-  EXPECT_EQ(other.Cities["0"]->VisitData[32896]->size(), 1u);  // marks of nobody are not kept
+  EXPECT_EQ(other.Cities["0"]->VisitData[32896]->size(), 1u);  // marks without a player are not kept
   EXPECT_EQ(other.Cities["0"]->TileDict.Count(), 900);
   EXPECT_EQ(other.Cities["0"]->TileDict[29041]->Seed, 29041);
   EXPECT_EQ(static_cast<int>(other.TimestampCheckingMode.Value()), 5);
@@ -146,7 +146,7 @@ TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
     return blob.Serialize();
   };
   read(R"({"Inventory":{"Coin":5}})");
-  EXPECT_EQ(blob.Inventory.Count(), 0);  // "inventory" alone counts
+  EXPECT_EQ(blob.Inventory.Count(), 0);  // only "inventory" counts
   read(R"({"ProfileStats":{"a":"12","b":2.5,"c":3.5,"d":null},"Flags":[],"ChestGrant":{}})");
   EXPECT_EQ(blob.PlayerStats.Items(),
             (base::OrderedMap<std::string, int32_t>{{"a", 12}, {"b", 2}, {"c", 4}, {"d", 0}}));
@@ -169,7 +169,7 @@ TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
   EXPECT_EQ(blob.PlayerName.Value(), OptText());
 }
 
-// The game never writes null among them, but older versions did.
+// The game never writes null for these texts, but older versions did.
 TEST(PlayerBlob, KeepsNullsWhereTextsStand) {
   PlayerBlob blob;
   blob.Deserialize(R"({"projectsc":{"bridge":null}})", true);
@@ -215,7 +215,7 @@ TEST(PlayerBlob, AmountsStayWithinTheirBounds) {
   PlayerBlob blob;
   EXPECT_EQ(blob.AddInventoryAmount("Coin", std::numeric_limits<int32_t>::max(), false),
             std::numeric_limits<int32_t>::max());
-  EXPECT_EQ(blob.AddInventoryAmount("Coin", 5, false), std::numeric_limits<int32_t>::max());  // never wraps to nothing
+  EXPECT_EQ(blob.AddInventoryAmount("Coin", 5, false), std::numeric_limits<int32_t>::max());  // never overflows
   EXPECT_EQ(blob.AddInventoryAmount("gold", 25, true), 25);
   EXPECT_EQ(blob.AddInventoryAmount("gold", -30, false), 0);
   EXPECT_EQ(blob.GetPaidInventoryAmount("gold"), 0);

@@ -78,7 +78,7 @@ TEST_F(SchedulerTest, CallbacksMayChangeTheSchedule) {
   scheduler.to(9);
   EXPECT_EQ(log, "self later ");
 
-  // What goes with an action may schedule others.
+  // What is destroyed with an action may schedule others.
   const auto more = [&] {
     for (int i = 0; i < 20; ++i) scheduler.Schedule({seconds(20), note("x")});
   };

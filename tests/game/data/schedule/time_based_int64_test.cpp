@@ -42,7 +42,7 @@ TEST(TimeBasedInt64, SettingKeepsWhatHasPassedOfThePeriod) {
   EXPECT_EQ(energy.GetValueAt(at(5)), 30);
   energy.SetValueAt(500, at(5));
   EXPECT_EQ(energy.InternalValue, 100);
-  energy.SetValueAt(50, at(7.5));  // it was full: the period starts anew
+  energy.SetValueAt(50, at(7.5));  // it was full: the period starts again
   EXPECT_EQ(energy.InternalLastModification, at(7.5));
   EXPECT_EQ(changes, 5);
 }

@@ -21,7 +21,7 @@ TEST(Timeline, RunsWhatIsDueInOrder) {
   timeline.Update(2.5f);
   EXPECT_EQ(ran, "abc");
   EXPECT_FLOAT_EQ(timeline.PeekDelay(), 0.5f);
-  timeline.Insert(-1, say('x'));  // late already, and the others keep their times
+  timeline.Insert(-1, say('x'));  // already late; the others keep their times
   timeline.Update(0);
   EXPECT_EQ(ran, "abcx");
   timeline.Update(0.5f);

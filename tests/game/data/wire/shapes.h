@@ -1,4 +1,4 @@
-// Small classes with one member of every kind that can travel.
+// Small classes with one member of every kind that can be serialised.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// A new release while somebody plays: it arrives, the player says yes, and his city goes on with it.
+// A new release during a session: it arrives, the player accepts, and the city continues with it.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -20,7 +20,7 @@ namespace {
 
 using sdk::content::ManifestUtil;
 
-// The release that came with the game, with one more byte in each bundle that is named.
+// The release shipped with the game, with one more byte in each named bundle.
 std::string publishNext(const std::string& from, const base::TempFolder& to, const std::set<std::string>& changed) {
   std::filesystem::copy(from, to.path(),
                         std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
@@ -30,7 +30,7 @@ std::string publishNext(const std::string& from, const base::TempFolder& to, con
     for (sdk::content::ManifestFile& file : group->Files) {
       if (!changed.contains(file.Path)) continue;
       std::string bytes = base::readFile(to.file(file.HashedPath()));
-      bytes[bytes.size() - 2] = 1;  // the archive has a comment now
+      bytes[bytes.size() - 2] = 1;  // gives the archive a comment
       bytes += '!';
       file.Hash = sdk::content::HashUtil::ComputeSHA1HashString(bytes);
       file.Size = static_cast<int64_t>(bytes.size());
@@ -72,13 +72,13 @@ TEST(Release, ComesIntoTheRunningCityWithNobodyMissing) {
   EXPECT_EQ(base::join(faults, "\n"), "");
 }
 
-// Only builds for developers have a menu, and look where somebody has sent them.
+// Only developer builds have a menu, and run its commands.
 TEST(Release, HasNoDoorsForDevelopersButTheirs) {
   for (const bool theirs : {false, true}) {
     kit::Start start;
     start.begin();
     const auto build = engine::load<BuildInfo>("entry/build_info");
-#ifndef CITY_SANITIZED  // those are built for developers
+#ifndef CITY_SANITIZED  // those are developer builds
     ASSERT_EQ(build->BuildConfiguration, "release");
 #endif
     build->BuildConfiguration = theirs ? "development" : "release";

@@ -1,4 +1,4 @@
-// Two devices in the team's chat, through everything that can happen to lines, servers and sleepers.
+// Two devices in the team's chat, while connections break, servers restart and devices sleep.
 #include <gtest/gtest.h>
 
 #include "backend/services/speaker.h"
@@ -63,16 +63,16 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   EXPECT_EQ(ben.chat.UnreadMessages.Value(), 6);
   ben.chat.MarkAllMessagesRead();
 
-  backend.reset();  // in the middle of the talk
+  backend.reset();  // in the middle of the conversation
   EXPECT_FALSE(
       ada.wait(ada.chat.SendMessage("nobody hears this", Value::map({{"MessageType", 1}}), "en")).IsSuccessful());
   backend.emplace(options, backend::allServices());
   for (const Device* device : {&ada, &ben}) device->admit(*backend);
-  say(ada, "there we are again");  // before the line is back
+  say(ada, "there we are again");  // before the connection is back
   everybodyKnows("a restart");
   EXPECT_EQ(ben.chat.UnreadMessages.Value(), 1);
 
-  // Ben's device sleeps; the town talks all night, more than the line would repeat.
+  // Ben's device sleeps; the town talks all night, more than the server would repeat.
   backend->fault("realtime", "drop");
   for (int i = 0; i < 130; ++i) {
     said.push_back("night " + std::to_string(i));
@@ -132,7 +132,7 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
   EXPECT_EQ(ada.chat.LastChatMessageId, 0);
 
   for (int64_t id = 10; id < 10 + 76; ++id) ada.chat.Received(message(id, plain));
-  ada.chat.Received(message(85, plain));  // told twice
+  ada.chat.Received(message(85, plain));  // received twice
   EXPECT_EQ(ada.read().front(), "11");
   EXPECT_EQ(ada.chat.Messages.Count(), 75);
 

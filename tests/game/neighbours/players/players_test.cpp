@@ -34,10 +34,10 @@ TEST(Contest, RanksEqualScoresAlikeAndSkipsThePlacesAfterThem) {
   EXPECT_EQ(contest.GetSecondsRemaining(), 0) << "it is long over";
 }
 
-// Saves of others, as the services hold them.
+// Saves of other players, as the services have them.
 struct Shelf final : kit::NoServices {
   std::map<int64_t, std::string> saves;
-  std::set<int64_t> left_out;  // of the reply
+  std::set<int64_t> left_out;  // missing from the reply
   int failures = 0;
   std::vector<size_t> batches;
   base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool, bool) override {
@@ -123,7 +123,7 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
   city.stage.frames(5);
   EXPECT_EQ(players.GetContest().GetRank(kBen), 1);
 
-  // Without the services it gives up soon, and goes on when they answer again.
+  // Without the services it soon gives up, and continues when they answer again.
   shelf.failures = 2;
   shelf.batches.clear();
   players.AddPlayer(20000000100);
@@ -136,7 +136,7 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
   shelf.failures = 2;
   players.AddPlayer(20000000101);
   city.stage.frames(30);
-  players.RetryFetch();  // somebody waits for the scores
+  players.RetryFetch();  // a screen waits for the scores
   city.stage.frames(10);
   EXPECT_TRUE(players.AreContestsReady());
 }

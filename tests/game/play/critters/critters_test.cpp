@@ -38,7 +38,7 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   const engine::Ref<Animal> duck(ducks[0]);
   for (int tap = 0; tap < 2; ++tap) {
     duck->OnPointerClicked();
-    duck->OnPointerClicked();  // it is still pleased
+    duck->OnPointerClicked();  // it still reacts to the first tap
     city.frames(10, 0.05);
   }
   city.frames(40, 0.1);
@@ -106,7 +106,7 @@ TEST(Critters, TurnsToWhoeverLooksAtItsPark) {
   const TileCoordinates park(board.empty.items().front());
   const auto data = std::make_shared<TileData>("BuildingPark_0", 1);
   data->CritterId = "critter_duck";
-  data->Rotation = 5;  // it has been turned more than once
+  data->Rotation = 5;  // it was turned more than once
   board.City()->TileDict.Set(park.index, data);
   city.frames(60, 0.02);
   const Animal* duck = engine::World::current().first<Animal>();
@@ -118,7 +118,7 @@ TEST(Critters, TurnsToWhoeverLooksAtItsPark) {
   };
   for (int look = 0; look < 2; ++look) {
     city.view.OnInspect(park);
-    city.frames(look == 0 ? 150 : 420, 1 / 60.0);  // the first time he looks away while it is still on its way
+    city.frames(look == 0 ? 150 : 420, 1 / 60.0);  // the first time the player looks away while it is still moving
     if (look == 0) city.view.OnInspect({});
   }
   EXPECT_GT(looksAtMe(), 0.99f);
@@ -156,7 +156,7 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   auto& balloon = dynamic_cast<HotAirBalloon&>(*city.view.ActiveBalloon());
   EXPECT_EQ(balloon.GetGoldForTap(1), 20);
   EXPECT_EQ(balloon.GetGoldForTap(3), 60);
-  balloon.tapReactSpinDuration = 1;  // it could be tapped again before it has popped
+  balloon.tapReactSpinDuration = 1;  // longer than it takes to pop: it can be tapped again before that
   int32_t paid = 0;
   const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
     if (stat.kingdom == "balloon") paid += static_cast<int32_t>(stat.value);

@@ -1,4 +1,4 @@
-// Older names around the running city.
+// Old API names for the running city.
 #include "game/play/forms/city_forms.h"
 
 #include <gtest/gtest.h>
@@ -41,7 +41,7 @@ TEST(CityForms, EndWhatTheyHaveBegun) {
   city.board.AddCurrency("Cone", 30);
   board.UnpauseGoldAccumulation();
   EXPECT_EQ(cones(), before) << "somebody still waits";
-  for (int i = 0; i < 2; ++i) board.UnpauseGoldAccumulation();  // one too many
+  for (int i = 0; i < 2; ++i) board.UnpauseGoldAccumulation();  // once more than paused
   EXPECT_EQ(cones(), before + 30);
   board.PauseGoldAccumulation();
   city.board.AddCurrency("Cone", 30);
@@ -49,7 +49,7 @@ TEST(CityForms, EndWhatTheyHaveBegun) {
 
   EXPECT_TRUE(board.IsValidEmptyTile({4, 2}, city.land));
   EXPECT_FALSE(board.IsValidEmptyTile({0, 0}, city.land));
-  // Two tiles along x, away from a road that lies before them.
+  // Two tiles along x, away from a road in front of them.
   EXPECT_EQ(board.IsValidEmptyArea({4, 2}, city.land, {1, 0}, 2, 1), std::nullopt) << "the land ends there";
   EXPECT_EQ(board.IsValidEmptyArea({4, 2}, city.land, {0, 1}, 1, 1), TileCoordinates(0, 0));
   board.focusPoint = {4, 0};
@@ -113,7 +113,7 @@ TEST(CityForms, SendSomebodyFromStopToStop) {
     trips.Initialize(city.sim, city.home);
     EXPECT_FALSE(trips.HasWaypoints());
     trips.AddWaypoint(city.shop);
-    city.routing.ClearRoutes();  // so that the trip has to wait for its way
+    city.routing.ClearRoutes();  // so that the trip has to wait for its route
     trips.FinalizeCar(Car::Purpose::GO_ON_OUTING, RoutingType::ENTER, 0);
     if (killed) trips.Kill();
     for (int i = 0; i < 10; ++i) city.sim.Update(0.1f), city.stage.frame(0.1);
@@ -121,7 +121,7 @@ TEST(CityForms, SendSomebodyFromStopToStop) {
   }
 }
 
-// The one on show does it, whoever draws it.
+// The city on show does it, whatever draws that city.
 TEST(CityForms, LetTheCityShowWhatTheyAsk) {
   kit::PlayedCity city;
   ModelRoot& root = *city.root;
@@ -136,7 +136,7 @@ TEST(CityForms, LetTheCityShowWhatTheyAsk) {
   EXPECT_TRUE(board.GetEmptyBuilding(free));
   EXPECT_EQ(board.GetEmptyBuilding(shop), nullptr);
   auto& meadow = board.GetEmptyBuilding(free)->add<WildernessViewModel>();
-  root.BuildModeModel->OnChanged.raise(free, 1);  // somebody plans beside it
+  root.BuildModeModel->OnChanged.raise(free, 1);  // a change is planned beside it
   EXPECT_GT(meadow.CityProximityNumber(), 0);
 
   board.HeartBlipPlus(shop);

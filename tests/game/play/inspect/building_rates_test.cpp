@@ -22,9 +22,9 @@ std::map<std::string, float> promisedBy(kit::LivingTown& town) {
   return promised;
 }
 
-// The bank pays the same while the player is away, and in the streets he earns it, but for chance.
+// The bank pays as much while the player is away; while they play, the streets bring the same, apart from chance.
 TEST(Inspect, PromisesWhatAnHourBrings) {
-  kit::LivingTown town(40, 2);  // what heroes bring home comes on top
+  kit::LivingTown town(40, 2);  // without heroes, whose finds would be added
   town.rates.Recalculate();
   town.LiveUntilRatesAreKnown();
   const std::map<std::string, float> promised = promisedBy(town);

@@ -29,10 +29,9 @@ namespace {
 
 using kit::District;
 
-// ---- turning
-// ---------------------------------------------------------------------------------------------------------
+// ---- turning -------------------------------------------------------------------------------------------------------
 
-// "A" is two tiles long; it lies along x from (1, 0) on.
+// "A" is two tiles long, along x from (1, 0).
 struct Turning {
   std::vector<std::string> map;
   std::vector<std::string> changes;  // tile, building, part, rotation
@@ -65,8 +64,7 @@ TEST(Inspect, TurnsABuildingWhereThereIsRoom) {
   }
 }
 
-// ---- how joy travels
-// -------------------------------------------------------------------------------------------------
+// ---- how happiness spreads -----------------------------------------------------------------------------------------
 
 std::vector<std::string> told(const std::vector<Glow>& lights) {
   std::vector<std::string> all;
@@ -85,14 +83,13 @@ TEST(Inspect, LightsTheWayFromAParkToTheDoors) {
   District city({"P##", ".H."});
   city.Show();
   city.happiness.FloodHappiness();
-  const std::vector<std::string> lights{"0 arm 1,0 0,0 5", "0 road 2,0 0",  // where the light ends it stays dark
+  const std::vector<std::string> lights{"0 arm 1,0 0,0 5", "0 road 2,0 0",  // tiles beyond the reach stay dark
                                         "25 road 1,0 5",   "50 arm 1,0 1,1 5", "50 arm 2,0 1,0 5", "50 house 1,1 0"};
   EXPECT_EQ(told(GlowOfAllParks(city.board, city.happiness)), lights);
   EXPECT_EQ(told(GlowOfPark(city.board, city.happiness, {0, 0})), lights);
 }
 
-// ---- the screen
-// ------------------------------------------------------------------------------------------------------
+// ---- the screen ----------------------------------------------------------------------------------------------------
 
 class Inspecting : public testing::Test {
  protected:
@@ -148,7 +145,7 @@ TEST_F(Inspecting, LeavesTheCityAsItWas) {
   EXPECT_EQ(HUDPanels::Instance()->GetTopId(), "InspectPanel");
   EXPECT_GT(camera.ExtraZoom.Value(), 0);
   engine::PointerEvent finger;
-  for (const float pixels : {2.0f, 3.0f}) {  // a trembling finger means nothing
+  for (const float pixels : {2.0f, 3.0f}) {  // a slight tremble is ignored
     finger.delta = {pixels, 0};
     root.GameboardInputSystem->OnDrag.raise(shop, finger);
     stage.frames(30);
@@ -182,9 +179,9 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   for (int i = 0; i < 50; ++i) stage.frame(0.01);
   ToDoList::Instance().Controller()->OnBackButton();
   for (frames = 0; frames < 100 && ToDoList::Busy(); ++frames) stage.frame(0.01);
-  EXPECT_NEAR(frames, 5, 2);  // half lit, it takes half the time to fade
+  EXPECT_NEAR(frames, 5, 2);  // half lit, so it needs half the time to fade
 
-  ShowHappinessInspect();  // the joy of all parks
+  ShowHappinessInspect();  // the happiness of all parks
   stage.frames(120);
   EXPECT_GT(lights.LevelOf(kBeside), 0);
   const auto faces = [] {
@@ -224,16 +221,16 @@ TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   const std::string chosen = paints.GetPalettes().back();
   ASSERT_NE(paintOf(shop), chosen);
   paints.OnPaintSelect(chosen);
-  EXPECT_NE(paintOf(shop), chosen);  // it may still be another
+  EXPECT_NE(paintOf(shop), chosen);  // not applied yet: another one may be chosen
   panel().OnRotateButton();
-  EXPECT_EQ(paintOf(shop), chosen);  // turned, it is built anew
+  EXPECT_EQ(paintOf(shop), chosen);  // turning it rebuilds it with the paint
   paints.OnPaintSelect(paints.GetPalettes().front());
-  paints.onPaused(true);  // he may never come back
+  paints.onPaused(true);  // the player may never come back
   EXPECT_EQ(paintOf(shop), paints.GetPalettes().front());
   paints.OnPaintSelect(chosen);
   close();
   EXPECT_EQ(paintOf(shop), chosen);
-  // Nothing of it is left for the next building that is looked at.
+  // None of it affects the next building that is inspected.
   const TileCoordinates other(-8, 2);
   const base::OptText before = paintOf(other);
   look(other);
@@ -295,7 +292,7 @@ TEST_F(Inspecting, AFactoryTellsThatNobodyIsOutWithItsGoods) {
   look(kFactory);
   EXPECT_FALSE(panel().ShouldShowFindCar());
   EXPECT_EQ(panel().GetWords(), "Nobody is out with its goods just now.");
-  std::string liked;  // as a guest would
+  std::string liked;  // as on a visit
   root.GameboardModel->SendLike = [&](TileCoordinates tile, const std::string& what) {
     liked = what + " " + std::to_string(tile.x);
   };
@@ -304,10 +301,10 @@ TEST_F(Inspecting, AFactoryTellsThatNobodyIsOutWithItsGoods) {
   EXPECT_EQ(liked, "like -5");
 }
 
-// What a row says when it is tapped, in the order of its lines.
+// The explanation for each tapped row, in their order.
 TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
   look(shop);
-  stage.frames(200);  // the town has been reckoned
+  stage.frames(200);  // the town's rates are computed by then
   const auto& bubble = *engine::World::current().first<InspectBuildingViewModel>();
   const BuildingRates& rates = bubble.Rates();
   ASSERT_FALSE(rates.fromGuests.empty());
@@ -366,7 +363,7 @@ TEST_F(Inspecting, WhereACarWasGoingIsReadToTheEnd) {
                                [](const GuitarPick* one) { return one->object().name() == "InspectGuitarPickCar"; });
   };
   EXPECT_TRUE(isNamed());
-  root.CitySim->OnAgentGone.raise(*car);  // it is home
+  root.CitySim->OnAgentGone.raise(*car);  // it arrived at home
   stage.frames(60);
   EXPECT_EQ(panel().GetWords(), words);
   EXPECT_FALSE(isNamed()) << "nobody is there any more";
@@ -396,7 +393,7 @@ TEST_F(Inspecting, TheEyeComesNearToTheCarThatItFollows) {
   EXPECT_GT(zoom.Value(), 0.5f);
 }
 
-// The player has gone on with it on another device.
+// The player has continued with the city on another device.
 TEST_F(Inspecting, PaintsNothingInACityThatTakesThePlaceOfThisOne) {
   look(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
@@ -430,7 +427,7 @@ TEST_F(Inspecting, AHeroWaitsUntilHeIsSentOrLeftAlone) {
   const std::shared_ptr<Citizen> hero = out();
   ASSERT_TRUE(hero);
   const glm::vec2 place = hero->Sample().position;
-  const auto besideCard = [&] {  // how far he is from his place there, in pixels
+  const auto besideCard = [&] {  // the hero's distance from his place there, in pixels
     const UIContext& context = UIContext::Instance();
     return glm::distance(
         glm::vec2(context.CityCamera->worldToScreen({place.x, 0, place.y})),

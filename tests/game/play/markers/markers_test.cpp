@@ -1,4 +1,4 @@
-// What buildings have to say, over the shipped city.
+// The bubbles of buildings, over the shipped city.
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
@@ -40,7 +40,7 @@ struct Markers : testing::Test, kit::PlayedCity {
       if (data->Id.value_or("").starts_with("BuildingHome")) return tile;
     return 0;
   }
-  // Wherever the houses lie: that there is no room under the counters is a matter of its own.
+  // Bubbles are allowed everywhere here; the room between the counters has its own tests.
   void SetUp() override {
     for (FreeRoom* room : engine::World::current().all<FreeRoom>()) room->object().setActive(false);
   }
@@ -58,7 +58,7 @@ TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
   ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
   system.SpawnComplaint.raise(aHome());
   EXPECT_EQ(shown(), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
-  tap();  // it says why
+  tap();  // it shows the reason
   const auto says = [] {
     const auto* bubble = engine::World::current().all<MakesRoom>().front();
     return bubble->More->activeSelf();
@@ -140,7 +140,7 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
 TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   root->GameboardCameraSystem->Zoom.SetValue(1);
   auto& waits = root->GameboardModel->GetTapToCollectObservable(aHome());
-  waits.Set("EPPink", 1);  // he has never seen one
+  waits.Set("EPPink", 1);  // the player has not discovered it yet
   waits.Set("Coin", 12);
   ASSERT_EQ(shown().size(), 1u);
   const auto told = [] {
@@ -161,7 +161,7 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   EXPECT_EQ(told(), "");
 }
 
-// Otherwise a house under a bubble could not be moved, nor the city pulled along there.
+// Otherwise a house under a bubble could not be moved, nor the city dragged there.
 TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
   root->GameboardCameraSystem->Zoom.SetValue(1);
   root->GameboardModel->GetTapToCollectObservable(aHome()).Set("Coin", 12);
@@ -203,11 +203,11 @@ TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
   EXPECT_EQ(shown().size(), 0u);
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
   ASSERT_EQ(shown(), bubble);
-  root->GameboardInputSystem->OnPickedUp.raise(TileCoordinates(home));  // lifting it takes them, too
+  root->GameboardInputSystem->OnPickedUp.raise(TileCoordinates(home));  // lifting the house collects them, too
   EXPECT_EQ(shown().size(), 0u);
 }
 
-// From far above, bubbles of neighbours would cover each other: one speaks for all, and a complaint goes first.
+// From far above, neighbouring bubbles would overlap: one stands for all, and a complaint has priority.
 TEST_F(Markers, BubblesMakeRoomForEachOther) {
   GameboardModel& board = *root->GameboardModel;
   const TileCoordinates home(aHome());
@@ -251,7 +251,7 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
   EXPECT_EQ(FreeRoom::Nearest({300, 0}, {30, 20}), glm::vec2(70, 0));
 }
 
-// Under the counters a plate lies beside its house, and at the side of the screen it cannot stand over it.
+// Below the counters a label is beside its house, and at the side of the screen it can't be above it.
 TEST_F(Markers, APlateThatHadToMovePointsAtItsHouse) {
   const engine::Camera& eye = *UIContext::Instance().CityCamera;
   for (const glm::vec2 seenAt :
@@ -334,7 +334,7 @@ TEST_F(Markers, ASumStandsBesideABubbleWhichWaitsBeforeASign) {
   EXPECT_TRUE(bubble.Content->activeSelf());
 }
 
-// Which one that is must not change from one start of the game to the next.
+// The choice must not change between two starts of the game.
 TEST_F(Markers, OfBubblesAtTheSamePlaceTheOldestStays) {
   engine::SceneObject& post = engine::makeObject("Post");
   std::vector<engine::Ref<GuitarPick>> bubbles;
@@ -350,7 +350,7 @@ TEST_F(Markers, OfBubblesAtTheSamePlaceTheOldestStays) {
     engine::destroy(engine::Ref<engine::SceneObject>(&bubbles.front()->object()));
     bubbles.erase(bubbles.begin());
     stage.frames(2);
-    spawn();  // perhaps in the memory of the one that has gone
+    spawn();  // perhaps at the memory address of the destroyed one
   }
 }
 

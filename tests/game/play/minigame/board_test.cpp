@@ -5,7 +5,7 @@
 namespace game {
 namespace {
 
-// FAIR_BALLS=1000000 plays until chance has nothing left to say.
+// FAIR_BALLS=1000000 plays enough balls to rule out chance.
 TEST(Fair, EveryBallEndsAndEveryDoorIsWorthAiming) {
   kit::Fair fair;
   base::Random random(7);

@@ -13,7 +13,7 @@
 namespace game {
 namespace {
 
-// All books are full.
+// With all books complete.
 struct NewSights : testing::Test {
   kit::PlayedCity city;
   const ShownBoard& board = *city.root->ShownBoard;
@@ -27,7 +27,7 @@ struct NewSights : testing::Test {
   }
 };
 
-// On either pavement of a street stands what another project has brought.
+// Each pavement of a street shows another project's sight.
 TEST_F(NewSights, OnlyItsOwnComeUpAndTheEyeKeepsItsTilt) {
   const auto sightsAt = [&](TileCoordinates tile) {
     std::vector<engine::SceneObject*> found;

@@ -1,4 +1,4 @@
-// Whether a hand or a gesture stands before the player's eyes, by the name of its template.
+// Whether a hint with a hand or a gesture is visible, by the name of its template.
 #pragma once
 
 #include "tests/kit/screens/played_city.h"

@@ -1,4 +1,4 @@
-// Starts of the game against a real content host, with what it has on the device, over a line that breaks.
+// Starts of the game with a real content host and older files on the device, over an unreliable connection.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -74,7 +74,7 @@ class ContentStarts : public testing::Test {
   struct Start {
     Game game;
     std::unique_ptr<DLCSystemCoordinator> content;
-    std::string failure;  // the name of what ended the start
+    std::string failure;  // the name of the error that ended the start
     std::vector<std::string> messages;
   };
   template <class Until>
@@ -85,7 +85,7 @@ class ContentStarts : public testing::Test {
     };
     kit::waitUntil(until, step, place);
   }
-  // A new process would find just these folders.
+  // Starts on these folders like a new process.
   std::unique_ptr<Start> begin(const std::string& device) {
     auto start = std::make_unique<Start>();
     const auto config = std::make_shared<TavrinMatchDlcConfig>(
@@ -128,16 +128,16 @@ class ContentStarts : public testing::Test {
     }
     EXPECT_TRUE(start.game.loaded.contains("text.bytes"));
   }
-  // The next start will take the release that has come in the background.
+  // Waits until a new release has come in the background; the next start uses it.
   void untilReady() {
     run([&] { return ready; });
   }
 
   base::TempFolder device, packaged, served;
   backend::Backend host{backend::Options{.content = served.path()}, backend::allServices()};
-  sdk::content::FileSystemPtr disk;  // instead of the device's folder
+  sdk::content::FileSystemPtr disk;  // in place of the device's folder
   bool online = true, ready = false;
-  int looks = 0;  // for a release; one ends before the next begins
+  int looks = 0;  // checks for a new release; each ends before the next begins
   const base::Subscription stats = CountTracked().on([this](const CountStat& stat) {
     if (stat.kingdom == "DLC_manifest" && stat.class_ == "background") ready = true;
   });
@@ -181,7 +181,7 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedWhileOnePlaysAndTakenByTheNextStart) {
   host.refuse(true);
   const auto next = start();
   expectRelease(*next, 2);
-  EXPECT_TRUE(next->game.loaded.contains("late.bundle"));  // it is here already, so nobody waits for it
+  EXPECT_TRUE(next->game.loaded.contains("late.bundle"));  // already on the device, so it is loaded
   for (const std::string& name : base::listFiles(device.path()))
     if (name.starts_with("late")) base::writeFile(device.file(name), text(2, 250));
   const auto later = start();
@@ -196,7 +196,7 @@ TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceOrNotAtAll) {
     const auto updating = begin(device.path());
     const base::Subscription progress =
         updating->content->DownloadProgressUpdated.on([&](sdk::content::TransferProgress now) { last = now; });
-    host.fault("content", "cutAfter", 1, 5000);  // it goes on by itself
+    host.fault("content", "cutAfter", 1, 5000);  // continues by itself
     go(*updating);
     expectRelease(*updating, 2);
     EXPECT_EQ(last, (sdk::content::TransferProgress{80000, 80000}));
@@ -228,7 +228,7 @@ TEST_F(ContentStarts, NothingThatTheHostServesSpoilsWhatIsThere) {
   }
 }
 
-// A release of which only half has arrived is none: the next start goes by the one that is whole.
+// An incomplete release is ignored: the next start uses the last complete one.
 TEST_F(ContentStarts, OutliveWhatCameHalfWhileOnePlayed) {
   publish(served.path(), 5);
   {
@@ -279,7 +279,7 @@ TEST_F(ContentStarts, KeepTheFilesThatTheNextOneGoesBy) {
     const auto playing = start();
     untilReady();
   }
-  *stuck = true;  // that there is a newer release cannot be noted
+  *stuck = true;  // the newer release can't be recorded
   publish(served.path(), 6, true);
   expectRelease(*start(), 6);
   host.refuse(true);
@@ -295,7 +295,7 @@ TEST_F(ContentStarts, GoOnWithAFullDisk) {
     }
     const std::shared_ptr<const std::atomic<bool>> full;
   };
-  const auto full = std::make_shared<std::atomic<bool>>(false);  // reads that are under way outlive the test
+  const auto full = std::make_shared<std::atomic<bool>>(false);  // pending reads outlive the test
   const auto files = std::make_shared<sdk::content::RamFileSystem>("disk");
   files->CreateStreamHandler = [full](const std::string&) { return std::make_shared<Disk>(full); };
   disk = files;
@@ -303,7 +303,7 @@ TEST_F(ContentStarts, GoOnWithAFullDisk) {
   *full = true;
   publish(served.path(), 2);
   expectRelease(*start(), 1);
-  publish(packaged.path(), 1, true);  // another manifest of the same files has come with the game
+  publish(packaged.path(), 1, true);  // the game was shipped with another manifest of the same files
   expectRelease(*start(), 1);
 }
 
@@ -325,7 +325,7 @@ TEST_F(ContentStarts, SurviveAKillAtAnyMoment) {
   std::string last;
   const auto keep = [&] {
     std::string now;
-    std::error_code gone;  // a file may go while one looks
+    std::error_code gone;  // files may disappear during the search
     for (const auto& file : std::filesystem::recursive_directory_iterator(device.path(), gone)) {
       now += file.path().filename().string() + std::to_string(file.file_size(gone)) + " ";
     }
@@ -379,7 +379,7 @@ TEST_F(ContentStarts, GrowCarefulWhenTheyDoNotComeThrough) {
   };
   std::string bytes = base::readFile(bundle());
   bytes[3] = 'X';
-  base::writeFile(bundle(), bytes);  // the size is right
+  base::writeFile(bundle(), bytes);  // the size stays the same
   EXPECT_EQ(crash(1)->game.loaded["city.bundle"], "relXase 2");
   EXPECT_EQ(crash(1)->game.loaded["city.bundle"], "release 2");
   EXPECT_TRUE(crash(1)->messages.empty());
@@ -397,7 +397,7 @@ TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
   playing->content->DebugForceManifestCheck();
   untilReady();
   publish(served.path(), 3);
-  base::writeFile(device.file("newManifest.zip"), base::readFile(served.file("manifest.zip")));  // of a later check
+  base::writeFile(device.file("newManifest.zip"), base::readFile(served.file("manifest.zip")));  // from a later check
   DLCUICoordinator dialog(*playing->content);
   const auto changing = playing->content->DoDlcCheckpoint();
   run([&] { return changing.ended(); });

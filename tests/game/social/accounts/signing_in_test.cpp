@@ -1,4 +1,4 @@
-// A guest who wants to save his city is told what goes wrong on the way.
+// A guest who signs in to keep the city is told what goes wrong on the way.
 #include <gtest/gtest.h>
 
 #include "backend/players/accounts.h"
@@ -40,11 +40,11 @@ TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
   backend.fault("identity", "503", -1);
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
   const engine::SceneObject& trouble = await("Trouble");
-  EXPECT_FALSE(connecting.ended());  // he can try again
+  EXPECT_FALSE(connecting.ended());  // the player can try again
   backend.fault("identity", "503", 0);
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
   engine::tell(await("Buttons/No").get<engine::Button>()->tapped);
-  game.run([&] { return !trouble.activeSelf(); });  // it was his own wish this time
+  game.run([&] { return !trouble.activeSelf(); });  // no error, as the player cancelled
 }
 
 TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
@@ -60,10 +60,10 @@ TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
   engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
   const auto& entry = *await("Code/View").get<engine::TextField>();
-  engine::EventSystem::current().select({});  // by a touch beside it
+  engine::EventSystem::current().select({});  // as by a touch beside it
   engine::tell(await("NewLetter").get<engine::Button>()->tapped);
   await("News");
-  EXPECT_TRUE(entry.selected());  // what he types next is the code
+  EXPECT_TRUE(entry.selected());  // ready for typing the code
   std::string code;
   backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode("ada@example.com"); });
   EXPECT_EQ(paste("Code/View", " " + code.substr(0, 3) + " " + code.substr(3) + "\xC2\xA0").text(), code);
@@ -91,7 +91,7 @@ TEST_F(SigningIn, WhoeverHopedForAnotherCityIsToldThatThereIsNone) {
   });
 }
 
-// What is under way may still succeed; refused, it ends the dialog then.
+// The pending request may still succeed; if it is refused, the dialog closes then.
 TEST_F(SigningIn, WhoeverThinksBetterOfItDoesNotBreakWhatIsUnderWay) {
   const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
@@ -104,14 +104,14 @@ TEST_F(SigningIn, WhoeverThinksBetterOfItDoesNotBreakWhatIsUnderWay) {
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::None);
 }
 
-// The network is added once, left and added again; the thanks come once.
+// The network is connected, left and connected again; the reward comes once.
 TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   Accounts& accounts = *Accounts::Current();
   const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
   const auto signIn = [&] {
     const auto connecting = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
     await("Name/View").get<engine::TextField>()->setText("ben");
-    EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // its page must be touched
+    EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the network's page must take touches
     await("Secret/View").get<engine::TextField>()->setText("long password");
     engine::tell(await("SignIn").get<engine::Button>()->tapped);
     game.run([&] { return connecting.ended(); });
@@ -147,7 +147,8 @@ TEST_F(SigningIn, APasswordThatTheNetworkWouldRefuseIsAnsweredAtOnce) {
   EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Connected);
 }
 
-// His address in another game of the maker on this device. This game looks for none, so the test gives it a store.
+// The player's address from another of the maker's games on this device. This game has no store for it, so the test
+// adds one.
 TEST_F(SigningIn, AnAddressOfAnotherGameIsRecognised) {
   sdk::InMemoryPreferences shared;
   sdk::SingularSsoTokenStore& store = *root.ClientPackages->Sdk().Authentication()->SsoTokenStore();
@@ -157,18 +158,18 @@ TEST_F(SigningIn, AnAddressOfAnotherGameIsRecognised) {
   known.UserAccount.emplace().Email.emplace().Id = "ada@example.com";
   known.SsoToken.emplace().Token = "token";
   store.Save(known);
-  const auto row = engine::load<engine::SceneObject>("ui/account");  // of the settings
+  const auto row = engine::load<engine::SceneObject>("ui/account");  // from the settings
   engine::copy(*row, root.UIContext->DialogRoot.get(), engine::Attach::Fresh);
   EXPECT_EQ(await("Face/Guest/Known/Title").get<engine::Label>()->text(), "Go on as ada@example.com?");
   engine::tell(await("Face/Guest/Known/GoOn").get<engine::Button>()->tapped);
   game.run([&] { return !Accounts::Current()->IsWorking(); });
-  EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::Anonymous);  // our services vouch for no such token
+  EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::Anonymous);  // our services don't accept such a token
 }
 
 TEST_F(SigningIn, AFoundLoginIsAskedAboutWhereSomebodyAsks) {
   LoginPrompts& prompts = root.ClientPackages->Prompts();
   using enum sdk::FrictionlessRecoveryChoice;
-  EXPECT_EQ(wait(prompts.Recover()), Cancel);  // as this game has it
+  EXPECT_EQ(wait(prompts.Recover()), Cancel);  // this game's default
   prompts.ConfirmRecovery = AskToRecover;
   for (const char* answer : {"Buttons/Yes", "Buttons/No"}) {
     const auto asking = prompts.Recover();
@@ -177,7 +178,7 @@ TEST_F(SigningIn, AFoundLoginIsAskedAboutWhereSomebodyAsks) {
   }
 }
 
-// The services want to know whether somebody is there before they make an account; the city does not wait for that.
+// The services ask a captcha before they create an account; the city does not wait for that.
 using Newcomer = kit::ServedGame;
 TEST_F(Newcomer, AnswersAQuestionFirst) {
   backend.fault("identity", "captcha");

@@ -1,4 +1,4 @@
-// What a player has agreed to, and what is left of him when he wants to be forgotten.
+// What a player has agreed to, and what is left after they ask to be forgotten.
 #include <gtest/gtest.h>
 
 #include "backend/players/accounts.h"
@@ -49,11 +49,11 @@ struct Compliance : kit::ServedGame {
 
 TEST_F(Compliance, NothingIsToldOfAPlayerBeforeHeAgrees) {
   game.agreed = false;
-  PushMessages::SetWanted();  // by whoever has played here before
+  PushMessages::SetWanted();  // by an earlier player of this device
   game.play();
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value() && top() == "TermsOfServiceDialog"; });
   sdk::ZarediVireve& sdk = ModelRoot::Instance().ClientPackages->Sdk();
-  const auto fail = [&] {  // and wait until the services know of it
+  const auto fail = [&] {  // and waits until the services have received it
     const size_t told = backend.received("loggingDevices").size();
     sdk.Log()->Appender().WriteMessage({.Level = sdk::LogLevel::Error, .Name = "Test", .Message = "It has failed."});
     game.run([&] { return backend.received("loggingDevices").size() > told; });
@@ -102,7 +102,7 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   EXPECT_FALSE(base::fileExists(game.player.file("account.key")));
   EXPECT_EQ(PlayerPrefsManager::PreferredName.Value(), "");
 
-  game.play();  // whatever the running game has left behind is gone, too
+  game.play();  // files that the running game has left are gone, too
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
   EXPECT_NE(player(), before);
   EXPECT_TRUE(ModelRoot::Instance().IsFirstLoad);
@@ -121,12 +121,12 @@ TEST_F(Compliance, WhoeverAsksForHisDataAfterHisDeletionHearsOfIt) {
   const ModelRoot& root = logIn();
   wait(root.TransactionProcessor->SynchronizeAsync());
   forgetPlayer();
-  backend.fault("game", "503", -1);  // which would tell him, too, when his save is asked for next
+  backend.fault("game", "503", -1);  // else the next request for the save would report it, too
   const auto opening = root.ComplianceHelper->OpenPortalUrl();
   game.run([&] { return top() == "GDPRDialog"; });
 }
 
-// Off in this game; switched on, they are told from the first tap on.
+// Off in this game; if switched on, events are sent from the first tap on.
 TEST_F(Compliance, TypedEventsFollowThePlayerWhereTheyAreOn) {
   sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = true;
   const base::Hold off([] { sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = false; });
@@ -147,7 +147,7 @@ TEST_F(Compliance, TypedEventsFollowThePlayerWhereTheyAreOn) {
   }
 }
 
-// The dialog of a suspended player never closes, so the news must come over it.
+// The dialog of a suspended player never closes, so the message must appear above it.
 TEST_F(Compliance, HeIsToldWhenHisPageDoesNotOpen) {
   const ModelRoot& root = logIn();
   backend.fault("game", "dataProtection", 1, base::Value::map({{"player", player()}, {"mark", 1}}));
@@ -172,7 +172,7 @@ TEST_F(Compliance, WithoutABrowserHeIsToldWhereHisPagesAre) {
   for (const std::string& page : told) EXPECT_TRUE(page.starts_with(backend.url())) << page;
 }
 
-// He asks for it on his page, which only the pin opens.
+// Players ask for it on their page, which only the pin opens.
 TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
   game.play();
   const ModelRoot& root = ModelRoot::Instance();
@@ -196,14 +196,14 @@ TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
     EXPECT_EQ(players.save(ada).User->find("\"Cities\":{\"0\""), std::string::npos);
     EXPECT_EQ(backend.find<backend::Accounts>()->loginOf(ada), nullptr);
   });
-  // The running game still sends what he did meanwhile; then it hears of his wish.
+  // The running game still sends what the player did meanwhile; then it learns of the request.
   wait(AcceptTerms(*root.TransactionProcessor));
   wait(root.TransactionProcessor->SynchronizeAsync());
   game.run([&] { return top() == "GDPRDialog"; });
   game.stage.frames(100);
   EXPECT_FALSE(base::fileExists(game.player.file("PlayerBlob.json")));
 
-  game.play();  // the same login is free for somebody new
+  game.play();  // the same login can start a new account
   const ModelRoot& next = ModelRoot::Instance();
   game.run([&] { return next.ClientPackages->LoggedIn.Value(); });
   EXPECT_NE(player(), ada.ToString());

@@ -159,7 +159,7 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   EXPECT_EQ(asked(), 2);
 }
 
-// Two players who know each other at the network of this machine.
+// Two players who know each other at the local network.
 TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   kit::Connection line(backend.url(), "1");
@@ -190,13 +190,13 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
   };
   const auto until = [&](const std::function<bool()>& holds, kit::Place place = kit::Place::current()) {
     const auto step = [&] {
-      base::awaitQuiet();  // or the game's time runs out before a busy machine answers
+      base::awaitQuiet();  // or the game's time would run out before a busy machine answers
       line.step();
       stage.frame(0.05);
     };
     kit::waitUntil(holds, step, place);
   };
-  for (const auto& other : {ben, cleo}) {  // they have been there
+  for (const auto& other : {ben, cleo}) {  // they have used the network before
     bool known = false;
     graphOf(other)->Ask("GET", "me", {}, [&](const SocialGraph::Reply& reply) { known = !reply.Error; });
     until([&] { return known; });

@@ -19,7 +19,7 @@ struct Leaving : testing::Test {
   static constexpr int64_t kMorning = 1'780'300'800;  // eight o'clock UTC
 
   ~Leaving() override { engine::NativeBridge::current().remove(PhoneReminders::ClassName); }
-  // Plans one for each of these moments, in seconds from now.
+  // Plans a reminder for each of these delays, in seconds.
   void leave(std::vector<int64_t> delays) {
     due = std::move(delays);
     manager.OnApplicationPause(true);
@@ -91,7 +91,7 @@ TEST(Reminders, FollowTheClockOfThePhone) {
   EXPECT_EQ(tomorrow->originalTriggerTimeSeconds, static_cast<int64_t>(clock->system().unixSeconds()) + 86400);
 }
 
-// What is missing, what comes in an hour, and when the purse is full.
+// From what is missing, what an hour brings, and when the purse is full.
 TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   kit::Start device;
   const ModelRoot& root = device.play();
@@ -108,7 +108,7 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   };
   const std::string coins = "local_notif_coin_wallet_full";
   EXPECT_EQ(secondsTo(coins), 0) << "nobody collects by himself yet";
-  save.CompletedQuest.SetValue("Quest020");  // whoever came so far has people for it
+  save.CompletedQuest.SetValue("Quest020");  // from then on coins are collected automatically
   const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, save);
   board.GetAverageCurrencyPerHourObservable("Coin").SetValue(1000);
   board.GetInventoryObservable("Coin").SetValue(most - 1000);
@@ -119,14 +119,14 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   board.GetInventoryObservable("Coin").SetValue(most);
   EXPECT_EQ(secondsTo(coins), 0);
 
-  save.ProjectScheduleProgress.Set("ScheduleYellow", 5);  // and for these points
+  save.ProjectScheduleProgress.Set("ScheduleYellow", 5);  // also for these points
   board.GetAverageCurrencyPerHourObservable("EPYellow").SetValue(1000);
   EXPECT_EQ(secondsTo("local_notif_project_ready"), 0) << "he does not know that they exist";
   save.DiscoveredIds.Add("EPYellow");
   EXPECT_GT(secondsTo("local_notif_project_ready"), 0);
   save.ProjectScheduleProgress.Remove("ScheduleYellow");
 
-  // At a neighbour's it is still his own purse that fills.
+  // During a visit it is still the player's own purse that fills.
   save.Inventory.Set("Coin", most - 500);
   save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 1000);
   const auto neighbour = std::make_shared<PlayerBlob>();

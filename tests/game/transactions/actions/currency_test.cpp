@@ -22,8 +22,8 @@ using enum TransactionResultType;
 struct Way {
   const char* name;
   std::function<std::unique_ptr<Transaction>(ActionTown&, int32_t amount)> prepare;
-  int32_t whenCapped;    // counted by the running quest, of 300 on 2400 with a cap of 2500
-  int32_t lossOf5From3;  // the balance after -5 on 3
+  int32_t whenCapped;    // how much of 300 the running quest counts, with 2400 coins and a cap of 2500
+  int32_t lossOf5From3;  // the balance after losing 5 of 3
   bool capped = true;
 };
 

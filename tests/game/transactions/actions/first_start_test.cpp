@@ -7,7 +7,7 @@ namespace {
 
 using enum TransactionResultType;
 
-// Other programs compute the same sums: a change of one of them means that players lose their saves.
+// Other programs compute the same checksums: if one of them changes, players lose their saves.
 TEST(FirstStart, GivesTheSumsThatDeviceAndServerHaveAgreedOn) {
   ActionTown town;
   loadMade(town.db, [](ContentMaker& content) { ActionTown::building(content, "BuildingEmpty", ZoneType::EMPTY, 0); });

@@ -162,7 +162,7 @@ TEST(Projects, MoveTheirScheduleOn) {
   EXPECT_EQ(town.code(CompleteProject("parks", "c", kNoon)), InvalidEnhancementIndex) << "the schedule has ended";
 }
 
-// Whoever has begun everything before he is asked to is not asked for more than there is.
+// A player who completes every book early is not asked for more projects than there are.
 TEST(Projects, AreNoQuestOnceAllBooksAreFull) {
   ActionTown town([](ContentMaker& content) {
     content.add<ProtoProject>("a");

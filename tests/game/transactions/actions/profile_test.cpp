@@ -45,7 +45,7 @@ TEST(Flags, AreWrittenOnlyWhenTheyChange) {
 
 TEST(Flags, OfFinishedQuestsAreSetAgain) {
   ActionTown town([](ContentMaker& content) {
-    const char* chain[] = {"one", "two", "three", "four", "one"};  // a ring: it must end all the same
+    const char* chain[] = {"one", "two", "three", "four", "one"};  // a ring: the search must still end
     for (int i = 0; i < 4; ++i) {
       auto& quest = content.add<ProtoQuest>(chain[i]);
       quest.first = i == 0;

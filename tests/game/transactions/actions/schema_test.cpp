@@ -1,5 +1,4 @@
-// Every action and every result, filled by protobuf from a schema of its own, survives our reader and writer byte for
-// byte.
+// Every action and every result, filled by protobuf from its own schema, survives our reader and writer byte for byte.
 #include <gtest/gtest.h>
 
 #include "base/data/hash.h"
@@ -57,14 +56,14 @@ TEST_F(ActionsOnTheWire, EveryResultIsWhereTheServerHasIt) {
     if (!subtype(*kind)) continue;
     SCOPED_TRACE(kind->name());
     peer::TransactionResult result;
-    // A result within a result is a plain one here.
+    // Here, a result within a result has no subtype.
     kit::fill(*result.GetReflection()->MutableMessage(&result, kind), subtype);
     kit::fill(result, subtype);
     compare<TransactionResult>(result);
   }
 }
 
-// The saved list of batches, and what the two calls to the server carry.
+// The saved list of batches, and the contents of the two calls to the server.
 TEST_F(ActionsOnTheWire, TheirEnvelopesAreWhereTheServerHasThem) {
   const auto whole = [](auto ours, auto peer) {
     kit::fill(peer, subtype);
@@ -74,7 +73,7 @@ TEST_F(ActionsOnTheWire, TheirEnvelopesAreWhereTheServerHasThem) {
         << peer.GetTypeName();
   };
   whole(InitResult(), peer::InitResult());
-  // Their actions would read as none: lists of them are filled by hand.
+  // Empty actions are read as null, so lists of them are filled by hand.
   peer::TransactionBatchList batches;
   auto* batch = batches.add_batches();
   batch->set_varianthash("hash");

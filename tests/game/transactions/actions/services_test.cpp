@@ -30,7 +30,7 @@ TEST(ChangePlayerName, AsksTheFilterAndTheForbiddenWords) {
   EXPECT_EQ(town.blob.PlayerName.Value(), "Berta");
 }
 
-// A slow filter holds up neither other actions nor the screen: it is asked before the action runs.
+// A slow filter must delay neither other actions nor the screen, so it is asked before the action runs.
 TEST(ChangePlayerName, KnowsTheFiltersAnswerWhenItRuns) {
   ActionTown town;
   ChangePlayerName change("Anna", "en");

@@ -25,7 +25,7 @@ struct Visits : ActionTown {
 };
 
 TEST(Visits, AVisitorsLikeBecomesAMarkForTheHost) {
-  Visits town;  // the player visits the own city, so that both sides share one storage
+  Visits town;  // the player visits their own city, so that both sides share one storage
   town.blob.VisitNum = 2;
   town.blob.VisitWeek = VisitText::Week(kNoon);
   VisitCity visit(42, "0", 7, {{4, -2, "like"}}, 0, kNoon);
@@ -69,7 +69,7 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e 5 new, ") << "nothing of the week before comes again";
 }
 
-// The line breaks as he leaves: what he liked waits on the device, and the server writes it.
+// The connection breaks as the visitor leaves: the likes wait on the device, and the server writes them.
 TEST(Visits, KeepTheirLikesWhereTheHostsTextCannotBeRead) {
   Visits town;
   town.services.silent = true;

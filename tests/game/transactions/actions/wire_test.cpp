@@ -66,7 +66,7 @@ TEST(Wire, ActionsAndResultsComeBackWhole) {
   EXPECT_EQ(same->CurrencyChangeEvents.at(0).FreeAfter, 7);
 }
 
-// Every run writes its action to the log, so a text that cannot be made would stop the game.
+// Every run writes its action to the log, so an action without a valid text would stop the game.
 TEST(Texts, OfActionsAreWrittenAsSupportKnowsThem) {
   const auto time = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
   const std::pair<std::string, const char*> cases[] = {

@@ -9,7 +9,7 @@
 
 namespace game {
 
-// Puts coins into the inventory, in one of several good and bad ways.
+// Puts coins into the inventory, in one of several valid and invalid ways.
 struct Give final : Transaction {
   enum Way : int32_t {
     Well,
@@ -69,7 +69,7 @@ using enum TransactionResultType;
 
 TransactionResultPtr answer(TransactionResultType type) { return std::make_shared<TransactionResult>(type); }
 
-// A server that takes everything, unless it is told otherwise.
+// A server that accepts everything unless told otherwise.
 class Server final : public IEndpointCaller {
  public:
   base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText) override {
@@ -116,7 +116,7 @@ class Processor : public testing::Test {
   }
   int32_t coins() { return device.Blob().GetInventoryAmount("Coin"); }
   size_t pending() { return device.Processor().Batcher.BatchList.Batches.size(); }
-  // The save of another copy of this player, with so many coins.
+  // The save of another copy of this player, with `coins`.
   std::string savedWith(int32_t coins) {
     PlayerBlob other(0, nullptr);
     other.Inventory.Set("Coin", coins);
@@ -163,7 +163,7 @@ TEST_F(Processor, GoesOnAfterABrokenAction) {
   EXPECT_EQ(give(1, Give::ChangedThenRefused), BlobModifiedByUnsuccessfulTransaction);
   EXPECT_EQ(give(1, Give::ChangedThenThrown), Exception);
   EXPECT_EQ(give(5), Success);
-  device.Blob().Inventory.Set("Coin", 99);  // behind the processor's back
+  device.Blob().Inventory.Set("Coin", 99);  // not by an action
   EXPECT_EQ(give(5), BlobModifiedOutsideOfTransactionSystem);
   server.Init.Blob = savedWith(1);
   EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Rebased);
@@ -172,7 +172,7 @@ TEST_F(Processor, GoesOnAfterABrokenAction) {
 }
 
 // Every file call of a commit fails once, and is once the last one before the program dies. The first action after a
-// start is saved in another way than those behind it.
+// start is saved differently from later ones.
 TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
   int32_t expected = 0;
   for (const int way : {0, 1, 2, 3}) {
@@ -218,7 +218,7 @@ class CountingFiles final : public SaveFiles {
   }
 };
 
-// After a day offline a tap costs what the first one did.
+// After a day offline an action costs as much as the first one did.
 TEST_F(Processor, WritesOnlyWhatIsNewOfAllThatWaits) {
   const auto files = std::make_shared<CountingFiles>();
   device.Files = files;
@@ -238,7 +238,7 @@ TEST_F(Processor, WritesOnlyWhatIsNewOfAllThatWaits) {
   EXPECT_EQ(device.Processor().Batcher.AllTransactions().size(), 503);
 }
 
-// The disk stays full while he plays, and the game goes on; when there is room again, all of it is written.
+// The disk stays full while the player goes on; once there is room again, everything is written.
 TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
   const auto disk = std::make_shared<kit::ShakyFiles>();
   device.Files = disk;
@@ -248,7 +248,7 @@ TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
   for (int i = 0; i < 20; ++i) EXPECT_EQ(give(1), Success);
   EXPECT_TRUE(device.Processor().Unsaved.Value());
   EXPECT_EQ(device.Processor().WhyUnsaved(), SaveTrouble::Disk);
-  device.Processor().SuspendAsync().value();  // going back to the last kept state is not going back to the file
+  device.Processor().SuspendAsync().value();  // goes back to the last kept state, not to the file
   give(50);
   device.Processor().ResumeAsync(ResumeType::RevertChanges).value();
   EXPECT_EQ(coins(), 21);
@@ -305,7 +305,7 @@ TEST_F(Processor, PushesInOrderAndForgetsWhatTheServerTook) {
   EXPECT_EQ(device.Processor().LastSyncedChecksum(), device.Blob().ComputeChecksum());
 }
 
-// The first batch is taken, the line breaks before the second; then the save has to be made anew here.
+// The first batch is accepted, the connection breaks before the second; then the save has to be rebuilt here.
 TEST_F(Processor, RebuildsWithWhatTheServerTookSinceBothLastAgreed) {
   give(1);
   device.Processor().PushAsync().value();
@@ -324,7 +324,7 @@ TEST_F(Processor, RebuildsWithWhatTheServerTookSinceBothLastAgreed) {
   }
 }
 
-// The server refuses, and its save stays as it was. The answer to the pull behind it is lost.
+// The server refuses, and its save stays as it was. The answer to the following pull is lost.
 TEST_F(Processor, TakesBackWhatWasRefusedAlsoAfterABrokenLine) {
   server.Init.Blob = savedWith(10);
   device.Processor().PullAsync().value();
@@ -350,7 +350,7 @@ TEST_F(Processor, NeverTakesAnOlderSaveThanBothHadAgreedOn) {
   give(7);
   EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::Exception);
   EXPECT_EQ(coins(), 12);
-  server.Init.Blob = savedWith(5), server.Init.Cas = sdk::Cas{7};  // it is whole again
+  server.Init.Blob = savedWith(5), server.Init.Cas = sdk::Cas{7};  // the server has the newer save again
   EXPECT_EQ(device.Processor().PullAsync(true).value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 12);
   EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
@@ -382,7 +382,7 @@ TEST_F(Processor, TellsHowAPushEnded) {
   for (const auto& [verdict, expected] : cases) {
     server.Answers = {verdict};
     EXPECT_EQ(device.Processor().PushAsync().value().ResultType, expected);
-    EXPECT_EQ(pending(), 1);  // nothing was said about the action itself
+    EXPECT_EQ(pending(), 1);  // there was no answer about the action itself
     EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->PushCount, ++sent);
   }
 }
@@ -391,10 +391,10 @@ TEST_F(Processor, TakesTheServersSaveAndRepeatsOnlyWhatItLacks) {
   give(5);
   device.Processor().Batcher.EndCurrentBatch();
   give(7), give(-12);
-  server.Settled.add(device.Processor().Batcher.BatchList.Batches[0]->Guid.text());  // taken, but the answer was lost
+  server.Settled.add(device.Processor().Batcher.BatchList.Batches[0]->Guid.text());  // accepted, but the answer is lost
   server.Init.Blob = savedWith(5);
   server.Init.Version = "v2", server.Init.Variants = "{}", server.Init.VariantHash = "h";
-  server.Fail = 1;  // the first call of a start often does
+  server.Fail = 1;  // the first call of a start often fails
   const PullResult pulled = device.Processor().PullAsync().value();
   EXPECT_EQ(pulled.ResultType, PullResultType::Rebased);
   EXPECT_EQ(pulled.RebaseResult->NumSuccessfulTransactions, 2);
@@ -403,10 +403,10 @@ TEST_F(Processor, TakesTheServersSaveAndRepeatsOnlyWhatItLacks) {
   EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->ServerLabel, "v2");
   EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->VariantHash, "h");
 
-  // What no longer fits is gone, and the next action begins a batch that is saved and sent.
+  // What no longer fits is dropped, and the next action starts a batch that is saved and sent.
   server.Init.Blob = savedWith(2);
   server.Settled = {};
-  server.Init.Version = "a/b";  // no part of a path
+  server.Init.Version = "a/b";  // not allowed in a path
   device.Processor().Batcher.Clear();
   EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::FastForward);
   EXPECT_EQ(device.Processor().BatchLabel(), "v2");
@@ -439,7 +439,7 @@ TEST_F(Processor, LeavesTheSaveAloneWhenTheAnswerIsNoSave) {
   EXPECT_EQ(device.Processor().PullAsync().value().Message, "VariantHash is null");
 }
 
-// The server's save is there, but what the pending work needs is not.
+// The server's save is available, but not the data that pending actions need.
 TEST_F(Processor, KeepsPendingWorkThatCannotRunAgainNow) {
   const auto waiting = std::make_shared<Give>(5);
   device.Processor().CommitAsync(waiting).value();
@@ -503,12 +503,12 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   restart();
   EXPECT_EQ(coins(), 77);
 
-  give(5);  // taken, but the server has changed something itself
+  give(5);  // accepted, but the server has changed something itself
   server.Answers = {{BatchResultType::HandledCasMismatch, {}, {answer(Success)}}};
   server.Init.Blob = savedWith(83);
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
 
-  // The city goes on earning while the save comes.
+  // The city continues to earn while the save is loading.
   server.InitLine.emplace();
   const auto syncing = device.Processor().HardSynchronizeAsync(work);
   give(1);
@@ -531,7 +531,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
     return device.Player.SetValue(sdk::Pid(8)), base::finished();
   };
 
-  // The other city does not come: this one stays, and waits for its player with all that was done.
+  // The other city does not arrive: this one stays, with everything its player has done.
   server.Fail = 9;
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
@@ -548,7 +548,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   EXPECT_EQ(changed, 0);
 
   give(9);
-  server.Answers = {{BatchResultType::Success}};  // and no word about the action: it stays, and belongs to this city
+  server.Answers = {{BatchResultType::Success}};  // no answer about the action: it stays, and belongs to this city
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::Success);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
   EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "it was meant for the other city";
@@ -579,7 +579,7 @@ TEST_F(Processor, RecoversADamagedSave) {
   device.Kill();
   base::writeFile(device.Folder.file("PlayerBlob.json"), "{\"inven");
   device.Start();
-  EXPECT_EQ(coins(), 12);  // from the last synced copy and the pending work
+  EXPECT_EQ(coins(), 12);  // from the last synced copy and the pending actions
   device.Kill();
   base::writeFile(device.Folder.file("PlayerBlob.json"), "{\"inven");
   base::writeFile(device.Folder.file("LastSyncedBlob.json"), "{\"inven");
@@ -590,8 +590,7 @@ TEST_F(Processor, RecoversADamagedSave) {
   EXPECT_EQ(give(1), Success);
 }
 
-// What waits may need an answer that comes slowly, as a new name does. Until then the player sees the city that he
-// left.
+// Pending actions may need a slow answer, as for a new name. Until then the player sees the city as they left it.
 TEST_F(Processor, ShowsTheSameCityUntilWaitingWorkCanRunAgain) {
   struct Slow : kit::NoServices {
     base::TaskSource<sdk::MultiBlobDataResult> late;
@@ -616,7 +615,7 @@ TEST_F(Processor, ShowsTheSameCityUntilWaitingWorkCanRunAgain) {
   EXPECT_EQ(coins(), 113);
 }
 
-// Of two reads the first fails at once; the other's answer comes when the action is long over.
+// Of two reads the first fails at once; the other's answer comes long after the action has ended.
 TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
   struct Slow : kit::NoServices {
     base::TaskSource<sdk::MultiBlobDataResult> late;
@@ -634,7 +633,7 @@ TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
   EXPECT_EQ(coins(), 5);
 }
 
-// However slow the server is: what the player does counts at once, and is there when the game is closed meanwhile.
+// However slow the server is: actions count at once, and are kept if the game is closed meanwhile.
 TEST_F(Processor, MayGoWhileTheServerThinks) {
   give(5);
   server.Line.emplace();
@@ -677,7 +676,7 @@ TEST_F(Processor, SendsAlsoWhatWasDoneWhileTheServerThought) {
   EXPECT_EQ(pending(), 0);
 }
 
-// Nothing is taken from under an operation that still works with it.
+// Nothing is removed while an operation still works with it.
 TEST_F(Processor, GivesUpWhatWasNotSentInItsTurn) {
   give(5);
   server.Line.emplace();

@@ -9,7 +9,7 @@
 namespace game {
 namespace {
 
-// Holds one text, and a number of writers who are faster than we.
+// Stores one text; `others` writers are faster than the test.
 struct BusyStorage final : kit::NoServices {
   int others = 0, saves = 0;
   int64_t count = 5, cas = 1;

@@ -28,7 +28,7 @@ struct NothingStored final : kit::NoServices {
   }
 };
 
-// The moments of one device never go back, and none lies far ahead of the server's clock.
+// The timestamps of a device never go back, and none is far ahead of the server's clock.
 TEST(Timestamps, AreJudgedByTheServer) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold held = base::useClock(clock);

@@ -18,12 +18,12 @@ TEST(FlushedCopy, ReplacesTheSaveOnlyAfterARestartOfTheDevice) {
   copy->Flush();
   copy.reset();
 
-  base::writeFile(folder.file("a"), "newer");  // and killed before it was copied
+  base::writeFile(folder.file("a"), "newer");  // the program was killed before it was copied
   copy = open("monday");
   EXPECT_EQ(base::readFile(folder.file("a")), "newer");
   copy.reset();
 
-  base::writeFile(folder.file("a"), "");  // what a lost write leaves
+  base::writeFile(folder.file("a"), "");  // the result of a lost write
   base::writeFile(folder.file("b"), "half");
   copy = open("tuesday");
   EXPECT_EQ(base::readFile(folder.file("a")), "newer");
@@ -46,7 +46,7 @@ TEST(FlushedCopy, FollowsWithinASecond) {
   EXPECT_TRUE(base::fileExists(folder.file(FlushedCopy::kFileName)));
 }
 
-// Ten hours offline make a long list of actions, and every second one more must reach the disk.
+// After ten hours offline the list of actions is long, and a new one must reach the disk every second.
 TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
   base::TempFolder folder;
   FlushedFile file(folder.file("copy"));
@@ -72,18 +72,18 @@ TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
   EXPECT_LT(sizes.back() - first, 20'000);
 
   const std::string whole = base::readFile(folder.file("copy"));
-  for (const int64_t cut : {sizes[2] + 1, sizes[2] + 60, sizes[2]}) {  // the power went while the last was written
+  for (const int64_t cut : {sizes[2] + 1, sizes[2] + 60, sizes[2]}) {  // the power failed during the last write
     base::writeFile(folder.file("copy"), whole.substr(0, static_cast<size_t>(cut)));
     EXPECT_EQ(held("list"), list.substr(0, list.size() - 1)) << cut;
   }
-  file.Write(set("anew", "4"));  // and the program goes on
+  file.Write(set("anew", "4"));  // the program continues
   EXPECT_EQ(held("list"), "anew");
   for (int i = 0; i < 300; ++i) file.Write(set("anew" + std::to_string(i), "4"));
   EXPECT_EQ(held("list"), "anew299");
   EXPECT_LT(base::fileSize(folder.file("copy")), 700'000);
 }
 
-// The player begins anew, and the program is killed after any of the steps.
+// The player starts over, and the program is killed after any of the steps.
 TEST(FlushedCopy, WhatWasLeftStaysWholeHoweverOftenThatIsInterrupted) {
   for (int moved = 0; moved <= 2; ++moved) {
     base::TempFolder folder;

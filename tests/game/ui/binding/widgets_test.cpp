@@ -96,7 +96,7 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
   const Case cases[] = {
       {R"("UIRotationBinder": {"bindZRotation": "GetAngle", "duration": 0.2})",
        [&](SceneObject& o) { return number(o.transform().localEuler().z); }, "9000"},
-      // Beyond the end of the list its last number counts.
+      // Beyond the end of the list, its last number is used.
       {R"("UITransformBinder": {"binds": [{"bindProperty": "GetShares[5]", "type": "Rotation", "component": "Z", "multiplier": 90}]})",
        [&](SceneObject& o) { return number(o.transform().localEuler().z); }, "4500"},
       {R"("ClipPlayer": {"playAutomatically": false, "clips": [{"type": "Clip", "tracks": [{"value": "scale.x", "keys": [[0, 1], [2, 3]]}]}]}, "UIAnimationBinder": {"bindProperty": "GetShare", "normalizedTime": true})",
@@ -109,7 +109,7 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
          return std::string(o.get<engine::Graphic>()->color() == engine::Color() ? "left alone" : "");
        },
        "left alone"},
-      // The picture stands in a template of that name.
+      // The sprite is in a template of that name.
       {R"("Picture": {}, "UISpriteBinder": {"bindProperty": "GetIcon"})",
        [](SceneObject& o) { return std::string(o.get<engine::Picture>()->sprite); }, "stickers/close"},
       {R"("Picture": {}, "UISpriteBinder": {"bindProperty": "GetNobody", "fallbackToDefault": true, "_defaultSprite": "stickers/quest"})",
@@ -139,7 +139,7 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
        [this](SceneObject&) { return std::to_string(gauge->level); }, "1"},
       {R"("Dial": {}, "ViewModelBinder": {"bindEvents": "Start", "bindProperties": [7, "GetState"]})",
        [](SceneObject& o) { return o.get<Dial>()->given; }, "7 Open "},
-      // A group stands for all below it; without a fade the picture follows, too.
+      // A group affects everything below it; without a fade the picture follows, too.
       {R"("Picture": {}, "OpacityGroup": {}, "UIAlphaBinder": {"_targetGraphic": {"node": "Widget"}, "_targetCanvas": {"node": "Widget"}, "bindProperty": "GetShare"})",
        [&](SceneObject& o) {
          return number(o.get<engine::Graphic>()->alpha()) + " " + number(o.get<engine::OpacityGroup>()->alpha);
@@ -160,7 +160,7 @@ TEST_F(Widgets, HearOfATapOnceItHasDoneItsWork) {
   SceneObject& button = show(
       R"("Button": {"tapped": [{"node": "", "call": "Begin"}]}, "Label": {"text": "?"}, "UILabelBinder": {"bindProperties": "GetState", "bindEvents": "Gesture"},
          "UITouchTrackingBinder": {"counterToken": {"stringValue": "tap"}, "kingdomToken": {"propertyValue": "GetLevel"}})");
-  gauge->state = "Closed";  // nobody tells of it
+  gauge->state = "Closed";  // without a notification
   engine::PointerEvent finger;
   button.get<engine::Button>()->OnPointerClicked(finger);
   EXPECT_EQ(told, "1 ");
@@ -182,7 +182,7 @@ TEST_F(Widgets, TellThatTheyHaveGotThere) {
   });
   show(R"("Picture": {}, "UISliderBinder": {"bindProperty": "GetShare", "ease": true, "easeDirection": "Positive"})");
   EXPECT_EQ(told, "GetShare 50 ");
-  gauge->share = 0.25f;  // backwards it jumps
+  gauge->share = 0.25f;  // backwards it is not animated
   gauge->NotifyPropertyChanged("GetShare");
   EXPECT_EQ(told, "GetShare 50 GetShare 25 ");
 }

@@ -13,7 +13,7 @@
 namespace game {
 namespace {
 
-// Six by two, and each brings its share of what the player sees that he has.
+// Six icons in pairs; each adds its share to the amount that the player sees.
 TEST(Pickups, FlyWithoutAReward) {
   kit::Screens shown;
   ModelRootInventoryHelper counts(shown.db);
@@ -74,7 +74,7 @@ TEST(FillingMeter, IsFullOnceThereIsSomethingToFill) {
   }
 }
 
-// They begin one by one, swell, and end one by one.
+// They start one by one, then in larger groups, then one by one again.
 TEST(RewardRun, SendsItsIconsInWaves) {
   using Waves = std::vector<int32_t>;
   EXPECT_EQ(GetNumDoobersPerSpawnForDooberAmount(0), Waves());
@@ -83,7 +83,7 @@ TEST(RewardRun, SendsItsIconsInWaves) {
   EXPECT_EQ(GetNumDoobersPerSpawnForDooberAmount(20), (Waves{1, 1, 3, 3, 3, 3, 3, 1, 1}));
 }
 
-// Whoever has only opened a book sees what its first page wants, and is promised no more than that.
+// A player who has only opened a book sees what its first page needs, and is promised no more than that.
 TEST(ItemCap, IsWhatTheNextPageWants) {
   kit::Screens shown;
   const auto& book = *shown.db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleGreen");

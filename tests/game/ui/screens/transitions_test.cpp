@@ -28,7 +28,7 @@ TEST(Transitions, ScenesChangeOneAfterTheOtherBehindACover) {
   EXPECT_EQ(cover.Ratio.Value(), 0);
 }
 
-// Each step: how many are listed then, and the roots of the scene that it is about.
+// For each step: the number of listed scenes, and the roots of the scene concerned.
 TEST(Transitions, ASceneIsListedFromItsLoadToItsEnd) {
   kit::Screens shown;
   const base::TempFolder folder;

@@ -8,7 +8,7 @@
 namespace game {
 namespace {
 
-// Where the corners of all its parts are seen on the screen.
+// The area on the screen that all its parts cover.
 engine::Box seen(const ModelView& view) {
   engine::Box box{glm::vec2(1e9f), glm::vec2(-1e9f)};
   view.Model()->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {

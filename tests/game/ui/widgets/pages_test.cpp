@@ -10,7 +10,7 @@
 namespace game {
 namespace {
 
-// A quick swipe against the reading direction turns one page, wherever that begins.
+// A quick swipe against the reading direction turns one page, wherever it starts.
 TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
   for (const bool mirrored : {false, true}) {
     kit::Screens shown;
@@ -44,12 +44,12 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     shown.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
     EXPECT_NEAR(middle(1), 0, 1) << mirrored;
-    for (const int beside : {0, 2}) {  // a wide screen has room for them, but half a page is no sight
+    for (const int beside : {0, 2}) {  // a wide screen has room for them, but half a page must not show
       const auto& group = *pages[beside]->object().get<engine::OpacityGroup>();
       EXPECT_LT(group.alpha, 0.01f) << beside;
     }
 
-    // A screen comes over it in the middle of the next drag.
+    // Another screen opens in the middle of the next drag.
     finger.position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(glm::vec3(0));
     scroll.OnDragStarted(finger);
     finger.position.x += mirrored ? 60 : -60;

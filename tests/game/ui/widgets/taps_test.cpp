@@ -75,7 +75,7 @@ TEST(Sheets, ShowThePictureWithTheirNumber) {
   EXPECT_EQ(picture.version(), version);
 }
 
-// Ten tiles across a phone that is held on its side, with a little room beside them.
+// Ten tiles across a phone in landscape, with a small margin.
 TEST(MainLayout, ShowsSoManyTiles) {
   kit::Stage stage;
   engine::setScreenSize({1600, 900});

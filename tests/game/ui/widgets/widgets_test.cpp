@@ -1,4 +1,4 @@
-// What each piece does once somebody puts it on a template.
+// What each piece does in a template.
 #include <gtest/gtest.h>
 
 #include "engine/device/input.h"
@@ -36,7 +36,7 @@ struct Pieces : testing::Test {
     made.add<Rect>().setSizeDelta(size);
     return made;
   }
-  // As templates do it: everything is set before the component wakes.
+  // As in templates, everything is set before the component starts.
   template <class T, class F>
   T& authored(F&& author, SceneObject* parent = nullptr) {
     SceneObject& original = engine::World::makeTemplate("Piece");
@@ -170,7 +170,7 @@ TEST_F(Pieces, ADisabledButtonTakesNoTouchAndLooksSo) {
   }
 }
 
-// 132 pixels of notch and 63 of home bar on a long phone.
+// A notch of 132 pixels and a home bar of 63, on a long phone.
 TEST_F(Pieces, EachModeLeavesTheBarsFreeThatItNames) {
   EXPECT_FALSE(HasUnsafeSpace());
   engine::screen().setInsets({0, 63, 0, 132});
@@ -195,7 +195,7 @@ TEST_F(Pieces, EachModeLeavesTheBarsFreeThatItNames) {
     EXPECT_NEAR(place.middle.y, middle + one.above, 0.1) << base::nameOf(one.mode);
   }
 
-  // What is to cover the screen does so from within; what is safe there minds the margins once more.
+  // A cover inside the safe area still covers the whole screen; a safe area inside that cover keeps the margins again.
   SceneObject& inside = area.object();
   const auto& cover = authored<ResolutionToRect>([](ResolutionToRect&) {}, &inside);
   const auto& again = authored<UISafeArea>([](UISafeArea&) {}, &cover.object());

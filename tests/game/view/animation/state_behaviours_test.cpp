@@ -18,7 +18,7 @@ struct Behaviours : testing::Test {
   kit::Interface shown;
   Behaviours() { registerGameTypes(); }
 
-  // Somebody who rests, and works once `go` is pulled; each state with what happens there.
+  // An object that rests, and works after the trigger `go`; with the behaviours of each state.
   SceneObject& worker(const std::string& resting, const std::string& working, const std::string& more = "") {
     return shown.show(R"({"Rect": {}, "AnimationEventHelper": {}, )" + more +
                       R"("Animator": {"controller": {"type": "AnimatorController",
@@ -37,7 +37,7 @@ struct Behaviours : testing::Test {
 
 TEST_F(Behaviours, ActWithTheirState) {
   struct Case {
-    const char *working, *asked;  // of the worker's own parameters, after half a second of work
+    const char *working, *asked;  // a parameter, read after half a second of work
     int expected;
   };
   const Case cases[] = {
@@ -118,7 +118,7 @@ TEST_F(Behaviours, EndTheirObjectAndShowALongBeginningOnce) {
   go(brief, "go");
   EXPECT_FALSE(gone);
 
-  for (const char* state : {"Rests", "Works"}) {  // the second jumps to where the first ended
+  for (const char* state : {"Rests", "Works"}) {  // the second starts in the state where the first ended
     SceneObject& entrance = worker("", "");
     auto& once = entrance.find("Hand")->add<AnimatorPlayOnceThenHold>();
     once.MasterAnimator = entrance.get<Animator>();
@@ -135,7 +135,7 @@ TEST_F(Behaviours, FadeALabel) {
   SceneObject& words = shown.show(R"({"Rect": {}, "Label": {"text": "New"}, "AnimatedAlpha": {"alpha": 0.4}})");
   shown.frame();
   EXPECT_FLOAT_EQ(words.get<engine::Label>()->alpha(), 0.4f);
-  words.get<AnimatedAlpha>()->alpha = 0.9f;  // as a clip does it
+  words.get<AnimatedAlpha>()->alpha = 0.9f;  // as a clip does
   shown.frame();
   EXPECT_FLOAT_EQ(words.get<engine::Label>()->alpha(), 0.9f);
 }

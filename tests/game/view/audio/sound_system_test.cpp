@@ -92,7 +92,7 @@ TEST_F(Sounds, ANewSongForgetsWhatWaitedForMusic) {
   for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx}) sounds.SetGroupMute(group, false);
   sounds.OnAudioEvent({.id = "MainTheme"});
   sounds.QueueSound("MainTheme", "BuildConfirm", 0);
-  sounds.QueueSound("MainTheme", "QuestStart", 0);  // behind the other
+  sounds.QueueSound("MainTheme", "QuestStart", 0);  // after the other
   sounds.OnAudioEvent({.id = "VisitTheme"});
   frames(sounds, 10);
   EXPECT_EQ(sounds.Song(), "VisitTheme");
@@ -163,7 +163,7 @@ TEST_F(Sounds, ASongOfSeveralPiecesEndsWithTheOneThatIsStopped) {
   }
 }
 
-// A session may begin while the one before it has not gone yet.
+// A session may start before the previous one is gone.
 TEST_F(Sounds, OnlyTheLatestSystemSpeaks) {
   const auto on = [](SoundSystem& sounds) {
     for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx}) sounds.SetGroupMute(group, false);
@@ -182,7 +182,7 @@ TEST_F(Sounds, OnlyTheLatestSystemSpeaks) {
   EXPECT_TRUE(second.IsSoundEventPlaying("QuestStart"));
 }
 
-// What templates ask for. Screens are switched off and on once more while they are made.
+// Sounds that templates ask for. Screens are switched off and on once while they are created.
 struct TemplateSounds : Sounds {
   SoundSystem sounds{host, shown.db};
   engine::SceneObject& screen = engine::makeObject("Screen");
@@ -227,8 +227,8 @@ TEST_F(TemplateSounds, EndWithTheSequenceThatBeganThem) {
 
 TEST_F(TemplateSounds, MaySayFarewell) {
   struct Case {
-    float after;   // its sound comes
-    bool another;  // the same farewell still sounds
+    float after;   // seconds until its sound
+    bool another;  // the same closing sound is still playing
   };
   for (const Case& one : {Case{0, false}, Case{0.2f, false}, Case{0, true}}) {
     engine::SceneObject& sheet = engine::makeObject("Sheet", &screen);
@@ -265,7 +265,7 @@ TEST_F(TemplateSounds, LetTheMusicStepBackForTheirTime) {
   pass(15);
   EXPECT_FLOAT_EQ(loud(), usual);
 
-  // A figure may ask for the same, while a switch of its animator stands right.
+  // An animated figure may ask for the same, if a parameter of its animator matches.
   engine::AnimatorController figure;
   figure.parameters = {{"sad", engine::AnimatorController::Kind::Bool}};
   figure.states = {{"Rests"}};

@@ -67,7 +67,7 @@ TEST(CameraState, GlidesOnAfterAFastFingerAndComesBackInsideTheBorder) {
     eye.Drag({0.15f * static_cast<float>(i), 0});
     eye.LateTick(kFrame);
   }
-  eye.Damp();  // fingers stand still in the frame before they leave
+  eye.Damp();  // the fingers are still in the frame before they are lifted
   eye.LateTick(kFrame);
   eye.EndDrag();
   const float released = eye.FocusPoint.Value().x;
@@ -118,7 +118,7 @@ TEST(CameraState, TheTutorialHoldsThePlayersFingersOnly) {
   EXPECT_NEAR(eye.FocusPoint.Value().x, 3, 1e-4f);
 }
 
-// Half as far away a thing looks twice as large; nearer than the nearest nobody comes.
+// At half the distance a thing looks twice as large; the camera can't get nearer than the minimum.
 TEST(CameraSettings, TellTheZoomThatMakesThingsLarger) {
   kit::Stage stage;
   auto& eye = engine::makeObject("Eye").add<GameboardCameraSettings>();

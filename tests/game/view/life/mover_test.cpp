@@ -1,4 +1,4 @@
-// Somebody on his way, as one sees him.
+// How people and cars look while they move.
 #include "game/view/life/mover.h"
 
 #include <gtest/gtest.h>
@@ -15,7 +15,7 @@ namespace {
 
 class MoverTest : public testing::Test {
  protected:
-  // Drives on for a moment, and tells the highest place and the last lean on the way.
+  // Drives on for a moment, and returns the highest position and the last lean.
   std::pair<float, float> go(int frames, float turning) {
     float highest = 0;
     for (int i = 0; i < frames; ++i) {

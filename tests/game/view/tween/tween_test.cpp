@@ -70,7 +70,7 @@ TEST_F(Tweens, WhoWaitsForAStepHearsWhenItsObjectHasGone) {
   inner.SetOnInterrupt(tell("inner"));
   inner.SetOnEnd(tell("never"));
   inner.WaitFor(driver, 0.1f);
-  inner.LocalMoveToX(object, {1, 0, 0}, 1, Ease::Linear);  // gone before its turn
+  inner.LocalMoveToX(object, {1, 0, 0}, 1, Ease::Linear);  // destroyed before its turn
   engine::destroy(engine::Ref<SceneObject>(object));
   stage.frames(5, 0.1);
   EXPECT_EQ(told, (std::vector<std::string>{"inner", "outer"}));
@@ -110,13 +110,13 @@ TEST_F(Tweens, WhatGoesWithOneMayBeginOthers) {
   const auto beginMany = [&] {
     for (size_t i = 0; i < kMany; ++i) QTween::Instance().WaitFor(driver, 0, tell("begun"));
   };
-  // A dialog that waits for the end of a motion, and goes with the thing that moved.
+  // A dialog that waits for the end of a motion, and ends with the object that moved.
   QTween::Instance().WaitFor(object, 1, [held = std::make_shared<base::Hold>(beginMany)] {});
   engine::destroy(engine::Ref<SceneObject>(object));
   stage.frames(5, 0.1);
   EXPECT_EQ(told.size(), kMany);
 
-  // A group that has ended is filled once more, while the sequence around it ends.
+  // A group that has ended gets new content while the sequence around it ends.
   Sequence all;
   Group& inner = all.AddGroup();
   inner.SetOnEnd([&] { inner.AddSequence().WaitFor(driver, 9, tell("never")); });
@@ -185,7 +185,7 @@ TEST(Eases, GoTheirWay) {
                         {Ease::EaseInOutQuart, 0.75f, 1 - 1 / 32.0f}};
   for (const Case& one : cases)
     EXPECT_NEAR(eased(one.ease, 0, 1, one.share), one.value, 2e-3) << base::nameOf(one.ease);
-  EXPECT_NEAR(eased(Ease::EaseBezierCubic, 10, 11, 0.5f), 3, 1e-5);  // its middle does not move along with the start
+  EXPECT_NEAR(eased(Ease::EaseBezierCubic, 10, 11, 0.5f), 3, 1e-5);  // its middle doesn't move with the start
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 namespace sdk::ads {
 namespace {
 
-// An ads library that remembers what was asked of it and gives out objects by number.
+// An ads library that records its calls and numbers the objects it returns.
 class AdLibrary : public testing::Test, protected NativePlugins {
  protected:
   struct Thing : NativeObject {
@@ -72,7 +72,7 @@ TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
   EXPECT_EQ(Called("destroyRewardedAd"), 1);
 }
 
-// The library's numbers repeat.
+// The library uses the same number for objects of different kinds.
 TEST_F(AdLibrary, TellsABannerFromAnotherKindOfTheSameNumber) {
   library() = Class("");
   BannerAd banner("below");
@@ -90,7 +90,7 @@ TEST_F(AdLibrary, TellsABannerFromAnotherKindOfTheSameNumber) {
   EXPECT_EQ(banners, 2);
 }
 
-// Before that nothing is there; who plays and with which version goes first.
+// Nothing works before that; the player and the version are sent first.
 TEST_F(AdLibrary, StartsWithWhoPlays) {
   AdsRunner::Start("7", 3);
   EXPECT_EQ(calls, (std::vector<std::string>{"setDevelopmentModeEnabled", "addGlobalTargetingParameter",
@@ -137,7 +137,7 @@ TEST_F(AdLibrary, ValidatesACreditOnce) {
   receive("OnValidationFailure", "-7,odd");
   EXPECT_EQ(given, "50UnknownSystem error");
   ask();
-  credit.reset();  // whoever waits for the answer need not hold it
+  credit.reset();  // a caller need not keep it while waiting for the answer
   receive("OnValidationSuccess", "-7,no number");
   receive("OnValidationSuccess", "-7,8");
   EXPECT_EQ(given, "50UnknownSystem error50");

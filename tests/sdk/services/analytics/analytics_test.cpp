@@ -12,7 +12,7 @@ namespace {
 
 using base::Value;
 
-// Keeps what it is told, as the server would read it.
+// Keeps events as the server would read them.
 struct Told : track::Tracker {
   std::vector<std::pair<std::string, Value>> events;
   bool Add(track::EventPtr event, bool) override {
@@ -23,7 +23,7 @@ struct Told : track::Tracker {
   std::optional<int64_t> RefreshAppLoadId(const std::string&, bool) override { return 1; }
   void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) override { tell(Pid(int64_t{20000000001})); }
 
-  // The counts of one counter, "kingdom/phylum=value", since the last look.
+  // The counts of one counter since the last call, as "kingdom/phylum=value".
   std::vector<std::string> Counts(const std::string& counter) {
     std::vector<std::string> found;
     for (const auto& [name, data] : std::exchange(events, {})) {
@@ -103,13 +103,13 @@ TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
   EXPECT_EQ(told->Counts("session"), Counts{"backgrounded/background=120"});
   EXPECT_FALSE(service->OnAppPaused()) << "twice";
 
-  Wait(600);  // killed, and back after ten minutes
+  Wait(600);  // killed, and started again after ten minutes
   Start();
   EXPECT_EQ(service->SessionId(), first);
   EXPECT_EQ(told->Counts("session"), Counts());
 
   for (int i = 0; i < 5; ++i) Wait(30), service->OnHeartBeat();
-  Wait(900);  // killed after two and a half minutes, and back after exactly a quarter of an hour
+  Wait(900);  // killed after two and a half minutes, and started again after exactly a quarter of an hour
   Start();
   EXPECT_NE(service->SessionId(), first);
   EXPECT_EQ(told->Counts("session"), (Counts{"ended/background=840", "started/cold_start=1"}));
@@ -122,7 +122,7 @@ TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
             (Counts{"foregrounded/warm_start=1200", "ended/background=0", "started/warm_start=1"}));
 
   for (int i = 0; i < 2; ++i) Wait(30), service->OnHeartBeat();
-  Wait(30000);  // the laptop slept with the game open, and tells of it when it wakes
+  Wait(30000);  // the laptop slept with the game open, and reports it when it wakes
   told->events.clear();
   service->OnAppPaused();
   service->OnAppResumed();
@@ -134,7 +134,7 @@ TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
   EXPECT_FALSE(service->OnLevelUp("3")) << "not started";
 }
 
-// The services know only the new player by then.
+// By then the services only know the new player.
 TEST_F(Analytics, ASessionEndsInTheNameOfWhoeverPlayedIt) {
   kit::Connection line("http://127.0.0.1:1");
   line.login("first", Pid(int64_t{20000000001}));
@@ -204,7 +204,7 @@ TEST_F(Analytics, CodeFlowsEndWellBadlyOrNotAtAll) {
   service->OnAppPaused();
   const uint32_t inBackground = telemetry.BeginRecordedEvent("late");
   Wait(600);
-  service->OnAppResumed();  // the lost flow is missing now, and all that was gathered goes out
+  service->OnAppResumed();  // the lost flow now counts as missing, and everything gathered is sent
   EXPECT_FALSE(telemetry.EndCodeFlowWithSuccess(lost, ""));
   const auto figures = log->Figures("frameTime");
   EXPECT_EQ(figures.at("codeFlow_load_Success_"), 1);

@@ -101,7 +101,7 @@ TEST(Attribution, TellsTheLogNoSecrets) {
 TEST(Attribution, EndsWhenThePlayerTakesHisYesBack) {
   const auto library = std::make_shared<Library>();
   const auto strategy = std::make_shared<AdjustStrategy>(library, std::make_shared<Associations>(), settings());
-  UATracker tracker(nullptr, {nullptr, strategy});  // beside a partner who is not there
+  UATracker tracker(nullptr, {nullptr, strategy});  // beside a missing partner
   tracker.StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.0"});
   for (const bool agreed : {true, false, true}) {
     tracker.SetEnabled(agreed);

@@ -42,7 +42,7 @@ TEST_F(Accounts, AGuestStaysTheSamePlayer) {
   EXPECT_EQ(anna->player(), player);
   EXPECT_EQ(anna->steps, (std::vector<std::string>{"game_account refresh submit 1", "game_account refresh success 2"}));
 
-  // Logging out takes nothing from somebody whom no login would find again.
+  // Logging out does not touch an account that no login could find again.
   EXPECT_TRUE(anna->line->wait(anna->flow().Logout()).IsSuccessful());
   EXPECT_FALSE(anna->line->client->HasUserAuth());
   EXPECT_EQ(anna->line->wait(anna->flow().Logout()).ErrorValue(), LogoutError::NotLoggedIn);
@@ -72,7 +72,7 @@ TEST_F(Accounts, AreKeptThroughTroubleAndForgottenOnlyWhenRefused) {
     EXPECT_TRUE(anna->login().IsSuccessful());
     EXPECT_EQ(anna->player(), player);
   }
-  // A backup of the device brings an older token back, and its clock may be wrong by years.
+  // A backup of the device restores an older token, and the clock may be wrong by years.
   const InMemoryPreferences backup = anna->preferences;
   ASSERT_TRUE(anna->login().IsSuccessful());
   anna->preferences = backup;
@@ -87,7 +87,7 @@ TEST_F(Accounts, AreKeptThroughTroubleAndForgottenOnlyWhenRefused) {
     anna->start();
     const Pid before = anna->package->AccountStore()->GetLastUsedAccount()->GameAccount->PlayerId;
     EXPECT_FALSE(anna->login().IsSuccessful());
-    EXPECT_TRUE(anna->login().IsSuccessful());  // the device gets on by itself
+    EXPECT_TRUE(anna->login().IsSuccessful());  // the device recovers by itself
     EXPECT_NE(anna->player(), before);
   }
 }
@@ -106,7 +106,8 @@ TEST_F(Accounts, AMailAddressBringsThePlayerToAnotherDevice) {
   EXPECT_EQ(std::count(anna->asked.begin(), anna->asked.end(), "Invalid"), 2);
   EXPECT_EQ(anna->player(), player);
 
-  // A guest elsewhere takes the same address: it belongs to somebody, to whom he may switch. His own city stays his.
+  // A guest on another device enters the same address: it is taken, and the guest may switch to that account. The
+  // guest's own city is kept.
   ASSERT_TRUE(other->login().IsSuccessful());
   const Pid guest = other->player();
   const AttachResult conflict = other->attach(AuthenticationMethod::QorvaneEmailUnverified);
@@ -119,13 +120,13 @@ TEST_F(Accounts, AMailAddressBringsThePlayerToAnotherDevice) {
   EXPECT_EQ(other->player(), player);
   EXPECT_EQ(other->package->AccountStore()->GetAccounts().size(), 2u);
 
-  // Two devices of one player: neither shuts the other out, whatever the token that it still has.
+  // Two devices of one player: neither locks out the other, whatever token it still has.
   anna->start(), other->start();
   EXPECT_TRUE(anna->login().IsSuccessful());
   EXPECT_TRUE(other->login().IsSuccessful());
   EXPECT_EQ(anna->player(), other->player());
 
-  // Who leaves can come back with the address.
+  // A player who logs out can come back with the address.
   ASSERT_TRUE(anna->line->wait(anna->flow().Logout()).IsSuccessful());
   EXPECT_TRUE(anna->package->AccountStore()->GetAccounts().empty());
   anna->skipsCodes = true;
@@ -147,16 +148,16 @@ TEST_F(Accounts, ASocialNetworkCreatesAttachesAndRecovers) {
   const auto heard = anna->flow().Registered.on([&](Snid network) { registered.push_back(network); });
   ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
   EXPECT_EQ(registered, std::vector{Snid::Facebook});
-  EXPECT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());  // it is his already
+  EXPECT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());  // it is already connected
 
-  // A new device on which the network knows the player finds him without a word.
+  // On a new device where the network knows the player, the login needs no questions.
   other->networkUser = anna->networkUser;
   other->line->wait(other->network->Login({}));
   ASSERT_TRUE(other->login().IsSuccessful());
   EXPECT_EQ(other->player(), anna->player());
   EXPECT_EQ(other->asked, std::vector<std::string>{"recover?"});
 
-  // Somebody who chooses to begin anew there gets a city of his own, and the login stays where it was.
+  // A player who chooses to start over there gets a new city, and the login stays with the old one.
   const auto third = phone();
   third->recovers = FrictionlessRecoveryChoice::Cancel;
   third->networkUser = anna->networkUser;
@@ -166,7 +167,7 @@ TEST_F(Accounts, ASocialNetworkCreatesAttachesAndRecovers) {
   const AttachResult conflict = third->attach(AuthenticationMethod::Facebook);
   ASSERT_FALSE(conflict.IsSuccessful());
   EXPECT_TRUE(std::holds_alternative<AttachConflict>(conflict.ErrorInfo()->Error));
-  EXPECT_TRUE(third->network->IsLoggedIn());  // he may still switch with it
+  EXPECT_TRUE(third->network->IsLoggedIn());  // the player may still switch with it
 
   // The wrong password is another user.
   const auto thief = phone();
@@ -180,7 +181,7 @@ TEST_F(Accounts, ASignOnTokenSparesTheNextLogin) {
   ASSERT_TRUE(anna->line->wait(anna->flow().Login(AuthenticationMethod::Facebook, true)).IsSuccessful());
   const Pid player = anna->player();
   ASSERT_TRUE(anna->package->SsoTokenStore()->Get());
-  anna->package->AccountStore()->DeleteAll();  // as another app of the same maker
+  anna->package->AccountStore()->DeleteAll();  // like another app of the same maker
   anna->start();
   ASSERT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
@@ -256,10 +257,10 @@ TEST_F(Accounts, ANewAddressTakesThePlaceOfTheOld) {
   const auto anna = phone();
   ASSERT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->line->wait(anna->flow().VerifyAccount()).ErrorValue().Error, VerifyError::Preconditions);
-  anna->skipsCodes = true;  // he may prove it later
+  anna->skipsCodes = true;  // the address can be verified later
   ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
   EXPECT_FALSE(anna->flow().Account()->UserAccount->Email->Verified);
-  const Pid player = anna->player();  // who has mistyped it would never get the code
+  const Pid player = anna->player();  // with a typo in the address, the code would never arrive
   ASSERT_TRUE(anna->line->wait(anna->flow().Logout()).IsSuccessful());
   ASSERT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
@@ -285,7 +286,7 @@ TEST_F(Accounts, OneOperationAtATime) {
 
 TEST_F(Accounts, ARefusedPlayerLeavesNoLoginToTheNext) {
   const auto anna = phone();
-  anna->recovers = FrictionlessRecoveryChoice::Cancel;  // as the game answers
+  anna->recovers = FrictionlessRecoveryChoice::Cancel;  // this game's default
   anna->networkUser = "anna/long password";
   for (const bool startsAnew : {false, true}) {
     ASSERT_TRUE(anna->login().IsSuccessful());
@@ -311,7 +312,7 @@ TEST_F(Accounts, AnOpenQuestionHoldsNoRefresh) {
   EXPECT_FALSE(anna->flow().IsBusy());
   EXPECT_TRUE(anna->line->wait(anna->flow().Login(true)).IsSuccessful());
   EXPECT_FALSE(attaching.ended());
-  const auto again = anna->flow().Login(true);  // the answer comes while this one is under way
+  const auto again = anna->flow().Login(true);  // the answer comes during this login
   open.tryDone("anna/long password");
   EXPECT_TRUE(anna->line->wait(attaching).IsSuccessful());
   EXPECT_TRUE(anna->line->wait(again).IsSuccessful());
@@ -351,7 +352,7 @@ TEST(SocialNetwork, HoldsNobodyUpWhenItIsSilent) {
   clock->advance(2);
   ASSERT_TRUE(login.done() && logout.done());
   EXPECT_FALSE(login.value().IsSuccessful() || logout.value().IsSuccessful());
-  network->never.tryCancel();  // what waits holds the channel, which holds the network
+  network->never.tryCancel();  // the pending task holds the channel, which holds the network
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// A device whose player logs in at the real services: his answers to what the login asks stand ready.
+// A device whose player logs in at the real services, with prepared answers to the login's questions.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -16,14 +16,14 @@ class Phone : public AuthenticationFlowCallbacksBase {
  public:
   explicit Phone(backend::Backend& backend) : backend(backend) {}
 
-  // ---- his answers ----
+  // ---- the player's answers ----
   std::string address = "anna@example.org";
   int wrongCodes = 0;       // before the right one
-  bool skipsCodes = false;  // gives up instead
-  std::string networkUser;  // "name/password"; empty: he cancels
+  bool skipsCodes = false;  // cancels instead
+  std::string networkUser;  // "name/password"; empty: cancels
   std::vector<std::string> asked;
 
-  void start() {  // also again, with all that the device has kept
+  void start() {  // also again, with everything that the device has stored
     package.reset();
     line.emplace(backend.url(), "1");
     network = std::make_shared<FacebookWrapperStandIn>(&preferences);

@@ -1,4 +1,4 @@
-// What the login asks the player, and what becomes of it when a screen or the device does not answer.
+// What the login asks the player, and what happens if a screen or the device does not answer.
 #include <gtest/gtest.h>
 
 #include "base/text/format.h"
@@ -57,7 +57,7 @@ TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
   for (const auto& [page, expected] : {std::pair("https://c.example/?lang=en", "https://c.example/?lang=en&{0}"),
                                        std::pair("https://c.example/p#top", "https://c.example/p?{0}#top")}) {
     challenge(page);
-    EXPECT_EQ(login(view), LoginError::Preconditions);  // which stands for success here
+    EXPECT_EQ(login(view), LoginError::Preconditions);  // means success here
     EXPECT_EQ(shown, base::format(expected, added));
   }
   answer = R"({"status":-3})";
@@ -76,7 +76,7 @@ TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
 struct Phone : NativePlugins, NativeObject, std::enable_shared_from_this<Phone> {
   PluginCallbacks& callbacks;
   std::string callbackId;
-  std::vector<std::string> tokens;  // of the shared store
+  std::vector<std::string> tokens;  // in the shared store
   std::vector<std::string> called;
   explicit Phone(PluginCallbacks& callbacks) : callbacks(callbacks) {}
 
@@ -132,7 +132,7 @@ TEST_F(Prompts, ThePlatformHasViewsAndStoresOfItsOwn) {
   info.UserAccount.emplace().Id = Qid(int64_t{5});
   info.SsoToken.emplace().Token = "key";
   store->Save(info);
-  phone->tokens.insert(phone->tokens.begin(), {"no token", "[]"});  // what other apps may have left there
+  phone->tokens.insert(phone->tokens.begin(), {"no token", "[]"});  // as other apps may leave there
   EXPECT_EQ(store->Get(), std::vector{info});
   store->DeleteAll();
   EXPECT_TRUE(AuthenticationPackage::CreateTokenStore(preferences, "7", true)->Get().empty());

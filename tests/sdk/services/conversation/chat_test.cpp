@@ -1,4 +1,4 @@
-// Two players talk through the real services, over lines that break.
+// Two players chat through the real services, over connections that break.
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
@@ -34,7 +34,7 @@ struct Player : kit::OnlinePlayer {
 };
 
 TEST(Chat, LosesRepeatsAndMixesUpNothing) {
-  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // lines break on purpose
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // connections break on purpose
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   Player ada(backend, 20000000001, false), ben(backend, 20000000002, true);
   for (Player* player : {&ada, &ben}) {
@@ -71,7 +71,7 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   EXPECT_TRUE(ben.wait(ben.chat->MarkRead("room", 1, FilterAttribute::Unread)).IsSuccessful());
   EXPECT_EQ(room(ben).UnreadMessages, 0);
 
-  // A withdrawn message keeps its place; only who wrote it may withdraw it.
+  // A withdrawn message keeps its place; only its author may withdraw it.
   const Value gone = Value::map({{"MessageType", 1}, {"remove", true}});
   EXPECT_EQ(ben.wait(ben.chat->EditMessage("room", 1, gone)).ErrorValue(), ConversationMessageError::WriteAccessDenied);
   EXPECT_TRUE(ada.wait(ada.chat->EditMessage("room", 1, gone)).IsSuccessful());
@@ -150,7 +150,7 @@ TEST(Chat, BelievesOnlyWholeAnswers) {
   EXPECT_THROW(removed(Value::list({"6", Value()})), base::Error);
 }
 
-// What the channel says of a room, without a server behind it.
+// What the channel reports about a room, without a server.
 struct Told : ConversationNotifierCommon {
   using ConversationNotifierCommon::ProcessConversationCommand;
 };
@@ -165,7 +165,7 @@ TEST(Chat, HearsARoomThatWasMadeAnew) {
         {{"type", type}, {"conversationID", "room"}, {"actor", "5"}, {"messageID", id}, {"timestamp", time}}));
   };
   told("message", 5, 100);
-  told("message", 5, 100);  // once more, after a broken line
+  told("message", 5, 100);  // repeated after a lost connection
   told("message", 1, 200);  // the services have lost the room
   told("create", 0, 200);
   told("message", 1, 200);

@@ -1,4 +1,4 @@
-// The client of the identity service against answers that the real one gives rarely or never.
+// The identity client with answers that the real service gives rarely or never.
 #include <gtest/gtest.h>
 
 #include "sdk/services/identity/identity_client.h"
@@ -49,7 +49,7 @@ TEST_F(IdentityAnswers, AreAccountsOrErrors) {
   EXPECT_EQ(line.wait(identity.Recover({})).ErrorInfo()->Error.Category, Category::PreconditionFailure);
   EXPECT_EQ(line.wait(identity.Attach({}, {.Login = login})).ErrorInfo()->Error.Category,
             Category::PreconditionFailure);
-  EXPECT_EQ(server.count(), asked);  // nobody is logged in
+  EXPECT_EQ(server.count(), asked);  // not logged in
 }
 
 TEST_F(IdentityAnswers, SayNothingWithoutData) {
@@ -88,7 +88,7 @@ TEST(IdentityRecords, KeepTheirOddForms) {
                  {AuthenticationMethod::Facebook}};
   EXPECT_EQ(*fromJson<QisToken>(toJson(token)), token);
   token.AuthenticationContexts = {AuthenticationMethod::GooglePlayGames};
-  EXPECT_TRUE(fromJson<QisToken>(toJson(token))->AuthenticationContexts.empty());  // written "GPG", known as "GG"
+  EXPECT_TRUE(fromJson<QisToken>(toJson(token))->AuthenticationContexts.empty());  // written as "GPG", read as "GG"
   EXPECT_THROW(fromJsonText<FolioAccount>(R"({"qid":"123"})"), base::Error);
   EXPECT_EQ(fromJsonText<FolioAccount>(R"({"qid":123})")->Id, Qid(int64_t{123}));
   EXPECT_EQ(fromJsonText<LoginCredentials>(R"({"type":"XYZ"})")->Type, AuthenticationMethod::QorvaneSso);

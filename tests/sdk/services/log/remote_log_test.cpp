@@ -27,11 +27,11 @@ class RemoteLogs : public testing::Test {
     client->SetSession(session);
     session->SetToken("secret-token", base::utcNow());
   }
-  // Steps the main thread until the backend holds so many entries.
+  // Steps the main thread until the backend has `count` entries.
   std::vector<base::Value> received(size_t count) {
     kit::waitUntil([&] { return backend.received("logs").size() >= count; },
                    [&] {
-                     queue->run();  // large bodies are packed by others, and go on here
+                     queue->run();  // large bodies are packed by other threads, and continue here
                      main->Update();
                    });
     return backend.received("logs");
@@ -63,7 +63,7 @@ TEST_F(RemoteLogs, ReachTheBackendOverHttp) {
   }
   for (auto& worker : workers) worker.join();
   main->Update();
-  EXPECT_TRUE(backend.received("logs").empty());  // nobody is logged in
+  EXPECT_TRUE(backend.received("logs").empty());  // not logged in
   login();
   const auto entries = received(150);
   ASSERT_EQ(entries.size(), 150u);
@@ -88,7 +88,7 @@ TEST_F(RemoteLogs, SurviveAKill) {
       return base::fileExists(before.file(calls)) &&
              base::readFile(before.file(calls)).find("last words") != std::string::npos;
     });
-    // The files as they lie there when the program is killed at this point.
+    // The files as a program killed at this point would leave them.
     base::makeFolder(after.file("logCalls/logCalls"));
     base::writeFile(after.file(calls), base::readFile(before.file(calls)));
   }
@@ -99,7 +99,7 @@ TEST_F(RemoteLogs, SurviveAKill) {
   EXPECT_EQ(entries[0]["logName"].asText(), "Shop");
 }
 
-// Whoever logs holds the main thread's dispatcher for a moment, and may be the last who does.
+// A thread that logs holds the main thread's dispatcher for a moment, and may be its last owner.
 TEST_F(RemoteLogs, EndWhileWorkersLog) {
   kit::Stage stage;
   std::atomic<bool> over = false;

@@ -1,5 +1,5 @@
-// An app store with its native plugin. It keeps what players have paid for until somebody consumes it, whatever becomes
-// of the game, and answers when the test lets it.
+// An app store with its native plugin. It keeps paid purchases until they are consumed, whatever happens to the game,
+// and answers when the test lets it.
 #pragma once
 
 #include <deque>
@@ -16,8 +16,8 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
   static constexpr const char* Key = "store key";
 
   enum class Answers { Once, Twice, Never } Purchases = Answers::Once;
-  bool Dead = false;                          // the game that calls has ended
-  std::map<std::string, std::string> Unused;  // what is paid and not consumed: order and product
+  bool Dead = false;                          // the calling game has ended
+  std::map<std::string, std::string> Unused;  // paid, but not consumed: order and product
   std::vector<std::string> Paid;              // every order
   std::vector<std::string> Calls;
   PluginCallbacks* Game = nullptr;

@@ -1,4 +1,4 @@
-// How long the client waits for what, on a line that the test holds in its hands.
+// The client's waiting times, on a connection that the test controls.
 #include "sdk/services/realtime/client.h"
 
 #include <gtest/gtest.h>
@@ -92,7 +92,7 @@ TEST_F(RealtimeClient, NoticesADeadLineAndComesBackLaterEachTime) {
   EXPECT_TRUE(line->sent.back().starts_with("5 session "));
 }
 
-// The end of a line may be told when the next login has opened another one.
+// The end of a connection may be reported after the next login has opened another one.
 TEST_F(RealtimeClient, LeavesALineAloneThatIsOpenAgain) {
   client.EstablishSession("secret");
   LogRecorder log(LogLevel::Error);
@@ -103,7 +103,7 @@ TEST_F(RealtimeClient, LeavesALineAloneThatIsOpenAgain) {
 }
 
 TEST_F(RealtimeClient, GivesEachWordToWhoItIsFor) {
-  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the trouble is wanted
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
   std::vector<std::string> heard;
   client.SetHandler("chat", [&](const std::string& text) {
     heard.push_back(text);

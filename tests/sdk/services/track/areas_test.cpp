@@ -1,4 +1,4 @@
-// Typed events for callers that want to know whether they were taken.
+// Typed events for callers that want to know whether they were accepted.
 #include "sdk/services/track/areas.h"
 
 #include <gtest/gtest.h>
@@ -11,7 +11,7 @@
 namespace sdk::track {
 namespace {
 
-// What would be queued.
+// Records what would be queued.
 struct Listener final : Tracker {
   bool Add(EventPtr event, bool) override {
     if (event) told.push_back(event->Name);
@@ -93,7 +93,7 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   EXPECT_TRUE(service.GetTrackCallFactory());
   EXPECT_EQ(service.AppLoadId(), service.CurrentAppLoadId());
   EXPECT_NE(service.RefreshAppLoadId(), service.AppLoadId());
-  // What only the server knows, and what becomes of all that after the end.
+  // Requests that only the server can answer, and what they return after the end of the service.
   const std::pair<const char*, std::function<bool()>> asked[] = {
       {"an event", [&] { return line.wait(service.LogEvent(taps[0])).IsSuccessful(); }},
       {"a key", [&] { return line.wait(service.BuildSendKey({.Channel = "feed"})).IsSuccessful(); }},
@@ -102,7 +102,7 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
       {"both", [&] { return line.wait(service.GetSandboxAndAnalyticsFlow("7")).IsSuccessful(); }}};
   for (const auto& [what, ask] : asked) EXPECT_TRUE(ask()) << what;
   EXPECT_FALSE(line.wait(service.LogEvent(nullptr)).IsSuccessful());
-  // Of an account without a player, the message itself must say who has sent it.
+  // For an account without a player, the message itself must name the sender.
   const auto account = std::make_shared<ServiceSession>(std::nullopt, Qid(3), Snid::Email, Snuid("3"));
   line.client->SetSession(account);
   account->SetToken("mine", base::Date::fromUnixSeconds(4e9));

@@ -1,4 +1,4 @@
-// Calls that go to the server by themselves, and what it answers.
+// Calls that go directly to the server, and its answers.
 #include "sdk/services/track/direct.h"
 
 #include <gtest/gtest.h>
@@ -19,7 +19,7 @@ class TrackedDirectly : public testing::Test {
     ids.Tell = [](const EventPtr&) { return true; };
     counted += hooks.CallsGenerated.on([this](std::string_view, int32_t count) { calls += count; });
   }
-  // The names of what the last request said, in their order.
+  // The names in the last request, in order.
   std::string said() {
     std::string names;
     const base::Value record = backend.received("tracking").back();

@@ -1,4 +1,4 @@
-// How events stand in a request, to the letter: the server reads them by these names.
+// How events are written in a request, letter by letter: the server reads them by these names.
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
@@ -99,7 +99,7 @@ TEST(TrackEvents, ComeBackFromTheDeviceAsTheyWere) {
   }
 }
 
-// Each was sent by itself, and no answer came.
+// Each was sent on its own, without an answer.
 TEST(TrackEvents, StayOnTheDeviceHoweverManyFilesTheyFill) {
   const base::TempFolder folder;
   StoredEvents stored(std::make_shared<ManualThreadDispatcher>(false), folder.path(), BatcherSettings());

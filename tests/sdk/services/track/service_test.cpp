@@ -1,4 +1,4 @@
-// Events on their whole way: from a device that loses its network, its program and its disk, to the real service.
+// Events on their whole way: from a device that loses its network, its process and its disk, to the real service.
 #include <gtest/gtest.h>
 #include <sched.h>
 #include <sys/mount.h>
@@ -49,8 +49,8 @@ class Tracking : public testing::Test {
     backend.loop().call([&] { backend.tokens().allow("mine", "20000000001"); });
     settings.StoragePath = folder.path();
   }
-  ~Tracking() override { time->advance(7200); }  // who still waits for an answer gives up
-  // What the server was told under a name, in the order in which it came.
+  ~Tracking() override { time->advance(7200); }  // pending requests time out
+  // What the server received under a name, in order.
   std::vector<base::Value> told(const std::string& event) {
     std::vector<base::Value> found;
     for (const base::Value& record : backend.received("tracking")) {
@@ -59,7 +59,7 @@ class Tracking : public testing::Test {
     return found;
   }
 
-  // It stands still: however busy the machine, no answer comes too late.
+  // The clock stands still: however busy the machine, no answer comes too late.
   const std::shared_ptr<base::ManualClock> time = std::make_shared<base::ManualClock>();
   const base::Hold clock = base::useClock(time);
   backend::Backend backend{backend::Options{}, backend::allServices()};
@@ -68,7 +68,7 @@ class Tracking : public testing::Test {
   Settings settings;
 };
 
-// Frames follow each other faster here than on a screen, and what waits is offered in each.
+// Frames are faster here than on a screen, and pending events are offered in each.
 void allowAnyPace(Settings& settings) {
   settings.MaxBatchesSentBeforeFlood = settings.MaxCallsSentBeforeFlood = std::numeric_limits<int32_t>::max();
 }
@@ -95,7 +95,7 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
   const auto taps = told("count");
   for (int i = 0; i < 60; ++i) {
     EXPECT_EQ(taps[i]["counter"].asText(), "tap" + std::to_string(i));
-    // The device has introduced itself before, in 19 events.
+    // The device has sent 19 events about itself before.
     EXPECT_EQ(taps[i]["index"].asInt(), (i + 19) % 50);
     EXPECT_EQ(taps[i]["appLoadId"].asText(), taps[0]["appLoadId"].asText());
   }
@@ -111,7 +111,7 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
   });
 }
 
-// They stand among the preferences then.
+// They are then stored in the preferences.
 TEST_F(Tracking, KeepsEventsWithoutAFolder) {
   settings.StoragePath.clear();
   {
@@ -126,7 +126,7 @@ TEST_F(Tracking, KeepsEventsWithoutAFolder) {
 }
 
 TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");  // the killed program is one of its own
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // the killed program has its own process
   constexpr const char* kFolder = "CITY_KILLED_TRACKING";
   constexpr int taps = 300;
   setenv(kFolder, folder.path().c_str(), 0);
@@ -147,7 +147,7 @@ TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {
   for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
 }
 
-// Much more than may wait in memory.
+// Much more than fits in memory.
 TEST_F(Tracking, SendsHoweverMuchAnEarlierRunHasLeft) {
   constexpr int taps = 3000;
   const std::string files = folder.file("trackCallsNormal/trackCalls");
@@ -189,7 +189,7 @@ TEST_F(Tracking, GoesOnWhenTheDiskIsFull) {
   settings.StoragePath = disk.place.path();
   allowAnyPace(settings);
   Device run(backend.url(), preferences, settings);
-  constexpr int taps = 900;  // several times what there is room for
+  constexpr int taps = 900;  // several times what fits
   for (int i = 0; i < taps; ++i) {
     run.service().Log(Count{.Counter = "tap", .Value = i});
     run.line.step();
@@ -200,9 +200,9 @@ TEST_F(Tracking, GoesOnWhenTheDiskIsFull) {
   const auto found = told("count");
   ASSERT_EQ(found.size(), taps);
   for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
-  // What was sent has left room, and new events are kept again.
+  // Sent events have freed space, and new ones are stored again.
   run.online = false;
-  run.run([&] { return base::freeSpace(disk.place.path()) > 0; });  // a file that is read now would keep its room
+  run.run([&] { return base::freeSpace(disk.place.path()) > 0; });  // a file that is being read would keep its space
   run.service().Log(Count{.Counter = "after"});
   const auto kept = [&] {
     std::string all;
@@ -226,7 +226,7 @@ TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
   std::vector<DropCause> dropped;
   const base::Subscription heard =
       run.service().EventDropped.on([&](const Service::Dropped& drop) { dropped.push_back(drop.Cause); });
-  // The high queue tries again; the other one leaves it to the next start.
+  // The high queue tries again; the other one waits for the next start.
   backend.fault("tracking", "503", -1);
   int failures = 0;
   const base::Subscription flushes = run.service().BatchFlush.on([&](bool success, bool) { failures += !success; });
@@ -235,7 +235,7 @@ TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
   run.run([&] { return failures >= 3; });
   EXPECT_EQ(dropped, std::vector{DropCause::MaxRetriesReached});
   backend.fault("tracking", "503", 0);
-  backend.fault("tracking", "cut");  // taken, but the device never hears of it
+  backend.fault("tracking", "cut");  // accepted, but the device gets no answer
   run.run([&] { return run.service().IsIdle(); });
   EXPECT_EQ(told("level").size(), 1u);
   EXPECT_EQ(told("count").size(), 0u);
@@ -275,7 +275,7 @@ TEST_F(Tracking, MayBeGivenOtherLimitsWhileItRuns) {
   EXPECT_EQ(changes, 1);
   EXPECT_EQ(dropped, 1);
 
-  // Whoever asks for calls alone takes them from the others.
+  // With a subscription for dropped calls, the general one no longer gets them.
   int calls = 0;
   const auto lostCalls = run.service().CallDropped.on([&](const Service::Dropped&) { ++calls; });
   run.service().Log(Count{.Counter = "tap"});
@@ -288,10 +288,10 @@ TEST_F(Tracking, TellsTheNextRunHowMuchWasDroppedOffline) {
   settings.Normal.MaxQueuedJobs = 20;
   {
     Device run(backend.url(), preferences, settings);
-    for (int i = 0; i < 20; ++i) run.service().Log(Count{.Counter = "tap"});  // 19 went before
+    for (int i = 0; i < 20; ++i) run.service().Log(Count{.Counter = "tap"});  // 19 were sent before
   }
   settings.Normal.MaxQueuedJobs = 2000;
-  for (int later = 0; later < 2; ++later) {  // once
+  for (int later = 0; later < 2; ++later) {  // sent only once
     Device again(backend.url(), preferences, settings);
     again.login();
     again.service().Log(Count{.Counter = "end"});

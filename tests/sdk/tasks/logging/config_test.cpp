@@ -9,7 +9,7 @@ using namespace sdk;
 
 namespace {
 
-// The lowest to the highest level as letters, those that reach the recorder.
+// The levels that reach the recorder, as letters from the lowest to the highest.
 std::string enabled(const Config& config, std::string_view name) {
   std::string levels;
   for (int i = 0; i < kLogLevels; ++i) {

@@ -1,4 +1,4 @@
-// Gathers the log while it lives: everything from Trace on, in place of the usual rules.
+// Collects the log while it exists: everything from Trace on, whatever the usual rules are.
 #pragma once
 
 #include <mutex>
@@ -24,7 +24,7 @@ class LogRecorder {
     const std::lock_guard guard(store_->lock);
     return store_->lines;
   }
-  // "ERROR a message", without those taken before.
+  // "ERROR a message"; only lines since the last call.
   std::vector<std::string> take() {
     const std::lock_guard guard(store_->lock);
     std::vector<std::string> texts;

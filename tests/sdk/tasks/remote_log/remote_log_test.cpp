@@ -97,7 +97,7 @@ TEST_F(RemoteLog, WaitsForThePlayerAndSurvivesAKill) {
   beat();
   EXPECT_TRUE(client_->take().empty());
   EXPECT_EQ(queuedCalls_[0], Lines{R"({"a":"1, 2"},error)"});
-  package.reset();  // while it waits for a player
+  package.reset();  // while it waits for a login
   package = start();
   client_->loggedIn = true;
   beat();
@@ -122,7 +122,7 @@ TEST_F(RemoteLog, SendsHeldEntriesAfterTheNextStartWhenTheNetworkFailedAtLogin) 
   EXPECT_TRUE(queuedCalls_.empty());
 }
 
-// One stored batch may hold entries of several sends: the first to arrive must not take the others' copies away.
+// A stored batch may contain entries of several requests: the first to arrive must not delete the copies of the others.
 TEST_F(RemoteLog, KeepsEntriesUntilTheirOwnSendHasArrived) {
   client_->loggedIn = true;
   const auto package = start();
@@ -172,7 +172,7 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
   for (int i = 0; i < 6; ++i) beat();
   EXPECT_EQ(client_->take().size(), 4u);
   EXPECT_EQ(dropped, std::vector{LogEntryDroppedCause::MaxRetriesReached});
-  EXPECT_FALSE(logCalls_.empty());  // it goes out after the next start
+  EXPECT_FALSE(logCalls_.empty());  // it is sent after the next start
 
   logCalls_.clear();
   client_->answer = [](const Value&) {
@@ -192,7 +192,7 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
   client_->answer = good;
   package->Service()->Log("info", {{"m", "4"}});
   beat();
-  EXPECT_EQ(client_->take().size(), 3u);  // the faulted batch is neither repeated nor stored
+  EXPECT_EQ(client_->take().size(), 3u);  // the failed batch is neither repeated nor stored
   EXPECT_TRUE(logCalls_.empty());
 }
 
@@ -262,7 +262,7 @@ TEST_F(RemoteLog, AppenderSendsLinesOfAllThreadsWithoutSecrets) {
   EXPECT_EQ(sent[0].find("hunter2"), std::string::npos);
   EXPECT_EQ(sent[0].find("abc123"), std::string::npos);
 
-  // The service belongs to a thread that takes no more work: nobody else may touch it.
+  // The service belongs to a thread that takes no more work, and no other thread may use it.
   main->Dispose();
   std::thread([] { Log<Shop>::Error("too late"); }).join();
   beat();

@@ -46,7 +46,7 @@ TEST(Simulation, MakesUpForALongFrameInTheNextOnes) {
   EXPECT_NEAR(ball.position.x, 62, 0.01f);
 }
 
-// Whoever throws the same ball on another machine must find it in the same pocket.
+// The same throw must end in the same pocket on every machine.
 TEST(Simulation, GoesTheSameWayToTheLastBitOnEveryMachine) {
   Simulation sim;
   sim.gravity = {0, -1500, 0};

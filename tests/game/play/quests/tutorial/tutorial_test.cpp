@@ -50,7 +50,7 @@ struct Tutorial : testing::Test {
 TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
   step(lesson, "LogMessage");
   step(lesson, "WaitForDurationSeconds", 0.1f);
-  step(lesson, "ShowTooltip");  // here the player has had enough
+  step(lesson, "ShowTooltip");  // here the player stops it
   step(lesson, "WaitForDurationSeconds", 100);
   step(lesson, "HideTooltip");
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
@@ -95,7 +95,7 @@ TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
   step(lesson, "ShowTooltip");
   lesson.actions[0].locator = "Build";
   step(lesson, "HideTooltip");
-  step(lesson, "WaitForDurationSeconds", 0.3f);  // its light goes out
+  step(lesson, "WaitForDurationSeconds", 0.3f);  // its light fades out
   system.TryStart(lesson);
   city.stage.frames(20);
   ASSERT_TRUE(Tooltip::Shown());
@@ -105,7 +105,7 @@ TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
   kit::Fingers fingers(city.stage);
   fingers.down(place);
   city.stage.frames(3);
-  fingers.move(place + glm::vec2(2));  // no finger is quite still
+  fingers.move(place + glm::vec2(2));  // a finger is never quite still
   fingers.up(place + glm::vec2(2));
   city.stage.frames(60);
   EXPECT_FALSE(runs());
@@ -114,14 +114,14 @@ TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
 }
 
-// He has not seen it yet: the tap is no answer to it.
+// The player has not seen the lesson yet, so the tap is not an answer to it.
 TEST_F(Tutorial, LetsHimGoWhoReachesForAButtonAsItBegins) {
   step(lesson, "WaitForDurationSeconds");
   lesson.actions[0].durationSeconds = 60;
   system.TryStart(lesson);
   city.stage.frames(5);
   ASSERT_TRUE(runs());
-  lesson.startState = ProtoFTUEStartState::Idle;  // which he is no more
+  lesson.startState = ProtoFTUEStartState::Idle;  // no longer true
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
@@ -132,7 +132,7 @@ TEST_F(Tutorial, LetsHimGoWhoReachesForAButtonAsItBegins) {
   EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "it comes another time";
 }
 
-// Nobody has touched it before he left: else he would never see what the night has brought.
+// The player left without touching the lesson: it must not hide the earnings of the night.
 TEST_F(Tutorial, GivesWayToTheChestOfTheNight) {
   step(lesson, "ShowTooltip");
   system.TryStart(lesson);
@@ -155,12 +155,12 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
   ASSERT_TRUE(until([&] { return runs(); }));
   city.HearOut();
   ASSERT_TRUE(save.CompletedFTUEs.Contains(first->id));
-  save.Deserialize(save.Serialize(), true);  // everything is gone for a moment
+  save.Deserialize(save.Serialize(), true);  // all fields are empty for a moment
   city.stage.frames(5);
   EXPECT_FALSE(runs());
 }
 
-// What no lesson of the game needs yet.
+// Steps that no lesson of the game uses yet.
 TEST_F(Tutorial, EveryStepDoesWhatItIsCalled) {
   std::vector<std::string> heard;
   const base::Subscription sounds = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
@@ -231,7 +231,7 @@ TEST_F(Tutorial, WaitsUntilTheEyeHasShownWhatIsNew) {
   EXPECT_GE(engine::frameTime().now, shown);
 }
 
-// Hundreds of points come within days; a single one he looks for at once.
+// Hundreds of points take days; for a single one the player looks at once.
 TEST_F(Tutorial, WaitsOnlyWhileASinglePointIsLookedFor) {
   step(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
@@ -254,7 +254,7 @@ TEST_F(Tutorial, SwitchedOffItPassesUnseen) {
   FTUESystem::SetFTUEDisabled(false);
 }
 
-// Whatever a template lacks, the player never stands before a closed door.
+// Whatever a template lacks, the player must never get stuck.
 TEST_F(Tutorial, StepsThatFindNothingPassAtOnce) {
   for (const char* type : {"ShowArrow", "ShowDialog", "ShowFocusRect", "NobodyKnowsThis", "HideArrow", "HideDialog"})
     step(lesson, type);
@@ -267,7 +267,7 @@ TEST_F(Tutorial, StepsThatFindNothingPassAtOnce) {
       << "the player has skipped none of them";
 }
 
-// Otherwise the screen stays locked, and nothing that he does from then on is saved.
+// Otherwise the screen stays locked, and nothing the player does from then on is saved.
 TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
   for (int i = 0; i < 3; ++i) step(lesson, "WaitForDurationSeconds", 0.1f);
   const base::Subscription broken = CountTracked().on([](const CountStat& stat) {

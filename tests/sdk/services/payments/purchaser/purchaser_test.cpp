@@ -33,7 +33,7 @@ std::string catalogue() {
       Value::map({{"digest", catalogDigest(list, "sealed")}, {"generatedTimestamp", 1700000000}, {"catalog", list}}));
 }
 
-// A store of somebody else, which has sold what it is asked for.
+// A third-party store that has already sold whatever it is asked for.
 struct StandIn final : StoreBase {
   using StoreBase::StoreBase;
   Task<Result<>> hear(const std::string& wish) {
@@ -56,13 +56,13 @@ struct StandIn final : StoreBase {
 
 class Purchases : public testing::Test {
 #ifdef __SANITIZE_ADDRESS__
-  __lsan::ScopedDisabler killed_;  // a killed game does not end the requests that are under way
+  __lsan::ScopedDisabler killed_;  // a killed game leaves its requests running
 #endif
  protected:
-  // What the game server keeps of a player's purchases.
+  // The game server's record of a player's purchases.
   using Ledger = std::map<std::string, int>;
 
-  // The game from its start to its end, or until it is killed.
+  // One run of the game, until it ends or is killed.
   class Game {
    public:
     Game(Purchases& test, const base::TempFolder& folder, const std::string& token, Pid player, Ledger& ledger,
@@ -97,7 +97,7 @@ class Purchases : public testing::Test {
     InAppPurchaser* operator->() { return purchaser_.get(); }
     const kit::Connection& Line() const { return line_; }
     void Buy() { LogExceptions(purchaser_->Purchase(PurchaseRequest(kGems, Value::map({{"from", "shop"}})))); }
-    // Until it is killed, or `reached`.
+    // Runs until the game is killed, or until `reached`.
     template <class F>
     void Play(F&& reached) {
       kit::waitUntil([&] { return shop_.Dead || reached(); }, [&] { Step(); });
@@ -107,7 +107,7 @@ class Purchases : public testing::Test {
       shop_.Step();
     }
     bool Started() { return purchaser_->GetDiagnosticInfo().IsStoreInitialized; }
-    bool Settled() {  // nothing is under way any more
+    bool Settled() {  // nothing is pending
       const DiagnosticInfo now = purchaser_->GetDiagnosticInfo();
       return Started() && shop_.Unused.empty() && now.PendingSave == 0 && now.PendingComplete == 0;
     }
@@ -130,7 +130,7 @@ class Purchases : public testing::Test {
       backend_.tokens().allow("ben", ben_.ToString());
     });
     Settings.Environment = Environment::Production;
-    Settings.AssetHost = "127.0.0.1:1";  // nobody answers there
+    Settings.AssetHost = "127.0.0.1:1";  // no server there
     Settings.ClientSharedKey = "sealed";
     Settings.StoreOverride = Store::GooglePlay;
     const base::TimeSpan moment = base::TimeSpan::exact(0.002);
@@ -210,7 +210,7 @@ TEST_F(Purchases, CountOnlyWhenTheServiceFindsThemGenuine) {
   game.Play([&] { return annas.size() == 1 && game.Settled(); });
   const std::string order = annas.begin()->first;
 
-  // The same purchase is still there on a second device of hers, and on that of another player.
+  // The same purchase also appears on the player's second device, and on another player's.
   shop_->Unused[order] = kGems;
   Game second(*this, tablet, "anna", anna_, annas);
   second.Play([&] { return second.Settled(); });
@@ -220,7 +220,7 @@ TEST_F(Purchases, CountOnlyWhenTheServiceFindsThemGenuine) {
   stranger.Play([&] { return !stranger.Failures.empty(); });
   EXPECT_EQ(stranger.Failures, (std::vector{PurchaseError::ReceiptValidationError}));
 
-  // What was paid back is no purchase any more.
+  // A refunded purchase no longer counts.
   backend_.fault("payments", "refund", 1, order);
   Game later(*this, phone, "anna", anna_, annas);
   later.Play([&] { return !later.Failures.empty(); });
@@ -298,7 +298,7 @@ TEST_F(Purchases, ThatTheServiceScreensOutNeverReachTheStore) {
   EXPECT_TRUE(shop_->Paid.empty());
 }
 
-// Nobody answers then, but the store itself can begin.
+// The services don't answer then, but the store itself can start.
 TEST_F(Purchases, CanBeShownWithoutTheServices) {
   const base::TempFolder folder;
   Settings.Folder = folder.path();
@@ -309,7 +309,7 @@ TEST_F(Purchases, CanBeShownWithoutTheServices) {
   EXPECT_FALSE(line.wait(purchaser.FetchTransactionHistory({})).IsSuccessful());
 }
 
-// Only a clear no keeps a purchase from the store.
+// Only a clear refusal blocks a purchase.
 TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
   struct Screening {
     backend::Reply answer;
@@ -369,7 +369,7 @@ TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
   EXPECT_FALSE(InAppPurchaser::OverrideStore()) << "it knows a purchaser that has ended";
 }
 
-// It sells through the payments service itself, which would refuse what it has never seen.
+// It sells through the payments service itself, which would refuse an unknown purchase.
 TEST_F(Purchases, OfAShopInABrowserAreJudgedAlready) {
   const base::TempFolder folder;
   StandIn* page = nullptr;
@@ -423,7 +423,7 @@ TEST_F(Purchases, AreToldOfWithAReceiptAndWhileTheShopIsOpen) {
     sold.Purchase = TransactionData::PurchaseData();
   }
 
-  // Who hears that the player has left the store's screen closes the shop: the store is still speaking then.
+  // Disposes the shop as soon as the purchase is cancelled, while the store is still calling back.
   hearing += purchaser.PurchaseCancelled.on([&](const PurchaseEventArgs&) { purchaser.Dispose(); });
   LogExceptions(purchaser.Purchase(PurchaseRequest(kGems)));
   kit::waitUntil([&] { return purchaser.IsDisposed(); }, [&] { line.step(); });
@@ -435,7 +435,7 @@ TEST_F(Purchases, AreToldOfWithAReceiptAndWhileTheShopIsOpen) {
   EXPECT_EQ(purchaser.GetDiagnosticInfo().PendingSave, 0);
 }
 
-// Anybody can make up a simulated purchase: it counts only where cheats do.
+// Anybody can make up a simulated purchase: it only counts where cheats are allowed.
 TEST_F(Purchases, OfTheSimulationStoreAreJudgedToo) {
   Settings.StoreOverride = Store::Simulator;
   backend::Backend cheating(backend::Options{.allowCheats = true}, backend::allServices());
@@ -481,19 +481,19 @@ TEST_F(Purchases, WaitForWhoeverGrantsThem) {
   const auto until = [&](const auto& reached) {
     kit::waitUntil(reached, [&] {
       line.step();
-      if (base::httpUnderWay() == 0) clock->advance(0.001);  // or a busy machine answers too late
+      if (base::httpUnderWay() == 0) clock->advance(0.001);  // or a busy machine would answer too late
     });
   };
   start();
   LogExceptions(purchaser->Purchase(PurchaseRequest(kGems)));
   until([&] { return steps.contains("complete_queued"); });
-  start();  // before anybody has heard of it
+  start();  // before any event was handled
   until([&] { return steps.contains("complete_queued"); });
   const base::TimeSpan patience = base::steadyNow() + base::TimeSpan::exact(0.1);
   until([&] { return base::steadyNow() > patience; });
   int told = 0, finished = 0;
   const auto completed = purchaser->PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
-    if (++told == 1) backend.fault("payments", "503");  // it stays unfinished, and is told of again
+    if (++told == 1) backend.fault("payments", "503");  // it stays unfinished, and is reported again
     purchaser->FinishTransaction(bought.Transaction.TransactionId());
   });
   const auto end = purchaser->PurchaseFinished.on([&](const PurchaseEventArgs&) { ++finished; });

@@ -14,7 +14,7 @@ namespace {
 
 using base::Value;
 
-// Hears how purchases end, and how often each native method was called.
+// Records how purchases end, and how often each native method was called.
 class Stores : public testing::Test, protected IPurchaseOutcomes, protected NativePlugins {
  protected:
   struct Plugin : NativeObject {
@@ -42,7 +42,7 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
             },
             [this]() -> PluginCallbacks& { return callbacks; }};
   }
-  // The callbacks of the store under test, from 1 on: start-up, products, purchase, restore, finish, log.
+  // Calls back the store under test. Its callbacks, from 1 on: start-up, products, purchase, restore, finish, log.
   void answer(int callback, const std::string& data) {
     callbacks.InvokeCallback(Json::Serialize(
         Value::map({{"callbackId", std::to_string(callback)}, {"data", data}, {"error", R"({"errorCode":3})"}})));
@@ -67,13 +67,13 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
   const std::string session = "s-1";
   base::TempFolder folder;
   PluginCallbacks callbacks;
-  kit::Connection line{"http://127.0.0.1:1"};  // the services are away
+  kit::Connection line{"http://127.0.0.1:1"};  // no services
   std::shared_ptr<RequestRepository> requests =
       std::make_shared<RequestRepository>(std::make_shared<FileStorage>(folder.path()), "kept");
   std::shared_ptr<Plugin> plugin = std::make_shared<Plugin>();
   std::optional<TransactionData> last;
   std::string warned;
-  bool fails = false;  // whoever hears of a purchase
+  bool fails = false;  // whether the handler of a purchase fails
   std::vector<bool> restores;
   std::vector<std::string> counted;  // steps of purchases: product and step
 };
@@ -126,7 +126,7 @@ TEST_F(Stores, GooglePlaySaysWhyItRefuses) {
   EXPECT_EQ(last->Error(), TransactionError::PurchaseError);
 }
 
-// An empty description is one; none is not. What is listed twice is for sale all the same.
+// An empty description is valid, a missing one is not. Products that are listed twice are still for sale.
 TEST_F(Stores, ListWhatHasAllItsParts) {
   GooglePlayStore store(needs());
   const auto listing = store.FetchProducts({"gems", "coins"});
@@ -145,7 +145,7 @@ TEST_F(Stores, ListWhatHasAllItsParts) {
   EXPECT_EQ(plugin->calls.size(), 1u) << "the plugin is asked all the same";
 }
 
-// The disk may be full in the moment in which the purchase is to be remembered.
+// The disk may be full just when the purchase has to be saved.
 TEST_F(Stores, LeaveNobodyWaitingWhenAnAnswerCannotBeUsed) {
   static constexpr StoreWords words{.Name = "broken_store", .Brand = "Broken"};
   struct Broken final : NativeStore {
@@ -166,7 +166,7 @@ TEST_F(Stores, LeaveNobodyWaitingWhenAnAnswerCannotBeUsed) {
   EXPECT_EQ(buying.value().ErrorInfo()->Message, "no room");
 }
 
-// What nobody can answer for is tried again, and told when the patience has ended.
+// If no verdict is available, the service is asked again; after the last try the failure is reported.
 TEST_F(Stores, SaveWhatTheServiceHasJudged) {
   kit::WebServer services;
   kit::Connection connection(services.url());
@@ -205,7 +205,7 @@ TEST_F(Stores, SaveWhatTheServiceHasJudged) {
   }
 }
 
-// Support finds a player's purchase by these lines. Nobody finds a receipt in them.
+// Support finds a player's purchase by these lines. They must not contain receipts.
 TEST_F(Stores, TellTheLogWhatWentWrong) {
   struct Line {
     int callback;
@@ -242,7 +242,7 @@ TEST_F(Stores, TellTheLogWhatWentWrong) {
          "WARN Unrecognized iOS transactionState=9 response={"});
 }
 
-// A date that nobody set is the first of all dates: the subscription runs.
+// A missing date is read as the first of all dates: the subscription is active.
 TEST_F(Stores, KnowWhichSubscriptionsRun) {
   kit::WebServer services;
   services.on("iap/v3/subscriptions/getUserSubscriptions",
@@ -318,7 +318,7 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
   answer(2, "[]");
   EXPECT_EQ(damaged.value().ErrorValue(), StoreProductsError::InvalidResponse);
 
-  // The answer to a question that was given up is none to the next.
+  // The answer to an abandoned request must not count for the next one.
   const auto next = store.FetchProducts({"new"});
   for (const char* id : {"a", "new"}) {
     EXPECT_FALSE(next.ended());
@@ -333,7 +333,7 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
             "OnPurchaseCallback exception occurred: Error message not found ResponseCode=3. "
             "error=amazon_purchase_failure, category=purchase_exception");
 
-  // It tells of a purchase until it is consumed.
+  // The store reports a purchase until it is consumed.
   const auto buying = store.Purchase(PurchaseRequest("a"), {});
   for (int twice = 0; twice < 2; ++twice) {
     counted.clear();
