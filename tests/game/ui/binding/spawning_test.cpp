@@ -89,11 +89,11 @@ struct Spawning : testing::Test {
 TEST_F(Spawning, WrongModelsAndUnknownNamesAreReported) {
   int32_t number = 7;
   EXPECT_FALSE(shelf.ValidateArguments({}, number));
-  const base::Any row[] = {std::string("red")};
+  const base::Any row[] = {1.5f};
   EXPECT_FALSE(shelf.ValidateArguments(row, number));
   EXPECT_EQ(number, 7);
   shelf.NotifyPropertyChanged("GetBoosk");
-  EXPECT_EQ(shown.faults, (std::vector<std::string>{"Shelf.Initialize: WrongType: Expected int, found std::string.",
+  EXPECT_EQ(shown.faults, (std::vector<std::string>{"Shelf.Initialize: WrongType: Expected int, found float.",
                                                     "Shelf.GetBoosk: NotFound: There is no such property."}));
   shown.faults.clear();
 }
