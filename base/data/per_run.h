@@ -9,7 +9,7 @@
 
 namespace base {
 
-// Empties every PerRun, the one used last first.
+// Empties every PerRun, most recently used first.
 void endRun();
 
 namespace detail {

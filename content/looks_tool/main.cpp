@@ -1,6 +1,6 @@
 // looks CONTENT BUILT_IN DELIVERED KEPT: writes every look and sticker of a content folder as the files that the game
-// loads. The assets of buildings and moving pictures come with the delivered content, the rest is built in. What was
-// baked before is taken from the folder KEPT.
+// loads. The assets of buildings and animated pictures go to the delivered content, the rest is built in. Files that
+// were baked before are taken from the folder KEPT.
 #include <iostream>
 
 #include "content/looks_tool/pack.h"

@@ -29,8 +29,8 @@ using Form = Codec::Form;
 
 namespace {
 
-// What the field tables know of their fields must hold: every id leads to a record of its kind, every sound has a file.
-// Paths are gathered.
+// Checks what the field tables know about their fields: every id leads to a record of its kind, every sound has a file.
+// Also collects paths.
 class FieldChecks {
  public:
   FieldChecks(const IProtoDatabase& db, Faults& faults) : db_(db), faults_(faults) {}
@@ -208,7 +208,7 @@ void checkLoot(const IProtoDatabase& db, Faults& faults) {
       if (std::abs(sum - 1) > 0.001f) faults.add(chest.id, "RandomDrops", "the rates of a group must add up to 1");
     }
   }
-  // An item that its own table hands out would expand for ever.
+  // An item whose own table contains it would expand for ever.
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
     std::set<std::string> seen;
     std::vector<const ProtoCityItem*> open{&item};
@@ -227,7 +227,7 @@ void checkLoot(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
-// For no zone it would do nothing.
+// Without a zone a buff has no effect.
 void checkBuffs(const IProtoDatabase& db, Faults& faults) {
   for (const ProtoBuff& buff : db.GetDataByType<ProtoBuff>()) {
     for (const ProtoBuffEffectGeneral& effect : buff.TileData)
@@ -236,7 +236,7 @@ void checkBuffs(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
-// A purse holds only so much, even when everything is done that enlarges it.
+// A purse has a limit, even with everything that enlarges it.
 void checkPrices(const IProtoDatabase& db, Faults& faults) {
   int32_t most = BuffHelper::kMaxGold;
   const auto enlarge = [&](const std::string& id) {
@@ -261,7 +261,7 @@ void checkProjects(const IProtoDatabase& db, Faults& faults) {
   std::set<std::string> scheduled;
   for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
     if (schedule.ProjectChoices.empty()) faults.add(schedule.id, "ProjectChoices", "must have a step");
-    bool otherFollows = false;  // of two that were offered
+    bool otherFollows = false;  // of two offered
     for (const ProtoProjectChoice& choice : schedule.ProjectChoices) {
       for (const std::string* project : {&choice.Project1, &choice.Project2}) {
         if (!project->empty() && !scheduled.insert(*project).second) {
@@ -304,7 +304,7 @@ void checkDailyTasks(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
-// The game would log it and go on without the change; a condition that breaks off ends all experiments.
+// The game would log the fault and continue without the change; a condition that fails ends all experiments.
 void checkValue(const ProtoDataOverride& over, ProtoData& copy, const std::string& value,
                 ProtoExpressionOverrideValidationContext& context, Faults& faults) {
   const char* field = "overrideKeyValuePairs";

@@ -35,7 +35,7 @@ int print(const char* path) {
   return 0;
 }
 
-// No fault: records of screens that are still to come may stand there already.
+// Not a fault: records of planned screens may exist already.
 void nameMissingTemplates(const game::ProtoDatabase& db, const std::string& folder) {
   std::string missing;
   int count = 0;

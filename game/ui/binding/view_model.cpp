@@ -16,7 +16,7 @@ void ViewModelBase::Initialize(ViewModelBase* parent, std::span<const Any>) {
   if (active()) watch();
 }
 
-base::Subscription ViewModelBase::follow(std::string_view name, std::function<void()> call) {
+base::Subscription ViewModelBase::onProperty(std::string_view name, std::function<void()> call) {
   return followers_[std::string(name)].on(engine::safely(std::move(call)));
 }
 
@@ -63,7 +63,7 @@ void ViewModelBase::onDestroyed() {
   OnDestroyed.raise();
 }
 
-// ---- members that are read from time to time -----------------------------------------------------------------------
+// ---- members that are polled ---------------------------------------------------------------------------------------
 
 void ViewModelBase::observe(std::string_view name, ObserveFrequency frequency, bool alwaysNew) {
   observed_.push_back({std::string(name), frequency, alwaysNew, {}});
@@ -89,7 +89,7 @@ void ViewModelBase::watch() {
   }
 }
 
-// One member a frame: many of them would be felt together.
+// One member per frame: reading many at once would be noticeable.
 engine::Routine ViewModelBase::watching(Ref<ViewModelBase> model, int watch, ObserveFrequency frequency,
                                         double seconds) {
   while (model && model->watch_ == watch) {

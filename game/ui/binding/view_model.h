@@ -21,7 +21,7 @@ namespace game {
 
 class ViewModelBase : public engine::Component {
  public:
-  // Subclasses take what they show, then call this and `NotifyAllPropertiesChanged`.
+  // Subclasses store the models they show, then call this and `NotifyAllPropertiesChanged`.
   virtual void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {});
   bool IsInitialized() const { return initialized_; }
   ViewModelBase* Parent() const { return parent_.get(); }
@@ -30,12 +30,12 @@ class ViewModelBase : public engine::Component {
   // The widgets of that name show their value again, inside the call. A widget that fails is reported, and the others
   // continue. A name that the class does not list is reported, too.
   void NotifyPropertyChanged(std::string_view name);
-  void NotifyPropertyChanged(std::string_view name, float delay);  // in so many seconds of game time
+  void NotifyPropertyChanged(std::string_view name, float delay);  // delay in seconds of game time
   void NotifyAllPropertiesChanged();
 
-  base::Event<std::string_view> PropertyChanged;  // for those that want every name
+  base::Event<std::string_view> PropertyChanged;  // for listeners that want every name
   base::Event<> OnDestroyed;
-  base::Subscription follow(std::string_view name, std::function<void()> call);
+  base::Subscription onProperty(std::string_view name, std::function<void()> call);
 
   // True if each model has the type of its place: only then are they assigned. Models of other types are reported as a
   // fault; an empty list is not.
@@ -63,7 +63,7 @@ class ViewModelBase : public engine::Component {
     NotifyPropertyChanged(name);
   }
 
-  // Members that nobody tells of are read from time to time, and told when they have changed.
+  // For members without change notifications: they are polled, and their widgets told when the value has changed.
   enum class ObserveFrequency : uint8_t { Frame, Second, Minute };  // every 0.1, 0.99 and 60 seconds
   void observe(std::string_view name, ObserveFrequency frequency, bool alwaysNew = false);
   void setObserving(bool on);
@@ -89,7 +89,7 @@ class ViewModelBase : public engine::Component {
   std::vector<Observed> observed_;
   engine::Ref<ViewModelBase> parent_;
   bool initialized_ = false, observing_ = true;
-  int watch_ = 0, watched_ = -1;  // the present one, and the one whose routines run
+  int watch_ = 0, watched_ = -1;  // the current one, and the one whose routines run
 };
 
 }  // namespace game

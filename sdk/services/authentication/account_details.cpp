@@ -43,7 +43,7 @@ std::string VerifyErrorInfo::ToString() const { return base::nameOf(Error) + " "
 
 }  // namespace sdk
 
-// Null is an account without metadata; one that does not name them has none to speak of.
+// Null in the JSON means an empty map; missing metadata stays null.
 struct MetadataForm {
   static base::Value write(const base::Value& metadata) { return metadata; }
   static void read(const base::Value& json, base::Value& metadata) {

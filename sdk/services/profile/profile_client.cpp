@@ -95,7 +95,7 @@ Task<ProfileResult> ProfileService::Set(Pid playerId, ProfileParameters paramete
 }
 
 Task<ProfileResult> ProfileService::Update(Pid playerId, ProfileParameters parameters) {
-  ProfileService self(client_);  // it has no state of its own, and this one may be gone when the answer comes
+  ProfileService self(client_);  // a copy, as this object may be destroyed before the answer comes
   const auto asked = Get(playerId);
   const ProfileResult known = co_await asked.inlined();
   if (!known.IsSuccessful() && (known.ErrorInfo()->Error.Category != NotFound || !parameters.Name)) co_return known;

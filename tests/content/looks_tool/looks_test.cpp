@@ -83,7 +83,7 @@ TEST(Looks, CornersNearOtherWallsAreDarker) {
 }
 
 TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
-  // What the build has baked need not be baked again.
+  // Uses what the build has already baked.
   const std::string build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
   const auto files = packLooks("content", build + "/content/baked");
   EXPECT_GT(files.size(), 100u);
@@ -98,7 +98,7 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
       base::writeFile(folder.file("film"), bytes);
       EXPECT_GT(engine::VideoFile(folder.file("film")).seconds(), 10) << name;
     } else if (!name.ends_with(".json")) {
-      const bool sheet = name == "textures/shop_signs.texture";  // sixteen in one
+      const bool sheet = name == "textures/shop_signs.texture";  // sixteen pictures in one
       EXPECT_EQ(engine::decodeImage(bytes).width, name.ends_with(".png") ? 192 : sheet ? 256 : 64) << name;
     }
   }
@@ -144,7 +144,7 @@ TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {
   EXPECT_EQ(pixel(dot, 50, 76), (std::vector{128, 128, 128, 255})) << "the cut side of the card shows below";
   EXPECT_EQ(pixel(dot, 5, 5)[3], 0);
   EXPECT_EQ(pixel(stickers.draw("two", 100), 25, 50), (std::vector{255, 0, 0, 255}));
-  // One that reaches over its field keeps its border: it moves, and gets smaller where it must.
+  // A sticker that reaches over its field keeps its border: it moves, and shrinks where it must.
   stickers.read(
       R"({"aside": [{"oval": [90, 50, 20], "paint": "red"}], "wide": [{"box": [-10, 40, 130, 20], "paint": "red"}]})",
       "cut.json");

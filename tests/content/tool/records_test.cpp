@@ -56,7 +56,7 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   EXPECT_EQ(base::writeJson(content::writeRecord(*records.at("ratio"))),
             R"({"type":"ProtoSetting","stringValue":"0.1"})");
 
-  // What is printed can be read again.
+  // Printed records can be read again.
   for (const auto& [id, record] : records) {
     content::RecordMap again;
     base::ValueMap source;
@@ -170,7 +170,7 @@ TEST(RecordChecks, RefuseABuildingWithoutALook) {
   EXPECT_EQ(plan("land").BuildingAssetPath, "");
 }
 
-// The other one of two takes the step behind the choice, and whatever stands there is passed over.
+// Of two offered projects, the one not taken fills the next step, so the project defined there is skipped.
 TEST(RecordChecks, RefuseAPageThatIsNeverOffered) {
   game::registerRecords();
   game::ProtoDatabase db;
@@ -194,7 +194,7 @@ TEST(RecordChecks, RefuseAPageThatIsNeverOffered) {
   EXPECT_EQ(told("good.ProjectChoices"), 0);
 }
 
-// He may have filled all his room already, with buildings that merge no further.
+// All of the player's room may already be taken, by buildings that can't merge further.
 TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   const char* text = R"({
   "home": {"type": "ProtoBuilding", "ConstructionData": [1, 1], "ZoneData": {"Type": "HOME", "Weight": 1}},
@@ -239,7 +239,7 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
                    "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\""}));
 }
 
-// Whoever writes a story sees it when it is built, not when a player stands still in it.
+// Authors see the fault when they build the story; otherwise a player would get stuck in it.
 TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
   game::registerRecords();
   game::ProtoDatabase db;

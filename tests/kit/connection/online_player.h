@@ -1,4 +1,4 @@
-// A player's device with its realtime line, for what is told to players:
+// A player's device with its realtime connection, for messages to players:
 //
 //   kit::OnlinePlayer ada(backend, 20000000001);
 //   ada.until([&] { return heard; });

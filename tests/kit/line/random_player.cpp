@@ -61,7 +61,7 @@ namespace {
 
 constexpr const char* kCity = "0";
 
-// What one action is made from.
+// The data that an action is made from.
 struct Moment {
   base::Random& random;
   const PlayerBlob& blob;
@@ -215,7 +215,7 @@ TransactionPtr anyAction(base::Random& random, const PlayerBlob& blob, const IPr
     try {
       return kMakers[random.between(0, static_cast<int32_t>(std::size(kMakers)))].make(moment);
     } catch (const base::BadArgument&) {
-      // The game does not even offer this one now.
+      // The game does not offer this action now.
     }
   }
 }

@@ -1,4 +1,4 @@
-// Somebody who does everything a player can do, sensibly or not.
+// A player who does everything that is possible, sensible or not.
 #pragma once
 
 #include <set>
@@ -10,7 +10,7 @@
 
 namespace kit {
 
-// One action of any kind for the save as it is. Many will be refused: that is part of it.
+// One action of any kind for the save as it is. Many are refused, which is intended.
 game::TransactionPtr anyAction(base::Random& random, const game::PlayerBlob& blob,
                                const game::IProtoDatabase& definitions, const base::OffsetDate& now);
 

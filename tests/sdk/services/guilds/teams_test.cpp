@@ -41,7 +41,7 @@ TEST(Teams, AreLedByTheirMembers) {
   ASSERT_EQ(leaders.size(), 2u);
   EXPECT_EQ(leaders[1].Roles, GuildRole::Member | GuildRole::Leader);
 
-  ben.wait(ben.teams.PlayerStart(ben.pid));  // tells him that he leads, too
+  ben.wait(ben.teams.PlayerStart(ben.pid));  // also tells Ben that he leads
   const auto paid = ben.wait(ben.teams.GuildCurrenciesTransaction(team, {{"bricks", 5, "found"}, {"bricks", -9, {}}}));
   EXPECT_TRUE(acts.ends_with("update_guild_currency! ")) << acts;
   EXPECT_TRUE(paid.SuccessValue().at(0).Applied);
