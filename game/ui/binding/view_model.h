@@ -27,8 +27,8 @@ class ViewModelBase : public engine::Component {
   ViewModelBase* Parent() const { return parent_.get(); }
   engine::Ref<ViewModelBase> ParentRef() const { return parent_; }  // bound as "Parent"
 
-  // The widgets of that name show their value again, inside the call. A widget that fails is reported, and the others
-  // continue. A name that the class does not list is reported, too.
+  // The widgets of that name show their value anew, inside the call. One that fails is reported, and the others go on;
+  // so is a name that the class does not list.
   void NotifyPropertyChanged(std::string_view name);
   void NotifyPropertyChanged(std::string_view name, float delay);  // delay in seconds of game time
   void NotifyAllPropertiesChanged();
@@ -37,8 +37,8 @@ class ViewModelBase : public engine::Component {
   base::Event<> OnDestroyed;
   base::Subscription onProperty(std::string_view name, std::function<void()> call);
 
-  // True if each model has the type of its place: only then are they assigned. Models of other types are reported as a
-  // fault; an empty list is not.
+  // Whether each model has the type of its place; all are given out, or none. Models of other types are a fault, which
+  // is reported; no models at all are none.
   template <class... T>
   bool ValidateArguments(std::span<const base::Any> models, T&... slots) const {
     size_t at = 0;
