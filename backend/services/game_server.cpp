@@ -210,7 +210,7 @@ class GameService : public Service {
 
   Reply batch(sdk::Pid player, std::string_view payload) {
     auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(base::fromBase64(payload));
-    if (!args.Batch) throw base::BadArgument("There is no batch.");
+    if (!args.Batch) throw base::BadArgument("The request contains no batch.");
     const Value question(args.Batch->Guid.text());
     if (fault("rollback")) {  // as if everything had been refused
       const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);

@@ -222,7 +222,7 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
     }
     case Kind::Double: {
       const double number = value.asDouble();
-      if (!std::isfinite(number)) throw BadArgument("JSON has no form for " + toText(number));
+      if (!std::isfinite(number)) throw BadArgument("JSON cannot represent " + toText(number));
       char digits[32];
       char* end = std::to_chars(digits, digits + sizeof digits, number).ptr;
       out.append(digits, end);

@@ -115,7 +115,7 @@ class ZipReader::EntryStream : public Stream {
     return static_cast<size_t>(got);
   }
   void seek(int64_t position) override {
-    if (position < 0) throw OutOfRange("A position before the beginning of " + entry_.name);
+    if (position < 0) throw OutOfRange("The position is before the beginning of " + entry_.name);
     if (position < at_ || !file_) {
       if (file_) zip_fclose(std::exchange(file_, nullptr));
       reopen();

@@ -347,7 +347,7 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   if (!inner_->window) fail("The window cannot be opened");
   if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kSmallest.x, kSmallest.y);
   inner_->context = SDL_GL_CreateContext(inner_->window);
-  if (!inner_->context) fail("This machine offers no OpenGL ES 3.0");
+  if (!inner_->context) fail("This machine does not support OpenGL ES 3.0");
   inner_->offscreen = options.offscreen;
   inner_->waits = !options.offscreen;
   SDL_GL_SetSwapInterval(inner_->waits);

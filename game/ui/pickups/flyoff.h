@@ -143,7 +143,7 @@ F& SpawnFlyoff(std::string_view path, engine::SceneObject& over) {
   engine::SceneObject& made = engine::copy(*original, &holder, engine::Attach::Fresh);
   made.setLayers(holder.layer());
   F* flyoff = made.below<F>(engine::Search::All);
-  if (!flyoff) throw base::NotFound(std::string(path) + " shows nothing of that kind.");
+  if (!flyoff) throw base::NotFound(std::string(path) + " has no component of that kind.");
   flyoff->SetViewportFollower(follower);
   return *flyoff;
 }

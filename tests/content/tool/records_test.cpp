@@ -85,7 +85,7 @@ TEST(RecordSources, FaultsNameFileRecordAndField) {
       faults.lines(),
       (Lines{"b.json: home: another file holds a record with this id", "b.json: x.type: there is no kind \"ProtoShip\"",
              "b.json: y.Costs: there is no such field", "b.json: y.NumCars: Expected int, found double.",
-             "b.json: y.ZoneData.Type: \"PIER\" is none of EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE",
+             "b.json: y.ZoneData.Type: \"PIER\" is not one of EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE",
              "b.json: y.OutingData.LootDrops[1].Amount: Expected double, found text.",
              "b.json: z: a record needs a map, a setting a plain value",
              "b.json: home2.like: no record above has this id"}));
