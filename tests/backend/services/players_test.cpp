@@ -72,7 +72,7 @@ class PlayersServices : public testing::Test {
     const std::string page = kit::ask(call).text;
     int sum = 0;
     for (int i = 0; i < 9; ++i) {
-      for (const char* after : {" and", "?"}) {
+      for (const char* after : {" plus", "?"}) {
         if (page.find(std::string(" ") + words[i] + after) != std::string::npos) sum += i + 1;
       }
     }

@@ -413,9 +413,9 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
   stage.frames(60);
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   ASSERT_TRUE(tip);
-  EXPECT_EQ(tip->GetText(), "Drag it where it belongs");
+  EXPECT_EQ(tip->GetText(), "Drag it where you like");
   root->GameboardInputSystem->OnClick.raise({-5, 2});
-  EXPECT_EQ(tip->GetText(), "Takes away: " + T("Dialogs", standing({-5, 2}) + "_name"));
+  EXPECT_EQ(tip->GetText(), "Replaces: " + T("Dialogs", standing({-5, 2}) + "_name"));
 }
 
 TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
@@ -472,7 +472,7 @@ TEST_F(Merging, ThePlanIsToldInWords) {
     EXPECT_EQ(standing({-5, -1}), "BuildingEmpty") << "nothing is built on credit";
   }
   plan.Set({-5, 2}, std::make_shared<TileData>("BuildingEmpty", 0));
-  EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot freed");
+  EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot cleared");
 }
 
 TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {

@@ -148,7 +148,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   ASSERT_TRUE(ToDoList::Instance().Controller());
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
   const std::string told = city.find("Chest")->parent()->parent()->find("Body")->get<engine::Label>()->text();
-  EXPECT_NE(told.find("wait for you on a roof"), std::string::npos) << told;
+  EXPECT_NE(told.find("waiting on a roof"), std::string::npos) << told;
   city.root->BackButtonStack->OnBackButton();  // collects them, too
   city.stage.frames(300);
   EXPECT_EQ(blob.GetInventoryAmount("Coin"), most);

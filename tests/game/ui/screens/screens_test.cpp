@@ -315,7 +315,7 @@ TEST_F(Screens, NewsAboutTheSaveOutliveALesson) {
   EXPECT_FALSE(shown.dialog());
   lesson->Exit();
   stage.frames(2);
-  EXPECT_EQ(shown.text("Title"), "Your city could not be saved");
+  EXPECT_EQ(shown.text("Title"), "We couldn't rescue your city");
 }
 
 TEST_F(Screens, TheDarkTakesItsTimeAndTurnsBackWhereItIs) {
