@@ -17,6 +17,7 @@ TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
   const auto homes = [&] { return tools.GetZoneStatus(ZoneType::HOME); };
   EXPECT_EQ(homes(), Locked) << "this city takes no homes yet";
   city.device.Blob().Flags.Set("MaxCaps", 1);  // now it takes two
+  city.device.Processor().InitializeLastProcessedChecksum();
   EXPECT_EQ(homes(), Active);
   int told = 0;
   const auto heard = tools.ZonesChanged.on([&] { ++told; });
