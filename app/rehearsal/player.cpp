@@ -12,6 +12,7 @@
 #include "base/error/error.h"
 #include "base/io/files.h"
 #include "base/io/quiet.h"
+#include "engine/device/console.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
@@ -32,6 +33,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/audio/sound_system.h"
+#include "sdk/device/console_appender.h"
 
 namespace app {
 
@@ -43,6 +45,14 @@ struct Left : base::Error {  // the game has been asked to end
 };
 
 constexpr uint64_t kLuck = 7;  // the same in every rehearsal
+
+// A fault in the scene ends only its hook, and the game continues. The line says "ERROR" so that main.cpp counts it.
+base::Subscription tellFaults() {
+  return engine::consoleWritten().on([](const std::string& text, const std::string& trace, engine::ConsoleKind kind) {
+    const bool isFault = kind == engine::ConsoleKind::Exception || kind == engine::ConsoleKind::Error;
+    if (isFault && !trace.starts_with(sdk::KilnConsoleAppender::FullName)) std::cerr << "ERROR " << text << std::endl;
+  });
+}
 
 base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
 }  // namespace
@@ -61,6 +71,7 @@ Player::Player(const Options& options, const std::string& content, const Look& l
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   if (look.notch > 0) engine::screen().setInsets({0, look.notch / 3, 0, look.notch});
   if (!look.words.empty()) words_.emplace(look.words, content);
+  faults_ = tellFaults();
   product_ = std::make_unique<Product>(run_.app(), options, content);
   if (life.offline) product_->cutOff(true);
 }

@@ -81,4 +81,14 @@ bool Players::remove(sdk::Pid player, sdk::BlobType type, const std::string& nam
   return fileOf(player, type, name).remove();
 }
 
+size_t Players::sizeOfTexts(sdk::Pid player) const {
+  constexpr int64_t kLeast = 4096;  // what a file takes at least
+  size_t size = 0;
+  for (const std::string& name : base::listFiles(folderOf(player))) {
+    if (!name.starts_with(kSave) && name != kHadSave)
+      size += static_cast<size_t>(std::max(kLeast, base::fileSize(base::joinPath(folderOf(player), name))));
+  }
+  return size;
+}
+
 }  // namespace backend

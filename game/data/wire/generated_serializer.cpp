@@ -22,14 +22,14 @@ std::string GeneratedSerializer::writeObject(const wire::Message& message, const
   return out.take();
 }
 
-void GeneratedSerializer::read(const wire::Message& message, void* object, std::string_view bytes) {
-  ProtoReader in(bytes);
+void GeneratedSerializer::read(const wire::Message& message, void* object, std::string_view bytes, size_t* partsLeft) {
+  ProtoReader in(bytes, partsLeft);
   wire::readMessage(message, object, in);
 }
 
-void* GeneratedSerializer::readObject(const wire::Message& message, std::string_view bytes) {
+void* GeneratedSerializer::readObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft) {
   if (!message.family()) throw base::BadArgument("Invalid type!");
-  ProtoReader in(bytes);
+  ProtoReader in(bytes, partsLeft);
   return wire::readObject(message, in);
 }
 

@@ -47,6 +47,7 @@ class Flyoff : public ViewModelBase {
  protected:
   void begin(std::string locKey);
   virtual void at(float) {}  // seconds since the start
+  virtual void alphaChanged() { NotifyPropertyChanged("GetAlpha"); }
 
  private:
   static engine::Routine run(engine::Ref<Flyoff> self);
@@ -121,6 +122,10 @@ class FlyOffProgressBar final : public Flyoff {
 
  protected:
   void at(float seconds) override;
+  void alphaChanged() override {
+    Flyoff::alphaChanged();
+    NotifyPropertyChanged("Alpha");
+  }
 
  private:
   int32_t from_ = 0, delta_ = 0;
