@@ -192,7 +192,7 @@ void showMoment(const std::string& name) {
   if (found != moments.end()) return found->second();
   std::string known;
   for (const auto& moment : moments) known += " " + moment.first;
-  throw base::NotFound("there is no moment " + name + "; but" + known);
+  throw base::NotFound("unknown moment " + name + "; available:" + known);
 }
 
 bool anyScreen() { return ToDoList::Busy() || ToDoList::OuterInstance().Controller(); }

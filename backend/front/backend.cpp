@@ -182,9 +182,9 @@ void Backend::fault(const std::string& name, const std::string& what, int times,
       if (service->name() != name) continue;
       if (service->setFault(what, detail)) return;  // a service's own fault of that name takes precedence
       if (Faults::isKnown(what)) return faults_.set(name, what, times, detail);
-      throw base::NotFound("The service " + name + " knows no fault " + what + ".");
+      throw base::NotFound("The service " + name + " has no fault " + what + ".");
     }
-    throw base::NotFound("There is no service " + name + ".");
+    throw base::NotFound("Unknown service " + name + ".");
   });
 }
 

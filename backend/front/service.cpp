@@ -48,7 +48,7 @@ std::string_view Call::operator[](std::string_view name) const {
   for (const auto& [known, value] : parts_) {
     if (known == name) return value;
   }
-  throw base::BadArgument("The path has no part " + std::string(name) + ".");
+  throw base::BadArgument("The path lacks the part " + std::string(name) + ".");
 }
 
 const base::Value& Call::json() const {

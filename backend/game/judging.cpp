@@ -58,7 +58,7 @@ std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game
 Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args)
     : server_(server),
       args_(std::move(args)),
-      batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("There is no batch.")),
+      batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("The request contains no batch.")),
       save_(server.players_.save(player)),
       answerOfThen_(answerOfThen(save_, batch_)),
       services_(server.players_, server.Profane, server.FindPurchase),

@@ -30,7 +30,7 @@ base::WholeFile Players::saveOf(sdk::Pid player) const {
 StoredSave Players::save(sdk::Pid player) const {
   StoredSave save = readStored<StoredSave>(saveOf(player)).value_or(StoredSave());
   if (!save.User && save.Cas > 0)
-    throw base::IoError(base::IoKind::Other, "The save of " + player.ToString() + " has lost its text.");
+    throw base::IoError(base::IoKind::Other, "The save of " + player.ToString() + " has no content.");
   return save;
 }
 

@@ -20,7 +20,7 @@ class Compliance : public Service {
   explicit Compliance(Backend& backend) : Service("compliance") {
     on("POST", "compliance/v1/apps/{app}/players/{player}/pin", [this](const Call& call) {
       if (call["player"] != call.player())
-        throw Refusal(envelopeError(403, 1, "compliance.notYou", "Everybody asks for himself."));
+        throw Refusal(envelopeError(403, 1, "compliance.notYou", "Players can only ask about themselves."));
       if (gone_.contains(call.player()))
         return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kDeleted}}));
       std::erase_if(pins_, [&](const auto& one) { return one.second == call.player(); });  // replaces earlier ones

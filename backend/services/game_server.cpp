@@ -245,7 +245,7 @@ class GameService : public Service {
     size_t partsLeft = kMostParts;
     const std::string payload = payloadOf(request);
     auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payload, &partsLeft);
-    if (!args.Batch) throw base::BadArgument("There is no batch.");
+    if (!args.Batch) throw base::BadArgument("The request contains no batch.");
     work->guid = args.Batch->Guid.text();
     if (fault("rollback")) {  // as if everything had been refused
       const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);

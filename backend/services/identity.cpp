@@ -109,7 +109,7 @@ class Identity : public Service {
       const bool isPerson = isCaptcha(body[kChallenge]);
       const auto user = accounts_.networkUser(read.secret, isPerson);
       if (!user && !isPerson) askWhetherPerson();
-      if (!user) refuse("qis.request.denied", "There were too many tries. Wait a moment.");
+      if (!user) refuse("qis.request.denied", "Too many attempts. Wait a moment.");
       read = {read.type, *user, read.secret, true};
     }
     if (read.type == "SSO") {  // valid for any verified login of its player

@@ -104,7 +104,7 @@ class Network : public Service {
     const std::string token = decodeUrl(call.request.header("Network-Token"));
     const size_t password = token.find('/');
     if (password == std::string::npos || password == 0 || token.size() > kLongestNote)
-      throw Refusal(plain(Value::map({{"error", "Nobody is logged in."}})));
+      throw Refusal(plain(Value::map({{"error", "No player is logged in."}})));
     const std::string id = userOf(token);
     if (!users_.contains(id)) {
       if (guests_.size() >= kMostGuests) {
@@ -121,7 +121,7 @@ class Network : public Service {
   std::string userOf(const std::string& token) {
     if (const auto known = ids_.find(token); known != ids_.end()) return known->second;
     const auto id = accounts_.networkUser(token);
-    if (!id) throw Refusal(plain(Value::map({{"error", "There were too many tries. Wait a moment."}})));
+    if (!id) throw Refusal(plain(Value::map({{"error", "Too many attempts. Wait a moment."}})));
     if (ids_.size() >= kMostKnown)  // invented names shall not fill the memory
       std::erase_if(ids_,
                     [this](const auto& one) { return !users_.contains(one.second) || guests_.contains(one.second); });

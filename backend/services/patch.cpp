@@ -66,7 +66,7 @@ Place placeIn(const Value& root, const Value& pointer) {
   Place place{root, ""};
   const std::string path(pointer.asText());
   if (path.empty()) return place;
-  if (path[0] != '/') throw base::BadFormat("\"" + path + "\" is no place.");
+  if (path[0] != '/') throw base::BadFormat("\"" + path + "\" is not a path.");
   if (std::ranges::count(path, '/') > kDeepest) throw base::BadFormat("The patch nests too deeply.");
   for (const std::string& part : base::split(path.substr(1), "/")) {
     const Value next = place.get();
@@ -105,9 +105,9 @@ Value patched(const Value& document, const Value& operations) {
       if (what == "move") from.remove();
       placeIn(root, one["path"]).put(moved);
     } else if (what == "test") {
-      if (!(to.get() == valueOf(one))) throw base::BadOperation("The test of a patch fails.");
+      if (!(to.get() == valueOf(one))) throw base::BadOperation("The test in the patch has failed.");
     } else {
-      throw base::BadFormat("A patch cannot \"" + std::string(what) + "\".");
+      throw base::BadFormat("Unknown patch operation \"" + std::string(what) + "\".");
     }
   }
   return base::parseJson(base::writeJson(root[""]), {.depth = kDeepest});

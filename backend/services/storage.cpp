@@ -144,7 +144,7 @@ class StorageService : public Service {
     auto parts = base::split(text, "|");
     if (text.size() > kLongestVisit || !text.starts_with('~') || text.find('~', 1) != std::string::npos ||
         parts.size() < 4)
-      throw Refusal(plainError(400, "storage.invalid", "This is no visit."));
+      throw Refusal(plainError(400, "storage.invalid", "This is not a visit."));
     parts[3] = call.player();
     return base::join(parts, "|");
   }

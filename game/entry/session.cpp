@@ -71,7 +71,7 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
       settings->QorvaneServiceUrl = other->ServiceUrl;
       return {std::make_shared<sdk::ServiceClientDecorator>(packages.Client(), settings), other->EndpointBase};
     }
-    SessionLog::Error("The other server's address cannot be read; the usual one serves.");
+    SessionLog::Error("The override of the server's address cannot be read; using the default server.");
   }
   return {packages.Client(), ClientPackages::BaseEndpointURL};
 }
@@ -390,7 +390,7 @@ void Session::Parts::applyVariants() {
   if (!chosen || chosen->empty()) return protoDB.RestoreOriginalOverrideValues();
   try {
     const base::Value experiments = sdk::Json::Deserialize(*chosen);
-    if (!experiments.isMap()) throw base::BadFormat("The variants are no JSON object.");
+    if (!experiments.isMap()) throw base::BadFormat("The variants are not a JSON object.");
     protoDB.ApplyOverrides(experiments);
     experimentViews.Tell(experiments);
   } catch (const base::Error& error) {

@@ -255,7 +255,7 @@ base::Task<> GameComponent::takeNewRelease() {
     failure = std::current_exception();
   }
   if (!failure) co_return;
-  Log::Error(failure, "The new release cannot come in.");
+  Log::Error(failure, "The new release cannot be installed.");
   DLCDialogState why = DLCDialogState::Offline;
   try {
     std::rethrow_exception(failure);

@@ -108,7 +108,7 @@ class AppRatingViewModel final : public ScreenModel {
         MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), *ModelRoot::Instance().ProtoDB);
     if (page.empty())
       return RatingLog::Error("There is no store redirect after the apprating for the current platform!");
-    if (!engine::openAddress(page)) RatingLog::Error("The store cannot be opened: {0}", page);
+    if (!engine::openAddress(page)) RatingLog::Error("The store page cannot be opened: {0}", page);
   }
 
  private:

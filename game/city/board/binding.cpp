@@ -71,7 +71,7 @@ base::Task<> GameboardModel::createCity(std::string cityId, bool initialLoad) {
   const auto action = std::make_shared<NewCity>(cityId, base::offsetNow());
   const auto committing = session_.Processor->CommitAsync(action);
   const TransactionResultPtr result = co_await base::within(life_, committing);
-  if (!result->IsSuccess()) Log::Warn("The city {0} could not be founded: {1}", cityId, result->ToString());
+  if (!result->IsSuccess()) Log::Warn("The city {0} could not be created: {1}", cityId, result->ToString());
   const std::shared_ptr<CityData> city = blob_->Cities[cityId];
   bind(blob_, cityId, city, false, initialLoad);
 }

@@ -1,5 +1,5 @@
-// What the player may build now: which tools are open, what each costs, how many more buildings of its kind the city
-// takes, and what is in the store. Quests open and lock tools here.
+// The rules behind the build tools: which are open, what each costs, how many more buildings the city takes, and what
+// is left in the player's storage. Quests lock and unlock tools here.
 //
 //   if (root.ToolBox->ZoneCountRemaining(ZoneType::HOME) > 0) offerHome(root.ToolBox->CakeCost(ZoneType::HOME));
 #pragma once
@@ -27,21 +27,21 @@ class ToolBox {
   // ---- tools ----
   Status GetZoneStatus(ZoneType zone) const;
   int32_t ZoneCountRemaining(ZoneType zone) const;
-  float GetZonePercent(ZoneType zone) const;  // of the buildings that the city takes, 0 to 1
-  int32_t CakeCost(ZoneType zone) const;      // in coins, of the first level
-  // Locks a tool, or marks it as new until it is chosen, whatever the city takes.
+  float GetZonePercent(ZoneType zone) const;  // share of the limit that is built, 0 to 1
+  int32_t CakeCost(ZoneType zone) const;      // coins for a building of the first level
+  // Shows the tool as locked, or else as new, until the player chooses it.
   void ForceLockZone(ZoneType zone, bool locked);
   void Choose(ZoneType zone);
 
-  // ---- the store ----
-  int32_t Placed(const std::string& id) const;  // of what the player owns: in his cities, in the plan and in his hand
-  int32_t NumBuildingsStored() const;           // all others
-  bool HasStorageBuilding() const;              // false while a quest blocks the store
+  // ---- the storage ----
+  int32_t Placed(const std::string& id) const;  // in the player's cities, the plan and the hand
+  int32_t NumBuildingsStored() const;           // owned, but not placed
+  bool HasStorageBuilding() const;              // false while a quest blocks the storage
   void SetBlockStorage(bool blocked);
   bool BlocksStorage() const { return storageBlocked_; }
-  std::function<base::OptText()> HeldFromStore;  // the building in the player's hand, until a city has it
+  std::function<base::OptText()> HeldFromStore;  // the id of the building in the player's hand
 
-  base::Event<> ZonesChanged;  // the player may build more, or something else
+  base::Event<> ZonesChanged;  // a status, a limit or the storage may have changed
 
  private:
   const CitySession& session_;

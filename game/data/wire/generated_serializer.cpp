@@ -51,7 +51,7 @@ void GeneratedSerializer::readSmall(const base::Type& type, void* value, std::st
 }
 
 void GeneratedSerializer::throwOtherClass(const base::Type& wanted) {
-  throw base::WrongType("The message holds no " + std::string(wanted.shortName()) + ".");
+  throw base::WrongType("The message contains no " + std::string(wanted.shortName()) + ".");
 }
 
 }  // namespace game

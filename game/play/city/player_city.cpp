@@ -218,7 +218,7 @@ void PlayerCity::Show(ModelRoot& root) {
   life.attach(root);
   auto* notice = engine::World::current().first<TroubleNotice>();
   auto* eye = engine::World::current().first<GameboardCameraController>();
-  if (!notice || !eye) throw base::NotFound("The scene of the city lacks its notices or its camera.");
+  if (!notice || !eye) throw base::NotFound("The scene of the city has no notices or no camera.");
   {
     const LoadingStep step(root.LoadReport, "UI");
     notice->Follow(*root.TransactionProcessor);

@@ -1,4 +1,4 @@
-// The ring around a finger that rests on a building: it fills until the building comes off the board.
+// The ring that fills while the player holds a finger on a building to pick it up.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -14,7 +14,7 @@ class HoldRing final : public engine::Component {
   void Show(float percent, glm::vec2 screenPoint);
   float Percent() const { return percent_; }
   float Fill() const;
-  float Alpha() const;                        // it is gone as soon as it is full
+  float Alpha() const;                        // 0 once the ring is full
   glm::vec2 Place() const { return place_; }  // on the interface
   base::Event<> Changed;
 

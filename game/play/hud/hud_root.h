@@ -1,6 +1,5 @@
-// What the player has of his city: who lives there, how he is doing, which buildings he may still put up. It stands on
-// the root of the interface. The rules behind the tools are in game/city/planning/tool_box.h, and what its buttons ask
-// for is in wishes.h.
+// The view model on the root of the HUD: population, build tools and buttons. The rules behind the tools are in
+// game/city/planning/tool_box.h, and the screens that the buttons ask for in wishes.h.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -27,7 +26,7 @@ class UIRootViewModel final : public ViewModelBase {
 
   static UIRootViewModel* Instance();
 
-  // ---- buildings: as the tool box says ----
+  // ---- build tools, see ToolBox ----
   ZoneToolStatus GetZoneStatus(ZoneType zone) const;
   int32_t ZoneCountRemaining(ZoneType zone) const;
   bool NotAtZoneLimit(ZoneType zone) const { return ZoneCountRemaining(zone) > 0; }

@@ -42,9 +42,9 @@ engine::Routine ToolShake::remind() {
       continue;
     }
     co_yield engine::NextFrame{};
-    if (InputSystem::Instance().Limits.hintUI()) continue;  // somebody points at something else
+    if (InputSystem::Instance().Limits.hintUI()) continue;  // another hint is visible
     const auto& offered = root_->GameboardModel->GhostTileList;
-    if (offered && !offered().empty()) {  // a house that is offered asks for taps itself
+    if (offered && !offered().empty()) {  // an offered house is a hint, too
       lastTouch_ = engine::frameTime().realNow;
       continue;
     }
@@ -81,7 +81,7 @@ engine::Routine ToolShake::shakeOnce(ZoneType zone) {
   Changed.raise();
 }
 
-// Lets a button shake as the view model says, on top of whatever else moves it.
+// Adds the shake of the view model to the place of a button, so that other motions go on.
 class BuildToolShakeBinder final : public UIBinderBase {
  public:
   BoundProperty bindProperty;

@@ -1,4 +1,4 @@
-// Shakes the tool of which the fewest buildings stand, as a hint for a player who has been idle for a while.
+// Shakes the build tool with the fewest buildings while the player is idle.
 #pragma once
 
 #include <glm/vec3.hpp>
@@ -22,11 +22,11 @@ class ToolShake final : public engine::Component {
  public:
   static ToolShake* Instance();
 
-  engine::Curve PosX, PosY, RotZ, Scale;  // over 0 to 1
+  engine::Curve PosX, PosY, RotZ, Scale;  // over the times 0 to 1
   float Duration = 0.6f;                  // seconds
 
-  void Begin(const ModelRoot& root);  // from now on an idle player is reminded
-  void ShakeEmptiest();               // at once
+  void Begin(const ModelRoot& root);  // starts to watch for an idle player
+  void ShakeEmptiest();               // without waiting
   const BuildToolShake& Now() const { return shake_; }
   BuildToolShake Of(ZoneType zone) const { return zone == shaken_ ? shake_ : BuildToolShake(); }
   base::Event<> Changed;

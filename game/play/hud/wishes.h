@@ -1,8 +1,7 @@
-// What the player asks for by a button. The screens that fulfil it are in rooms above the HUD: they listen, and no
-// button knows them. The session owns these events.
+// Events by which buttons ask for screens of the modules above the HUD. The session owns them.
 //
-//   root.Wishes->BuildAsked.raise();               // a button
-//   listen(root.Wishes->BuildAsked, ShowBuildTools);  // the room that has the screen
+//   root.Wishes->BuildAsked.raise();                  // in a button
+//   listen(root.Wishes->BuildAsked, ShowBuildTools);  // in the module that has the screen
 #pragma once
 
 #include "base/data/event.h"
@@ -13,16 +12,16 @@ namespace game {
 struct Twins;
 
 struct Wishes {
-  base::Event<> BuildAsked;              // the tool box
-  base::Event<> StorageAsked;            // the buildings in the store
-  base::Event<> StoreAsked;              // the shop
-  base::Event<const Twins*> TwinsAsked;  // how are these merged? Null: there are no two yet
-  base::Event<> ReadyBookAsked;          // the project book whose page can be paid for
-  base::Event<> MilestoneReached;        // the population's gift is booked, and can be celebrated
-  base::Event<> TeamAsked;               // neighbours and their contest
-  base::Event<> TeamPlayAsked;           // the games of the neighbours
-  Observable<bool> GameWaitsAtNeighbours;
-  base::Event<> HomeAsked;  // away from a neighbour's city
+  base::Event<> BuildAsked;                // opens the toolbox
+  base::Event<> StorageAsked;              // opens the storage
+  base::Event<> StoreAsked;                // opens the shop
+  base::Event<const Twins*> TwinsAsked;    // explains how to merge these two; null if there is no pair
+  base::Event<> ReadyBookAsked;            // opens the project that the player can pay for
+  base::Event<> MilestoneReached;          // celebrates the population's reward
+  base::Event<> TeamAsked;                 // opens the team panel
+  base::Event<> TeamPlayAsked;             // opens the neighbours' games
+  Observable<bool> GameWaitsAtNeighbours;  // one of these can be played
+  base::Event<> HomeAsked;                 // ends a visit
   base::Event<> DebugAsked;
 };
 

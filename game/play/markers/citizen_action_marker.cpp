@@ -90,7 +90,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     ActionState.SetValue(State::COLLECTING);
     const std::optional<int32_t> amount = lootAmount(*kind_, data_->Level);
     if (!amount) {
-      Log::Error("{0} brings nothing home at level {1}.", kind_->id, data_->Level + 1);
+      Log::Error("{0} has no reward at level {1}.", kind_->id, data_->Level + 1);
       return ActionState.SetValue(State::READY);
     }
     DooberWorker::Winnings loot;

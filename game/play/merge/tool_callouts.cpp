@@ -81,8 +81,7 @@ void CakeToolViewModel::onDestroyed() {
   ViewModelBase::onDestroyed();
 }
 
-// ---- the buttons
-// -----------------------------------------------------------------------------------------------------
+// ---- the buttons ----------------------------------------------------------------------------------------------------
 
 void FrostingToolViewModel::Initialize(MergeHandleViewModel& handle) {
   handle_ = handle;

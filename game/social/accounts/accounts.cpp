@@ -329,7 +329,7 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   if (result.IsSuccessful()) {
     const auto looking = root_.TransactionProcessor->ReadMarkAtServer();
     if (co_await base::within(life_, looking) < 1) co_return tracking().RecoverPrompt(&conflict, Success);
-    Log::Info("Nobody may play with that account; the player stays who he was.");
+    Log::Info("That account cannot be played; the player keeps the current one.");
     tracking().RecoverPrompt(&conflict, Fail, "marked");
     const auto leaving = flow()->Logout();
     (co_await base::within(life_, leaving)).PreventUncheckedError();

@@ -79,7 +79,7 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
   if (!value) return false;
   const auto number = [&] {
     const auto found = numberIn(value);
-    if (!found) throw base::BadFormat("\"" + value.text() + "\" is no number");
+    if (!found) throw base::BadFormat("\"" + value.text() + "\" is not a number");
     return *found;
   };
   switch (place.type) {

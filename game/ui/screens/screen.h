@@ -63,7 +63,7 @@ class Screen : public Base {
     Base::Initialize(object);
     auto* model = object.get<Model>();
     if (!model)
-      throw base::NotFound("The template of " + this->Name() + " lacks its " +
+      throw base::NotFound("The template of " + this->Name() + " has no " +
                            std::string(base::typeOf<Model>().shortName()) + ".");
     model->Controller = std::static_pointer_cast<ModalController>(this->shared_from_this());
     if (fill_) fill_(*model);

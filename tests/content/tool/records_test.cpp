@@ -85,7 +85,7 @@ TEST(RecordSources, FaultsNameFileRecordAndField) {
       faults.lines(),
       (Lines{"b.json: home: another file holds a record with this id", "b.json: x.type: there is no kind \"ProtoShip\"",
              "b.json: y.Costs: there is no such field", "b.json: y.NumCars: Expected int, found double.",
-             "b.json: y.ZoneData.Type: \"PIER\" is none of EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE",
+             "b.json: y.ZoneData.Type: \"PIER\" is not one of EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE",
              "b.json: y.OutingData.LootDrops[1].Amount: Expected double, found text.",
              "b.json: z: a record needs a map, a setting a plain value",
              "b.json: home2.like: no record above has this id"}));
@@ -136,7 +136,7 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                                 "the game needs the ProtoCityItem \"Coin\"",
                                 "a.json: villa.ZoneData.Weight: the first building of a zone must be its heaviest",
                                 "a.json: home.ConstructionData.UpgradeTo: \"villa\" does not lead back here",
-                                "a.json: city.StartingBuildings: 2,0 lies outside the city",
+                                "a.json: city.StartingBuildings: 2,0 is outside the city",
                                 "a.json: city.Subdivisions.east: the sign does not stand on its land",
                                 "a.json: chest.RandomDrops: the rates of a group must add up to 1",
                                 "a.json: box.LootTable: leads back to the item itself",
