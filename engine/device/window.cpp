@@ -143,6 +143,8 @@ struct Window::Inner {
     float dpi = 0;
     if (SDL_GetDisplayDPI(display(), &dpi, nullptr, nullptr) != 0) dpi = 0;
     screen().setNative({width, height}, dpi);
+    SDL_DisplayMode mode;
+    screen().setRefreshRate(SDL_GetCurrentDisplayMode(display(), &mode) == 0 ? mode.refresh_rate : 0);
     screen().setOrientation(orientationOf(SDL_GetDisplayOrientation(display())));
     SDL_Rect all, usable;
     if (!platform().isPhone() || SDL_GetDisplayBounds(display(), &all) ||

@@ -124,7 +124,7 @@ void PerformanceSystem::Update(float seconds) {
 }
 
 void PerformanceSystem::chooseResolution() {
-  const float scale = std::min(wantedDpi_ / initialDpi_, 1.0f);
+  const float scale = std::min(clampDPI(wantedDpi_) / initialDpi_, 1.0f);
   currentDpi_ = initialDpi_ * scale;
   desired_ = glm::ivec2(glm::vec2(screen_) * scale);
   resolutionChanged_ = true;

@@ -8,6 +8,7 @@
 #include "engine/ui/card.h"
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
+#include "engine/ui/picture.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -16,9 +17,11 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
+#include "game/input/input_system.h"
 #include "game/performance/frame_rate.h"
 #include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/collect_score.h"
+#include "game/play/hud/hold_ring.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
@@ -571,6 +574,41 @@ TEST_F(Hud, ScreensKeepClearOfTheHomeBar) {
     engine::screen().setInsets(glm::vec4(0));
     EXPECT_NEAR(edges(root).y, height, 1) << root;
   }
+}
+
+TEST_F(Hud, AToolShakesOnlyWhileThePlayerIsIdle) {
+  InputSystem::Instance().Limits.HintUI = nullptr;
+  city.root->GameboardModel->GhostTileList = nullptr;
+  city.root->LocalPlayerInfo->Blob.Flags.Set("MaxCaps", 3);  // the city takes more buildings
+  const engine::Transform& button = city.find("HUD/Safe/Build")->transform();
+  city.stage.frames(60);  // it slides in
+  const glm::vec3 rest = button.localPosition();
+  const auto shakes = [&](int seconds) {
+    bool moved = false;
+    for (int frame = 0; frame < seconds * 10; ++frame) {
+      city.stage.frames(1, 0.1);
+      moved |= glm::distance(button.localPosition(), rest) > 1;
+    }
+    return moved;
+  };
+  engine::PointerEvent touch;
+  InputSystem::Instance().AnyTouch.raise(touch);
+  EXPECT_FALSE(shakes(9));
+  EXPECT_TRUE(shakes(3));
+  EXPECT_FALSE(shakes(20)) << "not again so soon";
+  EXPECT_EQ(button.localPosition(), rest);
+}
+
+TEST_F(Hud, ARingFillsAroundAFingerThatHoldsABuilding) {
+  auto& ring = city.find("HUD/Hold")->need<engine::Picture>();
+  const glm::vec2 finger = glm::vec2(engine::screen().size()) * 0.25f;
+  for (const auto& [held, filled] : {std::pair(0.4f, 0.0f), {0.75f, 0.5f}, {1.0f, 1.0f}}) {
+    HoldRing::Instance()->Show(held, finger);
+    city.stage.frame();
+    EXPECT_NEAR(ring.amount(), filled, 1e-5) << held;
+  }
+  const engine::Camera& eye = *engine::Camera::forLayer(engine::Layer::Interface);
+  EXPECT_LT(glm::distance(glm::vec2(eye.worldToScreen(ring.transform().position())), finger), 1);
 }
 
 TEST_F(Hud, CountersStayClearOfTheNotch) {
