@@ -65,9 +65,11 @@ const base::Value& Call::json() const {
   return *json_;
 }
 
-const std::string& Call::player() const {
+const std::string& Call::player() const { return identified(false); }
+const std::string& Call::playerOrDeleted() const { return identified(true); }
+const std::string& Call::identified(bool orDeleted) const {
   if (player_.empty()) {
-    const std::string* player = backend_.playerOf(request);
+    const std::string* player = backend_.playerOf(request, orDeleted);
     if (!player) throw Refusal(authError(Auth::NetworkTokenInvalid));
     player_ = *player;
   }

@@ -186,6 +186,13 @@ void Realtime::gone(const std::shared_ptr<Peer>& peer) {
   if (left_.size() < kMostLeft) left_[line.token] = line.heard;
 }
 
+void Realtime::forgetPlayer(const std::string& player) {
+  if (const auto found = linesOf_.find(player); found != linesOf_.end()) {
+    for (const auto& peer : std::set(found->second)) peer->cut();
+  }
+  recent_.erase(player);
+}
+
 // Closes silent connections, once a second.
 void Realtime::sweep() {
   backend_.loop().after(1, [this, alive = std::weak_ptr(alive_)] {
