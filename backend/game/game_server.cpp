@@ -1,8 +1,10 @@
 #include "backend/game/game_server.h"
 
 #include "backend/game/judging.h"
+#include "backend/game/limits.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
+#include "game/data/save/newer_save.h"
 #include "game/transactions/processor/times_ahead.h"
 
 namespace backend {
@@ -22,7 +24,10 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
   }
   if (save.User) {
     std::optional<game::PlayerBlob> blob;
-    if (game::ForgetTimesAhead(read(blob, player, save))) store(player, save, *blob);
+    try {
+      if (game::ForgetTimesAhead(read(blob, player, save))) store(player, save, *blob);
+    } catch (const game::NewerSave&) {  // stays as it is; an older game refuses it
+    }
   }
   game::InitEndpointResponse response{200, std::make_shared<game::InitResult>(), {}};
   game::InitResult& result = *response.InitResult;
@@ -36,6 +41,7 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
 
 void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   if (!given.Blob || !given.Cas) throw base::BadArgument("The request contains no save.");
+  if (given.Blob->size() > kLargestSave) throw base::BadArgument("The save is too large.");
   StoredSave save;
   bool lost = options_.restored;
   try {
@@ -50,8 +56,8 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, save.Variants),
                         std::make_shared<game::CompositePatcher>());
   blob.Deserialize(given.Blob, true);
-  if (blob.Version > game::PlayerBlob::kVersion || !blob.Initialized || !blob.Cities.ContainsKey("0"))
-    throw base::BadFormat("This is not a player's save.");
+  if (!blob.Initialized || !blob.Cities.ContainsKey("0")) throw base::BadFormat("This is not a player's save.");
+  if (isFull(blob)) throw base::BadArgument("The save holds more than any game creates.");
   game::ForgetTimesAhead(blob);
   if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
   save.Cas = given.Cas->Value;

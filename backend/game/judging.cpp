@@ -3,6 +3,7 @@
 #include "backend/front/report.h"
 #include "backend/game/limits.h"
 #include "backend/game/neighbours.h"
+#include "game/data/save/newer_save.h"
 
 namespace backend {
 
@@ -80,7 +81,14 @@ std::optional<game::BatchResult> Judging::step() {
   }
   definitions();
   if (!trial_) trial_ = std::make_unique<Trial>(setup_);
-  switch (trial_->Run(batch_, refusals_)) {
+  Trial::Progress progress;
+  try {
+    progress = trial_->Run(batch_, refusals_);
+  } catch (const game::NewerSave& newer) {
+    return game::BatchResult{
+        BatchResultType::RemoteBlobRequiresClientUpgrade, std::to_string(newer.Version), {}, sdk::Cas{save_.Cas}};
+  }
+  switch (progress) {
     case Trial::Progress::Paused:
       return std::nullopt;
     case Trial::Progress::Again:

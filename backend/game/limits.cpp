@@ -1,7 +1,10 @@
 #include "backend/game/limits.h"
 
+#include "game/data/records/city.h"
+#include "game/data/records/i_proto_database.h"
 #include "game/data/save/player_blob.h"
 #include "game/data/wire/message.h"
+#include "game/transactions/actions/modify_city.h"
 
 namespace backend {
 namespace {
@@ -11,7 +14,9 @@ using game::wire::Field;
 using game::wire::Message;
 
 constexpr size_t kLongestText = 2000, kLongestList = 20000;
+constexpr size_t kMostTiles = 2000;  // changed at once
 constexpr int32_t kMostNames = 3000;
+constexpr int32_t kMostLands = 2;  // in tiles; a later release may have less land than the one the player built on
 
 bool isLarge(const Message& message, const void* object);
 
@@ -71,10 +76,23 @@ bool isLarge(const Message& message, const void* object) {
 }  // namespace
 
 bool isTooLarge(const game::Transaction& action) {
-  return isLarge(game::wire::messageOf<game::Transaction>(), &action);
+  const auto* building = dynamic_cast<const game::ModifyCity*>(&action);
+  return (building && building->Actions.size() > kMostTiles) ||
+         isLarge(game::wire::messageOf<game::Transaction>(), &action);
+}
+
+static bool isOvergrown(const game::PlayerBlob& save) {
+  const game::IProtoDatabase* db = save.protodb();
+  return std::ranges::any_of(save.Cities, [&](const auto& entry) {
+    const auto& [id, city] = entry;
+    const std::string planId = game::CityData::GetCityProtoDataIdFromCityId(id);
+    const auto* plan = db ? db->GetDataByTypeAndId<game::ProtoCity>(planId) : nullptr;
+    return plan && city->TileDict.Count() > kMostLands * plan->Width * plan->Height;
+  });
 }
 
 bool isFull(const game::PlayerBlob& save) {
+  if (isOvergrown(save)) return true;
   return save.Flags.Count() + save.PlayerStats.Count() + save.Inventory.Count() + save.Storage.Count() +
              save.DiscoveredIds.Count() + save.CompletedFTUEs.Count() >
          kMostNames;

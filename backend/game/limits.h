@@ -1,5 +1,5 @@
-// Actions come from devices that may have been tampered with. Their content is saved, so texts and lists must not be
-// longer than any that the game creates.
+// Actions and saves come from devices that may have been tampered with. Their content is stored, and other players
+// visit it, so nothing may be larger than what the game creates.
 #pragma once
 
 #include "game/transactions/processor/transaction.h"
@@ -14,7 +14,8 @@ namespace backend {
 constexpr size_t kLargestSave = 1u << 20;
 
 bool isTooLarge(const game::Transaction& action);
-// Whether a save has more entries than the game could create. All of them are checksummed after every action.
+// Whether a save has more entries than the game could create, or far more tiles than its cities' land. All of them are
+// checksummed after every action, and each house keeps the game of a visitor busy.
 bool isFull(const game::PlayerBlob& save);
 
 }  // namespace backend

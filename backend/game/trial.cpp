@@ -5,6 +5,7 @@
 #include "base/tasks/clock.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/records/agents.h"
+#include "game/data/save/newer_save.h"
 #include "game/transactions/actions/cheat_citizens.h"
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/new_city.h"
@@ -78,6 +79,7 @@ bool Trial::load(const game::TransactionBatch& batch, Refusals& refusals, base::
   game::PlayerBlob& blob = Blob();
   expressions_.PlayerBlob = &blob;
   expressions_.ProtoDB = &setup_.definitions;
+  if (blob.Version > game::PlayerBlob::kVersion) throw game::NewerSave(blob.Version);
   if (blob.LoadState.Value() == game::BlobLoadState::NotLoaded)
     throw base::IoError(base::IoKind::Other, "The stored save cannot be read.");
   HadCity = blob.Cities.ContainsKey("0");

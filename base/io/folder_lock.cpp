@@ -38,7 +38,12 @@ void removeUnfinished(const std::string& folder) {
 
 FolderLock::FolderLock(const std::string& folder) {
   const bool isNew = !folderExists(folder);
-  makeFolder(folder);
+  try {
+    makeFolder(folder);
+  } catch (const IoError& error) {
+    if (error.kind() != IoKind::Exists) throw;
+    throw IoError(IoKind::NotFound, "Not a folder, but a file or a link that leads nowhere: " + folder);
+  }
   if (isNew) ::chmod(folder.c_str(), 0700);  // some file systems have no permissions
   const std::string path = joinPath(folder, "lock");
   file_ = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);

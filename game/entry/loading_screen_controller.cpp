@@ -4,6 +4,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/text/markup.h"
+#include "game/data/save/newer_save.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/ui/motion/arrival.h"
 #include "sdk/localization/qloc.h"
@@ -40,6 +41,8 @@ std::string messageFor(const std::exception_ptr& error, bool failedAgain) {
     return "Offline";
   } catch (const OutOfStorageException&) {
     return "OutOfStorage";
+  } catch (const NewerSave&) {
+    return "NewerSave";
   } catch (const base::IoError& failure) {
     if (failure.kind() == base::IoKind::Denied) return "UnauthorizedAccess";
     if (failure.kind() == base::IoKind::NoSpace) return "OutOfStorage";

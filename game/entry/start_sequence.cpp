@@ -4,6 +4,7 @@
 #include "engine/scene/app.h"
 #include "engine/scene/safely.h"
 #include "game/data/observable/one_shot.h"
+#include "game/data/save/newer_save.h"
 #include "game/entry/content_screen.h"
 #include "game/entry/force_upgrade.h"
 #include "game/entry/game_component.h"
@@ -274,7 +275,11 @@ base::Task<> GameComponent::takeNewRelease() {
 void GameComponent::handleFailure(const std::exception_ptr& error) {
   Log::Error(error, "The game could not start.");
   const bool failedAgain = failures++ > 0;
-  const bool needsFreshStart = base::errorAs<RestartRequiredException>(error) != nullptr;
+  EmergencyCrashRecoverySystem* recovery = content_ ? &content_->Coordinator.CrashRecovery : nullptr;
+  if (recovery && base::errorAs<NewerSave>(error)) recovery->OnGameLoadBlocked();
+  // The next start checks every file. After its second failure, a new release makes way for the last good one.
+  const bool needsFreshStart =
+      base::errorAs<RestartRequiredException>(error) || (recovery && recovery->Releases.IsOnTrial());
   if ((needsFreshStart && failures <= kFreshStarts) || !loading_) return retry();
   watched_ += loading_->ButtonClicked.on([this](auto) { retry(); });
   loading_->HandleException(error, failedAgain);

@@ -62,7 +62,9 @@ BatchEntry& Batch::AddFile(const ManifestGroup& group, const ManifestFile& file,
 }
 
 void Batch::AddGroup(const ManifestGroup& group, Results* results) {
-  for (const ManifestFile& file : group.Files) AddFile(group, file, results);
+  for (const ManifestFile& file : group.Files) {
+    if (!file.IsObsolete()) AddFile(group, file, results);  // nothing fetches or loads it, and it may have no hash
+  }
 }
 
 void Batch::AddGroupAndDependencies(const ManifestGroup& group, Results* results, Results* dependencies) {

@@ -74,8 +74,9 @@ ManifestLoader::Candidate ManifestLoader::load(const FileRef& file) {
 }
 
 bool ManifestLoader::canUse(const Manifest& manifest, const FileRef& file) {
-  if (RequireManifestAppVersion && !RequireManifestAppVersion->empty() &&
-      manifest.AppVersion != RequireManifestAppVersion) {
+  const bool fits = !RequireManifestAppVersion || RequireManifestAppVersion->empty() ||
+                    manifest.AppVersion == RequireManifestAppVersion;
+  if (!fits || ExcludedHashes.contains(manifest.Hash.value_or(""))) {
     Trace(config_->Logger, "CanUseManifest({0}) is false; skipping this manifest.", file);
     return false;
   }

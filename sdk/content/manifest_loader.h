@@ -20,6 +20,7 @@ class ManifestLoader {
 
   std::vector<FileRef> PrimaryFileRefs, FallbackFileRefs;
   base::OptText RequireManifestAppVersion;
+  std::set<std::string> ExcludedHashes;        // releases that must not be used
   std::vector<std::exception_ptr> Exceptions;  // why the last `Load` rejected candidates
 
   // Null if no candidate is usable. Throws only if the chosen one cannot be saved. `from` gets its location.

@@ -12,6 +12,8 @@ namespace sdk {
 namespace {
 
 using RequestLog = Log<KilnWebRequest>;
+// Unpacked bytes; the largest answer is a save with some megabytes. It is read on the main thread.
+constexpr size_t kLargestAnswer = 8u << 20;
 
 std::string seconds(base::TimeSpan span) { return base::toText(span.totalSeconds()); }
 
@@ -121,6 +123,7 @@ void KilnWebRequest::attempt(int retriesLeft) {
   call.url = address_;
   for (const auto& header : Call.Headers) call.headers.emplace_back(header.first, header.second);
   call.body = Call.Bytes.value_or("");
+  call.maxBytes = kLargestAnswer;
   try {
     const auto attempt = std::make_shared<KilnWebRequestWrapper>(createProxy_(std::move(call)), retriesLeft);
     attempt_ = attempt;

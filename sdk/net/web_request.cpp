@@ -24,7 +24,13 @@ std::string BasicWebResponse::ToString() const {
   if (Headers) {
     for (const auto& [name, value] : *Headers) text += "response.header: " + name + " = " + value + "\n";
   }
-  return text + "response.Status = " + std::to_string(Status) + "\nresponse.Text = " + Text.value_or("") + "\n";
+  constexpr size_t kLogged = 2000;
+  const std::string body = Text.value_or("");
+  const std::string_view shown = base::shortened(body, kLogged);
+  text += "response.Status = " + std::to_string(Status) + "\nresponse.Text = ";
+  text += shown;
+  if (shown.size() < body.size()) text += "... (" + std::to_string(body.size()) + " bytes)";
+  return text + "\n";
 }
 
 std::string webErrorText(const std::string& type, const WebRequestPtr& request, const WebResponsePtr& response) {

@@ -309,6 +309,7 @@ constexpr BlobField afterTasks(BlobField row) {
   return row;
 }
 
+// A new field, here or in one of its records, needs a higher `PlayerBlob::kVersion`: an older game would drop it.
 constexpr BlobField kFields[] = {
     shared(field<&B::Initialized>("Initialized", "Initialized")),
     shared(field<&B::PlayerName>("PlayerName", "PlayerName")),

@@ -6,6 +6,7 @@
 #include "game/data/records/i_proto_database.h"
 #include "game/data/records/loot.h"
 #include "game/data/save/blob_fields.h"
+#include "game/data/save/newer_save.h"
 #include "game/data/save/save_values.h"
 
 namespace game {
@@ -104,6 +105,7 @@ void PlayerBlob::Deserialize(const base::OptText& blobAsString, bool throwIfBadJ
 
 void PlayerBlob::read(const base::Value& saved) {
   Version = SaveValues::ExtractLong(saved, "Ver").value_or(0);
+  if (Version > kVersion) throw NewerSave(Version);
   for (const BlobField& field : blobFields()) {
     if (field.name == std::string_view("AppRatingHistory")) {  // unused, but a malformed one invalidates the save
       std::vector<base::OptText> dropped;
@@ -193,6 +195,9 @@ void PlayerBlob::HandleFetchResult(const sdk::BlobDataResult& result) {
       Deserialize(data.Blob, true);
       cas_ = data.Cas;
       LoadState.SetValue(BlobLoadState::LoadedExisting);
+    } catch (const NewerSave& newer) {
+      Version = newer.Version;
+      LoadState.SetValue(BlobLoadState::NotLoaded);
     } catch (const base::Error&) {
       Log::Error(std::current_exception(), "The stored data of a player is damaged.");
       LoadState.SetValue(BlobLoadState::NotLoaded);

@@ -5,38 +5,40 @@
 namespace game {
 
 void Timeline::Insert(float timeFromNow, Action action, Description what) {
-  auto next = events_.begin();
-  while (next != events_.end() && timeFromNow >= next->deltaSeconds) timeFromNow -= (next++)->deltaSeconds;
-  if (next != events_.end()) next->deltaSeconds -= timeFromNow;
-  events_.insert(next, {timeFromNow, std::move(action), std::move(what)});
+  events_.emplace(now_ + timeFromNow, Waiting{std::move(action), std::move(what)});
 }
 
-void Timeline::Update(float dt) {
-  while (!events_.empty()) {
-    TimelineEvent& first = events_.front();
-    if (first.deltaSeconds > std::max(dt, 0.0f)) {
-      first.deltaSeconds -= std::max(dt, 0.0f);
-      return;
-    }
-    dt -= first.deltaSeconds;
-    const Action action = std::move(first.action);
-    events_.pop_front();
-    if (action) action();
+void Timeline::Update(float dt) { runUntil(now_ + std::max(dt, 0.0f)); }
+
+void Timeline::runUntil(double end) {
+  while (!events_.empty() && events_.begin()->first <= end) {
+    const auto first = events_.extract(events_.begin());
+    now_ = first.key();
+    if (first.mapped().action) first.mapped().action();
   }
+  now_ = end;
+}
+
+void Timeline::RunToEnd() {
+  while (HasEvents()) runUntil(events_.begin()->first);
+}
+
+std::vector<Timeline::TimelineEvent> Timeline::GetEvents() const {
+  std::vector<TimelineEvent> events;
+  double before = now_;
+  for (const auto& [time, event] : events_) {
+    events.push_back({static_cast<float>(time - before), event.action, event.what});
+    before = time;
+  }
+  return events;
 }
 
 std::string Timeline::DebugString() const {
   std::string all;
-  float time = 0;
-  for (const TimelineEvent& event : events_) {
-    time += event.deltaSeconds;
-    all += base::format("{0} {1}\n", time, event.what ? event.what() : "something");
+  for (const auto& [time, event] : events_) {
+    all += base::format("{0} {1}\n", static_cast<float>(time - now_), event.what ? event.what() : "something");
   }
   return all;
-}
-
-void Timeline::RunToEnd() {
-  while (HasEvents()) Update(PeekDelay());
 }
 
 }  // namespace game

@@ -8,9 +8,10 @@
 // same update if it is due. An action may insert, reset and throw.
 #pragma once
 
-#include <deque>
 #include <functional>
+#include <map>
 #include <string>
+#include <vector>
 
 namespace game {
 
@@ -37,15 +38,21 @@ class Timeline {
   void Update(float dt);
   // Runs all remaining actions at once.
   void RunToEnd();
-  float PeekDelay() const { return events_.empty() ? 0 : events_.front().deltaSeconds; }
+  float PeekDelay() const { return events_.empty() ? 0 : static_cast<float>(events_.begin()->first - now_); }
   bool HasEvents() const { return !events_.empty(); }
   size_t Count() const { return events_.size(); }
-  const std::deque<TimelineEvent>& GetEvents() const { return events_; }  // in running order
+  std::vector<TimelineEvent> GetEvents() const;  // in running order
   void Reset() { events_.clear(); }
   std::string DebugString() const;  // one line per event: its delay and description
 
  private:
-  std::deque<TimelineEvent> events_;
+  void runUntil(double end);
+  struct Waiting {
+    Action action;
+    Description what;
+  };
+  std::multimap<double, Waiting> events_;  // by the second in which they are due
+  double now_ = 0;
 };
 
 }  // namespace game

@@ -41,7 +41,8 @@ void TaskDay::Begin() {
 double TaskDay::SecondsLeft() const {
   constexpr double kDay = 24 * 60 * 60;
   const auto now = base::offsetNow();
-  return kDay - (now - root_.LocalPlayerInfo->Blob.DailyTaskStartTime.Value()).totalSeconds();
+  const double passed = (now - root_.LocalPlayerInfo->Blob.DailyTaskStartTime.Value()).totalSeconds();
+  return kDay - std::max(passed, 0.0);  // the device's clock may have been ahead
 }
 
 // Also before the first day: what the player does before opening the tasks counts for them.

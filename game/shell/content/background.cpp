@@ -107,9 +107,16 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
   }
   const bool ready = manifestHashReady_ && newConfig_->Manifest && newConfig_->Manifest->Hash == manifestHashReady_;
   const bool usingNewManifest = ready || sufficiency == ManifestSufficiency::NewManifestSufficient;
+  const TavrinMatchDlcConfigPtr before = config_;
   if (usingNewManifest) config_ = newConfig_;
-  const auto running = runNewBatches(BatchContext::GameState, usingNewManifest, state);
-  co_await base::within(life_, running);
+  const auto fetching = fetch(BatchContext::GameState, state);
+  Change change = co_await base::within(life_, fetching);
+  if (change.lacks) {
+    config_ = before;
+    std::rethrow_exception(change.lacks);
+  }
+  const auto loading = load(BatchContext::GameState, usingNewManifest, std::move(change));
+  co_await base::within(life_, loading);
 }
 
 // ---- for developers -----------------------------------------------------------------------------------------------

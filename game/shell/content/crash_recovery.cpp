@@ -11,7 +11,9 @@ namespace game {
 using namespace sdk::content;
 
 EmergencyCrashRecoverySystem::EmergencyCrashRecoverySystem(TavrinMatchDlcConfigPtr config)
-    : CrashCounter(FileRef(config->PersistentDataFileSystem, "crashCount.bin")), config_(std::move(config)) {
+    : CrashCounter(FileRef(config->PersistentDataFileSystem, "crashCount.bin")),
+      Releases(config->PersistentDataFileSystem),
+      config_(std::move(config)) {
   TrackPerformance("DLC_checkpoint", "start", 1);
 }
 
@@ -42,7 +44,8 @@ base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
   showMessage(std::nullopt);
 }
 
-// Replaces the manifest on the device only by a complete one that is not older.
+// Replaces the manifest on the device only by a complete one that is not older. If that release's files cannot be
+// fetched, the start goes back to the last good one.
 base::Task<std::exception_ptr> EmergencyCrashRecoverySystem::downloadManifest() {
   const FileRef served(config_->CdnFileSystem,
                        DLCFileHelper::TimestampFilename(Manifest::kDefaultOutputFilename, false));
@@ -75,6 +78,7 @@ void EmergencyCrashRecoverySystem::OnGameLoadBlocked() {
 
 void EmergencyCrashRecoverySystem::clear() {
   done_ = true;
+  Releases.Pass();
   try {
     CrashCounter.Clear();
   } catch (const std::exception&) {

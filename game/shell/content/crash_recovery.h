@@ -1,11 +1,12 @@
 // Recovers from starts that never finish, as damaged or broken content may be the cause. Each start is counted until it
-// succeeds. From the second start in a row on, stored files are checked by more than their size; from the fourth on,
-// the newest manifest is fetched before anything else, so that a fixed release reaches a device that cannot get far
-// enough to ask for it.
+// succeeds. From the second start in a row on, stored files are checked by more than their size; from the third on, a
+// release that has never worked here is no longer used; from the fourth on, the newest manifest is fetched before
+// anything else, so that a fixed release reaches a device that cannot get far enough to ask for it.
 #pragma once
 
 #include "base/tasks/life.h"
 #include "game/shell/content/content_config.h"
+#include "game/shell/content/release_trials.h"
 #include "sdk/content/crash_counter.h"
 
 namespace game {
@@ -17,6 +18,7 @@ class EmergencyCrashRecoverySystem {
 
   explicit EmergencyCrashRecoverySystem(TavrinMatchDlcConfigPtr config);
   const sdk::content::CrashCounter CrashCounter;
+  ReleaseTrials Releases;
 
   // Call it first in a start. `showMessage` gets a text's key, and null when the message can go; without the callback
   // nothing is fetched.

@@ -6,9 +6,10 @@
 //   co_await content.DoTier0Startup();    // with what is on the device: the game can log in and load the save
 //   co_await content.DoTier1Startup();    // asks the content host; takes a new release only where it must
 //
-// After that, new releases are downloaded while the player plays, and used from the next start on. Whatever happens to
-// the connection or the host, the last complete release stays playable. Main thread only; destroying it at any moment
-// cancels its pending tasks.
+// After that, new releases are downloaded while the player plays, and used from the next start on. A start always opens
+// the newest release that is complete and works: if files of a newer one cannot be had or loaded, the last good one on
+// the device opens, else the one installed with the game. Main thread only; destroying it at any moment cancels its
+// pending tasks.
 #pragma once
 
 #include "base/tasks/lock.h"
@@ -20,7 +21,7 @@
 
 namespace game {
 
-// Needed content cannot be downloaded.
+// Needed content cannot be downloaded, and no older release is complete.
 class OfflineException : public base::Error {
  public:
   using Error::Error;
@@ -90,6 +91,11 @@ class DLCSystemCoordinator {
   using BatchPtr = sdk::content::BatchPtr;
   using ManifestPtr = sdk::content::ManifestPtr;
   using Batches = std::vector<std::pair<GameDLCSystem*, BatchPtr>>;  // one per system; null if it needs none
+  struct Change {
+    Batches batches;
+    std::vector<sdk::content::BatchDiff> diffs;
+    std::exception_ptr lacks;  // why a file cannot be had; null if all are on the device
+  };
 
   template <class T, class List>
   static T* firstOf(const List& list) {
@@ -100,7 +106,8 @@ class DLCSystemCoordinator {
   }
 
   // startup.cpp
-  ManifestPtr loadStartupManifest();
+  ManifestPtr loadStartupManifest(const std::set<std::string>& incomplete);
+  base::Task<bool> canBeHad(const Batches& batches);
   base::Task<ManifestPtr> loadCdnOrNewManifest(bool fallBack);
   base::Task<ManifestPtr> askHost();
   base::Task<bool> overwriteManifestWithNewManifest(ManifestPtr manifest);
@@ -109,11 +116,12 @@ class DLCSystemCoordinator {
   TavrinMatchDlcConfigPtr configWith(ManifestPtr manifest) const;
 
   // run_new_batches.cpp
-  base::Task<> runNewBatches(BatchContext context, bool usingNewManifest, DlcGameState state);
+  base::Task<Change> fetch(BatchContext context, DlcGameState state);
+  base::Task<> load(BatchContext context, bool usingNewManifest, Change change);
   BatchPtr createBatch(GameDLCSystem& system, BatchContext context, const DlcGameState& state) const;
   BatchPtr batchLoadedFor(const GameDLCSystem* system) const;
   base::Task<> download(const Batches& batches);
-  void throwForFailures(const Batches& batches);
+  static std::exception_ptr failureOf(const Batches& batches);
   base::Task<> exchange(std::vector<sdk::content::BatchDiff> diffs);
   DlcFileLoader* loaderOf(const sdk::content::BatchEntry& entry) const;
 

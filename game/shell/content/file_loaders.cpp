@@ -5,7 +5,6 @@
 #include "game/shell/asset_manager.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/content/hash_util.h"
-#include "sdk/tasks/logging/log.h"
 
 namespace game {
 
@@ -31,7 +30,7 @@ void LocalizationLoader::UnloadFile(const FileRef& file) { assets_.RemoveLocale(
 
 void ProtoDBLoader::LoadProtoDbFile(const std::string& path) {
   protoDB_.Clear();
-  protoDB_.LoadFile(path);
+  if (!protoDB_.LoadFile(path)) throw RestartRequiredException("The definitions in " + path + " cannot be read.");
   ProtoDBLoadCount.SetValue(ProtoDBLoadCount.Value() + 1);
 }
 
@@ -47,11 +46,7 @@ base::Task<> ProtoDBLoader::LoadFile(FileRef file, const ManifestFile& entry) {
       return base::finished();
     };
     const auto switching = processor->SwitchServerLabelAsync(version, load);
-    try {
-      co_await base::within(life_, switching);
-    } catch (const base::Error& error) {
-      sdk::Log<ProtoDBLoader>::Error("The new definitions could not be applied: {0}", error.message());
-    }
+    co_await base::within(life_, switching);
   } else {
     LoadProtoDbFile(file.FullPath());
   }

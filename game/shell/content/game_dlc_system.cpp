@@ -6,16 +6,16 @@ namespace game {
 
 using namespace sdk::content;
 
+bool IsOnDevice(const BatchEntry& entry) {
+  const FileRef& plain = entry.UncompressedFileRef;
+  return (entry.StreamingAssetsFileRef && entry.StreamingAssetsFileRef->Exists()) ||
+         (plain.Exists() && plain.Length() == entry.File.Size);
+}
+
 bool CheckIfGroupIsLoadableWithoutDownload(const GameDLCSystem::ConfigPtr& config, const ManifestGroup& group) {
   Batch batch(config, "CheckForLoadableFileBatch");
   batch.AddGroupAndDependencies(group);
-  for (const auto& entry : batch.Entries()) {
-    if (entry->File.IsObsolete()) continue;
-    const FileRef& plain = entry->UncompressedFileRef;
-    const bool packaged = entry->StreamingAssetsFileRef && entry->StreamingAssetsFileRef->Exists();
-    if (!packaged && !(plain.Exists() && plain.Length() == entry->File.Size)) return false;
-  }
-  return true;
+  return std::ranges::all_of(batch.Entries(), [](const auto& entry) { return IsOnDevice(*entry); });
 }
 
 namespace {

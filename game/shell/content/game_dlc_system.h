@@ -70,6 +70,7 @@ class LanguageDLCSystem final : public GameDLCSystem {
   static std::string GetGroupNameForLocale(const std::string& locale);
 };
 
+bool IsOnDevice(const sdk::content::BatchEntry& entry);
 // True if all files of the group and of the groups that it needs are on the device.
 bool CheckIfGroupIsLoadableWithoutDownload(const GameDLCSystem::ConfigPtr& config,
                                            const sdk::content::ManifestGroup& group);

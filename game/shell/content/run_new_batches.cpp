@@ -38,23 +38,32 @@ BatchPtr DLCSystemCoordinator::batchLoadedFor(const GameDLCSystem* system) const
   return nullptr;
 }
 
-base::Task<> DLCSystemCoordinator::runNewBatches(BatchContext context, bool usingNewManifest, DlcGameState state) {
-  Batches batches;
-  std::vector<BatchDiff> diffs;
+// Gets all files of `config_`'s release that the game needs now. Nothing is loaded yet.
+base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetch(BatchContext context, DlcGameState state) {
+  Change change;
   for (const auto& system : systems_) {
     BatchPtr batch = createBatch(*system, context, state);
     const BatchPtr old = batchLoadedFor(system.get());
     BatchDiff diff(old.get(), batch.get());
     if (!diff.Changes()) batch = old;
-    diffs.push_back(std::move(diff));
-    batches.emplace_back(system.get(), std::move(batch));
+    change.diffs.push_back(std::move(diff));
+    change.batches.emplace_back(system.get(), std::move(batch));
+  }
+  const auto asking = canBeHad(change.batches);
+  if (!co_await base::within(life_, asking)) {
+    change.lacks = std::make_exception_ptr(OfflineException("The content host does not have this release."));
+    co_return change;
   }
   const base::TimeSpan start = base::steadyNow();
-  const auto downloading = download(batches);
+  const auto downloading = download(change.batches);
   co_await base::within(life_, downloading);
   TrackPerformance("DLC_downloadTime", "", static_cast<int32_t>((base::steadyNow() - start).totalSeconds() * 1000));
-  throwForFailures(batches);
+  change.lacks = failureOf(change.batches);
+  if (change.lacks) DownloadingStatus.SetValue(DlcCheckpointStatus::None);
+  co_return change;
+}
 
+base::Task<> DLCSystemCoordinator::load(BatchContext context, bool usingNewManifest, Change change) {
   if (usingNewManifest) {
     const auto copying = overwriteManifestWithNewManifest(config_->Manifest);
     co_await base::within(life_, copying);
@@ -67,14 +76,16 @@ base::Task<> DLCSystemCoordinator::runNewBatches(BatchContext context, bool usin
                 {},
                 0});
   }
+  // A release that comes in while the player plays has its trial at the next start.
+  if (context != BatchContext::GameState) CrashRecovery.Releases.Begin(*config_->Manifest);
   DownloadingStatus.SetValue(DlcCheckpointStatus::Loading);
-  const auto exchanging = exchange(std::move(diffs));
+  const auto exchanging = exchange(std::move(change.diffs));
   co_await base::within(life_, exchanging);
   for (const auto& loader : loaders_) loader->AfterLoadComplete();
-  for (const auto& [system, batch] : batches) {
+  for (const auto& [system, batch] : change.batches) {
     if (batch) system->OnBatchLoaded(batch);
   }
-  loaded_ = std::move(batches);
+  loaded_ = std::move(change.batches);
   loadedManifestHash_ = config_->Manifest->Hash;
   DownloadingStatus.SetValue(DlcCheckpointStatus::None);
   TrackCount({"DLC", "DLC_batches", "complete", nameOf(context), loadedManifestHash_, "", {}, 0});
@@ -86,10 +97,8 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
                                                                                  // need it
   for (const auto& [system, batch] : batches) {
     if (!batch || batch->Complete()) continue;
-    for (const auto& entry : batch->Entries()) {
-      if (!entry->File.IsObsolete())
-        counted.add(BatchEntryPathComparer::Key(*entry), std::pair(entry.get(), bytesToSkip(*entry)));
-    }
+    for (const auto& entry : batch->Entries())
+      counted.add(BatchEntryPathComparer::Key(*entry), std::pair(entry.get(), bytesToSkip(*entry)));
     open.push_back(batch);
     downloads_.AddBatch(batch);
   }
@@ -110,7 +119,7 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
   }
 }
 
-void DLCSystemCoordinator::throwForFailures(const Batches& batches) {
+std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
   bool failed = false;
   int64_t bytesRequired = 0;
   std::exception_ptr cause, ofDevice;
@@ -131,15 +140,14 @@ void DLCSystemCoordinator::throwForFailures(const Batches& batches) {
       }
     }
   }
-  if (!failed) return;
-  DownloadingStatus.SetValue(DlcCheckpointStatus::None);
-  if (bytesRequired > 0) throw OutOfStorageException(bytesRequired);
-  if (ofDevice) std::rethrow_exception(ofDevice);  // going online would not help
-  throw OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was damaged"));
+  if (!failed) return nullptr;
+  if (bytesRequired > 0) return std::make_exception_ptr(OutOfStorageException(bytesRequired));
+  if (ofDevice) return ofDevice;  // going online would not help
+  return std::make_exception_ptr(
+      OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was damaged")));
 }
 
 DlcFileLoader* DLCSystemCoordinator::loaderOf(const BatchEntry& entry) const {
-  if (entry.File.IsObsolete()) return nullptr;
   for (const auto& loader : loaders_) {
     if (loader->CanLoadFile(entry.File)) return loader.get();
   }

@@ -14,7 +14,7 @@ using namespace sdk::content;
 
 namespace {
 
-constexpr const char* kManifest = Manifest::kDefaultOutputFilename;  // manifest of the release in use
+constexpr const char* kManifest = Manifest::kDefaultOutputFilename;  // of the packaged and the served release
 constexpr const char* kNewManifest = "newManifest.zip";              // newest manifest from the content host
 
 // Shortens the timeouts, so that a silent host cannot hold up the start for long.
@@ -55,21 +55,65 @@ base::Task<> DLCSystemCoordinator::DoTier0Startup(std::function<void(const base:
   config_->PipelineFactory->SkipVerifyIfSizeMatches = true;
   const auto checking = CrashRecovery.CheckForTooManyCrashes(std::move(showMessage));
   co_await base::within(life_, checking);
-  config_->Manifest = loadStartupManifest();
-  const auto running = runNewBatches(BatchContext::Tier0, false, {});
-  co_await base::within(life_, running);
+  std::set<std::string> incomplete;
+  std::exception_ptr first;
+  for (;;) {
+    config_->Manifest = loadStartupManifest(incomplete);
+    if (!config_->Manifest && first) std::rethrow_exception(first);
+    const auto fetching = fetch(BatchContext::Tier0, {});
+    Change change = co_await base::within(life_, fetching);
+    if (!change.lacks) {
+      const auto loading = load(BatchContext::Tier0, false, std::move(change));
+      co_await base::within(life_, loading);
+      co_return;
+    }
+    Warn(config_->Logger, "Release {0} is incomplete; {1}", GetManifestHash(), base::messageOf(change.lacks));
+    if (!first) first = change.lacks;
+    incomplete.insert(GetManifestHash());
+  }
 }
 
-ManifestPtr DLCSystemCoordinator::loadStartupManifest() {
-  ManifestLoader_Zip loader(config_, FileRef(config_->PersistentDataFileSystem, kManifest));
+// The newest release that is not known to be incomplete or bad. If each one has failed before, the fault may lie
+// elsewhere, and any will do.
+ManifestPtr DLCSystemCoordinator::loadStartupManifest(const std::set<std::string>& incomplete) {
+  const ReleaseTrials& releases = CrashRecovery.Releases;
+  ManifestLoader_Zip loader(config_, releases.Current);
+  loader.PrimaryFileRefs.push_back(releases.LastGood);
   loader.PrimaryFileRefs.emplace_back(config_->StreamingAssetsFileSystem, kManifest);
   loader.RequireManifestAppVersion = config_->AppVersion;
-  try {
-    return loader.Load(true);
-  } catch (const base::IoError& error) {  // a full disk does not keep the installed content from being played
-    Warn(config_->Logger, "The manifest cannot be kept; {0}", error.message());
-    return loader.Load(false);
+  const auto load = [&] {
+    try {
+      return loader.Load(true);
+    } catch (const base::IoError& error) {  // a full disk does not keep the installed content from being played
+      Warn(config_->Logger, "The manifest cannot be kept; {0}", error.message());
+      return loader.Load(false);
+    }
+  };
+  loader.ExcludedHashes = releases.PutAside();
+  loader.ExcludedHashes.insert(incomplete.begin(), incomplete.end());
+  if (ManifestPtr manifest = load()) return manifest;
+  loader.ExcludedHashes = incomplete;
+  return load();
+}
+
+// A host that has withdrawn a release has none of its files, so the first missing one tells.
+base::Task<bool> DLCSystemCoordinator::canBeHad(const Batches& batches) {
+  for (const auto& [system, batch] : batches) {
+    if (!batch || batch->Complete()) continue;
+    const auto missing = std::ranges::find_if(batch->Entries(), [](const auto& entry) { return !IsOnDevice(*entry); });
+    if (missing == batch->Entries().end()) continue;
+    const ShortWaits waits(config_->CdnFileSystem);
+    const auto asking = base::Pool::runApart([file = (*missing)->CdnFileRef] {
+      try {
+        return file && file->Exists();
+      } catch (const base::Error&) {
+        return false;
+      }
+    });
+    const bool there = co_await base::within(life_, asking);
+    co_return there;
   }
+  co_return true;
 }
 
 base::Task<> DLCSystemCoordinator::DoTier1Startup() {
@@ -78,10 +122,22 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   newConfig_ = configWith(co_await base::within(life_, loading));
   const ManifestSufficiency sufficiency = checkManifestSufficiency(state);
   if (sufficiency == ManifestSufficiency::NeitherSufficient) throw OfflineException("No release fits.");
-  const bool usingNewManifest = sufficiency == ManifestSufficiency::NewManifestSufficient;
+  bool usingNewManifest = sufficiency == ManifestSufficiency::NewManifestSufficient;
+  const TavrinMatchDlcConfigPtr before = config_;
   if (usingNewManifest) config_ = newConfig_;
-  const auto running = runNewBatches(BatchContext::Tier1, usingNewManifest, state);
-  co_await base::within(life_, running);
+  const auto fetching = fetch(BatchContext::Tier1, state);
+  Change change = co_await base::within(life_, fetching);
+  if (change.lacks && usingNewManifest) {
+    Warn(config_->Logger, "The required release {0} cannot be had; {1}", GetManifestHash(),
+         base::messageOf(change.lacks));
+    usingNewManifest = false;
+    config_ = before;
+    const auto fetchingOld = fetch(BatchContext::Tier1, state);
+    change = co_await base::within(life_, fetchingOld);
+  }
+  if (change.lacks) std::rethrow_exception(change.lacks);
+  const auto exchanging = load(BatchContext::Tier1, usingNewManifest, std::move(change));
+  co_await base::within(life_, exchanging);
   const auto deleting = deleteObsoleteFiles(config_->Manifest, newConfig_->Manifest);
   co_await base::within(life_, deleting);
   sdk::LogExceptions(backgroundManifestFetch());
@@ -108,20 +164,23 @@ ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGame
   return worst;
 }
 
-// Null if neither the host nor an earlier run has one.
+// Null if neither the host nor an earlier run has a usable one. The host's answer counts even if it is older than an
+// earlier one: it has withdrawn that release.
 base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack) {
   const FileRef saved(config_->PersistentDataFileSystem, kNewManifest);
   const auto loader = std::make_shared<ManifestLoader_Zip>(config_, saved);
   const bool online = config_->IsOnline();
   if (!online && !saved.Exists()) co_return nullptr;
   if (online) {
-    loader->PrimaryFileRefs.emplace_back(config_->CdnFileSystem, DLCFileHelper::TimestampFilename(kManifest, true));
+    loader->PrimaryFileRefs = {{config_->CdnFileSystem, DLCFileHelper::TimestampFilename(kManifest, true)}};
+    if (fallBack) loader->FallbackFileRefs.push_back(saved);
   }
-  if (fallBack) loader->FallbackFileRefs.push_back(saved);
   loader->RequireManifestAppVersion = config_->AppVersion;
   const auto loading = base::Pool::runApart([loader] { return loader->Load(true); });
   try {
-    co_return co_await base::within(life_, loading);
+    const ManifestPtr manifest = co_await base::within(life_, loading);
+    const bool isBad = manifest && CrashRecovery.Releases.PutAside().contains(manifest->Hash.value_or(""));
+    co_return isBad ? nullptr : manifest;
   } catch (const base::Error&) {
     co_return nullptr;  // the log has the details
   }
@@ -151,10 +210,16 @@ base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest(Manifest
 base::Task<> DLCSystemCoordinator::deleteObsoleteFiles(ManifestPtr manifest, ManifestPtr newManifest) {
   if (!manifest || !newManifest || !manifestSaved_) co_return;  // the next start may still need them
   const auto sweep = std::make_shared<BulkFileDeleter>(config_->Logger, config_->PersistentDataFileSystem);
-  for (const char* name : {kManifest, kNewManifest}) sweep->Keep(FileRef(config_->PersistentDataFileSystem, name));
-  sweep->Keep(CrashRecovery.CrashCounter.File());
-  const auto deleting = base::Pool::run([sweep, manifest, newManifest] {
+  const ReleaseTrials& releases = CrashRecovery.Releases;
+  for (const FileRef& file : {releases.Current, releases.LastGood, releases.Failures, CrashRecovery.CrashCounter.File(),
+                              FileRef(config_->PersistentDataFileSystem, kNewManifest)})
+    sweep->Keep(file);
+  const auto deleting = base::Pool::run([sweep, manifest, newManifest, lastGood = releases.LastGood] {
     sweep->KeepAllFilesInManifests({manifest.get(), newManifest.get()});
+    if (lastGood.Exists()) {
+      const auto stored = std::make_shared<base::MemoryStream>(lastGood.ReadAll());
+      sweep->KeepAllFilesInManifests({ManifestUtil::LoadFromZip(stored).get()});
+    }
     sweep->DeleteAllFilesNotInFilesToKeep();
   });
   try {

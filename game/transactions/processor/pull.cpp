@@ -1,5 +1,6 @@
 // Takes the server's state and runs pending actions again on top of it.
 #include "base/tasks/learned_time.h"
+#include "game/data/save/newer_save.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/times_ahead.h"
 
@@ -100,14 +101,13 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   PlayerBlob remote(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
   try {
     remote.Deserialize(answer->Blob, true);
+  } catch (const NewerSave& newer) {
+    log.AppendLineFormat(Error, "Pull: RemoteBlobRequiresClientUpgrade: {0}", newer.Version);
+    co_return end(PullResultType::RemoteBlobRequiresClientUpgrade, std::to_string(newer.Version));
   } catch (const base::Error& error) {
     // A partly read save would replace the player's city with an empty one.
     log.AppendLineFormat(Error, "Pull: RemoteBlob is damaged: {0}", error.message());
     co_return end(PullResultType::Exception, error.message());
-  }
-  if (remote.Version > PlayerBlob::kVersion) {
-    log.AppendLineFormat(Error, "Pull: RemoteBlobRequiresClientUpgrade: {0}", remote.Version);
-    co_return end(PullResultType::RemoteBlobRequiresClientUpgrade, std::to_string(remote.Version));
   }
 
   // For a deleted player the server keeps no city, only a deletion mark.

@@ -1,5 +1,7 @@
 #include "game/transactions/saving/object_storage.h"
 
+#include "game/data/save/newer_save.h"
+
 namespace game {
 
 namespace {
@@ -20,6 +22,8 @@ bool PlayerBlobStorage::TryLoad() {
     Blob.Deserialize(text, true);
     Blob.LoadState.SetValue(text ? BlobLoadState::LoadedExisting : BlobLoadState::CreatedNew);
     return text.has_value();
+  } catch (const NewerSave&) {  // the files must stay as they are
+    throw;
   } catch (const base::Error& error) {
     sdk::Log<PlayerBlobStorage>::Error(error, "The player's save cannot be read.");
     Blob.LoadState.SetValue(BlobLoadState::Corrupted);

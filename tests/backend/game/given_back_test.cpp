@@ -2,6 +2,7 @@
 // nothing that was accepted is lost or counts twice.
 #include <gtest/gtest.h>
 
+#include "base/text/format.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/world.h"
 
@@ -98,6 +99,26 @@ TEST_F(GivenBack, OnlyWhereItIsNewerAndASave) {
   for (const char* text : {"", "{}", "{\"Ver\":5}", "nothing"})
     EXPECT_THROW(world.Server.TakeBack(world.Player, {text, sdk::Cas{1000}}), base::Error) << text;
   expectAgreed(4);
+}
+
+// Other players visit the city, and its checksum is computed after each action.
+TEST_F(GivenBack, OnlyAsLargeAsTheGameMakesIt) {
+  const std::string own = *world.Players.save(world.Player).User;
+  const auto with = [&](const std::string& list, int count, const std::string& value) {
+    std::string entries;
+    for (int i = 0; i < count; ++i) entries += base::format("\"{0}\":{1},", i, value);
+    const std::string text = base::replaceAll(own, "\"" + list + "\":{", "\"" + list + "\":{" + entries);
+    EXPECT_NE(text, own);
+    return text;
+  };
+  const std::string cases[] = {with("Flags", 4000, "1"),
+                               with("citytiles", 3000, R"({"n":"BuildingHomeBasic_0","u":4})"),
+                               own + std::string(3 << 20, ' ')};
+  for (const std::string& text : cases)
+    EXPECT_THROW(world.Server.TakeBack(world.Player, {text, sdk::Cas{1000}}), base::BadArgument) << text.substr(0, 500);
+  EXPECT_EQ(world.Players.save(world.Player).User, own);
+  world.Server.TakeBack(world.Player, {with("Flags", 100, "1"), sdk::Cas{1000}});
+  EXPECT_NE(world.Players.save(world.Player).User, own);
 }
 
 // A tampered device sends a city that nobody built.

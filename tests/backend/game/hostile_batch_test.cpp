@@ -83,6 +83,29 @@ TEST(HostileBatches, CannotFillASave) {
   EXPECT_LT(flags(), before + 200);
 }
 
+// Each house keeps the game of a visitor busy.
+TEST(HostileBatches, CannotBuildFarBeyondTheLand) {
+  kit::World world;
+  world.Begin(world.Phone);
+  world.Phone.Processor().SynchronizeAsync().value();
+  game::BatchEndpointArgs args;
+  args.Batch = std::make_shared<game::TransactionBatch>();
+  args.Batch->Guid = base::Guid::random();
+  for (int x = 0; x < 20; ++x) {
+    std::vector<game::ModifyCityAction> row;
+    for (int z = -100; z < 100; ++z) row.push_back({x, z, std::make_shared<game::TileData>("BuildingHomeBasic_0", z)});
+    args.Batch->Transactions.push_back(std::make_shared<game::ModifyCity>("0", std::move(row)));
+  }
+  args.Batch->Transactions.push_back(
+      std::make_shared<game::ModifyCity>("0", std::vector<game::ModifyCityAction>(5000)));
+  const game::BatchResult result = world.Server.Batch(world.Player, args);
+  EXPECT_TRUE(result.TransactionResults.front()->IsSuccess());
+  EXPECT_FALSE(result.TransactionResults.back()->IsSuccess());
+  world.Server.Edit(world.Player, [&](game::PlayerBlob& blob) {
+    EXPECT_LT((*blob.Cities.TryGetValue("0"))->TileDict.Count(), 2000);
+  });
+}
+
 // Each visit would read and write another player's file.
 TEST(HostileBatches, VisitNoThousands) {
   kit::World world;

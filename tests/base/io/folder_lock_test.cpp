@@ -25,6 +25,13 @@ TEST(FolderLock, LetsOneInAndTidiesUp) {
     EXPECT_EQ(error.kind(), IoKind::Exists);
   }
   first.reset();
+  std::filesystem::create_symlink(folder.file("gone"), folder.file("dead"));
+  try {
+    const FolderLock dead(folder.file("dead"));
+    FAIL() << "a link that leads nowhere";
+  } catch (const IoError& error) {
+    EXPECT_EQ(error.kind(), IoKind::NotFound) << "no other program is running";
+  }
   const FolderLock next(folder.path());
   const FolderLock made(folder.file("player/city"));
   EXPECT_EQ(std::filesystem::status(folder.file("player/city")).permissions(), std::filesystem::perms::owner_all);

@@ -143,6 +143,22 @@ TEST(Start, SaysWhatIsWrongAndBeginsAgain) {
   EXPECT_TRUE(ModelRoot::Instance().GameboardModel->City());
 }
 
+TEST(Start, AsksForTheNewerGameThatHasWrittenTheSave) {
+  kit::Start start;
+  start.play();
+  start.end();
+  const std::string save = start.player.file("PlayerBlob.json");
+  const std::string newer = base::replaceAll(base::readFile(save), "\"Ver\":4", "\"Ver\":5");
+  base::writeFile(save, newer);
+  for (const char* name : {"Seal.bin", "Flushed.bin"}) base::removeFile(start.player.file(name));  // they have its sum
+  start.begin();
+  const auto screen = [&] { return start.stage.app->world().first<LoadingScreenController>(); };
+  start.run([&] { return screen() && screen()->ErrorContent->active(); });
+  EXPECT_EQ(screen()->TechnicalDifficulties->text(), T("Startup", "NewerSave"));
+  start.end();
+  EXPECT_EQ(base::readFile(save), newer);
+}
+
 TEST(Start, TellsThatItLooksForAMendedRelease) {
   kit::Start start;
   base::makeFolder(start.player.file("DLC"));

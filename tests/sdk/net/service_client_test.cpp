@@ -181,6 +181,18 @@ TEST_F(Calls, WriteNoSecretIntoTheLog) {
   EXPECT_NE(all.find("curl -i -X POST"), std::string::npos);
 }
 
+TEST_F(Calls, NeitherReadNorLogEndlessAnswers) {
+  server.on("endless", {200, "{\"a\":\"" + std::string(9 << 20, 'x') + "\"}"});
+  server.on("noise", {200, std::string(1 << 20, 'x')});
+  const auto client = connect(url);
+  EXPECT_EQ(wait(client->RequestJson("endless", WebMethod::Get)).ErrorValue().ErrorType, TransportError::InternalError);
+  LogRecorder log;
+  const JsonResult noise = wait(client->RequestJson("noise", WebMethod::Get));
+  EXPECT_EQ(noise.ErrorValue().ErrorType, TransportError::CouldNotDeserializeResponse);
+  EXPECT_LT(noise.ErrorInfo()->ToString().size(), 10000u);
+  for (const std::string& line : log.take()) EXPECT_LT(line.size(), 10000u) << line.substr(0, 200);
+}
+
 TEST_F(Calls, WaitForAPlayerAndGoElsewhereWithHim) {
   ServicesSettings settings;
   settings.QorvaneAppId = "7";

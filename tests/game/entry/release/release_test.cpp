@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "backend/services/table.h"
+#include "base/data/compress.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
@@ -20,8 +21,15 @@ namespace {
 
 using sdk::content::ManifestUtil;
 
-// The release shipped with the game, with one more byte in each named bundle.
-std::string publishNext(const std::string& from, const base::TempFolder& to, const std::set<std::string>& changed) {
+// Gives an archive a comment.
+std::string commented(std::string archive) {
+  archive[archive.size() - 2] = 1;
+  return archive + '!';
+}
+
+// The release shipped with the game, with other bytes in the named files.
+std::string publishNext(const std::string& from, const base::TempFolder& to, const std::set<std::string>& changed,
+                        std::string (*change)(std::string) = commented) {
   std::filesystem::copy(from, to.path(),
                         std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
   const std::string list = to.file("manifest.zip");
@@ -29,11 +37,14 @@ std::string publishNext(const std::string& from, const base::TempFolder& to, con
   for (sdk::content::ManifestGroup* group : manifest->Groups) {
     for (sdk::content::ManifestFile& file : group->Files) {
       if (!changed.contains(file.Path)) continue;
-      std::string bytes = base::readFile(to.file(file.HashedPath()));
-      bytes[bytes.size() - 2] = 1;  // gives the archive a comment
-      bytes += '!';
+      std::string bytes = change(base::readFile(to.file(file.HashedPath())));
       file.Hash = sdk::content::HashUtil::ComputeSHA1HashString(bytes);
       file.Size = static_cast<int64_t>(bytes.size());
+      if (file.Compress) {
+        bytes = base::pack(bytes, base::Packing::Gzip, 1);
+        file.CompressedHash = sdk::content::HashUtil::ComputeSHA1HashString(bytes);
+        file.CompressedSize = static_cast<int64_t>(bytes.size());
+      }
       base::writeFile(to.file(file.HashedPath()), bytes);
     }
   }
@@ -70,6 +81,27 @@ TEST(Release, ComesIntoTheRunningCityWithNobodyMissing) {
     EXPECT_TRUE(engine::load<engine::Asset>(one)) << one;
   for (int i = 0; i < 300; ++i) start.stage.frame(0.05);
   EXPECT_EQ(base::join(faults, "\n"), "");
+}
+
+// The player only waits a little longer.
+TEST(Release, MakesWayForTheLastGoodOneIfAFileIsNoise) {
+  for (const char* path : {"data/game.protodb", "text/en_US/game.bytes", "homes.bundle"}) {
+    SCOPED_TRACE(path);
+    const base::TempFolder served;
+    kit::Start start;
+    const std::string next =
+        publishNext(start.places.packaged, served, {path}, [](std::string) { return std::string(5000, 'x'); });
+    base::makeFolder(start.player.file("DLC"));
+    base::writeFile(start.player.file("DLC/manifest.zip"), base::readFile(served.file("manifest.zip")));
+    backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+                             backend::allServices());
+    start.places.servicesPort = backend.port();
+    for (const bool online : {true, false}) {
+      backend.refuse(!online);
+      EXPECT_TRUE(start.play().GameboardModel->City());
+      EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
+    }
+  }
 }
 
 // Only developer builds have a menu, and run its commands.

@@ -32,10 +32,12 @@ std::string text(int release, size_t size) {
 
 // What the running game has loaded: path and first words of every file.
 struct Game {
+  static inline std::string broken;  // the words of a release that cannot be loaded
   struct Loader final : DlcFileLoader {
     Loader(std::string ending, Game& game) : DlcFileLoader(std::move(ending)), game(game) {}
     base::Task<> LoadFile(FileRef file, const ManifestFile& entry) override {
-      game.loaded[entry.Path] = file.ReadAll().substr(0, 9);
+      const std::string words = game.loaded[entry.Path] = file.ReadAll().substr(0, 9);
+      if (words == broken) throw RestartRequiredException("It cannot be loaded.");
       game.order.push_back(entry.Path);
       return base::finished();
     }
@@ -56,7 +58,10 @@ class ContentStarts : public testing::Test {
     publish(packaged.path(), 1);
     publish(served.path(), 1);
   }
-  ~ContentStarts() override { base::MainThread::queue()->clear(); }
+  ~ContentStarts() override {
+    base::MainThread::queue()->clear();
+    Game::broken.clear();
+  }
 
   static void publish(const std::string& folder, int number, bool required = false) {
     content::Release release{.appVersion = "1", .buildTime = number};
@@ -189,7 +194,7 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedWhileOnePlaysAndTakenByTheNextStart) {
   EXPECT_FALSE(later->game.loaded.contains("late.bundle")) << "half of it is as good as none";
 }
 
-TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceOrNotAtAll) {
+TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceIfItCanBeHad) {
   publish(served.path(), 2, true);
   sdk::content::TransferProgress last;
   {
@@ -205,7 +210,7 @@ TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceOrNotAtAll) {
   for (const std::string& name : base::listFiles(served.path())) {
     if (name.starts_with("city")) base::writeFile(served.file(name), std::string(50000, 'x'));
   }
-  EXPECT_EQ(start()->failure, "OfflineException");
+  expectRelease(*start(), 2);
   publish(served.path(), 4, true);
   expectRelease(*start(), 4);
 }
@@ -256,6 +261,83 @@ TEST_F(ContentStarts, OutliveWhatCameHalfWhileOnePlayed) {
   }
   host.refuse(true);
   expectRelease(*start(), 5);
+}
+
+// The folder may come from a computer with a newer build, the host may have withdrawn a release, and the recovery after
+// several crashes fetches a manifest first.
+TEST_F(ContentStarts, OpenTheNewestReleaseWhoseFilesCanBeHad) {
+  publish(served.path(), 2, true);
+  expectRelease(*start(), 2);
+  const base::TempFolder elsewhere;
+  publish(elsewhere.path(), 9, true);
+  const std::string newer = base::readFile(elsewhere.file("manifest.zip")),
+                    offered = base::readFile(served.file("manifest.zip"));
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"known here", [&] { base::writeFile(device.file("manifest.zip"), newer); }},
+      {"known as the newest", [&] { base::writeFile(device.file("newManifest.zip"), newer); }},
+      {"offered without its files", [&] { base::writeFile(served.file("manifest.zip"), newer); }},
+      {"fetched after crashes", [&] { base::writeFile(device.file("crashCount.bin"), std::string("\3\0\0\0", 4)); }}};
+  for (const auto& [name, happen] : cases) {
+    SCOPED_TRACE(name);
+    happen();
+    expectRelease(*start(), 2);
+    host.refuse(true);
+    expectRelease(*start(), 2);
+    host.refuse(false);
+  }
+  base::writeFile(served.file("manifest.zip"), offered);
+  base::writeFile(device.file("manifest.zip"), newer);
+  for (const std::string& name : base::listFiles(device.path()))
+    if (name.starts_with("city")) std::filesystem::remove(device.file(name));
+  host.refuse(true);
+  expectRelease(*start(), 1);  // only what came with the game is whole
+}
+
+TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
+  publish(served.path(), 2, true);
+  expectRelease(*start(), 2);
+  publish(served.path(), 3);
+  {
+    const auto playing = start();
+    untilReady();
+  }
+  Game::broken = "release 3";
+  for (int failures = 0; failures < 2; ++failures) EXPECT_EQ(start()->failure, "RestartRequiredException");
+  for (const bool online : {true, false}) {
+    host.refuse(!online);
+    expectRelease(*start(), 2);
+  }
+  host.refuse(false);
+  ready = false;
+  {
+    const auto playing = start();
+    const int before = looks;
+    run([&] {
+      playing->content->DebugForceManifestCheck();
+      return looks > before + 2;
+    });
+    EXPECT_FALSE(ready) << "it is not offered again";
+    publish(served.path(), 4);
+    playing->content->DebugForceManifestCheck();
+    untilReady();
+  }
+  expectRelease(*start(), 4);
+  Game::broken = "release 4";
+  for (int failures = 0; failures < 3; ++failures) EXPECT_EQ(start()->failure, "RestartRequiredException");
+  Game::broken.clear();
+  expectRelease(*start(), 4);  // it has worked before, so the fault was elsewhere
+}
+
+TEST_F(ContentStarts, NeedNothingOfWithdrawnFiles) {
+  publish(served.path(), 2, true);
+  const auto manifest = sdk::content::ManifestUtil::LoadFromDiskZipped(served.file("manifest.zip"));
+  for (sdk::content::ManifestGroup* group : manifest->Groups)
+    group->Files.push_back({.Path = "old.bundle", .PublishLocation = sdk::content::PublishLocation::Obsolete});
+  std::filesystem::remove(served.file("manifest.zip"));
+  sdk::content::ManifestUtil::SaveToDiskZipped(*manifest, served.file("manifest.zip"));
+  expectRelease(*start(), 2);
+  host.refuse(true);
+  expectRelease(*start(), 2);
 }
 
 TEST_F(ContentStarts, KeepTheFilesThatTheNextOneGoesBy) {

@@ -1,0 +1,77 @@
+#include "game/shell/content/release_trials.h"
+
+#include "base/data/json.h"
+#include "game/shell/crash_reporting.h"
+#include "sdk/content/manifest_json.h"
+
+namespace game {
+
+using sdk::content::FileRef;
+using sdk::content::Manifest;
+
+namespace {
+
+// A file that cannot be read or written must not stop the start.
+template <class F>
+void attempt(F&& work) {
+  try {
+    work();
+  } catch (const base::Error&) {
+    JXCrashReportingManager::LogHandledException(std::current_exception());
+  }
+}
+
+}  // namespace
+
+ReleaseTrials::ReleaseTrials(const sdk::content::FileSystemPtr& device)
+    : Current(device, Manifest::kDefaultOutputFilename),
+      LastGood(device, "lastGoodManifest.zip"),
+      Failures(device, "failedStarts.json") {
+  attempt([this] {
+    if (!Failures.Exists()) return;
+    const base::Value counts = base::parseJson(Failures.ReadAll());
+    for (const auto& [hash, count] : counts.asMap())
+      failures_[std::string(std::string_view(hash))] = static_cast<int32_t>(count.asInt());
+  });
+}
+
+void ReleaseTrials::Begin(const Manifest& release) {
+  if (IsOnTrial() && onTrial_ == release.Hash) return;  // a start loads files in two steps
+  onTrial_.clear();
+  attempt([&] {
+    const std::string stored = Current.ReadAll();
+    if (LastGood.Exists() && LastGood.ReadAll() == stored) return;
+    const auto inUse = sdk::content::ManifestUtil::LoadFromZip(std::make_shared<base::MemoryStream>(stored), false);
+    if (inUse->Hash != release.Hash) return;  // a full disk kept it from being stored
+    onTrial_ = release.Hash.value_or("");
+    manifest_ = stored;
+    ++failures_[onTrial_];
+    save();
+  });
+}
+
+void ReleaseTrials::Pass() {
+  if (!IsOnTrial()) return;
+  attempt([this] {
+    LastGood.FileSystem()->ReplaceFile(LastGood.Path(), manifest_);
+    failures_.erase(std::exchange(onTrial_, ""));
+    save();
+  });
+}
+
+std::set<std::string> ReleaseTrials::PutAside() const {
+  std::set<std::string> hashes;
+  for (const auto& [hash, count] : failures_) {
+    if (count >= kMostFailures) hashes.insert(hash);
+  }
+  return hashes;
+}
+
+void ReleaseTrials::save() const {
+  if (failures_.empty()) return Failures.Exists() ? Failures.Delete() : void();
+  base::Value counts = base::Value::map({});
+  for (const auto& [hash, count] : failures_) counts.asMap().set(hash, int64_t{count});
+  Failures.FileSystem()->ReplaceFile(Failures.Path(), base::writeJson(counts));
+}
+
+}  // namespace game

@@ -1,0 +1,38 @@
+// Keeps a bad release from locking the player out. A release is on trial until a start with it has reached the city.
+// Until then the last good one stays on the device, with its files. A release that fails twice on trial is put aside:
+// starts open another one.
+//
+//   trials.Begin(*manifest);  // before its files are loaded
+//   trials.Pass();            // the player sees the city
+//
+// Main thread only.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "sdk/content/manifest.h"
+
+namespace game {
+
+class ReleaseTrials {
+ public:
+  static constexpr int32_t kMostFailures = 2;
+  explicit ReleaseTrials(const sdk::content::FileSystemPtr& device);
+
+  const sdk::content::FileRef Current;   // manifest of the release that starts use
+  const sdk::content::FileRef LastGood;  // manifest of the last release that passed
+  const sdk::content::FileRef Failures;
+
+  void Begin(const sdk::content::Manifest& release);
+  void Pass();
+  bool IsOnTrial() const { return !onTrial_.empty(); }
+  std::set<std::string> PutAside() const;  // hashes
+
+ private:
+  void save() const;
+  std::map<std::string, int32_t> failures_;  // by hash; includes the start that is running
+  std::string onTrial_, manifest_;           // hash and stored manifest of the release on trial
+};
+
+}  // namespace game

@@ -1,0 +1,60 @@
+// A newer game has written the save. This one must leave it as it is, on the device and at the services.
+#include <gtest/gtest.h>
+
+#include "base/text/text.h"
+#include "game/data/save/newer_save.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+std::string newer(const base::OptText& save) {
+  const std::string written = base::replaceAll(*save, "\"Ver\":4", "\"Ver\":5,\"Balloons\":7");
+  EXPECT_NE(written, *save);
+  return written;
+}
+
+std::map<std::string, std::string> filesOf(const base::TempFolder& folder) {
+  std::map<std::string, std::string> files;
+  for (const std::string& name : base::listFiles(folder.path())) files[name] = base::readFile(folder.file(name));
+  return files;
+}
+
+struct FromANewerGame : testing::Test {
+  FromANewerGame() {
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
+    world.Begin(world.Phone);
+    world.Mark(world.Phone);
+    world.Phone.Processor().SynchronizeAsync().value();
+    world.Mark(world.Phone);
+  }
+  kit::World world{{.seedCitizens = false}};
+};
+
+TEST_F(FromANewerGame, TheSaveAtTheServicesStays) {
+  StoredSave stored = world.Players.save(world.Player);
+  stored.User = newer(stored.User);
+  world.Players.keep(world.Player, stored);
+  game::ClientTransactionProcessor& processor = world.Phone.Processor();
+  EXPECT_EQ(processor.PushAsync().value().ResultType, game::PushResultType::RemoteBlobRequiresClientUpgrade);
+  EXPECT_EQ(processor.PullAsync().value().ResultType, game::PullResultType::RemoteBlobRequiresClientUpgrade);
+  EXPECT_EQ(world.Players.save(world.Player).User, stored.User);
+  EXPECT_EQ(world.MarksOf(world.Phone), 2);
+  EXPECT_EQ(processor.Batcher.BatchList.Batches.size(), 1u) << "the work waits for the newer game";
+}
+
+TEST_F(FromANewerGame, TheSaveOnTheDeviceStays) {
+  kit::Device& phone = world.Phone;
+  phone.Kill();
+  base::writeFile(phone.Folder.file("PlayerBlob.json"), newer(base::readFile(phone.Folder.file("PlayerBlob.json"))));
+  base::removeFile(phone.Folder.file("Seal.bin"));  // it has the sums of the files
+  const auto before = filesOf(phone.Folder);
+  EXPECT_THROW(phone.Start(), game::NewerSave);
+  phone.Processor().SaveWhatIsLeft();
+  phone.Kill();
+  EXPECT_EQ(filesOf(phone.Folder), before);
+}
+
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,69 @@
+// A folder that an earlier build has left, with the game's save and its services: "lived_in.zip" was written by the
+// build of 26 December 2026. At its end the services had taken a batch whose answer was lost, and more was done
+// offline.
+#include <gtest/gtest.h>
+
+#include "backend/players/players.h"
+#include "base/io/zip.h"
+#include "game/shell/local_player_info.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "tests/kit/start/served.h"
+
+namespace game {
+namespace {
+
+void unpack(const std::string& archive, const base::TempFolder& folder) {
+  const base::ZipReader zip(std::make_shared<base::MemoryStream>(base::readFile(archive)));
+  for (const base::ZipEntry& entry : zip.entries()) {
+    const std::string path = folder.file(entry.name);
+    base::makeFolder(std::string(base::folderOf(path)));
+    if (!entry.name.ends_with('/')) base::writeFile(path, zip.read(entry.name));
+  }
+}
+
+TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
+  kit::Start start;
+  unpack("tests/game/entry/lived_in.zip", start.player);
+  PlayerBlob left;
+  left.Deserialize(base::readFile(start.player.file("PlayerBlob.json")), true);
+  start.stage.clock->advance(left.MostRecentTransactionMap.begin()->second - base::offsetNow());
+
+  engine::openPreferences(start.player.file("preferences.json"));
+  backend::Backend backend({.folder = start.player.file("services"), .definitions = kit::shippedDefinitions()},
+                           backend::allServices());
+  start.places.servicesPort = backend.port();
+  ModelRoot& root = start.play();
+  const PlayerBlob& now = root.LocalPlayerInfo->Blob;
+  const auto kept = [&] {
+    PlayerBlob save;
+    backend.loop().call([&] {
+      save.Deserialize(backend.find<backend::Players>()->save(root.LocalPlayerInfo->Pid.Value()).User, true);
+    });
+    return save.ComputeChecksum();
+  };
+  start.run(
+      [&] { return root.TransactionProcessor->Batcher.BatchList.Batches.empty() && kept() == now.ComputeChecksum(); });
+
+  EXPECT_EQ(now.PlayerName.Value(), "Ada");
+  const auto& before = **left.Cities.TryGetValue("0");
+  for (const auto& [id, amount] : left.Inventory) {
+    const int32_t inAMinute = before.AverageCurrencyPerHour[id] / 60 + 1;  // the town goes on earning
+    EXPECT_NEAR(now.GetInventoryAmount(id), amount, inAMinute) << id;
+  }
+  const auto& after = **now.Cities.TryGetValue("0");
+  int built = 0;
+  for (const auto& [index, tile] : before.TileDict) {
+    if (tile->IsEmptyPlot()) continue;
+    ++built;
+    EXPECT_EQ((*after.TileDict.TryGetValue(index))->Id, tile->Id) << index;
+  }
+  EXPECT_EQ(built, 63);
+  EXPECT_EQ(now.CompletedQuest.Value(), left.CompletedQuest.Value());
+  EXPECT_EQ(now.Citizens.Count(), left.Citizens.Count());
+  EXPECT_EQ(now.DailyTasks.size(), left.DailyTasks.size());
+  start.end();
+  engine::openPreferences({});
+}
+
+}  // namespace
+}  // namespace game
