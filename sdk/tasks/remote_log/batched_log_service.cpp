@@ -23,8 +23,8 @@ std::string errorOfResult(const Result<>& result) {
 
 }  // namespace
 
-// Entries that are only sent after the next start: refused ones, and those given up after several attempts. They have to
-// be in a stored batch until then, so they move on to the current one whenever theirs is deleted.
+// Entries that are only sent after the next start: refused ones, and those given up after several attempts. They have
+// to be in a stored batch until then, so they move on to the current one whenever theirs is deleted.
 struct BatchedLogService::Waiting {
   static constexpr size_t kMost = 1000;  // about as many as the storage takes over at a start
   struct Kept {
