@@ -151,7 +151,7 @@ ZipReader::ZipReader(std::shared_ptr<Stream> stream) : archive_(std::make_shared
   if (source) archive_->zip = zip_open_from_source(source, ZIP_RDONLY, &error);
   if (!archive_->zip) {
     if (source) zip_source_free(source);
-    archive_->fail("This is no zip archive", textOf(error));
+    archive_->fail("This is not a ZIP archive", textOf(error));
   }
   const zip_int64_t count = zip_get_num_entries(archive_->zip, 0);
   for (zip_int64_t i = 0; i < count; ++i) {

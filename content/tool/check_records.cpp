@@ -165,7 +165,7 @@ void checkCities(const IProtoDatabase& db, Faults& faults) {
     for (const ProtoStartingBuilding& start : city.StartingBuildings) {
       const ProtoTileCoordinate tile = start.Tile.value_or(ProtoTileCoordinate());
       const std::string where = tile.ToTileCoordinates().ToString();
-      if (!inside(tile)) faults.add(city.id, "StartingBuildings", where + " lies outside the city");
+      if (!inside(tile)) faults.add(city.id, "StartingBuildings", where + " is outside the city");
       if (!built.insert(tile.GetIndex()).second) faults.add(city.id, "StartingBuildings", where + " is built on twice");
     }
     for (const ProtoSubdivision& land : city.Subdivisions) {
@@ -173,7 +173,7 @@ void checkCities(const IProtoDatabase& db, Faults& faults) {
       const auto& tiles = land.Tiles;
       for (const ProtoTileCoordinate tile : tiles) {
         const std::string where = tile.ToTileCoordinates().ToString();
-        if (!inside(tile)) faults.add(city.id, field, where + " lies outside the city");
+        if (!inside(tile)) faults.add(city.id, field, where + " is outside the city");
         if (!taken.insert(tile.GetIndex()).second) faults.add(city.id, field, where + " belongs to two subdivisions");
       }
       if (!land.SignCoordinate || std::find(tiles.begin(), tiles.end(), *land.SignCoordinate) == tiles.end()) {
@@ -272,7 +272,7 @@ void checkProjects(const IProtoDatabase& db, Faults& faults) {
       if (otherFollows && !empty) {
         faults.add(schedule.id, "ProjectChoices",
                    "\"" + (choice.Project1.empty() ? choice.Project2 : choice.Project1) +
-                       "\" would never be offered: a choice of two needs an empty step behind it");
+                       "\" would never be offered: a choice of two needs an empty step after it");
       }
       if (!otherFollows && empty)
         faults.add(schedule.id, "ProjectChoices", "has an empty step that follows no choice of two");

@@ -140,7 +140,7 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
   if (from.find("type")) {
     const AssetType* type = nullptr;
     Asset& part = keep(makeData(from, type));
-    if (!ref.set(to, &part)) fail(std::string(type->name) + " is no " + std::string(ref.target().name));
+    if (!ref.set(to, &part)) fail(std::string(type->name) + " is not a " + std::string(ref.target().name));
     return fillData(part, *type, from);
   }
   fail("expected {\"node\": ...}, {\"asset\": ...} or a data object with its \"type\"");

@@ -136,7 +136,7 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                                 "the game needs the ProtoCityItem \"Coin\"",
                                 "a.json: villa.ZoneData.Weight: the first building of a zone must be its heaviest",
                                 "a.json: home.ConstructionData.UpgradeTo: \"villa\" does not lead back here",
-                                "a.json: city.StartingBuildings: 2,0 lies outside the city",
+                                "a.json: city.StartingBuildings: 2,0 is outside the city",
                                 "a.json: city.Subdivisions.east: the sign does not stand on its land",
                                 "a.json: chest.RandomDrops: the rates of a group must add up to 1",
                                 "a.json: box.LootTable: leads back to the item itself",
