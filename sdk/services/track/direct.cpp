@@ -20,12 +20,12 @@ std::optional<bool> yesOrNo(const base::Value& answer) {
 }
 
 // Reads a successful answer; a failure becomes an error that says whether to retry.
-template <class Answer, class Raw, class Read>
-Task<Result<Answer, SendError>> answered(Task<ServiceClientResult<Raw>> call, Read read) {
+template <class Answer, class Content, class Read>
+Task<Result<Answer, SendError>> answered(Task<ServiceClientResult<Content>> call, Read read) {
   using R = Result<Answer, SendError>;
-  const ServiceClientResult<Raw> result = co_await call.inlined();
+  const ServiceClientResult<Content> result = co_await call.inlined();
   co_return ServiceUtils::ExtractResponse(
-      result, [&](const Raw& answer) { return R::Success(read(answer)); },
+      result, [&](const Content& answer) { return R::Success(read(answer)); },
       [](ErrorInfo<>::Inner error, bool retryable) {
         return R::Error({retryable}, error ? error->Message : base::OptText(), error);
       });
