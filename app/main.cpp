@@ -26,7 +26,7 @@ static std::unique_ptr<base::FolderLock> lockCity(const std::string& folder) {
     } catch (const base::IoError& error) {
       if (error.kind() != base::IoKind::Exists) throw;
       if (waited >= kPatience)
-        throw base::BadOperation("City is open already: look for its window. (It uses the files in " + folder + ".)");
+        throw base::BadOperation("City is already open: look for its window. (It uses the files in " + folder + ".)");
     }
     base::rest(kLook);
   }
