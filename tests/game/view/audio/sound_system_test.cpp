@@ -58,7 +58,7 @@ TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
   sounds.OnAudioEvent({.id = "ProjectComplete"});
   frames(sounds, 3);
   EXPECT_FLOAT_EQ(volume(), 0.45f) << "two push no further than one";
-  frames(sounds, 50);
+  frames(sounds, 80);  // longer than the fanfare
   EXPECT_GT(volume(), 0.9f);
 
   sounds.SetGroupMute(ProtoSoundGroup::fx, true);
