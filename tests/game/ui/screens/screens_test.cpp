@@ -147,14 +147,14 @@ TEST_F(Queue, AScreenThatCannotBeginLetsTheNextOneIn) {
   EXPECT_TRUE(log.ends_with("next+ ")) << log;
 }
 
-// Screens of any priority are added, become ready and end at random.
+// Screens of any priority are added, become ready and end at random, some of them from within a call of the list.
 TEST_F(Queue, EachComesAndGoesOnce) {
   outer.Enable(), inner.Enable();
   base::Random random(7);
   for (int round = 0; round < 50; ++round) {
     std::vector<std::shared_ptr<Told>> all;
     for (int i = 0; i < 40; ++i) {
-      const int32_t deed = random.between(0, 4);
+      const int32_t deed = random.between(0, 5);
       if (deed == 0 || all.empty()) {
         const bool late = random.between(0, 2) == 0;
         all.push_back(add(inner, std::to_string(all.size()), random.between(GameController::LOW, GameController::MAX),
@@ -162,6 +162,10 @@ TEST_F(Queue, EachComesAndGoesOnce) {
       }
       const auto& one = all[random.next() % all.size()];
       if (deed == 1) one->state = GameController::State::READY;
+      if (deed == 4) {
+        constexpr const char* kCalls[] = {"?", "+", "z", "!", "-"};
+        one->also[kCalls[random.between(0, 5)]] = [other = all[random.next() % all.size()].get()] { other->Exit(); };
+      }
       if (deed == 2 && (" " + log).find(" " + one->Name() + "- ") == std::string::npos) one->Exit();
       stage.frames(random.between(0, 3));
     }
