@@ -23,6 +23,10 @@ class Synchronisation {
   base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
                                             std::function<base::Task<bool>()> tryAgain);
 
+  // Call when the game leaves the foreground or ends: sends what the player has done, so that another device has it.
+  // Waits up to a second, as the system may stop the game right after.
+  void SendNow();
+
   base::Event<> NeedsUpgrade;  // the server's save is from a newer game; raised again every round
   base::Event<> SaveMended;    // it was damaged; the last good one has replaced it
   base::Event<> SaveLost;      // damaged, and no copy exists: a new city begins
@@ -47,6 +51,7 @@ class Synchronisation {
   ClientTransactionProcessor& processor_;
   Scheduler& scheduler_;
   base::Subscription loggedIn_, playerChanged_;
+  bool exchanges_ = false;       // the server has answered since the start
   bool rebuilt_ = true;          // save and pending work fit together
   base::TimeSpan tellAgain_[3];  // earliest time to report again, by trouble
   bool accountLostTold_ = false;

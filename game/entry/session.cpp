@@ -365,6 +365,7 @@ void Session::OnPaused(bool paused) {
   if (paused) {
     parts_->city.OnPaused();
     parts_->processor.SaveWhatIsLeft();
+    parts_->synchronisation.SendNow();
     JXAssetManager::UnloadAllSoundAssets();
     return parts_->flushed->Flush();
   }
