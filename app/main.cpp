@@ -26,8 +26,7 @@ static std::unique_ptr<base::FolderLock> lockCity(const std::string& folder) {
     } catch (const base::IoError& error) {
       if (error.kind() != base::IoKind::Exists) throw;
       if (waited >= kPatience)
-        throw base::BadOperation("City is open already: look for its window. (It plays with the files in " + folder +
-                                 ".)");
+        throw base::BadOperation("City is already open: look for its window. (It uses the files in " + folder + ".)");
     }
     base::rest(kLook);
   }
@@ -45,7 +44,7 @@ int main(int count, char** words) {
     std::cout << app::help();
     return 0;
   }
-  if (options.offscreen && options.frames == 0) std::cerr << "Nobody sees this game. Ctrl+C ends it.\n";
+  if (options.offscreen && options.frames == 0) std::cerr << "The game runs without a window. Press Ctrl+C to quit.\n";
   const base::Subscription faults = base::unseenFaults().on(tellUnseen);
   engine::AssetFileReader::goesOn = true;
   try {

@@ -18,18 +18,18 @@ static std::string playersFolder() {
 
 std::string help() {
   return "play [options]\n"
-         "  --size 540x960      of the window; it is never larger than the screen\n"
-         "  --data FOLDER       where your city lies, otherwise in " +
+         "  --size 540x960      size of the window, at most that of the screen\n"
+         "  --data FOLDER       where your city is saved; the default is " +
          playersFolder() +
          "\n"
          "For developers:\n"
-         "  --offscreen         draw where nobody sees it, without a display\n"
-         "  --frames N          leave after so many frames\n"
-         "  --fingers FILE      touches, line by line: \"12 down 540 900\"\n"
-         "  --picture FILE      keep the last frame as a PNG picture\n"
-         "  --content FOLDER    content that goes before what is built in\n"
-         "  --release FOLDER    a newer release for the content host, to see it arrive\n"
-         "  --experiments FILE  what the services try out on players, see content/records/experiments.json\n";
+         "  --offscreen         run without a display\n"
+         "  --frames N          quit after N frames\n"
+         "  --fingers FILE      replay touches, one a line: \"12 down 540 900\"\n"
+         "  --picture FILE      save the last frame as a PNG picture\n"
+         "  --content FOLDER    content that overrides the built-in content\n"
+         "  --release FOLDER    a newer release for the content host to offer\n"
+         "  --experiments FILE  the experiments of the services, see content/records/experiments.json\n";
 }
 
 std::string contentFolder(const char* program) {
@@ -63,7 +63,7 @@ Options readOptions(int count, char** words) {
       options.offscreen = true;
       continue;
     }
-    if (i + 1 == count) throw base::BadArgument("There is no option " + option + ", or its value is missing.");
+    if (i + 1 == count) throw base::BadArgument("Unknown option " + option + ", or its value is missing.");
     const std::string value = words[++i];
     if (option == "--frames") {
       options.frames = readCount(option, value);
@@ -84,7 +84,7 @@ Options readOptions(int count, char** words) {
       if (cross == std::string::npos) throw base::BadArgument("--size takes WIDTHxHEIGHT, not \"" + value + "\"");
       options.size = {readCount(option, value.substr(0, cross)), readCount(option, value.substr(cross + 1))};
     } else {
-      throw base::BadArgument("There is no option " + option + ".");
+      throw base::BadArgument("Unknown option " + option + ".");
     }
   }
   return options;

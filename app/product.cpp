@@ -26,7 +26,7 @@ Product::Product(engine::App& game, const Options& options, const std::string& c
   game::registerGameTypes();
   const auto first = game.assets().load<game::GameComponent>("entry/game");
   if (!first || !first->BuildInfo || !game.assets().load<engine::SceneObject>("scenes/Tallmast"))
-    throw base::BadFormat("City cannot start: its files are damaged. Please install it again; your city stays.");
+    throw base::BadFormat("City can't start: its files are damaged. Please reinstall it; your city is safe.");
   game.scenes().load("Tallmast");
 }
 

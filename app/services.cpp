@@ -21,7 +21,7 @@ std::unique_ptr<Services> startServices(const Options& game, const std::string& 
     options.restored = true;  // the files are the player's own, who may delete them or restore old ones
     return std::make_unique<Services>(std::move(options));
   } catch (const base::Error& error) {
-    std::cerr << "No services, playing offline: " << error.message() << "\n";
+    std::cerr << "The services of the game could not start, so you are playing offline: " << error.message() << "\n";
     return nullptr;
   }
 }

@@ -20,7 +20,7 @@ backend::Options read(int count, char** words) {
   const auto number = [&](const char* text) {
     char* end = nullptr;
     const long value = std::strtol(text, &end, 10);
-    if (*end || value < 0 || value > 65535) throw base::BadArgument(std::string("There is no port ") + text + ".");
+    if (*end || value < 0 || value > 65535) throw base::BadArgument(std::string("Invalid port ") + text + ".");
     return static_cast<int>(value);
   };
   for (int i = 1; i < count; ++i) {

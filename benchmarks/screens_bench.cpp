@@ -1,4 +1,4 @@
-// Screens and motions: what a dialog costs to open, and a thousand things on their way.
+// Screens and motions: the cost of opening a dialog, and of a thousand moving things.
 #include <GLES3/gl3.h>
 
 #include <chrono>
@@ -15,7 +15,7 @@
 #include "game/play/quests/show.h"
 #include "game/social/show.h"
 #include "game/ui/screens/back_button.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/settings.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/tween/tween.h"
 #include "tests/kit/screens/played_city.h"
@@ -75,7 +75,7 @@ const bench::Figure dialogs(
     },
     8, "ms");
 
-// The processor draws, as on a machine without a graphics chip. Both ways give the same picture, which is checked
+// Draws with the processor, as on a machine without a graphics card. Both ways give the same picture, which is checked
 // first.
 struct DrawnDialog {
   engine::gl::Offscreen context;
@@ -84,7 +84,7 @@ struct DrawnDialog {
   engine::Frame frame;
 
   DrawnDialog() {
-    engine::graphicsQuality() = {.samples = 1, .shadows = false, .worldScale = 0.5f};  // as the game sets it there
+    engine::graphicsQuality() = {.samples = 1, .shadows = false, .worldScale = 0.5f};  // the game's settings there
     game::ShowSettings();
     city.stage.frames(60);
     engine::gather(frame);
@@ -111,7 +111,7 @@ const bench::Comparison drawnDialog(
     "processor: a dialog of 1080x1920, no graphics chip", "one program for all forms", 0.6,
     [] { DrawnDialog::get().draw(true); }, [] { DrawnDialog::get().draw(false); });
 
-// A piece of road is planned and a tile of the city changes while the tools are open: all that counts is on the screen.
+// A piece of road is planned and a tile of the city changes while the tools are open, with every counter on the screen.
 const bench::Figure tiles(
     "screens: a tile changes, until purse, counters and tools show it",
     [] {

@@ -1,4 +1,4 @@
-// A frame of a grown town as players see it: 300 buildings, everybody who moves there, and their shadows.
+// A frame of a grown town as players see it: 300 buildings, all people and cars, and their shadows.
 #include <chrono>
 
 #include "base/data/random.h"
@@ -27,9 +27,9 @@ using bench::Figure;
 struct ShownTown {
   kit::LivingTown town{300, 3, true};
   game::ModelRoot root;
-  game::GameboardCameraSystem camera;  // looks after nobody
+  game::GameboardCameraSystem camera;  // not controlled by a player
   game::InputLimits limits;
-  game::GameboardInputSystem fingers{town.db, town.board, *town.city.BuildModeModel, limits};  // and nobody touches it
+  game::GameboardInputSystem fingers{town.db, town.board, *town.city.BuildModeModel, limits};  // without touches
   engine::Frame frame;
   std::optional<game::ShownBoard> board;
 
@@ -45,7 +45,7 @@ struct ShownTown {
     root.GameboardCameraSystem = &camera;
     root.GameboardInputSystem = &fingers;
     board.emplace(game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}));
-    engine::makeObject("Life", &board->root).add<game::CityLife>().follow(root);
+    engine::makeObject("Life", &board->root).add<game::CityLife>().attach(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
     camera.transform().setEuler({51, 27, 0});
@@ -87,7 +87,7 @@ const Figure time_(
     },
     3, "ms");
 
-// Every second house shall be built anew, and those that stand before such a place make way.
+// Every second house is to be replaced, and the houses in front of such places fold away.
 const Figure plans(
     "city: finding in a frame what hides 150 planned houses",
     [] {
@@ -104,7 +104,7 @@ const Figure plans(
       models.plan.IsBuildPanel.SetValue(true);
       auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
       auto& sight = engine::makeObject("Sight").add<game::ClearSight>();
-      sight.follow(*shown.board, models, eye);
+      sight.attach(*shown.board, models, eye);
       shown.next();
       eye.transform().setEuler({40, 45, 0});
       eye.transform().setPosition(eye.transform().forward() * -12.0f);
@@ -119,17 +119,16 @@ const Figure plans(
     },
     0.5, "ms");
 
-// A finger drags the town along, at six tiles a second. The shadows are drawn anew only when the picture leaves their
-// map.
+// The town is dragged along at six tiles a second. The shadows are only drawn again when the picture leaves their map.
 struct Glide {
-  double calls = 0, triangles = 0, shadows = 0, mostTriangles = 0;  // of a frame
+  double calls = 0, triangles = 0, shadows = 0, mostTriangles = 0;  // per frame
 };
 const Glide& glide() {
   static const Glide seen = [] {
     ShownTown shown;
     const engine::gl::Offscreen context;
     engine::gl::Device device;
-    device.drawFormsApart(false);  // counted as with a graphics chip
+    device.drawFormsApart(false);  // counts as with a graphics card
     constexpr int kFrames = 60;
     Glide all;
     for (int i = 0; i < kFrames; ++i) {

@@ -1,4 +1,5 @@
-# Writes into the game's own file from what it was built, and for whom. Nothing changes while these stay the same.
+# Writes the commit, branch and configuration of the build into a file that the game reads. If they are unchanged, so is
+# the file.
 #   cmake -DFROM=template -DTO=file -DSOURCE=folder -DCONFIGURATION=release -P build_facts.cmake
 function(ask result)
   execute_process(COMMAND git -C "${SOURCE}" ${ARGN} OUTPUT_VARIABLE answer ERROR_QUIET OUTPUT_STRIP_TRAILING_WHITESPACE)

@@ -1,9 +1,9 @@
-# One folder is one module: a static library of the .cpp files directly inside it.
+# A folder is a module: a static library of the .cpp files directly in it.
 #
 #   city_module(USES base/data base/tasks LIBRARIES ICU::uc)
 #
-# Only what stands in USES (and what that uses) may be included; `tools/check_layers` refuses the rest.
-# A module can only use modules that were declared before it, so the order of the CMake files is the order of the layers.
+# It may include only the modules in USES and those that they use; `tools/check_layers` refuses others. A module can
+# only use modules declared before it, so the order of the CMake files is the order of the layers.
 define_property(GLOBAL PROPERTY CITY_LAYERS)
 
 function(city_module_name folder result)
@@ -21,7 +21,7 @@ function(city_module)
   foreach(used IN LISTS M_USES)
     city_module_name("${used}" target)
     if(NOT TARGET ${target})
-      message(FATAL_ERROR "${folder} uses ${used}, which is unknown or stands above it")
+      message(FATAL_ERROR "${folder} uses ${used}, which does not exist or is declared later")
     endif()
     list(APPEND uses ${target})
   endforeach()
@@ -40,23 +40,35 @@ function(city_module)
   set_property(GLOBAL APPEND PROPERTY CITY_LAYERS "${folder}: ${line}")
 endfunction()
 
-# Most of a file's compile time goes into headers, so small files of a folder are compiled in one go, up to so many bytes
-# that a changed one is still built within seconds. This is why private names are unique within a folder.
+# Most of a file's compile time is spent on headers, so small files of a folder are compiled together. `bytes` limits
+# the size of a group, so that a changed file is still built within seconds. This is why names private to a file must be
+# unique within the folder.
 function(city_compile_together target bytes)
-  set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
   set(group 0)
   set(sum 0)
-  foreach(source IN LISTS ARGN)
-    file(SIZE "${source}" size)
-    math(EXPR sum "${sum} + ${size}")
-    if(sum GREATER bytes)
+  set(members "")
+  foreach(source IN LISTS ARGN ITEMS "")
+    if(source)
+      file(SIZE "${source}" size)
+      math(EXPR sum "${sum} + ${size}")
+    endif()
+    if(members AND (NOT source OR sum GREATER bytes))
+      # Included by the path from the root, so that the compiler's cache serves every work tree.
+      set(file "${CMAKE_BINARY_DIR}/groups/${target}/${folder}_${group}.cpp")
+      list(JOIN members "" text)
+      file(CONFIGURE OUTPUT "${file}" CONTENT "${text}" @ONLY)
+      target_sources(${target} PRIVATE "${file}")
       math(EXPR group "${group} + 1")
       set(sum ${size})
+      set(members "")
     endif()
-    get_filename_component(folder "${source}" DIRECTORY)
-    file(RELATIVE_PATH folder "${CMAKE_SOURCE_DIR}" "${folder}")
-    string(REPLACE "/" "_" folder "${folder}")
-    set_source_files_properties("${source}" PROPERTIES UNITY_GROUP "${folder}_${group}")
+    if(source)
+      file(RELATIVE_PATH path "${CMAKE_SOURCE_DIR}" "${source}")
+      get_filename_component(folder "${path}" DIRECTORY)
+      string(REPLACE "/" "_" folder "${folder}")
+      list(APPEND members "#include \"${path}\"\n")
+      set_source_files_properties("${source}" PROPERTIES HEADER_FILE_ONLY ON)
+    endif()
   endforeach()
 endfunction()
 
@@ -74,8 +86,8 @@ function(city_program name main)
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}")
 endfunction()
 
-# The program that a build rule calls to make content. Watched by a sanitizer it takes five times as long and tells nothing
-# that its tests don't, so those builds borrow the one of the release build.
+# For a program that a build rule runs to create content. With a sanitizer it takes five times as long and finds nothing
+# that its tests do not find, so builds with sanitizers use the release build's program.
 function(city_maker program result)
   set(${result} ${program} PARENT_SCOPE)
   if(CITY_SANITIZE)
@@ -86,12 +98,12 @@ function(city_maker program result)
   endif()
 endfunction()
 
-# The headers of the standard library are read once, not once a file.
+# Precompiles the headers of the standard library once for all files.
 function(city_precompiled target)
   target_precompile_headers(${target} REUSE_FROM city_std)
 endfunction()
 
-file(CONFIGURE OUTPUT "${CMAKE_BINARY_DIR}/std.cpp" CONTENT "")  # written only when it is missing
+file(CONFIGURE OUTPUT "${CMAKE_BINARY_DIR}/std.cpp" CONTENT "")  # written only if it is missing
 add_library(city_std STATIC "${CMAKE_BINARY_DIR}/std.cpp")
 target_precompile_headers(city_std PRIVATE
   <algorithm> <array> <atomic> <chrono> <coroutine> <cstdint> <deque> <exception> <functional> <map> <memory> <mutex>

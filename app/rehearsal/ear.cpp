@@ -52,7 +52,7 @@ bool Ear::heard(const std::string& sound) const {
 
 void Ear::expectSilence() const {
   eachVoice([](const game::SoundGroup::Voice& voice) {
-    if (voice.playing() && !voice.source->mute) throw base::BadOperation(voice.sound->id + " can be heard");
+    if (voice.playing() && !voice.source->mute) throw base::BadOperation(voice.sound->id + " is playing");
   });
 }
 

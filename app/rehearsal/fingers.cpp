@@ -109,7 +109,7 @@ Player::Place Player::find(const Step::Word& word, double patience) {
     before = now;
     frame();
   }
-  if (before) throw base::NotFound(word.text + " never stands still");
+  if (before) throw base::NotFound(word.text + " never stops moving");
   throw base::NotFound("there is no " + word.text);
 }
 
@@ -138,7 +138,7 @@ void Player::post(InputEvent::Kind kind, glm::vec2 at, int finger) {
 }
 
 void Player::tap(const Place& place) {
-  if (const auto other = covered(place)) throw base::BadOperation("it lies under " + *other);
+  if (const auto other = covered(place)) throw base::BadOperation("it is covered by " + *other);
   post(InputEvent::Kind::TouchDown, place.point);
   frame();
   frame();

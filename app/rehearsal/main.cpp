@@ -78,7 +78,7 @@ class Watch {
     if (now - since_ > kLongest) ::kill(game_, SIGKILL);
     if (now - since_ < std::chrono::minutes(2) || std::exchange(told_, true)) return;
     const size_t next = life_.step;  // the current step is the one before
-    std::cerr << "The game has stood still for two minutes, "
+    std::cerr << "The game has been frozen for two minutes, "
               << (next > 0 ? "at " + script_.at(next - 1).told() : "before the script began") << std::endl;
   }
 
@@ -158,13 +158,13 @@ int main(int count, char** words) {
     if (!look.pictures.empty()) base::makeFolder(look.pictures);
 
     void* shared = mmap(nullptr, sizeof(app::Player::Life), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-    if (shared == MAP_FAILED) throw base::BadOperation("There is no memory to share.");
+    if (shared == MAP_FAILED) throw base::BadOperation("Cannot create shared memory.");
     auto& life = *new (shared) app::Player::Life;
     if (base::fileExists(clockFile(options))) life.clock = std::stoll(base::readFile(clockFile(options)));
     const int64_t began = life.clock;
     for (;;) {
       int pipes[2];
-      if (pipe(pipes) != 0) throw base::BadOperation("There is no pipe.");
+      if (pipe(pipes) != 0) throw base::BadOperation("Cannot create a pipe.");
       std::cout.flush();
       const pid_t child = fork();
       if (child == 0) {
@@ -183,7 +183,7 @@ int main(int count, char** words) {
       int status = 0;
       waitpid(child, &status, 0);
       const int code = WIFEXITED(status) ? WEXITSTATUS(status) : kFailed;
-      if (!WIFEXITED(status)) std::cerr << "The game has crashed by signal " << WTERMSIG(status) << "\n";
+      if (!WIFEXITED(status)) std::cerr << "The game was ended by signal " << WTERMSIG(status) << "\n";
       if (errors > 0) std::cerr << "The game has logged " << errors << " errors\n";
       base::writeFile(clockFile(options), std::to_string(life.clock));
       if (errors > 0 || (code != kAgain && code != kEnded)) return 1;

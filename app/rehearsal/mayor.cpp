@@ -17,6 +17,8 @@
 #include "game/data/records/quest.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/social/show.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace app {
@@ -127,11 +129,9 @@ bool Mayor::Act() {
 
 void Mayor::LeaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
-    const GameController* top = ToDoList::Instance().Controller();
-    const std::string name = top ? top->Name() : "";
-    does(name == "BuildAll"        ? "tap Tools/Leave; wait 1s; try tap \"Drop them\""
-         : name == "NameSetDialog" ? "tap NameField; type \"Lind\"; tap TakeName"
-                                   : "back");
+    does(ToolsAreOpen()  ? "tap Tools/Leave; wait 1s; try tap \"Drop them\""
+         : NameIsAsked() ? "tap NameField; type \"Lind\"; tap TakeName"
+                         : "back");
     does("wait 1s");
   }
 }

@@ -20,7 +20,11 @@
 #include "game/social/compliance/show.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/diagram.h"
+#include "game/ui/screens/minigame_confirm.h"
+#include "game/ui/screens/offline.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/to_do_list.h"
 #include "sdk/tasks/task.h"
 
@@ -40,15 +44,15 @@ static void growPoor() {
   board.AddCurrency("Coin", 3 - board.GetInventoryObservable("Coin").Value());
 }
 
-// What the server knows nothing of: for the end of a script.
+// Accepts changes to the save that the server does not know of. Only for the end of a script.
 static void accept() {
   try {
     ModelRoot::Instance().TransactionProcessor->InitializeLastProcessedChecksum();
-  } catch (const base::Error&) {  // it complains of the change, and goes on from there
+  } catch (const base::Error&) {  // it reports the change, and continues from there
   }
 }
 
-// Whatever comes now finds no room.
+// Fills the coins to their limit.
 static void fillPurse() {
   const ModelRoot& root = ModelRoot::Instance();
   PlayerBlob& save = root.LocalPlayerInfo->Blob;
@@ -56,7 +60,7 @@ static void fillPurse() {
   accept();
 }
 
-// As somebody who has done so many good deeds in the last contest.
+// Ends the last contest with this number of good deeds.
 static void endContest(int32_t deeds) {
   const ModelRoot& root = ModelRoot::Instance();
   root.LocalPlayerInfo->Blob.Rep.Set(root.PlayerNameCache->CurrentContestNum.Value() - 1, deeds);
@@ -64,8 +68,7 @@ static void endContest(int32_t deeds) {
   ShowContestResults();
 }
 
-// The purse, the books and the story of the fourth week, over the town of now: pages of each book are still to be
-// turned.
+// Sets coins, books and story as in the fourth week, in the current town; each book still has pages to turn.
 static void passWeeks(const char* lastQuest, int pagesLeft) {
   const ModelRoot& root = ModelRoot::Instance();
   PlayerBlob& save = root.LocalPlayerInfo->Blob;
@@ -87,19 +90,19 @@ static void passWeeks(const char* lastQuest, int pagesLeft) {
 
 static void endQuest() {
   const ModelRoot& root = ModelRoot::Instance();
-  const ProtoQuest* quest = nullptr;  // the one that he has come to
+  const ProtoQuest* quest = nullptr;  // the current quest
   QuestHelper::ForceComplete(root.LocalPlayerInfo->Blob, *root.ProtoDB, quest);
   accept();
 }
 
-// What today asks for; the prizes still wait.
+// Completes today's tasks, without collecting the prizes.
 static void finishTasks() {
   for (const auto& task : ModelRoot::Instance().LocalPlayerInfo->Blob.DailyTasks)
     if (task) task->Progress.SetValue(task->Requirement);
   accept();
 }
 
-// As much as a whole town earns in a night.
+// Simulates a large town's income of one night.
 static void earnMillions() {
   const ModelRoot& root = ModelRoot::Instance();
   root.LocalPlayerInfo->Blob.Inventory.Set(PlayerBlob::Inventory_Gold_ID, 0);
@@ -114,7 +117,7 @@ static void openBook() {
   if (!books.empty()) ShowProjectBooks(&books[0]);
 }
 
-// "Quest035_intro": what is said then.
+// Shows a dialogue such as "Quest035_intro".
 static bool showScene(const std::string& name) {
   const size_t end = std::min(name.find('_'), name.size());
   const auto* quest = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoQuest>(name.substr(0, end));
@@ -122,7 +125,7 @@ static bool showScene(const std::string& name) {
   return quest;
 }
 
-// "ProjectGoldenTill": as if it were finished just now.
+// Shows a project such as "ProjectGoldenTill" as just finished.
 static bool celebrate(const std::string& name) {
   const auto* project = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoProject>(name);
   if (project) ShowProjectComplete(*project);
@@ -189,7 +192,7 @@ void showMoment(const std::string& name) {
   if (found != moments.end()) return found->second();
   std::string known;
   for (const auto& moment : moments) known += " " + moment.first;
-  throw base::NotFound("there is no moment " + name + "; but" + known);
+  throw base::NotFound("unknown moment " + name + "; available:" + known);
 }
 
 bool anyScreen() { return ToDoList::Busy() || ToDoList::OuterInstance().Controller(); }

@@ -12,6 +12,7 @@
 #include "base/error/error.h"
 #include "base/io/files.h"
 #include "base/io/quiet.h"
+#include "engine/device/console.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
@@ -32,6 +33,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/audio/sound_system.h"
+#include "sdk/device/console_appender.h"
 
 namespace app {
 
@@ -43,6 +45,14 @@ struct Left : base::Error {  // the game has been asked to end
 };
 
 constexpr uint64_t kLuck = 7;  // the same in every rehearsal
+
+// A fault in the scene ends only its hook, and the game continues. The line says "ERROR" so that main.cpp counts it.
+base::Subscription tellFaults() {
+  return engine::consoleWritten().on([](const std::string& text, const std::string& trace, engine::ConsoleKind kind) {
+    const bool isFault = kind == engine::ConsoleKind::Exception || kind == engine::ConsoleKind::Error;
+    if (isFault && !trace.starts_with(sdk::KilnConsoleAppender::FullName)) std::cerr << "ERROR " << text << std::endl;
+  });
+}
 
 base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
 }  // namespace
@@ -61,6 +71,7 @@ Player::Player(const Options& options, const std::string& content, const Look& l
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   if (look.notch > 0) engine::screen().setInsets({0, look.notch / 3, 0, look.notch});
   if (!look.words.empty()) words_.emplace(look.words, content);
+  faults_ = tellFaults();
   product_ = std::make_unique<Product>(run_.app(), options, content);
   if (life.offline) product_->cutOff(true);
   if (life.answersAfter > 0) slowDown();
@@ -126,14 +137,14 @@ void Player::leaveFor(double seconds) {
 
 static game::TileCoordinates tileOf(const std::string& word) {
   int x = 0, z = 0;
-  if (std::sscanf(word.c_str(), "@%d,%d", &x, &z) != 2) throw base::BadFormat(word + " is no tile");
+  if (std::sscanf(word.c_str(), "@%d,%d", &x, &z) != 2) throw base::BadFormat(word + " is not a tile");
   return {x, z};
 }
 
 void Player::check(const std::string& building, const std::string& tile) const {
   const game::TilePtr standing = game::ModelRoot::Instance().GameboardModel->Get(tileOf(tile));
   const std::string id = standing ? standing->Id.value_or("") : "";
-  if (id != building) throw base::BadOperation("there stands " + id);
+  if (id != building) throw base::BadOperation("the building there is " + id);
 }
 
 // Builds through the building tools, so the services learn of it like of any other building.
@@ -184,7 +195,7 @@ void Player::agree() {
     theirs.Deserialize(product_->keptSave(root->ClientPackages->Pid.Value().ToString()), false);
     if (theirs.ComputeChecksum() == ours.ComputeChecksum()) return;
   }
-  throw base::BadOperation("the services hold another city");
+  throw base::BadOperation("the services have a different save");
 }
 
 // Plays on until the story has reached `quest`. Without progress for a while, or with nothing to do, the player leaves
@@ -196,7 +207,7 @@ void Player::follow(const std::string& quest, double seconds) {
   const auto ends = now() + base::TimeSpan::exact(seconds);
   auto since = now(), busy = now();
   for (std::string told; !Mayor::HasComeTo(quest);) {
-    if (now() > ends) throw base::BadOperation("he has only come to " + told);
+    if (now() > ends) throw base::BadOperation("the story has only reached " + told);
     if (told != Mayor::Quest()) {
       told = Mayor::Quest(), since = now();
       std::cout << told << " on day " << life_.clock / base::TimeSpan::kDay << std::endl;
@@ -271,15 +282,15 @@ void Player::does(const Step& step) {
     showMoment(step.text(0));
     frame();
   } else if (verb == "heard") {
-    if (!ear_.heard(step.text(0))) throw base::BadOperation(step.text(0) + " has not sounded");
+    if (!ear_.heard(step.text(0))) throw base::BadOperation(step.text(0) + " has not been played");
   } else if (verb == "sounds") {
     const game::ModelRoot* root = game::ModelRoot::Current();
     if (!root || !root->SoundSystem->IsSoundEventPlaying(step.text(0)))
-      throw base::BadOperation(step.text(0) + " cannot be heard");
+      throw base::BadOperation(step.text(0) + " is not playing");
   } else if (verb == "silent") {
     ear_.expectSilence();
   } else if (verb == "home") {
-    if (anyScreen()) throw base::BadOperation("a screen is open still");
+    if (anyScreen()) throw base::BadOperation("a screen is still open");
   } else if (verb == "leave") {
     leaveFor(readSeconds(step.text(0)));
   } else if (verb == "stand") {
@@ -292,7 +303,7 @@ void Player::does(const Step& step) {
     if (notched_) showCutOuts();
     keepPicture(step.text(0));
   } else {
-    throw base::BadFormat("nobody knows how to \"" + verb + "\"");
+    throw base::BadFormat("unknown step \"" + verb + "\"");
   }
 }
 

@@ -99,6 +99,7 @@ class Player {
   const std::string pictures_;
   const bool notched_;
   std::optional<PracticeWords> words_;
+  base::Subscription faults_;
   Ear ear_;
   const std::shared_ptr<base::ManualClock> clock_;
   const base::Hold clockHold_;

@@ -9,7 +9,7 @@
 namespace app {
 
 const std::string& Step::text(size_t index) const {
-  if (index >= words.size()) throw base::BadFormat("\"" + verb + "\" needs more words");
+  if (index >= words.size()) throw base::BadFormat("\"" + verb + "\" needs more arguments");
   return words[index].text;
 }
 
@@ -65,7 +65,7 @@ double readSeconds(const std::string& text) {
                          : unit.empty() || unit == "s" ? 1
                                                        : 0;
   if (end == text.c_str() || seconds == 0 || number < 0)
-    throw base::BadFormat("\"" + text + "\" is no time; 2.5, 30s, 20m, 3h and 2d are");
+    throw base::BadFormat("\"" + text + "\" is not a time; write 2.5, 30s, 20m, 3h or 2d");
   return number * seconds;
 }
 

@@ -35,7 +35,7 @@ Reply statusError(int code, const std::string& message) {
 }
 
 const base::ValueList& few(const Value& list, size_t most) {
-  if (list.asList().size() > most) throw base::BadArgument("These are too many at once.");
+  if (list.asList().size() > most) throw base::BadArgument("The call contains too many items.");
   return list.asList();
 }
 

@@ -2,8 +2,7 @@
 
 #include <sys/resource.h>
 
-#include <cstdio>
-
+#include "backend/front/report.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
 
@@ -99,14 +98,14 @@ Reply Backend::spoiled(const std::string& name, Reply reply) {
 BodyLimits Backend::admit(const Request& head) const {
   const std::string* player = playerOf(head);
   if (!player) {
-    BodyLimits limits{256u << 10, 1u << 20, {}, {}};
+    BodyLimits limits{256u << 10, 1u << 20};
     for (const auto& service : services_) {
       if (!limits.sender) limits.sender = service->senderOf(head);
     }
     return limits;
   }
   const bool large = std::ranges::any_of(services_, [&](const auto& service) { return service->takesLarge(head); });
-  return large ? BodyLimits{.who = *player} : BodyLimits{1u << 20, 4u << 20, *player};
+  return large ? BodyLimits{.who = *player, .staysPacked = true} : BodyLimits{1u << 20, 4u << 20, *player};
 }
 
 const std::string* Backend::playerOf(const Request& request) const {
@@ -122,7 +121,7 @@ Reply Backend::guarded(const std::string& name, const std::function<Reply()>& an
   } catch (const base::IoError&) {
     throw;  // our own fault: a 503, never a response that makes the game drop something
   } catch (const base::Error& error) {
-    std::fprintf(stderr, "backend: %s refused a request: %s\n", name.c_str(), error.what());
+    report(name + " refused a request: " + error.what());
     return plainError(400, "request.invalid", error.message());
   }
 }
@@ -184,9 +183,9 @@ void Backend::fault(const std::string& name, const std::string& what, int times,
       if (service->name() != name) continue;
       if (service->setFault(what, detail)) return;  // a service's own fault of that name takes precedence
       if (Faults::isKnown(what)) return faults_.set(name, what, times, detail);
-      throw base::NotFound("The service " + name + " knows no fault " + what + ".");
+      throw base::NotFound("The service " + name + " has no fault " + what + ".");
     }
-    if (name != "all") throw base::NotFound("There is no service " + name + ".");
+    if (name != "all") throw base::NotFound("Unknown service " + name + ".");
   });
 }
 

@@ -91,7 +91,7 @@ void Faults::spoil(const std::string& service, Reply& reply) {
     } catch (const base::BadFormat&) {  // not JSON
     }
   }
-  if (use(service, "cut")) reply.delivery.cutAfter = reply.body.size() / 2;
+  if (use(service, "cut")) reply.delivery.cutAfter = reply.size() / 2;
 }
 
 }  // namespace backend

@@ -16,10 +16,11 @@
 
 #include "backend/front/fair_share.h"
 #include "backend/front/plain_line.h"
+#include "backend/front/report.h"
 #include "backend/front/web_socket.h"
-#include "base/data/compress.h"
 #include "base/error/error.h"
 #include "base/io/quiet.h"
+#include "base/io/stream.h"
 #include "base/tasks/clock.h"
 #include "base/text/text.h"
 
@@ -35,6 +36,8 @@ namespace {
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
+constexpr size_t kLongestHead = 64u << 10, kMostBuffered = 128u << 10;
+constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
 constexpr size_t kLargestProof = 16u << 10;                      // largest body searched for the caller's identity
 constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // open requests at a time
 
@@ -53,14 +56,15 @@ bool isForeign(const Request& request) {
 }
 
 void unpackBody(Request& request, size_t limit) {
-  if (base::equalIgnoringCase(request.header("Content-Encoding"), "gzip"))
-    request.body = base::unpack(request.body, base::Packing::Gzip, limit);
+  request.mostUnpacked = limit;
+  request.body = request.content();
+  request.mostUnpacked = 0;
 }
 
 std::string headOf(const Reply& reply, bool keep) {
   std::string out = "HTTP/1.1 " + std::to_string(reply.status) + " ";
   out += text(http::obsolete_reason(static_cast<http::status>(reply.status)));
-  out += "\r\nContent-Type: " + reply.type + "\r\nContent-Length: " + std::to_string(reply.body.size());
+  out += "\r\nContent-Type: " + reply.type + "\r\nContent-Length: " + std::to_string(reply.size());
   for (const auto& [name, value] : reply.headers) {
     out += "\r\n" + name + ": ";
     for (const char c : value) out += c == '\r' || c == '\n' || c == '\0' ? ' ' : c;  // values may hold players' texts
@@ -93,7 +97,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   bool open = false;
   std::set<std::shared_ptr<Session>> sessions;
   std::shared_ptr<const TcpHandlers> talk;
-  size_t openBodies = 0;  // bytes of requests that were not answered yet
+  size_t held = 0;  // bytes held by all sessions
   FairShare shares;
   std::map<std::string, size_t> asking;  // by caller: requests waiting for a response
   // Queued work by caller: a long response is queued again after each of its steps. While a caller has a queue, exactly
@@ -113,10 +117,10 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void accept();
   void close();
   bool makeRoom(int descriptor);
-  void makeRoomFor(Session& growing);
+  bool makeRoomFor(Session& growing);
   void queue(const std::string& who, base::Job work);
   void serveNext(const std::string& who);
-  Reply answerTo(Request request, size_t unpacked);
+  Reply answerTo(Request request, const BodyLimits& limits);
   static std::optional<Reply> guarded(const std::function<std::optional<Reply>()>& make);
 };
 
@@ -127,8 +131,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void read() {
     parser_.emplace();
-    parser_->header_limit(64 << 10);
+    parser_->header_limit(kLongestHead);
     parser_->body_limit(std::numeric_limits<uint64_t>::max());  // until readBody knows the limit of this request
+    buffer_.shrink_to_fit();
     enter(Phase::Idle, server_->limits.idleSeconds);
     if (buffer_.size() > 0) return readHead();
     // Peeks for the first byte: a socket can be reported ready without data, and a blocking read would then stop all
@@ -158,8 +163,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
     Request request = requestOf(message);
     request.body = std::move(message.body());
-    Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_.unpacked); });
-    hold(0);
+    Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_); });
+    hold(reply.keeps);
     if (!reply.talk) return deliver(std::move(reply), keep, head);
     if (!boost::beast::websocket::is_upgrade(message)) return send({426, "", "text/plain"}, false, false);
     ask(false);
@@ -171,15 +176,16 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   size_t holds() const { return held_; }
   const std::string& who() const { return admitted_.who; }
 
-  // Whether it waits for the client to send something; `since` tells for how long.
-  bool waits() const { return phase_ == Phase::Idle || phase_ == Phase::Head || phase_ == Phase::Body; }
+  // Whether it waits for the client to send or to read something; `since` tells for how long.
+  bool waits() const { return phase_ != Phase::Answer && phase_ != Phase::Ended; }
+  bool receives() const { return parser_ && phase_ != Phase::Sending && !parser_->get().body().empty(); }
   std::chrono::steady_clock::time_point since() const { return since_; }
 
  private:
-  enum class Phase { Idle, Head, Body, Answer, Ended };
+  enum class Phase { Idle, Head, Body, Answer, Sending, Ended };
 
   void hold(size_t bytes) {
-    server_->openBodies += bytes - held_;
+    server_->held += bytes - held_;
     held_ = bytes;
   }
 
@@ -227,8 +233,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     enter(Phase::Body, server_->limits.bodySeconds);
     if (base::equalIgnoringCase(head.header("Expect"), "100-continue")) {
       static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
-      Code ignored;
-      socket_.write_some(asio::buffer(goOn), ignored);
+      Code full;  // the socket never blocks: a client that does not even read this much is cut off
+      if (socket_.write_some(asio::buffer(goOn), full) < goOn.size()) return end();
     }
     readMore();
   }
@@ -240,8 +246,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
       if (self->isOver(code)) return self->end();
       self->hold(self->parser_->get().body().size());
-      self->server_->makeRoomFor(*self);
-      if (self->phase_ == Phase::Body) self->readMore();
+      if (!self->server_->makeRoomFor(*self)) return self->refuse();
+      self->readMore();
     });
   }
 
@@ -324,14 +330,22 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void send(Reply reply, bool keep, bool head) {
     if (!socket_.is_open()) return;
-    hold(0);
     ask(false);
-    enter(Phase::Answer, kAnswerSeconds);
+    enter(Phase::Sending, kAnswerSeconds);
     const Delivery how = reply.delivery;
     out_ = headOf(reply, keep);
-    if (!head) out_ += how.cutAfter ? reply.body.substr(0, *how.cutAfter) : reply.body;
     at_ = 0;
-    write(how.pieceBytes ? how.pieceBytes : out_.size(), how.pieceSeconds, keep && !how.cutAfter);
+    file_ = head ? std::nullopt : std::move(reply.file);
+    if (head) reply.body.clear();
+    if (how.cutAfter) reply.body.resize(std::min(reply.body.size(), *how.cutAfter));
+    if (how.cutAfter && file_) file_->size = std::min(file_->size, *how.cutAfter);
+    if (reply.body.size() <= kPiece || how.pieceBytes)
+      out_ += reply.body, body_.clear();
+    else
+      body_ = std::move(reply.body);
+    hold(out_.size() + body_.size());
+    if (!server_->makeRoomFor(*this)) return refuse();
+    write(how.pieceBytes ? how.pieceBytes : kPiece, how.pieceSeconds, keep && !how.cutAfter);
   }
 
   void write(size_t piece, double pause, bool keep) {
@@ -339,11 +353,40 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     asio::async_write(socket_, asio::buffer(out_.data() + at_, count),
                       [=, self = shared_from_this()](Code code, size_t) {
                         self->at_ += count;
-                        if (code) return self->end();
-                        if (self->at_ == self->out_.size() && !keep) return self->sayFarewell();
-                        if (self->at_ == self->out_.size()) return self->read();
-                        self->server_->loop.after(pause, [=] { self->write(piece, pause, keep); });
+                        self->since_ = std::chrono::steady_clock::now();
+                        if (code || !self->fill()) return self->end();
+                        if (self->at_ < self->out_.size()) {
+                          if (pause <= 0) return self->write(piece, pause, keep);
+                          return self->server_->loop.after(pause, [=] { self->write(piece, pause, keep); });
+                        }
+                        self->out_ = {};
+                        self->hold(0);
+                        keep ? self->read() : self->sayFarewell();
                       });
+  }
+
+  // Continues with what follows the written part. False: the file can no longer be read.
+  bool fill() {
+    if (at_ < out_.size()) return true;
+    if (!body_.empty()) {
+      out_ = std::exchange(body_, {});
+      at_ = 0;
+    } else if (file_ && file_->size > 0) {
+      out_.resize(std::min(file_->size, kPiece));
+      at_ = 0;
+      try {
+        base::FileStream stream(file_->path, base::FileOpen::Read);
+        stream.seek(static_cast<int64_t>(file_->from));
+        for (size_t got = 0, more; got < out_.size(); got += more) {
+          if ((more = stream.read(out_.data() + got, out_.size() - got)) == 0) return false;
+        }
+      } catch (const base::Error&) {
+        return false;
+      }
+      file_->from += out_.size();
+      file_->size -= out_.size();
+    }
+    return true;
   }
 
   // Closing while the client is still sending would reset the connection, and the error response would be lost.
@@ -362,16 +405,18 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   std::shared_ptr<State> server_;  // valid until `end` removes this session from the server
   tcp::socket socket_;
   char first_ = 0;  // first byte of the next request
-  boost::beast::flat_buffer buffer_;
+  boost::beast::flat_buffer buffer_{kMostBuffered};
   std::optional<http::request_parser<http::string_body>> parser_;
   asio::steady_timer patience_;
   base::Timer late_;  // until a delayed answer is sent
   Phase phase_ = Phase::Idle;
   std::chrono::steady_clock::time_point since_;
   BodyLimits admitted_;
-  size_t held_ = 0;  // bytes of its body
+  size_t held_ = 0;  // bytes of its request or response
   bool asks_ = false;
-  std::string out_;
+  std::string out_;   // being written, from `at_` on
+  std::string body_;  // follows `out_`
+  std::optional<FilePart> file_;
   size_t at_ = 0;
 };
 
@@ -385,6 +430,7 @@ void HttpServer::State::accept() {
     }
     Code ignored;
     socket.set_option(tcp::no_delay(true), ignored);
+    socket.non_blocking(true, ignored);  // no call may ever wait for a client: all others would wait, too
     if (!self->makeRoom(socket.native_handle())) return self->accept();
     const auto session = std::make_shared<Session>(self, std::move(socket));
     self->sessions.insert(session);
@@ -415,16 +461,28 @@ bool HttpServer::State::makeRoom(int descriptor) {
   return hasDescriptors || quietest;
 }
 
-void HttpServer::State::makeRoomFor(Session& growing) {
-  if (growing.holds() <= kLarge && openBodies <= limits.openBodies) return;
-  std::shared_ptr<Session> earlier, largest;  // `earlier`: the same caller lost the connection and sends the body again
-  for (const auto& session : sessions) {
-    if (session.get() != &growing && session->holds() > kLarge && session->who() == growing.who()) earlier = session;
-    if (!largest || session->holds() > largest->holds()) largest = session;
+// The largest session of the caller who holds the most must go. False: that is the growing one.
+bool HttpServer::State::makeRoomFor(Session& growing) {
+  if (growing.holds() > kLarge && growing.receives()) {
+    const auto earlier = std::ranges::find_if(sessions, [&](const auto& session) {
+      return session.get() != &growing && session->holds() > kLarge && session->receives() &&
+             session->who() == growing.who();
+    });
+    // The same caller lost the connection and sends the body again.
+    if (earlier != sessions.end()) std::shared_ptr<Session>(*earlier)->end();
   }
-  if (growing.holds() > kLarge && earlier) earlier->end();
-  if (openBodies <= limits.openBodies) return;
-  largest.get() == &growing ? growing.refuse() : largest->end();
+  while (held > limits.held) {
+    std::map<std::string_view, size_t> byCaller;
+    for (const auto& session : sessions) byCaller[session->who()] += session->holds();
+    const auto most = std::ranges::max_element(byCaller, {}, [](const auto& entry) { return entry.second; });
+    std::shared_ptr<Session> largest;
+    for (const auto& session : sessions) {
+      if (session->who() == most->first && (!largest || session->holds() > largest->holds())) largest = session;
+    }
+    if (largest.get() == &growing) return false;
+    largest->end();
+  }
+  return true;
 }
 
 void HttpServer::State::queue(const std::string& who, base::Job work) {
@@ -446,7 +504,7 @@ void HttpServer::State::serveNext(const std::string& who) {
   next();
 }
 
-Reply HttpServer::State::answerTo(Request request, size_t unpacked) {
+Reply HttpServer::State::answerTo(Request request, const BodyLimits& limits) {
   const auto made = guarded([&]() -> Reply {
     if (isForeign(request)) return {403, "Only this machine may ask.", "text/plain"};
     if (const size_t mark = request.target.find('?'); mark != std::string::npos) {
@@ -457,7 +515,10 @@ Reply HttpServer::State::answerTo(Request request, size_t unpacked) {
       }
     }
     try {
-      unpackBody(request, unpacked);
+      if (limits.staysPacked)
+        request.mostUnpacked = limits.unpacked;
+      else
+        unpackBody(request, limits.unpacked);
     } catch (const base::BadFormat& error) {
       return {400, error.message(), "text/plain"};
     }
@@ -470,7 +531,7 @@ std::optional<Reply> HttpServer::State::guarded(const std::function<std::optiona
   try {
     return make();
   } catch (...) {
-    std::fprintf(stderr, "backend: %s\n", base::describe(std::current_exception()).c_str());
+    report(base::describe(std::current_exception()));
     return Reply{503, "", "text/plain"};
   }
 }

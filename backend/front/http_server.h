@@ -1,9 +1,9 @@
 // An HTTP server for this machine only: bound to loopback, closed to other hosts' names and web pages, with limits on
 // size and time. Responses are made on the loop's thread.
 //
-// No client can block the others. With too many connections, the one silent for longest is closed; with too much data
-// in transit, the largest request; and clients that cause much work wait themselves. Each client's requests are
-// answered in order.
+// No client can block the others. With too many connections, the one that has been waiting for its client for longest
+// is closed; with too much data in memory, the largest one of the client with the most; and clients that cause much
+// work wait themselves. Each client's requests are answered in order.
 #pragma once
 
 #include <functional>
@@ -17,14 +17,15 @@ namespace backend {
 
 struct HttpLimits {
   size_t connections = 300;
-  size_t openBodies = 256u << 20;                               // bytes of received request bodies, in total
+  size_t held = 64u << 20;  // bytes of request bodies and of responses that are not read yet, in total
   double idleSeconds = 60, headSeconds = 10, bodySeconds = 60;  // waiting for a request, for its header, for its body
   double freshSeconds = 0.1;  // connections silent for less than this are not closed: data may be on its way
 };
 // Of one request, by its head.
 struct BodyLimits {
-  size_t sent = 64u << 20, unpacked = 128u << 20;
-  std::string who;  // the sender: one large body at a time
+  size_t sent = 8u << 20, unpacked = 24u << 20;
+  std::string who;           // the sender: one large body at a time
+  bool staysPacked = false;  // the service unpacks the body itself, when it is needed
   // Finds the sender if only the body names them; empty: unknown. Must be fast, as anyone can send such bodies.
   std::function<std::string(const Request& whole)> sender = nullptr;
 };

@@ -4,10 +4,10 @@
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/post.hpp>
 #include <boost/asio/steady_timer.hpp>
-#include <cstdio>
 #include <future>
 #include <thread>
 
+#include "backend/front/report.h"
 #include "base/error/error.h"
 
 namespace backend {
@@ -25,7 +25,7 @@ struct Loop::State {
         context.run();
         return;
       } catch (...) {  // one faulty call must not end the service for all
-        std::fprintf(stderr, "backend: %s\n", base::describe(std::current_exception()).c_str());
+        report(base::describe(std::current_exception()));
       }
     }
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/data/compress.h"
 #include "base/text/number.h"
 #include "base/text/text.h"
 
@@ -34,6 +35,11 @@ std::optional<size_t> number(std::string_view text) {
 std::string_view Request::header(std::string_view name) const { return find(headers, name); }
 std::string_view Request::queried(std::string_view name) const { return find(query, name); }
 
+std::string Request::content() const {
+  const bool isPacked = mostUnpacked > 0 && base::equalIgnoringCase(header("Content-Encoding"), "gzip");
+  return isPacked ? base::unpack(body, base::Packing::Gzip, mostUnpacked) : body;
+}
+
 std::string decodeUrl(std::string_view text, bool plusIsBlank) {
   std::string out;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -57,7 +63,7 @@ Reply ranged(Reply whole, const Request& request) {
   const auto from = number(range.substr(0, dash)), last = number(range.substr(dash + 1));
   // Ranges from the end and several ranges are not supported: clients of this server do not use them.
   if (!from || (dash + 1 < range.size() && (!last || *last < *from))) return whole;
-  const size_t size = whole.body.size();
+  const size_t size = whole.size();
   if (*from >= size) {
     Reply none{416, "", "text/plain"};
     none.headers.emplace_back("Content-Range", "bytes */" + std::to_string(size));
@@ -67,7 +73,10 @@ Reply ranged(Reply whole, const Request& request) {
   whole.status = 206;
   whole.headers.emplace_back(
       "Content-Range", "bytes " + std::to_string(*from) + "-" + std::to_string(end - 1) + "/" + std::to_string(size));
-  whole.body = whole.body.substr(*from, end - *from);
+  if (whole.file)
+    whole.file->from += *from, whole.file->size = end - *from;
+  else
+    whole.body = whole.body.substr(*from, end - *from);
   return whole;
 }
 

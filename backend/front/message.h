@@ -18,8 +18,10 @@ struct Request {
   std::string target;       // as sent
   base::HttpHeaders query;  // decoded
   base::HttpHeaders headers;
-  std::string body;  // unpacked
+  std::string body;         // unpacked, unless `mostUnpacked` is set
+  size_t mostUnpacked = 0;  // above 0: `body` is as it was sent, and `content` may have this size
 
+  std::string content() const;                           // the unpacked body; throws BadFormat
   std::string_view header(std::string_view name) const;  // empty when missing
   std::string_view queried(std::string_view name) const;
 };
@@ -33,6 +35,12 @@ struct Delivery {
   double pieceSeconds = 0;         // ... with such pauses
 };
 
+// Part of a file. It is read while it is sent, so that slow readers take up no memory.
+struct FilePart {
+  std::string path;
+  size_t from = 0, size = 0;
+};
+
 struct Reply {
   int status = 200;
   std::string body;
@@ -42,8 +50,12 @@ struct Reply {
   // For long work: called repeatedly until it returns the reply, with other callers served in between. `listens` tells
   // whether the client is still connected.
   std::function<std::optional<Reply>(bool listens)> more;
+  size_t keeps = 0;  // bytes that `more` holds until it is done
   // Accepts a web socket: these handlers get its messages.
   std::shared_ptr<const TcpHandlers> talk;
+  std::optional<FilePart> file;  // sent instead of `body`
+
+  size_t size() const { return file ? file->size : body.size(); }
 };
 
 // Applies a "Range: bytes=N-M" header: returns those bytes with status 206, or the whole reply without such a header.

@@ -14,9 +14,11 @@ namespace backend {
 class Peer {
  public:
   virtual ~Peer() = default;
-  virtual void send(std::string bytes) = 0;  // one complete message; sent in order
-  virtual void cut() = 0;                    // at once
-  virtual void close() = 0;                  // closes after sending what is queued
+  using Text = std::shared_ptr<const std::string>;  // one for all who get it
+  virtual void send(Text text) = 0;                 // one complete message; sent in order. It never ends the connection
+  void send(std::string text) { send(std::make_shared<const std::string>(std::move(text))); }
+  virtual void cut() = 0;    // at once
+  virtual void close() = 0;  // closes after sending what is queued
   virtual bool open() const = 0;
 };
 
@@ -24,9 +26,10 @@ struct TcpHandlers {
   std::function<void(const std::shared_ptr<Peer>&)> connected;
   std::function<void(const std::shared_ptr<Peer>&, std::string_view bytes)> received;
   std::function<void(const std::shared_ptr<Peer>&)> gone;
+  std::shared_ptr<size_t> unsent = std::make_shared<size_t>();  // bytes waiting on all of these connections
 };
 
-constexpr size_t kMostUnsent = 1u << 20;
+constexpr size_t kMostUnsent = 256u << 10, kMostUnsentOfAll = 32u << 20;
 
 // Higher descriptors are reserved for files: a connection that gets one must be closed.
 int highestSocket();

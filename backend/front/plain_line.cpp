@@ -13,10 +13,10 @@ using Code = boost::system::error_code;
 
 namespace {
 
-class PlainTalker : public QueuedPeer, public std::enable_shared_from_this<PlainTalker> {
+class PlainTalker : public QueuedPeer {
  public:
   PlainTalker(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
-      : socket_(std::move(socket)), handlers_(std::move(handlers)) {}
+      : QueuedPeer(socket.get_executor(), std::move(handlers)), socket_(std::move(socket)) {}
 
   void begin() {
     if (handlers_->connected) handlers_->connected(shared_from_this());
@@ -26,15 +26,15 @@ class PlainTalker : public QueuedPeer, public std::enable_shared_from_this<Plain
 
  private:
   void read() {
-    socket_.async_read_some(asio::buffer(in_), [self = shared_from_this()](Code code, size_t count) {
+    socket_.async_read_some(asio::buffer(in_), [self = self()](Code code, size_t count) {
       if (code) return self->end();
       if (self->handlers_->received) self->handlers_->received(self, {self->in_.data(), count});
       self->read();
     });
   }
-  void write(const std::string& bytes) override {
-    asio::async_write(socket_, asio::buffer(bytes),
-                      [self = shared_from_this()](Code code, size_t) { self->written(!!code); });
+  std::shared_ptr<PlainTalker> self() { return std::static_pointer_cast<PlainTalker>(shared_from_this()); }
+  void write(const std::string& text) override {
+    asio::async_write(socket_, asio::buffer(text), [self = self()](Code code, size_t) { self->written(!!code); });
   }
   void end() override {
     if (!open()) return;
@@ -45,8 +45,7 @@ class PlainTalker : public QueuedPeer, public std::enable_shared_from_this<Plain
   }
 
   tcp::socket socket_;
-  const std::shared_ptr<const TcpHandlers> handlers_;
-  std::array<char, 16384> in_;
+  std::array<char, 2048> in_;
 };
 
 }  // namespace

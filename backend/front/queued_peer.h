@@ -1,20 +1,27 @@
 // A Peer with a send queue; closes the connection if the other side does not read.
 #pragma once
 
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/post.hpp>
 #include <deque>
 
 #include "backend/front/peer.h"
 
 namespace backend {
 
-class QueuedPeer : public Peer {
+class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> {
  public:
-  void send(std::string bytes) override {
+  void send(Text text) final {
     if (!open() || closing_) return;
-    unsent_ += bytes.size();
-    out_.push_back(std::move(bytes));
-    if (unsent_ > kMostUnsent) return end();
-    if (out_.size() == 1) write(out_.front());
+    count(text->size() + kEntry);
+    out_.push_back(std::move(text));
+    if (unsent_ > kMostUnsent || (*handlers_->unsent > kMostUnsentOfAll && unsent_ > kMostUnsent / 8)) {
+      // Not at once: the caller is in the middle of something, and must not lose the connection under its hands.
+      closing_ = true;
+      boost::asio::post(executor_, [self = shared_from_this()] { self->end(); });
+    } else if (out_.size() == 1) {
+      write(*out_.front());
+    }
   }
   void close() override {
     closing_ = true;
@@ -23,17 +30,31 @@ class QueuedPeer : public Peer {
   void cut() override { end(); }
 
  protected:
-  virtual void write(const std::string& bytes) = 0;  // must call `written` when done; `bytes` stay valid until then
+  using Handlers = std::shared_ptr<const TcpHandlers>;
+  QueuedPeer(boost::asio::ip::tcp::socket::executor_type executor, Handlers handlers)
+      : handlers_(std::move(handlers)), executor_(std::move(executor)) {}
+  ~QueuedPeer() override { *handlers_->unsent -= unsent_; }
+
+  virtual void write(const std::string& text) = 0;  // must call `written` when done; `text` stays valid until then
   virtual void end() = 0;
   void written(bool failed) {
-    unsent_ -= out_.front().size();
+    count(-(out_.front()->size() + kEntry));
     out_.pop_front();
     if (failed || (out_.empty() && closing_)) return end();
-    if (!out_.empty()) write(out_.front());
+    if (!out_.empty()) write(*out_.front());
   }
 
+  const Handlers handlers_;
+
  private:
-  std::deque<std::string> out_;
+  static constexpr size_t kEntry = 64;  // what a queued text takes besides its bytes
+  void count(size_t more) {
+    unsent_ += more;
+    *handlers_->unsent += more;
+  }
+
+  const boost::asio::ip::tcp::socket::executor_type executor_;
+  std::deque<Text> out_;
   size_t unsent_ = 0;
   bool closing_ = false;
 };

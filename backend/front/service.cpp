@@ -48,16 +48,20 @@ std::string_view Call::operator[](std::string_view name) const {
   for (const auto& [known, value] : parts_) {
     if (known == name) return value;
   }
-  throw base::BadArgument("The path has no part " + std::string(name) + ".");
+  throw base::BadArgument("The path lacks the part " + std::string(name) + ".");
 }
 
 const base::Value& Call::json() const {
   if (json_) return *json_;
+  std::string own;  // only if it differs from what was sent
+  if (request.mostUnpacked > 0) own = request.content();
+  const std::string& body = request.mostUnpacked > 0 ? own : request.body;
   // Each takes up many times its place in the text. A batch is one long word.
-  const auto parts = std::ranges::count_if(request.body, [](char c) { return c == ',' || c == '[' || c == '{'; });
+  const auto parts = std::ranges::count_if(body, [](char c) { return c == ',' || c == '[' || c == '{'; });
   if (parts > kMostParts) throw base::BadFormat("The body has too many parts.");
   // Malformed text would reach other players, and break messages of one line each.
-  json_ = base::parseJson(base::outward(request.body), {.depth = kDeepest});
+  if (!base::isWellFormed(body)) own = base::outward(body);
+  json_ = base::parseJson(own.empty() ? body : own, {.depth = kDeepest});
   return *json_;
 }
 

@@ -68,7 +68,9 @@ class Service {
   virtual bool setFault(const std::string&, const base::Value& /*detail*/) { return false; }
 
  protected:
-  enum class Body { Usual, Large };  // Usual: up to 1 MB; Large: weeks of offline work
+  // Usual: up to 1 MB. Large: weeks of offline work; `Call::json` unpacks it, so calls can wait while it is still
+  // packed.
+  enum class Body { Usual, Large };
   void on(std::string method, std::string path, Handler handler, Body body = Body::Usual);
 
  private:

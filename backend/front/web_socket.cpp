@@ -9,37 +9,36 @@ using Stream = base::WebSocketStream;
 
 namespace {
 
-constexpr size_t kMostMessage = 64 << 10;
+constexpr size_t kMostMessage = 4 << 10;
 
-class WebSocketTalker : public QueuedPeer, public std::enable_shared_from_this<WebSocketTalker> {
+class WebSocketTalker : public QueuedPeer {
  public:
   WebSocketTalker(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
-      : stream_(std::move(socket), kMostMessage), handlers_(std::move(handlers)) {}
+      : QueuedPeer(socket.get_executor(), std::move(handlers)), stream_(std::move(socket), kMostMessage) {}
 
   void begin(const std::shared_ptr<const Stream::Request>& request) {
-    stream_.accept(request, [self = shared_from_this()](const Stream::Code& code) {
+    stream_.accept(request, [self = self()](const Stream::Code& code) {
       if (code) return;
       self->open_ = true;
       self->handlers_->connected(self);
       self->read();
     });
   }
-  void send(std::string bytes) override {
-    if (bytes.ends_with('\n')) bytes.pop_back();  // each message is a line, without its line end
-    QueuedPeer::send(std::move(bytes));
-  }
   bool open() const override { return open_; }
 
  private:
+  std::shared_ptr<WebSocketTalker> self() { return std::static_pointer_cast<WebSocketTalker>(shared_from_this()); }
   void read() {
-    stream_.read([self = shared_from_this()](const Stream::Code& code, const std::string& line, bool) {
+    stream_.read([self = self()](const Stream::Code& code, const std::string& line, bool) {
       if (code) return self->end();
       if (self->open_) self->handlers_->received(self, line + "\n");
       self->read();
     });
   }
-  void write(const std::string& bytes) override {
-    stream_.write(bytes, false, [self = shared_from_this()](const Stream::Code& code) { self->written(!!code); });
+  void write(const std::string& text) override {
+    // Each message is a line, without its line end.
+    const std::string_view line(text.data(), text.size() - text.ends_with('\n'));
+    stream_.write(line, false, [self = self()](const Stream::Code& code) { self->written(!!code); });
   }
   void end() override {
     if (!std::exchange(open_, false)) return;
@@ -48,7 +47,6 @@ class WebSocketTalker : public QueuedPeer, public std::enable_shared_from_this<W
   }
 
   Stream stream_;
-  const std::shared_ptr<const TcpHandlers> handlers_;
   bool open_ = false;
 };
 

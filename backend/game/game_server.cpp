@@ -35,7 +35,7 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
 }
 
 void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
-  if (!given.Blob || !given.Cas) throw base::BadArgument("There is no save.");
+  if (!given.Blob || !given.Cas) throw base::BadArgument("The request contains no save.");
   StoredSave save;
   bool lost = options_.restored;
   try {
@@ -46,12 +46,12 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
     lost = true;
   }
   if (save.Cas > given.Cas->Value || save.IsForgotten) return;
-  if (!lost) throw base::BadOperation("Nothing was lost here.");
+  if (!lost) throw base::BadOperation("The server has not lost this save.");
   game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, save.Variants),
                         std::make_shared<game::CompositePatcher>());
   blob.Deserialize(given.Blob, true);
   if (blob.Version > game::PlayerBlob::kVersion || !blob.Initialized || !blob.Cities.ContainsKey("0"))
-    throw base::BadFormat("This is no player's save.");
+    throw base::BadFormat("This is not a player's save.");
   game::ForgetTimesAhead(blob);
   if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
   save.Cas = given.Cas->Value;

@@ -1,5 +1,7 @@
 #include "backend/game/judging.h"
 
+#include "backend/front/report.h"
+#include "backend/game/limits.h"
 #include "backend/game/neighbours.h"
 
 namespace backend {
@@ -7,7 +9,8 @@ namespace backend {
 using game::BatchResultType;
 
 namespace {
-constexpr size_t kKeptPerDevice = 100;
+constexpr size_t kKeptPerDevice = 100, kMostKept = 2000;
+constexpr size_t kMostKeptBefore = 1u << 20;  // bytes of bare ids
 constexpr size_t kMostTrials = 50;
 
 // The experiments active when the work was done; if unknown, the current ones.
@@ -26,6 +29,10 @@ void remember(StoredSave& save, SettledBatch batch) {
     save.Settled.erase(oldest);
   }
   save.Settled.push_back(std::make_shared<SettledBatch>(std::move(batch)));
+  // Nobody has so many devices.
+  if (save.Settled.size() > kMostKept) save.Settled.erase(save.Settled.begin());
+  if (save.SettledBefore.size() > kMostKeptBefore)
+    save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMostKeptBefore / 2);
 }
 
 // The earlier answer to a batch that is sent again because the answer was lost. The batch's changes are kept.
@@ -51,7 +58,7 @@ std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game
 Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args)
     : server_(server),
       args_(std::move(args)),
-      batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("There is no batch.")),
+      batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("The request contains no batch.")),
       save_(server.players_.save(player)),
       answerOfThen_(answerOfThen(save_, batch_)),
       services_(server.players_, server.Profane, server.FindPurchase),
@@ -83,6 +90,12 @@ std::optional<game::BatchResult> Judging::step() {
       break;
   }
   if (trial_->Unanswered) return game::BatchResult{BatchResultType::Exception, trial_->Unanswered};
+  if (const size_t size = trial_->Blob().Serialize().size();
+      size > kLargestSave && size > save_.User.value_or("").size() && refusals_.size() < batch_.Transactions.size()) {
+    refuseFrom(0);
+    again();
+    return std::nullopt;
+  }
   settled_ = settle();
   return publish();
 }
@@ -97,10 +110,13 @@ std::optional<game::BatchResult> Judging::publish() {
 void Judging::again() {
   services_.Storage().Forget();
   trial_.reset();
-  if (++changedAndRefused_ < kMostTrials) return;
   // No device makes so many. What follows is refused unseen, or this would never end.
+  if (++changedAndRefused_ >= kMostTrials) refuseFrom(refusals_.keys().back());
+}
+
+void Judging::refuseFrom(size_t first) {
   const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
-  for (size_t i = refusals_.keys().back(); i < batch_.Transactions.size(); ++i) {
+  for (size_t i = first; i < batch_.Transactions.size(); ++i) {
     if (!refusals_.find(i)) refusals_.set(i, refused);
   }
 }
@@ -116,8 +132,7 @@ game::BatchResult Judging::settle() {
   } else if (seeded || (known && args_.Cas->Value != save_.Cas) || (!known && save_.User)) {
     verdict = BatchResultType::HandledCasMismatch;
   } else if (!trial_->Difference.empty()) {
-    std::fprintf(stderr, "The save of player %s differs from the device's %s.\n", player().ToString().c_str(),
-                 trial_->Difference.c_str());
+    report("The save of player " + player().ToString() + " differs from the device's " + trial_->Difference + ".");
     verdict = BatchResultType::ChecksumMismatch;
   }
   remember(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});

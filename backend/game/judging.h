@@ -13,12 +13,18 @@ class Judging {
   Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args);  // throws when there is no batch
 
   sdk::Pid player() const { return setup_.player; }
+  // Bytes of memory, roughly.
+  size_t weight() const { return kWeightOfSave * save_.User.value_or("").size(); }
+  // From here on it must be finished, as the save is written.
+  bool isSettled() const { return settled_.has_value(); }
   // The verdict, after the last action. Throws when nothing could be settled; the batch then comes again.
   std::optional<game::BatchResult> step();
 
  private:
+  static constexpr size_t kWeightOfSave = 12;  // objects take this many times the text
   const game::IProtoDatabase& definitions();
   void again();
+  void refuseFrom(size_t first);
   game::BatchResult settle();
   std::optional<game::BatchResult> publish();
 

@@ -10,6 +10,9 @@ class PlayerBlob;
 
 namespace backend {
 
+// Of a save's text. A full city takes 100 kB.
+constexpr size_t kLargestSave = 1u << 20;
+
 bool isTooLarge(const game::Transaction& action);
 // Whether a save has more entries than the game could create. All of them are checksummed after every action.
 bool isFull(const game::PlayerBlob& save);

@@ -1,5 +1,6 @@
 #include "backend/game/trial.h"
 
+#include "backend/front/report.h"
 #include "backend/game/limits.h"
 #include "base/tasks/clock.h"
 #include "game/data/expressions/simple_functions.h"
@@ -8,6 +9,7 @@
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
+#include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/actions/visit_city.h"
 #include "game/transactions/processor/times_ahead.h"
 
@@ -39,6 +41,17 @@ game::TransactionContext::Parts partsOf(const TrialSetup& setup, const game::Obs
 
 TransactionResultPtr refusal(game::TransactionResultType type, base::OptText message = {}) {
   return std::make_shared<TransactionResult>(type, std::move(message));
+}
+
+// The device says what its city earns in an hour. Cities earn coins and the five colours, never what is sold for money.
+bool isEarned(const game::SetCityCurrencyPerHour& income) {
+  using Blob = game::PlayerBlob;
+  static constexpr std::string_view kEarned[] = {
+      Blob::Inventory_Gold_ID,         Blob::Inventory_EP_TravelTrade_ID,  Blob::Inventory_EP_RestRec_ID,
+      Blob::Inventory_EP_CultureEd_ID, Blob::Inventory_EP_HealthSafety_ID, Blob::Inventory_EP_IndustryTech_ID};
+  return std::ranges::all_of(income.Payload, [](const game::CurrencyPair& rate) {
+    return rate.Id.value_or("").empty() || std::ranges::find(kEarned, *rate.Id) != std::end(kEarned);
+  });
 }
 }  // namespace
 
@@ -153,6 +166,8 @@ Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusa
 TransactionResultPtr Trial::refused(const game::Transaction& action) {
   if (!setup_.allowCheats && dynamic_cast<const game::CheatAction*>(&action)) return refusal(CheatsNotAllowed);
   if (isTooLarge(action)) return refusal(UnrecoverableError, "It is too large.");
+  if (const auto* income = dynamic_cast<const game::SetCityCurrencyPerHour*>(&action); income && !isEarned(*income))
+    return refusal(UnrecoverableError, "No city earns that.");
   const auto* visit = dynamic_cast<const game::VisitCity*>(&action);
   const bool readsList = visit ? !visit->Actions.empty() : !!dynamic_cast<const game::ConsumeCityVisits*>(&action);
   if (readsList && ++visits_ > kMostVisits) return refusal(UnrecoverableError, "These are too many visits at once.");
@@ -170,7 +185,7 @@ TransactionResultPtr Trial::run(game::Transaction& action) {
   } catch (...) {
     // A result that does not let the device retry, or it would do so for ever.
     const std::string cause = base::describe(std::current_exception());
-    std::fprintf(stderr, "%s has failed: %s\n", action.ToString().c_str(), cause.c_str());
+    report(action.ToString() + " has failed: " + cause);
     return refusal(UnrecoverableError, cause);
   }
 }

@@ -30,7 +30,7 @@ base::WholeFile Players::saveOf(sdk::Pid player) const {
 StoredSave Players::save(sdk::Pid player) const {
   StoredSave save = readStored<StoredSave>(saveOf(player)).value_or(StoredSave());
   if (!save.User && save.Cas > 0)
-    throw base::IoError(base::IoKind::Other, "The save of " + player.ToString() + " has lost its text.");
+    throw base::IoError(base::IoKind::Other, "The save of " + player.ToString() + " has no content.");
   return save;
 }
 
@@ -79,6 +79,16 @@ void Players::keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob) 
 
 bool Players::remove(sdk::Pid player, sdk::BlobType type, const std::string& name) {
   return fileOf(player, type, name).remove();
+}
+
+size_t Players::sizeOfTexts(sdk::Pid player) const {
+  constexpr int64_t kLeast = 4096;  // what a file takes at least
+  size_t size = 0;
+  for (const std::string& name : base::listFiles(folderOf(player))) {
+    if (!name.starts_with(kSave) && name != kHadSave)
+      size += static_cast<size_t>(std::max(kLeast, base::fileSize(base::joinPath(folderOf(player), name))));
+  }
+  return size;
 }
 
 }  // namespace backend

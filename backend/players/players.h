@@ -29,6 +29,7 @@ class Players : public Service {
   std::optional<StoredBlob> blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
   void keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob);
   bool remove(sdk::Pid player, sdk::BlobType type, const std::string& name);
+  size_t sizeOfTexts(sdk::Pid player) const;  // bytes on the disk, without the save
 
  private:
   std::string folderOf(sdk::Pid player) const { return base::joinPath(folder_, std::to_string(player.Value())); }

@@ -1,6 +1,8 @@
 #include "backend/players/storage.h"
 
+#include "base/data/json.h"
 #include "base/tasks/clock.h"
+#include "game/transactions/actions/visit_text.h"
 
 namespace backend {
 
@@ -8,7 +10,8 @@ using sdk::BlobType;
 using sdk::StorageError;
 
 namespace {
-constexpr size_t kLargest = 16u << 20;
+constexpr size_t kLargest = 4u << 20;
+constexpr size_t kMostOnDisk = 12u << 20, kCopies = 2;  // of a player's texts
 // Limits for texts that many players append to. The whole text is written each time, and anyone may visit any city.
 constexpr size_t kLongestList = 200'000, kMostOfVisitor = 20'000;
 
@@ -22,14 +25,38 @@ std::string_view visitorIn(std::string_view visit) {
   for (int i = 0; i < 3; ++i) visit.remove_prefix(std::min(visit.find('|'), visit.size() - 1) + 1);
   return visit.substr(0, visit.find('|'));
 }
-size_t leftBy(std::string_view visitor, std::string_view visits) {
-  size_t count = 0;
-  while (!visits.empty()) {
-    const std::string_view visit = visits.substr(0, visits.find('~', 1));
-    if (visitorIn(visit) == visitor) count += visit.size();
-    visits.remove_prefix(visit.size());
+std::vector<std::string_view> visitsIn(std::string_view list) {
+  std::vector<std::string_view> visits;
+  while (!list.empty()) {
+    visits.push_back(list.substr(0, list.find('~', 1)));
+    list.remove_prefix(visits.back().size());
   }
-  return count;
+  return visits;
+}
+std::map<std::string_view, size_t> sizeByVisitor(const std::vector<std::string_view>& visits) {
+  std::map<std::string_view, size_t> sizes;
+  for (const std::string_view visit : visits) sizes[visitorIn(visit)] += visit.size();
+  return sizes;
+}
+
+// Drops about half of a full list: first the oldest visits of whoever has left the most, then the oldest of all. The
+// host's game reads a list again that became shorter.
+std::string halved(std::string_view list) {
+  std::vector<std::string_view> visits = visitsIn(list);
+  std::map<std::string_view, size_t> sizes = sizeByVisitor(visits);
+  size_t size = list.size();
+  for (size_t most = kMostOfVisitor; size > kLongestList / 2; most /= 2) {
+    for (std::string_view& visit : visits) {
+      size_t& ofVisitor = sizes[visitorIn(visit)];
+      if (size <= kLongestList / 2 || ofVisitor <= most) continue;
+      size -= visit.size();
+      ofVisitor -= visit.size();
+      visit = {};
+    }
+  }
+  std::string left;
+  for (const std::string_view visit : visits) left += visit;
+  return left;
 }
 }  // namespace
 
@@ -51,18 +78,50 @@ sdk::CasResult Storage::Write(const sdk::BlobId& id, BlobType type, std::string 
   const auto old = players_.blob(id.UserId, type, id.BlobName);
   if (old ? cas && cas->Value != old->Cas : !create)
     return sdk::CasResult::Error(StorageError::CasMismatch, "Post save.Cannot create.Data present.");
+  const size_t grown = text.size() * kCopies, before = old ? old->Text.size() * kCopies : 0;
+  if (grown > before && players_.sizeOfTexts(id.UserId) + grown - before > kMostOnDisk)
+    return sdk::CasResult::Error(StorageError::InternalError, "There is no room for more.");
   const StoredBlob blob{id.BlobName, std::move(text), old ? old->Cas + 1 : 1, expiry(ttl)};
   players_.keep(id.UserId, type, blob);
   return sdk::CasResult::Success({blob.Cas});
 }
 
+// The list is of this week or a neighbouring one, and of a city that exists: others would only fill the disk.
+bool Storage::isReadByHost(const sdk::BlobId& list) const {
+  const size_t first = list.BlobName.find('_'), last = list.BlobName.rfind('_');
+  const auto week = numberIn(std::string_view(list.BlobName).substr(last + 1));
+  if (first == last || !week || std::abs(*week - game::VisitText::Week(base::offsetNow())) > 1) return false;
+  const std::string city = list.BlobName.substr(first + 1, last - first - 1);
+  if (game::VisitText::BlobName(city, static_cast<int32_t>(*week)) != list.BlobName) return false;
+  if (players_.blob(list.UserId, BlobType::Append, list.BlobName)) return true;
+  const base::OptText save = players_.save(list.UserId).User;
+  return save && !base::parseJson(*save)["Cities"][city].isNull();
+}
+
+// Nobody reads the lists of past weeks any more.
+void Storage::dropOldLists(const sdk::BlobId& list) {
+  const size_t last = list.BlobName.rfind('_') + 1;
+  const int64_t week = numberIn(std::string_view(list.BlobName).substr(last)).value_or(0);
+  for (int64_t old = week - 60; old < week - 2; ++old)
+    players_.remove(list.UserId, BlobType::Append, list.BlobName.substr(0, last) + std::to_string(old));
+}
+
 sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text, int64_t ttl) {
+  using Result = sdk::AppendResult;
+  const bool isVisit = id.BlobName.starts_with("visit");
+  if (isVisit && !isReadByHost(id)) return Result::Error(StorageError::DoesNotExist, "Nobody reads this.");
   const auto old = players_.blob(id.UserId, BlobType::Append, id.BlobName);
   StoredBlob blob = old.value_or(StoredBlob{id.BlobName});
-  const bool isVisit = id.BlobName.starts_with("visit");
-  if (blob.Text.size() + text.size() > kLongestList ||
-      (isVisit && leftBy(visitorIn(text), blob.Text) + text.size() > kMostOfVisitor))
-    return sdk::AppendResult::Error(StorageError::InternalError, "Too long.");
+  if (isVisit) {
+    const std::string_view visitor = visitorIn(text);
+    if (sizeByVisitor(visitsIn(blob.Text))[visitor] + text.size() > kMostOfVisitor)
+      return Result::Error(StorageError::InternalError, "Too long.");
+    if (blob.Text.size() + text.size() > kLongestList) blob.Text = halved(blob.Text);
+    if (!old) dropOldLists(id);
+  } else if (blob.Text.size() + text.size() > kLongestList ||
+             players_.sizeOfTexts(id.UserId) + text.size() * kCopies > kMostOnDisk) {
+    return Result::Error(StorageError::InternalError, "Too long.");
+  }
   blob.Text += text;
   ++blob.Cas;
   const int64_t until = expiry(ttl);  // must not shorten the life of what others added

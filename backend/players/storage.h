@@ -27,6 +27,8 @@ class Storage : public sdk::IStorageService {
                                                         std::optional<sdk::Cas> cas) override;
 
  private:
+  bool isReadByHost(const sdk::BlobId& list) const;
+  void dropOldLists(const sdk::BlobId& list);
   Players& players_;
 };
 

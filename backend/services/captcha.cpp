@@ -35,8 +35,8 @@ std::optional<Captchas::Question> Captchas::find(const std::string& id) const {
   if (tried != tries_.end() && tried->second >= kMostTries) return std::nullopt;
   const std::string dice = base::hmacSha256(key_, "question " + id);
   const int a = static_cast<uint8_t>(dice[0]) % 9, b = static_cast<uint8_t>(dice[1]) % 9;
-  return Question{number, std::string("How much is ") + kWords[a] + " and " + kWords[b] + "?",
-                  std::to_string(a + b + 2), base::hex(base::hmacSha256(key_, "token " + id))};
+  return Question{number, std::string("What is ") + kWords[a] + " plus " + kWords[b] + "?", std::to_string(a + b + 2),
+                  base::hex(base::hmacSha256(key_, "token " + id))};
 }
 
 bool Captchas::isSolved(const std::string& id, const std::string& token) {

@@ -20,7 +20,7 @@ class Compliance : public Service {
   explicit Compliance(Backend& backend) : Service("compliance") {
     on("POST", "compliance/v1/apps/{app}/players/{player}/pin", [this](const Call& call) {
       if (call["player"] != call.player())
-        throw Refusal(envelopeError(403, 1, "compliance.notYou", "Everybody asks for himself."));
+        throw Refusal(envelopeError(403, 1, "compliance.notYou", "Players can only ask about themselves."));
       if (gone_.contains(call.player()))
         return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kDeleted}}));
       std::erase_if(pins_, [&](const auto& one) { return one.second == call.player(); });  // replaces earlier ones
@@ -34,7 +34,7 @@ class Compliance : public Service {
       const std::string pin(call.request.queried("pin"));
       if (!pins_.contains(pin)) return page(kTitle, kExpired);
       return page(kTitle,
-                  "<p>We keep your city, the names you have signed in with, and how you have played.</p>"
+                  "<p>We store your city, the names you've signed in with, and how you've played.</p>"
                   "<form method=\"post\" action=\"portal/delete?pin=" +
                       pin +  // our own pin, so no escaping needed
                       "\"><button>Delete my account and my city</button></form>");
@@ -46,9 +46,9 @@ class Compliance : public Service {
       pins_.erase(pin);
       return Reply{.more = [forget = std::move(forget)](bool) -> std::optional<Reply> {  // even if page is closed
         if (!forget()) return std::nullopt;
-        return page(
-            kTitle,
-            "<p>Your account and your city are deleted. The game clears your devices as soon as it hears of it.</p>");
+        return page(kTitle,
+                    "<p>Your account and your city have been deleted. Each of your devices will be cleared the next "
+                    "time the game connects.</p>");
       }};
     });
   }

@@ -40,12 +40,17 @@ class Content : public Service {
     }
     if (name == "manifest.zip" && !manifest_.empty()) path = manifest_;
     if (folder_.empty() || !base::fileExists(path)) return {404, "", "text/plain"};
-    Reply whole{200, base::readFile(path), "application/octet-stream"};
+    Reply whole{200, "", "application/octet-stream"};
+    whole.file = FilePart{path, 0, static_cast<size_t>(base::fileSize(path))};
     if (call.request.method == "HEAD") return whole;
     const auto fault = std::exchange(fault_, std::nullopt);
     const std::string what = fault ? fault->first : "";
     if (what == "500") return {500, "", "text/plain"};
-    if (what == "wrongBytes" && !whole.body.empty()) whole.body[whole.body.size() / 2] ^= 1;
+    if (what == "wrongBytes" && whole.size() > 0) {
+      whole.file.reset();
+      whole.body = base::readFile(path);
+      whole.body[whole.body.size() / 2] ^= 1;
+    }
     Reply reply = what == "ignoreRange" ? std::move(whole) : ranged(std::move(whole), call.request);
     if (what == "cutAfter") reply.delivery.cutAfter = static_cast<size_t>(fault->second.asInt());
     return reply;

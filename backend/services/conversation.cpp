@@ -9,6 +9,7 @@
 #include "base/data/guid.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
+#include "base/text/text.h"
 
 namespace backend {
 namespace {
@@ -217,7 +218,7 @@ class Conversation : public Service, public Speaker {
     const auto* name = body["meta"].find<base::Kind::Text>("_prefName");
     if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "Nobody is called so.");
     const Value& filter = body["profanityFilterLocales"];
-    const Value language = filter.isText() ? Value(filter.asText().substr(0, kLongestLanguage)) : Value();
+    const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kLongestLanguage)) : Value();
     if (filter.isText()) text = replaceProfane(text, starsFor);
     const int64_t id = say(room, player, text, body["meta"], language);
     Said.raise(player, room.id());
@@ -453,7 +454,8 @@ class Conversation : public Service, public Speaker {
   Value ownSettings(const std::string& player, const Value&) { return Value::map({{player, settings(player)}}); }
   Value setSettings(const std::string& player, const Value& body) {
     const Value& own = settings(player);
-    if (body["language"].isText()) own.asMap().set("language", body["language"].asText().substr(0, 20));
+    if (body["language"].isText())
+      own.asMap().set("language", base::shortened(body["language"].asText(), kLongestLanguage));
     if (!body["translationEnabled"].isNull())
       own.asMap().set("translationEnabled", body["translationEnabled"].asBool());
     keepSettings(player);

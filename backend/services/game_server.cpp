@@ -26,6 +26,7 @@ class GameService : public Service {
  public:
   explicit GameService(Backend& backend)
       : Service("game"),
+        backend_(backend),
         experiments_(backend.find<Experiments>()),
         shelf_(backend.find<Players>()->folder(), backend.options().definitions,
                DefinitionsShelf::LabelIn(backend.options().content)),
@@ -57,18 +58,10 @@ class GameService : public Service {
       });
       on(
           "POST", std::string(path) + "/batch",
-          [this](const Call& call) {
-            const sdk::Pid player = playerOf(call);  // first, so that strangers are refused before anything is read
-            return batch(player, call.json()["payload"].asText());
-          },
-          Body::Large);
+          [this](const Call& call) { return batch(playerOf(call), call.request); }, Body::Large);
       on(
           "POST", std::string(path) + "/giveback",
-          [this](const Call& call) {
-            const sdk::Pid player = playerOf(call);
-            return giveBack(player, call.json()["payload"].asText());
-          },
-          Body::Large);
+          [this](const Call& call) { return giveBack(playerOf(call), call.request); }, Body::Large);
     }
   }
 
@@ -84,6 +77,10 @@ class GameService : public Service {
       server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
         blob.GDPRFlag.SetValue(static_cast<int32_t>(detail["mark"].asInt()));
       });
+      return true;
+    }
+    if (name == "memory") {  // for batches in progress, in bytes
+      mostInProgress_ = static_cast<size_t>(detail.asInt());
       return true;
     }
     if (name == "contestPoints") {  // sets a player's points; contest 0: the current one, -1: the previous one
@@ -185,10 +182,23 @@ class GameService : public Service {
     return inTurn(player, [this, player, question] { return initNow(player, question); });
   }
 
-  Reply giveBack(sdk::Pid player, std::string_view payload) {
-    const auto given = GeneratedSerializer::Deserialize<game::SaveGivenBack>(base::fromBase64(payload));
-    return inTurn(player, [this, player, given]() -> std::optional<Reply> {
-      server_.TakeBack(player, given);
+  // Requests with a payload wait as they were sent: unpacked, they take up a hundred times as much.
+  Reply inTurn(sdk::Pid player, const Request& request,
+               std::function<std::optional<Reply>(const Request& request)> step) {
+    Reply reply = inTurn(player, [request = std::make_shared<const Request>(request), step = std::move(step)] {
+      return step(*request);
+    });
+    reply.keeps = request.body.size();
+    return reply;
+  }
+  std::string payloadOf(const Request& request) const {
+    const Call call(backend_, request);
+    return base::fromBase64(call.json()["payload"].asText());
+  }
+
+  Reply giveBack(sdk::Pid player, const Request& request) {
+    return inTurn(player, request, [this, player](const Request& request) -> std::optional<Reply> {
+      server_.TakeBack(player, GeneratedSerializer::Deserialize<game::SaveGivenBack>(payloadOf(request)));
       return answer({}, Value::map({}));
     });
   }
@@ -208,26 +218,77 @@ class GameService : public Service {
     return answer(question, Value::map({{"results", results}, {"settled", settled}}));
   }
 
-  Reply batch(sdk::Pid player, std::string_view payload) {
-    auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(base::fromBase64(payload));
-    if (!args.Batch) throw base::BadArgument("There is no batch.");
-    const Value question(args.Batch->Guid.text());
+  // A batch in progress: all of its actions and the whole save are in memory.
+  struct Work {
+    std::string guid;
+    size_t weight = 0;                 // bytes, once it has begun
+    std::unique_ptr<Judging> judging;  // null: it has to begin, or to begin again
+  };
+  using WorkPtr = std::shared_ptr<Work>;
+
+  Reply batch(sdk::Pid player, const Request& request) {
+    return inTurn(player, request,
+                  [this, player, work = std::make_shared<Work>()](const Request& request) -> std::optional<Reply> {
+                    if (!work->judging) {
+                      if (work->weight > 0 && !hasRoomFor(work->weight)) return std::nullopt;
+                      if (auto reply = begin(work, player, request)) return reply;
+                    }
+                    const auto result = work->judging ? work->judging->step() : std::nullopt;
+                    if (!result) return std::nullopt;
+                    work->judging.reset();
+                    return judged(work->guid, *result);
+                  });
+  }
+
+  // An answer: a fault was switched on.
+  std::optional<Reply> begin(const WorkPtr& work, sdk::Pid player, const Request& request) {
+    size_t partsLeft = kMostParts;
+    const std::string payload = payloadOf(request);
+    auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payload, &partsLeft);
+    if (!args.Batch) throw base::BadArgument("The request contains no batch.");
+    work->guid = args.Batch->Guid.text();
     if (fault("rollback")) {  // as if everything had been refused
       const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
-      return judged(question, {BatchResultType::TransactionFailure,
-                               {},
-                               std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)});
+      return judged(work->guid, {BatchResultType::TransactionFailure,
+                                 {},
+                                 std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)});
     }
     if (fault("late")) {
       late_.emplace_back(player, std::move(args));
       throw Refusal(plainError(503, "late", "The call is on its way."));
     }
-    return inTurn(player,
-                  [this, player, question, args = std::move(args), judging = std::shared_ptr<Judging>()]() mutable {
-                    if (!judging) judging = std::make_shared<Judging>(server_, player, std::move(args));
-                    const auto result = judging->step();
-                    return result ? std::optional(judged(question, *result)) : std::nullopt;
-                  });
+    work->judging = std::make_unique<Judging>(server_, player, std::move(args));
+    work->weight = payload.size() + (kMostParts - partsLeft) * kWeightOfPart + work->judging->weight();
+    inProgress_.push_back(work);
+    makeRoom();
+    return std::nullopt;
+  }
+
+  size_t weighProgress() {
+    size_t weight = 0;
+    std::erase_if(inProgress_, [&](const std::weak_ptr<Work>& one) {
+      const WorkPtr work = one.lock();
+      if (!work || !work->judging) return true;
+      weight += work->weight;
+      return false;
+    });
+    return weight;
+  }
+  bool hasRoomFor(size_t weight) {
+    const size_t others = weighProgress();
+    return others == 0 || others + weight <= mostInProgress_;
+  }
+  // The largest batches begin again when the others are done.
+  void makeRoom() {
+    while (weighProgress() > mostInProgress_ && inProgress_.size() > 1) {
+      const auto weightOf = [](const std::weak_ptr<Work>& one) {
+        const WorkPtr work = one.lock();
+        return work->judging->isSettled() ? 0 : work->weight;
+      };
+      const WorkPtr largest = std::ranges::max_element(inProgress_, {}, weightOf)->lock();
+      if (largest->judging->isSettled()) return;
+      largest->judging.reset();
+    }
   }
 
   Reply judged(const Value& question, game::BatchResult result) {
@@ -240,11 +301,15 @@ class GameService : public Service {
     return answer(question, Value::map({{"statusCode", 200}, {"results", results}}));
   }
 
+  static constexpr size_t kMostParts = 500'000, kWeightOfPart = 150;
+  Backend& backend_;
   const Experiments* const experiments_;
   DefinitionsShelf shelf_;
   GameServer server_;
   base::OrderedMap<std::string, Value> faults_;
   std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> late_;
+  std::vector<std::weak_ptr<Work>> inProgress_;
+  size_t mostInProgress_ = 64u << 20;                // bytes
   std::map<sdk::Pid, std::deque<int64_t>> waiting_;  // order of waiting calls
   int64_t lastTurn_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);

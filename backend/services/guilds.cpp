@@ -11,7 +11,8 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestGuildText = 500, kLongestValues = 8000, kMostTeams = 50, kMostListed = 1000;
+constexpr size_t kLongestPlayer = 40, kLongestGuildText = 500, kLongestValues = 8000, kMostTeams = 50,
+                 kMostListed = 1000;
 
 Reply accepted(const Value& data = {}, const char* code = "") {
   return plain(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
@@ -106,6 +107,7 @@ class Guilds final : public Service, Teams {
     return held;
   }
   static void note(const Value& team, const char* where, const std::string& player) {
+    if (player.size() > kLongestPlayer) refuse("INVALID_PARAMETERS", "There is no such player.");
     if (part(team, where).size() >= kMostListed) refuse("INVALID_PARAMETERS", "These are too many players.");
     part(team, where).asMap().set(player, now());
   }
@@ -444,7 +446,7 @@ class Guilds final : public Service, Teams {
     const bool hasPlayer = path.find("/player/") != std::string_view::npos;
     if (hasPlayer && !reads) own(call);
     const std::string player(hasPlayer ? call["player"] : "");
-    if (!hasTeam) return {this->player(player), {}, player};
+    if (!hasTeam) return {reads ? known(player) : this->player(player), {}, player};
     Value& held = reads || hasPlayer ? team(call) : led(call);
     if (!hasPlayer) return {held, held, ""};
     if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");

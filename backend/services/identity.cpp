@@ -5,6 +5,7 @@
 #include "backend/services/captcha.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
+#include "base/text/text.h"
 #include "sdk/services/authentication/network_stand_in.h"
 
 namespace backend {
@@ -108,7 +109,7 @@ class Identity : public Service {
       const bool isPerson = isCaptcha(body[kChallenge]);
       const auto user = accounts_.networkUser(read.secret, isPerson);
       if (!user && !isPerson) askWhetherPerson();
-      if (!user) refuse("qis.request.denied", "There were too many tries. Wait a moment.");
+      if (!user) refuse("qis.request.denied", "Too many attempts. Wait a moment.");
       read = {read.type, *user, read.secret, true};
     }
     if (read.type == "SSO") {  // valid for any verified login of its player
@@ -266,7 +267,7 @@ class Identity : public Service {
     const StoredLogin* login = accounts_.login(asked.type, asked.id);
     if (!login && !hasCode) refuse("qis.account.accountNotFound", "There is no account with this login.");
     if (!login || !(asked.proved || hasCode))
-      return Value::map({{"user_account", Value::map({{"name", asked.id.substr(0, 1) + "…"}})}});
+      return Value::map({{"user_account", Value::map({{"name", std::string(base::shortened(asked.id, 1)) + "…"}})}});
     return Value::map({{"game_account", account(sdk::Pid(login->Player))}, {"user_account", userAccount(*login)}});
   }
   // Reveals nothing about a locked name: it counts as existing, and its owner is asked to solve a captcha in the next

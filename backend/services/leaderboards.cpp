@@ -1,5 +1,6 @@
 // Scores by board and player. All players can read all boards, but write only their own scores.
 #include "backend/front/backend.h"
+#include "backend/players/allowance.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
 
@@ -21,6 +22,11 @@ class Leaderboards : public Service {
   explicit Leaderboards(Backend& backend) : Service("leaderboards"), folder_(backend.find<Players>()->folder()) {
     for (const Value& board : JsonFile::all(folder_, "boards"))
       boards_[std::string(board["name"].asText())] = board["scores"];
+    for (const auto& [name, scores] : boards_) {
+      for (const auto& [player, score] : scores.asMap())
+        allowance_.keep(name + "\n" + std::string(std::string_view(player)), std::string(std::string_view(player)),
+                        base::writeJson(score).size());
+    }
     on("PUT", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, false); });
     on("POST", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, true); });
     on("DELETE", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return remove(call); });
@@ -31,9 +37,7 @@ class Leaderboards : public Service {
   }
 
   Steps forgetting(const std::string& player) override {
-    return forEach(boards_, [this, player](auto& board) {
-      if (board.second.asMap().remove(player)) keep(board.first);
-    });
+    return forEach(boards_, [this, player](auto& board) { drop(board.first, player); });
   }
 
  private:
@@ -49,10 +53,21 @@ class Leaderboards : public Service {
     if (call["player"] != call.player()) refuse(108, "auth", "The score is another player's.");
     if (name.size() > kLongestName) refuse(203, "access", "The name is too long.");
     if (!boards_.contains(name)) {
-      if (boards_.size() >= kMostBoards) refuse(208, "access", "There is no such board.");
+      if (boards_.size() >= kMostBoards) {  // anyone can invent names
+        const auto players = [](const auto& board) { return board.second.size(); };
+        const auto least = std::ranges::min_element(boards_, {}, players);
+        for (const auto& [player, score] : least->second.asMap())
+          allowance_.remove(least->first + "\n" + std::string(std::string_view(player)));
+        JsonFile(folder_, "boards", least->first).remove();
+        boards_.erase(least);
+      }
       boards_[name] = Value::map();
     }
     return name;
+  }
+  void drop(const std::string& name, const std::string& player) {
+    allowance_.remove(name + "\n" + player);
+    if (boards_[name].asMap().remove(player)) keep(name);
   }
   void keep(const std::string& name) {
     JsonFile(folder_, "boards", name).write(Value::map({{"name", name}, {"scores", boards_[name]}}));
@@ -76,12 +91,14 @@ class Leaderboards : public Service {
     for (const char* part : {"extra", "tier"}) take(part, body[part]);
     boards_[name].asMap().set(call.player(), score);
     keep(name);
+    for (const std::string& one :
+         allowance_.keep(name + "\n" + call.player(), call.player(), base::writeJson(score).size()))
+      drop(one.substr(0, one.rfind('\n')), one.substr(one.rfind('\n') + 1));
     return answer(name, Value::map({{call.player(), score}}));
   }
   Reply remove(const Call& call) {
     const std::string name = ownBoard(call);
-    boards_[name].asMap().remove(call.player());
-    keep(name);
+    drop(name, call.player());
     return answer(name, Value::map({{call.player(), true}}));
   }
 
@@ -161,6 +178,7 @@ class Leaderboards : public Service {
 
   const std::string folder_;
   std::map<std::string, Value> boards_;  // scores by player
+  Allowance allowance_{4u << 20};        // a record is a board and a player
 };
 
 }  // namespace

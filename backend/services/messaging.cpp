@@ -2,13 +2,14 @@
 #include "backend/front/backend.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
+#include "base/text/text.h"
 
 namespace backend {
 namespace {
 
 using base::Value;
 
-constexpr size_t kMostRecipients = 500;
+constexpr size_t kMostRecipients = 500, kLongestPlayer = 40, kLongestRecord = 4000, kMostAddresses = 20;
 constexpr const char* kChannels[] = {"pn", "email", "a2u"};
 
 class Messaging : public Service {
@@ -24,12 +25,18 @@ class Messaging : public Service {
     on("POST", path("batchsend"), [this](const Call& call) { return sendAll(call); });
     on("POST", path("consent"), [this](const Call& call) {
       call.player();
-      const Value held = JsonFile(folder_, "consent", std::string(call.json()["email"].asText())).read();
-      return status(Value::map({{"ask_consent", held.isNull()}}));
+      const std::string address(call.json()["email"].asText());
+      const bool wasAsked =
+          !consents(call).read()[address].isNull() || !JsonFile(folder_, "consent", address).read().isNull();
+      return status(Value::map({{"ask_consent", !wasAsked}}));
     });
     on("POST", path("address/{address}/backoff"), [this](const Call& call) {
       call.player();
-      JsonFile(folder_, "consent", std::string(call["address"])).write(Value::map({{"asked", true}}));
+      Value asked = consents(call).read();
+      if (!asked.isMap()) asked = Value::map();
+      if (asked.size() >= kMostAddresses) asked.asMap().remove(asked.asMap().begin()->first);
+      asked.asMap().set(call["address"], true);
+      write(consents(call), asked);
       return status();
     });
     on("POST", path("id/{player}/optouts"), [this](const Call& call) {
@@ -40,7 +47,7 @@ class Messaging : public Service {
       for (const char* part : {"global", "apps"}) {
         if (const Value& given = call.json()[part]; !given.isNull()) held.asMap().set(part, given);
       }
-      file.write(held);
+      write(std::move(file), held);
       return status();
     });
     on("GET", path("id/{player}/optouts"), [this](const Call& call) {
@@ -53,7 +60,7 @@ class Messaging : public Service {
   }
 
   void forgetPlayer(const std::string& player) override {
-    JsonFile(folder_, "optouts", player).remove();
+    for (const char* kind : {"optouts", "consents"}) JsonFile(folder_, kind, player).remove();
     for (const char* channel : kChannels) contact(channel, player).remove();
   }
 
@@ -66,19 +73,28 @@ class Messaging : public Service {
     return {folder_, "contacts", std::string(channel) + " " + player};
   }
   JsonFile optOuts(const Call& call) const { return {folder_, "optouts", call.player()}; }
+  // The addresses whose owner was asked there. Older versions kept a file for each address.
+  JsonFile consents(const Call& call) const { return {folder_, "consents", call.player()}; }
+  static void write(JsonFile file, const Value& record) {
+    if (base::writeJson(record).size() > kLongestRecord) throw Refusal(statusError(400, "This is too long."));
+    file.write(record);
+  }
 
   Reply keepContact(const Call& call) {
     own(call);
+    if (std::ranges::find(kChannels, call["channel"]) == std::end(kChannels))
+      throw Refusal(statusError(400, "There is no such channel."));
     backend_.keep("contacts", call.json());
-    contact(call["channel"], call.player()).write(call.json());
+    write(contact(call["channel"], call.player()), call.json());
     return status();
   }
 
   void send(const Call& call, const std::string& recipient, const Value& message) {
     const Value template_ = message["template_id"], parameters = message["params"];
+    if (recipient.size() > kLongestPlayer) throw base::BadArgument("There is no such player.");
     std::printf("A message (%s) for player %s: template %lld, %s\n", base::writeJson(call["channel"]).c_str(),
                 base::writeJson(recipient).c_str(), static_cast<long long>(template_.asInt()),
-                base::writeJson(parameters).c_str());
+                std::string(base::shortened(base::writeJson(parameters), 500)).c_str());
     std::fflush(stdout);
     backend_.keep(name(), Value::map({{"channel", call["channel"]}, {"player", recipient}, {"message", message}}));
   }

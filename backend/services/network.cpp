@@ -6,6 +6,7 @@
 
 #include "backend/front/backend.h"
 #include "backend/players/accounts.h"
+#include "backend/players/allowance.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
 #include "backend/players/unwritten.h"
@@ -67,6 +68,9 @@ class Network : public Service {
         accounts_(*backend.find<Accounts>()),
         folder_(backend.find<Players>()->folder()) {
     for (const Value& user : JsonFile::all(folder_, kNetwork)) users_[std::string(user["id"].asText())] = user;
+    std::vector<Value> letters;
+    for (const auto& [id, user] : users_) std::ranges::copy(user["requests"].asList(), std::back_inserter(letters));
+    for (const Value& letter : letters) note(letter);
     const auto serve = [this](const char* method, const char* path,
                               Reply (Network::*answer)(const Call&, Value& self)) {
       on(method, std::string("network/") + path,
@@ -100,7 +104,7 @@ class Network : public Service {
     const std::string token = decodeUrl(call.request.header("Network-Token"));
     const size_t password = token.find('/');
     if (password == std::string::npos || password == 0 || token.size() > kLongestNote)
-      throw Refusal(plain(Value::map({{"error", "Nobody is logged in."}})));
+      throw Refusal(plain(Value::map({{"error", "No player is logged in."}})));
     const std::string id = userOf(token);
     if (!users_.contains(id)) {
       if (guests_.size() >= kMostGuests) {
@@ -117,7 +121,7 @@ class Network : public Service {
   std::string userOf(const std::string& token) {
     if (const auto known = ids_.find(token); known != ids_.end()) return known->second;
     const auto id = accounts_.networkUser(token);
-    if (!id) throw Refusal(plain(Value::map({{"error", "There were too many tries. Wait a moment."}})));
+    if (!id) throw Refusal(plain(Value::map({{"error", "Too many attempts. Wait a moment."}})));
     if (ids_.size() >= kMostKnown)  // invented names shall not fill the memory
       std::erase_if(ids_,
                     [this](const auto& one) { return !users_.contains(one.second) || guests_.contains(one.second); });
@@ -198,6 +202,7 @@ class Network : public Service {
       const Value own = letter.clone();
       own.asMap().set("id", newSecret() + "_" + id);
       users_[id]["requests"].asList().push_back(own);
+      note(own);
       guests_.erase(id);
       unwritten_.add(id);
       reached.asList().push_back(id);
@@ -214,10 +219,21 @@ class Network : public Service {
           return plain(Value::map({{"to", reached}}));
         });
   }
+  // Drops letters of others if there is too little room. A letter's id ends with that of its reader.
+  void note(const Value& letter) {
+    const std::string id(letter["id"].asText()), sender(letter["from"]["id"].asText());
+    for (const std::string& dropped : letters_.keep(id, sender, base::writeJson(letter).size())) {
+      const auto reader = users_.find(dropped.substr(dropped.find('_') + 1));
+      if (reader == users_.end()) continue;
+      std::erase_if(reader->second["requests"].asList(),
+                    [&](const Value& one) { return one["id"].asText() == dropped; });
+      unwritten_.add(reader->first);
+    }
+  }
   Reply remove(const Call& call, Value& self) {
     const size_t removed = std::erase_if(self["requests"].asList(),
                                          [&](const Value& one) { return one["id"].asText() == call["request"]; });
-    if (removed > 0) keep(self);
+    if (removed > 0) letters_.remove(std::string(call["request"])), keep(self);
     return plain(Value::map({{"success", removed > 0}}));
   }
 
@@ -227,6 +243,7 @@ class Network : public Service {
   std::map<std::string, Value> users_;
   std::set<std::string> guests_;  // users without a city or message here: anyone can invent them, so not stored
   std::map<std::string, std::string> ids_;  // user ids by the tokens seen in this run
+  Allowance letters_{8u << 20};
   Unwritten unwritten_{[this](const std::string& id) { keep(users_.at(id)); }};
 };
 

@@ -12,10 +12,22 @@ using base::Value;
 
 namespace {
 
+// Parsed values and documents are at most kDeepest deep, so this never goes far.
+int depthOf(const Value& value) {
+  int deepest = 0;
+  if (value.isList()) {
+    for (const Value& item : value.asList()) deepest = std::max(deepest, 1 + depthOf(item));
+  } else if (value.isMap()) {
+    for (const auto& [key, item] : value.asMap()) deepest = std::max(deepest, 1 + depthOf(item));
+  }
+  return deepest;
+}
+
 // The target of a pointer such as "/list/0/a~1b": the value that contains it, and its name there.
 struct Place {
   Value holder;
   std::string name;
+  int depth = 0;  // of the value itself
 
   bool isEnd() const { return name == "-"; }
   size_t index(size_t count) const {  // `count` itself means appending
@@ -36,6 +48,7 @@ struct Place {
     throw base::NotFound("There is no " + name + ".");
   }
   void put(const Value& value) const {
+    if (depth + depthOf(value) > kDeepest) throw base::BadFormat("The patch nests too deeply.");
     if (!holder.isList()) return void(holder.asMap().set(name, value));
     auto& items = holder.asList();
     items.insert(items.begin() + static_cast<ptrdiff_t>(index(items.size())), value);
@@ -53,10 +66,11 @@ Place placeIn(const Value& root, const Value& pointer) {
   Place place{root, ""};
   const std::string path(pointer.asText());
   if (path.empty()) return place;
-  if (path[0] != '/') throw base::BadFormat("\"" + path + "\" is no place.");
+  if (path[0] != '/') throw base::BadFormat("\"" + path + "\" is not a path.");
+  if (std::ranges::count(path, '/') > kDeepest) throw base::BadFormat("The patch nests too deeply.");
   for (const std::string& part : base::split(path.substr(1), "/")) {
     const Value next = place.get();
-    place = {next, base::replaceAll(base::replaceAll(part, "~1", "/"), "~0", "~")};
+    place = {next, base::replaceAll(base::replaceAll(part, "~1", "/"), "~0", "~"), place.depth + 1};
   }
   return place;
 }
@@ -73,7 +87,7 @@ Value patched(const Value& document, const Value& operations) {
   constexpr size_t kMostCopied = 64 << 10;  // limits copies of a document into itself, which double it each time
   size_t copied = 0;
   const Value root = Value::map({{"", document.clone()}});
-  for (const Value& one : operations.asList()) {
+  for (const Value& one : few(operations)) {
     const std::string_view what = one["op"].asText();
     const Place to = placeIn(root, one["path"]);
     if (what == "add") {
@@ -91,9 +105,9 @@ Value patched(const Value& document, const Value& operations) {
       if (what == "move") from.remove();
       placeIn(root, one["path"]).put(moved);
     } else if (what == "test") {
-      if (!(to.get() == valueOf(one))) throw base::BadOperation("The test of a patch fails.");
+      if (!(to.get() == valueOf(one))) throw base::BadOperation("The test in the patch has failed.");
     } else {
-      throw base::BadFormat("A patch cannot \"" + std::string(what) + "\".");
+      throw base::BadFormat("Unknown patch operation \"" + std::string(what) + "\".");
     }
   }
   return base::parseJson(base::writeJson(root[""]), {.depth = kDeepest});

@@ -15,7 +15,7 @@ class PlayerIds : public Service {
       Value list = Value::list();
       for (const Value& app : few(call.json()["appIds"], 10)) {
         Value players = Value::map();
-        for (const Value& qid : few(call.json()["networkIds"]))
+        for (const Value& qid : few(call.json()["networkIds"], 100))
           players.asMap().set(qid.asText(), Value::map({{"snId", 47}, {"playerId", qid.asText()}}));
         list.asList().push_back(Value::map({{"playerIds", Value::map({{app.asText(), players}})}}));
       }

@@ -7,7 +7,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMostTexts = 200;
+constexpr size_t kMostTexts = 200, kLongestText = 10'000;
 
 class Profanity : public Service {
  public:
@@ -49,6 +49,9 @@ class Profanity : public Service {
     call.player();
     const Value texts = call.json()["data"], answers = Value::list();
     const size_t count = few(texts, kMostTexts).size();
+    for (const Value& one : texts.asList()) {
+      if (one["text"].asText().size() > kLongestText) throw base::BadArgument("A text is too long.");
+    }
     return oneByOne(
         count,
         [texts, answers, answer](size_t i) { answers.asList().push_back(answer(texts.asList()[i]["text"].asText())); },

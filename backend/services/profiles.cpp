@@ -63,7 +63,7 @@ class Profiles : public Service {
     const std::string text = base::writeJson(profile);
     if (text.size() > kLongestProfile) throw base::BadArgument("The profile is too long.");
     const auto written = storage_.Write(blobOf(player), sdk::BlobType::Private, text, {}, 0, true);
-    if (!written.IsSuccessful()) throw base::Error("The profile could not be kept.");
+    if (!written.IsSuccessful()) throw base::Error("The profile could not be saved.");
     return profile;
   }
   Reply search(const Value& asked) const {

@@ -3,6 +3,7 @@
 #include "backend/players/records.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
+#include "base/text/text.h"
 
 namespace backend {
 
@@ -13,7 +14,7 @@ namespace {
 
 constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; }
 
-constexpr size_t kLongestLine = 16 << 10;
+constexpr size_t kLongestLine = 4 << 10;
 constexpr size_t kMostStrangers = 200;  // connections without a login
 constexpr size_t kMostOfPlayer = 10;    // one for each device, and some that broke without a word
 constexpr size_t kMostLines = 8000;     // in total
@@ -206,12 +207,14 @@ void Realtime::sweep() {
 void Realtime::push(const std::vector<std::string>& players, const std::string& type, const Value& message) {
   Reply told{.body = base::writeJson(message)};
   backend_.faults().spoil(name(), told);
-  const auto line = std::make_shared<const std::string>("ipub type:" + type + " msg:" + told.body + "\n");
+  // Web sockets break at malformed text.
+  const auto line =
+      std::make_shared<const std::string>(base::outward("ipub type:" + type + " msg:" + told.body + "\n"));
   for (const std::string& player : players) {
     remember(player, line);
     const auto found = linesOf_.find(player);
     if (found == linesOf_.end()) continue;
-    for (const auto& peer : std::set(found->second)) peer->send(*line);
+    for (const auto& peer : std::set(found->second)) peer->send(line);
   }
 }
 
@@ -229,7 +232,7 @@ void Realtime::remember(const std::string& player, const Text& line) {
 
 void Realtime::repeat(const std::shared_ptr<Peer>& peer, const std::string& player, TimeSpan since) {
   for (const Told& told : recent_[player].told) {
-    if (told.time >= since) peer->send(*told.line);
+    if (told.time >= since) peer->send(told.line);
   }
 }
 

@@ -140,12 +140,17 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
 // ---- all of them ----
 
 Rooms::Rooms(std::string folder, size_t most)
-    : folder_(std::move(folder)), most_(most), unwritten_([this](const std::string& id) { keep(*find(id)); }) {
+    : folder_(std::move(folder)), most_(most), unwritten_([this](const std::string& id) {
+        if (const Room* room = find(id)) keep(*room);
+      }) {
   for (Value& state : JsonFile::all(folder_, kConversations)) {
     Room room(std::move(state));
     count(room);
     rooms_.emplace(room.id(), std::move(room));
   }
+  std::vector<const Room*> all;
+  for (const auto& [id, room] : rooms_) all.push_back(&room);
+  for (const Room* room : all) weigh(*room, base::writeJson(room->state()).size());
 }
 
 Room* Rooms::find(std::string_view id) {
@@ -159,9 +164,28 @@ Room& Rooms::add(Room room) {
   return rooms_.emplace(room.id(), std::move(room)).first->second;
 }
 
+bool Rooms::isOfNeighbour(const Room& room) {
+  return std::ranges::any_of(neighbours(),
+                             [&](const Neighbour& one) { return std::to_string(one.player) == room.creator(); });
+}
+
 void Rooms::count(const Room& room) {
-  const auto isFounder = [&](const Neighbour& one) { return std::to_string(one.player) == room.creator(); };
-  if (std::ranges::none_of(neighbours(), isFounder)) founded_[room.creator()].insert(room.id());
+  if (!isOfNeighbour(room)) founded_[room.creator()].insert(room.id());
+}
+
+void Rooms::weigh(const Room& room, size_t size) {
+  if (isOfNeighbour(room)) return;
+  for (const std::string& id : allowance_.keep(room.id(), room.creator(), size)) drop(id);
+}
+
+void Rooms::drop(const std::string& id) {
+  const auto founder = founded_.find(find(id)->creator());
+  founder->second.erase(id);
+  if (founder->second.empty()) founded_.erase(founder);
+  JsonFile(folder_, kConversations, id).remove();
+  allowance_.remove(id);
+  unwritten_.remove(id);
+  rooms_.erase(id);
 }
 
 size_t Rooms::foundedBy(const std::string& player) const {
@@ -179,16 +203,13 @@ void Rooms::giveOneUp() {
     const Room& room = *find(id);
     return std::pair(!room.isSilent() && room.subscribers().size() > 1, room.since());
   };
-  const std::string id = *std::ranges::min_element(most->second, {}, worth);
-  JsonFile(folder_, kConversations, id).remove();
-  most->second.erase(id);
-  unwritten_.remove(id);
-  rooms_.erase(id);
+  drop(std::string(*std::ranges::min_element(most->second, {}, worth)));
 }
 
 void Rooms::keep(const Room& room) {
-  JsonFile(folder_, kConversations, room.id()).write(room.state());
+  const size_t size = JsonFile(folder_, kConversations, room.id()).write(room.state());
   unwritten_.remove(room.id());
+  weigh(room, size);
 }
 
 void Rooms::changed(const Room& room) {

@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 
+#include "backend/players/allowance.h"
 #include "backend/players/unwritten.h"
 #include "base/data/value.h"
 
@@ -43,8 +44,8 @@ class Room {
   base::Value state_;
 };
 
-// All conversations. If there are too many, the player who founded the most loses one, so that one player cannot use up
-// the space. Those of the computer-controlled neighbours always stay.
+// All conversations. If there are too many, or they are too large, the player who founded the most loses one, so that
+// one player cannot use up the space. Those of the computer-controlled neighbours always stay.
 class Rooms {
  public:
   explicit Rooms(std::string folder, size_t most = 20000);
@@ -62,13 +63,17 @@ class Rooms {
   void writeLater(Loop& loop) { unwritten_.writeLater(loop); }
 
  private:
+  static bool isOfNeighbour(const Room& room);
   void count(const Room& room);
+  void weigh(const Room& room, size_t size);
+  void drop(const std::string& id);
   void giveOneUp();
 
   const std::string folder_;
   const size_t most_;
   std::map<std::string, Room, std::less<>> rooms_;
   std::map<std::string, std::set<std::string>> founded_;  // by founder
+  Allowance allowance_{12u << 20};
   Unwritten unwritten_;
 };
 

@@ -2,6 +2,7 @@
 #include "backend/players/storage.h"
 
 #include "backend/front/backend.h"
+#include "backend/front/report.h"
 #include "base/data/json.h"
 #include "base/text/text.h"
 
@@ -13,7 +14,7 @@ using sdk::BlobType;
 using sdk::StorageError;
 
 constexpr size_t kLongestVisit = 4000;
-constexpr size_t kMostRead = 32u << 20;  // bytes per response
+constexpr size_t kMostRead = 8u << 20;  // bytes per response
 
 Value stored(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
 Value failed(const sdk::ErrorInfo<sdk::StorageError>& error) {
@@ -94,7 +95,7 @@ class StorageService : public Service {
     try {
       return read(id, type, reader);
     } catch (const base::IoError& error) {
-      std::fprintf(stderr, "backend: %s\n", error.what());
+      report(error.what());
       return failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "Cannot be read now."));
     }
   }
@@ -143,7 +144,7 @@ class StorageService : public Service {
     auto parts = base::split(text, "|");
     if (text.size() > kLongestVisit || !text.starts_with('~') || text.find('~', 1) != std::string::npos ||
         parts.size() < 4)
-      throw Refusal(plainError(400, "storage.invalid", "This is no visit."));
+      throw Refusal(plainError(400, "storage.invalid", "This is not a visit."));
     parts[3] = call.player();
     return base::join(parts, "|");
   }

@@ -16,8 +16,8 @@ class Support : public Service {
   explicit Support(Backend& backend) : Service("support") {
     const bool isAtHome = backend.options().restored;  // then the city is only stored on this machine
     const std::string whereItLies =
-        isAtHome ? " It lies on this computer alone: to take it to another one, copy the folder of the "
-                   "game, as its README says."
+        isAtHome ? " It is saved only on this computer: to move it to another one, copy the folder of the "
+                   "game, as its README explains."
                  : "";
     const std::string whoReads = isAtHome ? "<p>What you write here stays on this computer too.</p>" : "";
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
@@ -31,31 +31,31 @@ class Support : public Service {
     });
     // The terms that players accept before playing on their own machine.
     on("GET", "terms-of-service/", [](const Call&) {
-      return page(
-          "Terms",
-          "<p>The game is free, and so is your city. Be kind in the chat: what hurts others is starred out, and "
-          "whoever is reported may lose his voice there. Play by hand, not by program.</p>"
-          "<p>Nobody promises that the game is without faults.</p>");
+      return page("Terms",
+                  "<p>The game is free, and so is your city. Be kind in the chat: hurtful words are starred out, and "
+                  "players who are reported may be silenced there. Play by hand, not with a program.</p>"
+                  "<p>We can't promise that the game is free of faults.</p>");
     });
     on("GET", "privacy-policy/", [](const Call&) {
       return page(
           "Privacy policy",
           "<p>These services run on your own computer, together with the game. Your city, your name and what you "
-          "do in the game are kept there, in the folder of the game, and go nowhere else.</p>"
-          "<p>In the settings, under \"Your data\", you see what is kept and can delete it.</p>");
+          "do in the game are saved there, in the folder of the game, and go nowhere else.</p>"
+          "<p>In the settings, \"Your data\" shows what is saved and lets you delete it.</p>");
     });
     on("GET", "help", [this, whereItLies, whoReads](const Call& call) {
       const std::string key(call.request.queried("key"));
       if (!pages_.contains(key)) return page("Help", kExpired);
-      return page(
-          "Help",
-          "<h2>My city is gone!</h2><p>It is not. Sign in with your mail address, and it comes back." + whereItLies +
-              "</p>"
-              "<h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>"
-              "<h2>Something else?</h2>" +
-              whoReads + "<form method=\"post\" action=\"help/write?key=" + key +  // our own key, so no escaping needed
-              "\"><textarea name=\"words\" rows=\"6\" style=\"width:100%\" maxlength=\"2000\"></textarea>"
-              "<p><button>Send</button></p></form>");
+      return page("Help",
+                  "<h2>My city is gone!</h2><p>No, it isn't. Sign in with your email address, and it will come back." +
+                      whereItLies +
+                      "</p>"
+                      "<h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>"
+                      "<h2>Something else?</h2>" +
+                      whoReads +
+                      "<form method=\"post\" action=\"help/write?key=" + key +  // our own key, so no escaping needed
+                      "\"><textarea name=\"words\" rows=\"6\" style=\"width:100%\" maxlength=\"2000\"></textarea>"
+                      "<p><button>Send</button></p></form>");
     });
     on("POST", "help/write", [this, &backend, isAtHome](const Call& call) {
       const auto asked = pages_.find(std::string(call.request.queried("key")));
@@ -64,8 +64,8 @@ class Support : public Service {
                                        {"metadata", asked->second.metadata},
                                        {"words", call.request.body}}));
       pages_.erase(asked);
-      return page("Help", isAtHome ? "<p>It is kept in the folder of the game.</p>"
-                                   : "<p>Thank you! Somebody reads your letter and answers it.</p>");
+      return page("Help", isAtHome ? "<p>Your message is saved in the folder of the game.</p>"
+                                   : "<p>Thank you! Somebody will read your message and reply.</p>");
     });
   }
 

@@ -8,6 +8,13 @@
 namespace backend {
 
 static constexpr int64_t kMembers = 50;
+static const std::string kTeam = "team ", kPlayer = "player ";
+
+static std::vector<std::string> keysIn(const std::map<std::string, base::Value>& map) {
+  std::vector<std::string> keys;
+  for (const auto& [key, value] : map) keys.push_back(key);
+  return keys;
+}
 
 void Teams::refuse(const char* code, const char* message) { throw Refusal(plainError(400, code, message)); }
 int64_t Teams::now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
@@ -28,6 +35,8 @@ std::vector<std::string> Teams::keysOf(const Value& map) {
 Teams::Teams(Realtime& realtime, std::string folder) : realtime_(realtime), folder_(std::move(folder)) {
   for (const Value& team : JsonFile::all(folder_, "teams")) add(team);
   for (const Value& player : JsonFile::all(folder_, "teamplayers")) players_[textOf(player["playerId"])] = player;
+  for (const std::string& id : keysIn(teams_)) note(kTeam + id, teams_[id]);
+  for (const std::string& id : keysIn(players_)) note(kPlayer + id, players_[id]);
 }
 
 base::Value& Teams::begin(const Value& attributes, const Value& meta) {
@@ -49,8 +58,7 @@ Steps Teams::forgetRequests(const std::string& player) {
 
 void Teams::forgetMember(const std::string& player) {
   if (const auto in = teamOf_.find(player); in != teamOf_.end()) leave(teams_[in->second], player, "leaveGuild");
-  players_.erase(player);
-  JsonFile(folder_, "teamplayers", player).remove();
+  forgetPlayer(player);
 }
 
 void Teams::add(const Value& team) {
@@ -60,7 +68,32 @@ void Teams::add(const Value& team) {
   teams_[id] = team;
 }
 
-void Teams::keep(const Value& team) { JsonFile(folder_, "teams", textOf(team["guildId"])).write(team); }
+void Teams::keep(const Value& team) {
+  const std::string id = textOf(team["guildId"]);
+  JsonFile(folder_, "teams", id).write(team);
+  note(kTeam + id, team);
+}
+
+// Each team and each player is an owner of its own.
+void Teams::note(const std::string& record, const Value& content) {
+  for (const std::string& dropped : allowance_.keep(record, record, base::writeJson(content).size())) {
+    if (dropped.starts_with(kTeam))
+      forget(dropped.substr(kTeam.size()));
+    else
+      forgetPlayer(dropped.substr(kPlayer.size()));
+  }
+}
+
+void Teams::forgetPlayer(const std::string& id) {
+  players_.erase(id);
+  allowance_.remove(kPlayer + id);
+  JsonFile(folder_, "teamplayers", id).remove();
+}
+
+base::Value Teams::known(const std::string& id) const {
+  const auto found = players_.find(id);
+  return found == players_.end() ? Value::map() : found->second;
+}
 
 base::Value& Teams::player(const std::string& id) {
   Value& held = players_[id];
@@ -68,7 +101,10 @@ base::Value& Teams::player(const std::string& id) {
   return held;
 }
 
-void Teams::keepPlayer(const std::string& id) { JsonFile(folder_, "teamplayers", id).write(player(id)); }
+void Teams::keepPlayer(const std::string& id) {
+  JsonFile(folder_, "teamplayers", id).write(player(id));
+  note(kPlayer + id, player(id));
+}
 
 base::Value& Teams::team(std::string_view id) {
   const auto found = teams_.find(std::string(id));
@@ -145,8 +181,7 @@ base::Value Teams::membership(const Value& team, const std::string& player) cons
 }
 
 base::Value Teams::playerView(const std::string& id) {
-  const auto known = players_.find(id);
-  const Value held = known == players_.end() ? Value::map() : known->second;
+  const Value held = known(id);
   Value guilds = Value::list();
   if (const auto in = teamOf_.find(id); in != teamOf_.end())
     guilds.asList().push_back(membership(teams_[in->second], id));
@@ -191,6 +226,7 @@ void Teams::leave(Value& team, const std::string& player, const char* how) {
 void Teams::forget(const std::string& id) {
   for (const std::string& player : keysOf(teams_[id]["members"])) teamOf_.erase(player);
   JsonFile(folder_, "teams", id).remove();
+  allowance_.remove(kTeam + id);
   teams_.erase(id);
 }
 

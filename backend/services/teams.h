@@ -5,6 +5,7 @@
 #include <map>
 
 #include "backend/front/steps.h"
+#include "backend/players/allowance.h"
 #include "backend/services/realtime.h"
 #include "base/data/value.h"
 
@@ -17,7 +18,8 @@ class Teams {
 
   Value& team(std::string_view id);      // responds with an error if there is none
   Value& player(const std::string& id);  // created if new
-  void keep(const Value& team);          // on the disk when it returns
+  Value known(const std::string& id) const;
+  void keep(const Value& team);  // on the disk when it returns
   void keepPlayer(const std::string& id);
   Value& begin(const Value& attributes, const Value& meta);  // a team that has no members yet
 
@@ -50,6 +52,8 @@ class Teams {
 
  private:
   void add(const Value& team);
+  void note(const std::string& record, const Value& content);
+  void forgetPlayer(const std::string& id);
   Value memberView(const Value& team, const std::string& player) const;
   Value presence(const std::string& player) const;
 
@@ -57,6 +61,7 @@ class Teams {
   const std::string folder_;
   std::map<std::string, Value> players_;
   int64_t lastTeam_ = 1000;
+  Allowance allowance_{6u << 20};
 };
 
 }  // namespace backend

@@ -20,18 +20,18 @@ struct Line {
 };
 constexpr std::initializer_list<Line> kTalks[] = {
     {{2, "Who has a stadium? I have one ball left!"},
-     {1, "Mine is open. Mind the ducks on the pitch, they think it is theirs."}},
-    {{4, "Theo, your factory smokes into my roses."},
-     {6, "Sorry! I am moving it behind the hill."},
+     {1, "Mine's open. Mind the ducks on the pitch, they think it's theirs."}},
+    {{4, "Theo, your factory is smoking out my roses."},
+     {6, "Sorry! I'm moving it behind the hill."},
      {4, "Which hill?"}},
     {{0, "Two small shops make one great shop. Just saying."}, {3, "I did it with homes. Now my aunt wants one, too."}},
-    {{5, "Did anybody see a swan? It was blue this morning."}, {1, "It is on my pond. It likes the music."}},
-    {{3, "My street has more bakeries than people now."}, {4, "I do not see the problem."}},
+    {{5, "Has anybody seen a swan? It was blue this morning."}, {1, "It's on my pond. It likes the music."}},
+    {{3, "My street has more bakeries than people now."}, {4, "I don't see the problem."}},
     {{6, "First traffic jam of my life! Two cars!"}, {2, "Welcome to the big city, Theo."}},
     {{1, "The contest is not over yet, Selma."}, {2, "Keep running, Jonas."}},
-    {{5, "I painted everything pink. Come and look before I change my mind."}}};
+    {{5, "I've painted everything pink. Come and look before I change my mind."}}};
 constexpr const char* kAnswers[] = {"Hello, neighbour!", "Good to hear from you.", "Ha! Come over for a visit.",
-                                    "That is what I said yesterday.", "Your street looks lovely, by the way."};
+                                    "That's what I said yesterday.", "Your street looks lovely, by the way."};
 
 class Town : public Service {
  public:
@@ -48,7 +48,7 @@ class Town : public Service {
     if (speaker_.isSilent(kNotices)) say(neighbours()[0], kNotices, "ScoreChange", 0);  // or a player would own it
     if (speaker_.isSilent(kTeamChat)) {
       say(neighbours()[0], kTeamChat, "Welcome! Come and see my street.");
-      say(neighbours()[2], kTeamChat, "The stadium is open, who plays?");
+      say(neighbours()[2], kTeamChat, "The stadium's open. Who's playing?");
     }
     heard_ = speaker_.Said.on([this](const std::string&, const std::string& room) {
       if (room == kTeamChat && !std::exchange(answering_, true)) after(pause(4, 9), [this] { answer(); });

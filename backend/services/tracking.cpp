@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "backend/front/backend.h"
+#include "base/data/hash.h"
 
 namespace backend {
 namespace {
@@ -80,7 +81,8 @@ class Tracking : public Service {
   }
 
   // False for a batch that was sent again because the device did not get the answer.
-  bool isNew(std::string id) {
+  bool isNew(const std::string& record) {
+    std::string id = base::sha1(record);  // the record's name may be long
     if (!known_.insert(id).second) return false;
     order_.push_back(std::move(id));
     if (order_.size() > kRemembered) {

@@ -14,7 +14,7 @@ int windowBits(Packing packing) { return packing == Packing::Gzip ? 15 + 16 : pa
 std::string pack(std::string_view bytes, Packing packing, int level) {
   z_stream stream{};
   if (deflateInit2(&stream, level, Z_DEFLATED, windowBits(packing), 8, Z_DEFAULT_STRATEGY) != Z_OK) {
-    throw BadOperation("The packer could not be started.");
+    throw BadOperation("The compression could not be started.");
   }
   std::string out(deflateBound(&stream, bytes.size()) + 32, '\0');
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
@@ -24,7 +24,7 @@ std::string pack(std::string_view bytes, Packing packing, int level) {
   const int end = deflate(&stream, Z_FINISH);
   out.resize(stream.total_out);
   deflateEnd(&stream);
-  if (end != Z_STREAM_END) throw BadOperation("The bytes could not be packed.");
+  if (end != Z_STREAM_END) throw BadOperation("The data could not be compressed.");
   return out;
 }
 
@@ -49,7 +49,7 @@ Inflater::Inflater(Packing packing, std::function<void(std::string_view)> target
   state_->limit = limit;
   state_->gzip = packing == Packing::Gzip;
   if (inflateInit2(&state_->stream, windowBits(packing)) != Z_OK)
-    throw BadOperation("The unpacker could not be started.");
+    throw BadOperation("The decompression could not be started.");
 }
 
 Inflater::~Inflater() { inflateEnd(&state_->stream); }
@@ -66,8 +66,8 @@ void Inflater::write(std::string_view bytes) {
     const int result = inflate(&s.stream, Z_NO_FLUSH);
     const size_t made = sizeof buffer - s.stream.avail_out;
     if (result != Z_OK && result != Z_STREAM_END && result != Z_BUF_ERROR)
-      throw BadFormat("The packed bytes are damaged.");
-    if ((s.written += made) > s.limit) throw BadFormat("The packed bytes hold more than allowed.");
+      throw BadFormat("The compressed data is damaged.");
+    if ((s.written += made) > s.limit) throw BadFormat("The decompressed data is larger than allowed.");
     if (made > 0) s.target({buffer, made});
     s.ended = result == Z_STREAM_END;
     if (!s.ended && (made == 0 || (s.stream.avail_in == 0 && s.stream.avail_out > 0))) return;
@@ -79,7 +79,7 @@ std::string unpack(std::string_view bytes, Packing packing, size_t limit) {
   Inflater inflater(
       packing, [&](std::string_view piece) { out.append(piece); }, limit);
   inflater.write(bytes);
-  if (!inflater.ended()) throw BadFormat("The packed bytes are cut short.");
+  if (!inflater.ended()) throw BadFormat("The compressed data is cut off.");
   return out;
 }
 

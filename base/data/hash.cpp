@@ -12,7 +12,7 @@ std::string digest(const EVP_MD* kind, std::string_view bytes) {
   unsigned char out[EVP_MAX_MD_SIZE];
   unsigned size = 0;
   if (!EVP_Digest(bytes.data(), bytes.size(), out, &size, kind, nullptr))
-    throw BadOperation("The digest could not be made.");
+    throw BadOperation("The hash could not be computed.");
   return std::string(reinterpret_cast<char*>(out), size);
 }
 
@@ -111,7 +111,7 @@ std::string fromBase64(std::string_view text) {
     if (c == '=') {
       if (++padding > 2 || digits < 2) throw BadFormat("Misplaced padding in base64 text.");
     } else if (value < 0 || padding > 0) {
-      throw BadFormat("Not a base64 text.");
+      throw BadFormat("The text is not base64.");
     }
     group = group << 6 | static_cast<uint32_t>(value);
     if (++digits == 4) {
@@ -122,7 +122,7 @@ std::string fromBase64(std::string_view text) {
       group = 0, digits = 0;
     }
   }
-  if (digits != 0) throw BadFormat("The base64 text is cut short.");
+  if (digits != 0) throw BadFormat("The base64 text is cut off.");
   return bytes;
 }
 

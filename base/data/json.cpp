@@ -22,7 +22,7 @@ class Reader {
     space();
     Value value = read(0);
     space();
-    if (at_ != end_) fail("text behind the end of the value");
+    if (at_ != end_) fail("text after the end of the value");
     return value;
   }
 
@@ -121,7 +121,7 @@ class Reader {
       if (peek() != '"') fail("expected the name of a member");
       CompactText name = text();
       space();
-      if (peek() != ':') fail("expected : behind the name of a member");
+      if (peek() != ':') fail("expected : after the name of a member");
       ++at_;
       space();
       if (limits_.uniqueNames && items.contains(name)) fail("\"" + name.str() + "\" occurs twice in a map");
@@ -177,7 +177,7 @@ class Reader {
     if (*at_ == '.') {
       const char* places = ++at_;
       while (at_ < end_ && isJsonDigit(*at_)) ++at_;
-      if (at_ == places) fail("expected a digit behind the point");
+      if (at_ == places) fail("expected a digit after the decimal point");
     }
     if (at_ < end_ && (*at_ == 'e' || *at_ == 'E')) {
       ++at_;
@@ -222,7 +222,7 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
     }
     case Kind::Double: {
       const double number = value.asDouble();
-      if (!std::isfinite(number)) throw BadArgument("JSON has no form for " + toText(number));
+      if (!std::isfinite(number)) throw BadArgument("JSON cannot represent " + toText(number));
       char digits[32];
       char* end = std::to_chars(digits, digits + sizeof digits, number).ptr;
       out.append(digits, end);

@@ -1,5 +1,6 @@
 // A static that empties when a run of the game ends. The game can restart inside its process, so every process-wide
-// table of objects, ids or handlers must be one of these; facts of the process itself may stay plain statics.
+// table of objects or ids must be one of these. Facts of the process itself may stay plain statics, and so may events,
+// as each subscription ends with its owner.
 #pragma once
 
 #include <functional>
@@ -8,7 +9,7 @@
 
 namespace base {
 
-// Empties every PerRun, the one used last first.
+// Empties every PerRun, most recently used first.
 void endRun();
 
 namespace detail {

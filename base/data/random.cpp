@@ -58,7 +58,7 @@ Random& chance() {
 
 void randomBytes(void* to, size_t count) {
   if (RAND_bytes(static_cast<unsigned char*>(to), static_cast<int>(count)) != 1)
-    throw BadOperation("The system gives no random bytes.");
+    throw BadOperation("The system provides no random bytes.");
 }
 
 Guid Guid::random() {

@@ -14,7 +14,7 @@ std::string authority;
 
 void refuseControls(std::string_view text, const char* what) {
   if (text.find_first_of(std::string_view("\r\n\0", 3)) != std::string_view::npos) {
-    throw BadArgument(std::string("The ") + what + " of a request holds a line break or zero.");
+    throw BadArgument(std::string("The ") + what + " of a request contains a line break or a null character.");
   }
 }
 
@@ -51,7 +51,7 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
   }
   static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
   easy_ = started == CURLE_OK ? curl_easy_init() : nullptr;
-  if (!easy_) throw BadOperation("Cannot make a web request.");
+  if (!easy_) throw BadOperation("Cannot create a web request.");
 
   set(CURLOPT_URL, url.c_str());
   set(CURLOPT_NOSIGNAL, 1L);

@@ -42,10 +42,10 @@ FolderLock::FolderLock(const std::string& folder) {
   if (isNew) ::chmod(folder.c_str(), 0700);  // some file systems have no permissions
   const std::string path = joinPath(folder, "lock");
   file_ = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-  if (file_ < 0) throw IoError::fromErrno(errno, "Nothing can be kept in the folder " + folder);
+  if (file_ < 0) throw IoError::fromErrno(errno, "Cannot save files in the folder " + folder);
   if (::flock(file_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {  // some file systems have no locks
     ::close(file_);
-    throw IoError(IoKind::Exists, "It is running already, with the files in " + folder + ".");
+    throw IoError(IoKind::Exists, "Another process is already using the files in " + folder + ".");
   }
   removeUnfinished(folder);
 }

@@ -254,7 +254,7 @@ HttpRequest::~HttpRequest() {
 }
 
 void HttpRequest::send() {
-  if (std::exchange(state_->sent, true)) throw BadOperation("A request is sent once.");
+  if (std::exchange(state_->sent, true)) throw BadOperation("A request can be sent only once.");
   state_->prepare();
   state_->way.emplace();
   HttpLoop::get().add(state_);

@@ -50,7 +50,7 @@ WrittenInPlace::WrittenInPlace(const std::string& path, std::string_view bytes, 
   need(file_.id >= 0, "write", path);
   const off_t size = ::lseek(file_.id, 0, SEEK_END);
   wasEmpty_ = size == 0;
-  if (size < static_cast<off_t>(start)) throw IoError(IoKind::Other, path + " has lost its end.");
+  if (size < static_cast<off_t>(start)) throw IoError(IoKind::Other, path + " is shorter than expected.");
   const auto put = [&](size_t done) {
     return ::pwrite(file_.id, bytes.data() + done, bytes.size() - done, static_cast<off_t>(start + done));
   };

@@ -15,13 +15,13 @@ namespace base {
 LastingBytes::LastingBytes(const std::string& path, size_t room) : room_(room) {
   // Checked first: the attempt would fill the disk for a moment, and other writes would fail.
   if (freeSpace(std::string(folderOf(path))) < static_cast<int64_t>(room))
-    throw IoError(IoKind::NoSpace, "There is no room for " + path);
+    throw IoError(IoKind::NoSpace, "Not enough disk space for " + path);
   const int file = ::open(path.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (file < 0) throw IoError::fromErrno(errno, "Cannot open " + path);
   const Hold open([file] { ::close(file); });
   if (const int error = ::posix_fallocate(file, 0, static_cast<off_t>(room))) {
     ::unlink(path.c_str());
-    throw IoError::fromErrno(error, "Cannot take the room for " + path);
+    throw IoError::fromErrno(error, "Cannot reserve disk space for " + path);
   }
   void* memory = ::mmap(nullptr, room, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
   if (memory == MAP_FAILED) throw IoError::fromErrno(errno, "Cannot map " + path);

@@ -45,7 +45,7 @@ void MemoryStream::write(std::string_view bytes) {
 }
 
 void MemoryStream::seek(int64_t position) {
-  if (position < 0) throw OutOfRange("A position before the beginning.");
+  if (position < 0) throw OutOfRange("The position is before the beginning.");
   at_ = static_cast<size_t>(position);
 }
 
@@ -83,7 +83,7 @@ void FileStream::write(std::string_view bytes) {
 }
 
 void FileStream::seek(int64_t position) {
-  if (position < 0) throw OutOfRange("A position before the beginning of " + path_);
+  if (position < 0) throw OutOfRange("The position is before the beginning of " + path_);
   at_ = position;
 }
 

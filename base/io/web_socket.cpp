@@ -28,9 +28,9 @@ struct Place {
 Place parsePlace(const std::string& url) {
   Place place;
   place.secure = url.starts_with("wss://");
-  if (!place.secure && !url.starts_with("ws://")) throw BadFormat("This is no web-socket address: " + url);
+  if (!place.secure && !url.starts_with("ws://")) throw BadFormat("This is not a WebSocket address: " + url);
   if (url.find_first_of(std::string_view("\r\n \0", 4)) != std::string::npos)
-    throw BadFormat("The address holds a blank or line break.");
+    throw BadFormat("The address contains a space, a line break or a null character.");
   const size_t begin = url.find("//") + 2;
   const size_t slash = std::min(url.find_first_of("/?", begin), url.size());
   place.host = url.substr(begin, slash - begin);
@@ -44,7 +44,7 @@ Place parsePlace(const std::string& url) {
   }
   if (place.host.starts_with('[') && place.host.ends_with(']'))
     place.host = place.host.substr(1, place.host.size() - 2);
-  if (place.host.empty()) throw BadFormat("This address names no host: " + url);
+  if (place.host.empty()) throw BadFormat("This address has no host: " + url);
   return place;
 }
 

@@ -157,7 +157,7 @@ void WebSocketStream::read(Read ended) {
                             }));
 }
 
-void WebSocketStream::write(const std::string& data, bool binary, Ended ended) {
+void WebSocketStream::write(std::string_view data, bool binary, Ended ended) {
   parts_->stream.binary(binary);
   parts_->stream.async_write(asio::buffer(data),
                              Moved([ended = std::move(ended)](const Code& code, size_t) { ended(code); }));

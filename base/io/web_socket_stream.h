@@ -10,6 +10,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace base {
@@ -34,7 +35,7 @@ class WebSocketStream {
   void accept(const std::shared_ptr<const Request>& request, Ended ended);
 
   void read(Read ended);
-  void write(const std::string& data, bool binary, Ended ended);  // one at a time; keep `data` until it has ended
+  void write(std::string_view data, bool binary, Ended ended);  // one at a time; keep `data` until it has ended
   void close(uint16_t code, const std::string& reason, Ended ended);
   void cut();  // closes without a handshake
 

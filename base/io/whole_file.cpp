@@ -25,7 +25,7 @@ std::string_view word(std::string_view& line) {
 }  // namespace
 
 std::string sealed(std::string_view content, const Seal& seal) {
-  if (seal.owner.find('\n') != std::string::npos) throw BadArgument("The owner of a file is one line.");
+  if (seal.owner.find('\n') != std::string::npos) throw BadArgument("The owner of a file must be a single line.");
   std::string file;
   file.reserve(content.size() + seal.owner.size() + 128);
   file.append(kBegin).append(toText(seal.number)).append(" ").append(toText(static_cast<int64_t>(content.size())));

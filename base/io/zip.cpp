@@ -115,7 +115,7 @@ class ZipReader::EntryStream : public Stream {
     return static_cast<size_t>(got);
   }
   void seek(int64_t position) override {
-    if (position < 0) throw OutOfRange("A position before the beginning of " + entry_.name);
+    if (position < 0) throw OutOfRange("The position is before the beginning of " + entry_.name);
     if (position < at_ || !file_) {
       if (file_) zip_fclose(std::exchange(file_, nullptr));
       reopen();
@@ -151,7 +151,7 @@ ZipReader::ZipReader(std::shared_ptr<Stream> stream) : archive_(std::make_shared
   if (source) archive_->zip = zip_open_from_source(source, ZIP_RDONLY, &error);
   if (!archive_->zip) {
     if (source) zip_source_free(source);
-    archive_->fail("This is no zip archive", textOf(error));
+    archive_->fail("This is not a ZIP archive", textOf(error));
   }
   const zip_int64_t count = zip_get_num_entries(archive_->zip, 0);
   for (zip_int64_t i = 0; i < count; ++i) {

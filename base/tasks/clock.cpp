@@ -225,7 +225,7 @@ Timer Timer::after(TimeSpan delay, std::function<void()> call) {
 }
 
 Timer Timer::every(TimeSpan period, std::function<void()> call) {
-  if (period.ticks <= 0) throw OutOfRange("A timer's period must be above zero.");
+  if (period.ticks <= 0) throw OutOfRange("A timer's period must be greater than zero.");
   Timer timer;
   timer.entry_ = started(period, period, std::move(call));
   return timer;

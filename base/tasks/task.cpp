@@ -122,7 +122,7 @@ void TaskState::throwUnlessDone() {
     case End::Faulted:
       std::rethrow_exception(errors().front());
     case End::None:
-      throw BadOperation("The task has not ended yet.");
+      throw BadOperation("The task has not finished yet.");
   }
 }
 

@@ -296,7 +296,7 @@ Culture::Day Culture::day(int64_t ticks) const {
   UErrorCode status = U_ZERO_ERROR;
   calendar.setTime(Date{ticks}.unixSeconds() * 1000, status);
   const Day day{calendar.get(UCAL_YEAR, status), calendar.get(UCAL_MONTH, status) + 1, calendar.get(UCAL_DATE, status)};
-  if (U_FAILURE(status)) throw OutOfRange("The calendar of " + name() + " does not reach this date.");
+  if (U_FAILURE(status)) throw OutOfRange("The calendar of " + name() + " does not include this date.");
   return day;
 }
 

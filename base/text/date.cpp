@@ -46,7 +46,7 @@ DateFields fieldsOf(int64_t ticks) {
 }
 
 int64_t checked(int64_t ticks) {
-  if (ticks < 0 || ticks > Date::kMaxTicks) throw OutOfRange("The date lies outside the years 1 to 9999.");
+  if (ticks < 0 || ticks > Date::kMaxTicks) throw OutOfRange("The date is outside the years 1 to 9999.");
   return ticks;
 }
 
@@ -83,7 +83,7 @@ Date Date::of(const DateFields& f, DateKind kind) {
   if (f.year < 1 || f.year > 9999 || f.month < 1 || f.month > 12 || f.day < 1 || f.day > daysIn(f.year, f.month) ||
       f.hour < 0 || f.hour > 23 || f.minute < 0 || f.minute > 59 || f.second < 0 || f.second > 59 ||
       f.millisecond < 0 || f.millisecond > 999 || f.tick < 0 || f.tick >= TimeSpan::kMillisecond) {
-    throw OutOfRange("Year, month, day or time describe no date.");
+    throw OutOfRange("Year, month, day or time is invalid.");
   }
   return {daysOf(f.year, f.month, f.day) * TimeSpan::kDay + f.hour * TimeSpan::kHour + f.minute * TimeSpan::kMinute +
               f.second * TimeSpan::kSecond + f.millisecond * TimeSpan::kMillisecond + f.tick,
@@ -103,7 +103,7 @@ double Date::unixSeconds() const { return static_cast<double>(ticks - Date::kUni
 Date Date::plus(TimeSpan span) const { return {checked(ticks + span.ticks), kind}; }
 
 OffsetDate OffsetDate::of(int64_t clockTicks, int offsetMinutes) {
-  if (offsetMinutes < -840 || offsetMinutes > 840) throw OutOfRange("The offset lies outside 14 hours.");
+  if (offsetMinutes < -840 || offsetMinutes > 840) throw OutOfRange("The offset is more than 14 hours.");
   checked(clockTicks);
   checked(clockTicks - offsetMinutes * TimeSpan::kMinute);
   return {clockTicks, static_cast<int16_t>(offsetMinutes)};
@@ -111,13 +111,13 @@ OffsetDate OffsetDate::of(int64_t clockTicks, int offsetMinutes) {
 
 OffsetDate OffsetDate::fromUnixSeconds(int64_t seconds) {
   if (seconds < -62'135'596'800 || seconds > 253'402'300'799)
-    throw OutOfRange("The date lies outside the years 1 to 9999.");
+    throw OutOfRange("The date is outside the years 1 to 9999.");
   return utc(Date::kUnixEpoch + seconds * TimeSpan::kSecond);
 }
 
 OffsetDate OffsetDate::fromUnixMilliseconds(int64_t milliseconds) {
   if (milliseconds < -62'135'596'800'000 || milliseconds > 253'402'300'799'999) {
-    throw OutOfRange("The date lies outside the years 1 to 9999.");
+    throw OutOfRange("The date is outside the years 1 to 9999.");
   }
   return utc(Date::kUnixEpoch + milliseconds * TimeSpan::kMillisecond);
 }

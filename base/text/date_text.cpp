@@ -70,7 +70,7 @@ std::string_view standardForm(char letter, const Reading& reading, const Culture
     case 'Y':
       return "yyyy MMMM";
     default:
-      throw BadFormat(std::string("Unknown date form ") + letter + ".");
+      throw BadFormat(std::string("Unknown date format ") + letter + ".");
   }
 }
 

@@ -53,7 +53,7 @@ Decimal Decimal::fromDouble(double value) {
   Wide bits = 0;
   int scale = 0;
   if (!std::isfinite(value) || !pack(Figures::of(value), bits, scale))
-    throw Overflow("The number does not fit a decimal.");
+    throw Overflow("The number does not fit into a decimal.");
   Decimal result;
   result.low_ = static_cast<uint64_t>(bits);
   result.high_ = static_cast<uint32_t>(bits >> 64);

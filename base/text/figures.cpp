@@ -60,7 +60,7 @@ std::string standard(Figures f, char letter, int precision, const Culture& cultu
   std::string text;
   switch (letter | 0x20) {
     case 'd':
-      if (!f.whole) throw BadFormat("The form D is for whole numbers only.");
+      if (!f.whole) throw BadFormat("The format D is only for integers.");
       text = fixed(f, 0, false, culture);
       if (static_cast<int>(text.size()) < precision) text.insert(0, precision - text.size(), '0');
       break;
@@ -86,7 +86,7 @@ std::string standard(Figures f, char letter, int precision, const Culture& cultu
       break;
     }
     default:
-      throw BadFormat(std::string("Unknown number form ") + letter + ".");
+      throw BadFormat(std::string("Unknown number format ") + letter + ".");
   }
   return f.negative ? signs.negative + text : text;
 }

@@ -19,7 +19,7 @@ std::string spanText(const TimeSpan& span, std::string_view form, const Culture&
     const bool days = form == "G" || size >= static_cast<uint64_t>(TimeSpan::kDay);
     form = form == "G" ? "d\\:hh\\:mm\\:ss\\.fffffff" : days ? "d\\:h\\:mm\\:ss\\.FFFFFFF" : "h\\:mm\\:ss\\.FFFFFFF";
   } else if (form.size() == 1) {
-    throw BadFormat("Unknown time form " + std::string(form) + ".");
+    throw BadFormat("Unknown time format " + std::string(form) + ".");
   }
   std::string out = prefix;
   for (size_t i = 0; i < form.size();) {
@@ -48,7 +48,7 @@ std::string spanText(const TimeSpan& span, std::string_view form, const Culture&
       case 'F': {
         std::string fraction = std::to_string(size % TimeSpan::kSecond);
         fraction.insert(0, 7 - fraction.size(), '0');
-        if (run > 7) throw BadFormat("A time has at most 7 places behind the second.");
+        if (run > 7) throw BadFormat("A time has at most 7 decimal places.");
         fraction.resize(run);
         if (c == 'F') fraction.erase(fraction.find_last_not_of('0') + 1);
         if (fraction.empty() && out.ends_with('.')) out.pop_back();
@@ -64,7 +64,7 @@ std::string spanText(const TimeSpan& span, std::string_view form, const Culture&
         run = 1;
         break;
       default:
-        throw BadFormat("Unknown sign in the time form \"" + std::string(form) + "\".");
+        throw BadFormat("Unknown character in the time format \"" + std::string(form) + "\".");
     }
     i += run;
   }
@@ -72,7 +72,7 @@ std::string spanText(const TimeSpan& span, std::string_view form, const Culture&
 }
 
 [[noreturn]] void broken(std::string_view pattern) {
-  throw BadFormat("The text pattern \"" + std::string(pattern.substr(0, 200)) + "\" is broken.");
+  throw BadFormat("The text pattern \"" + std::string(pattern.substr(0, 200)) + "\" is invalid.");
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace base {
 // Appends the literal that begins at `at`, and returns its length in the format.
 inline size_t addLiteral(std::string_view form, size_t at, std::string& out) {
   const size_t end = form[at] == '\\' ? at + 1 : form.find(form[at], at + 1);
-  if (end >= form.size()) throw BadFormat("The form \"" + std::string(form) + "\" ends in the middle.");
+  if (end >= form.size()) throw BadFormat("The format \"" + std::string(form) + "\" is incomplete.");
   if (form[at] == '\\')
     out += form[end];
   else

@@ -56,7 +56,8 @@ Pattern::Pattern(std::string_view expression, bool ignoreCase) {
                                                   UREGEX_UNIX_LINES | (ignoreCase ? UREGEX_CASE_INSENSITIVE : 0), place,
                                                   status));
   if (U_FAILURE(status)) {
-    throw BadFormat("The pattern \"" + data->expression + "\" is broken at sign " + std::to_string(place.offset) + ".");
+    throw BadFormat("The pattern \"" + data->expression + "\" is invalid at character " + std::to_string(place.offset) +
+                    ".");
   }
   data_ = std::move(data);
 }

@@ -38,7 +38,7 @@ void LookBook::read(std::string_view text, const std::string& file) {
     if (!found) return;
     for (const auto& [name, value] : found->asMap()) {
       if (!into.emplace(std::string_view(name), value).second)
-        throw base::BadFormat(file + ": there is a second \"" + std::string(std::string_view(name)) + "\"");
+        throw base::BadFormat(file + ": \"" + std::string(std::string_view(name)) + "\" is defined twice");
     }
   };
   take("parts", parts_);

@@ -57,7 +57,7 @@ void Builder::pieces(const Value& list, const Scope& scope, Shape& into) {
 }
 
 void Builder::piece(const Value& piece, const Scope& scope, Shape& into) {
-  if (!piece.isMap()) throw BadFormat("a piece is written in braces");
+  if (!piece.isMap()) throw BadFormat("a piece must be an object in braces");
   const int around = static_cast<int>(number(piece, "around", 0, scope));
   const int copies = around ? around : static_cast<int>(number(piece, "copies", 1, scope));
   for (int i = 0; i < copies; ++i) {
@@ -118,7 +118,7 @@ Shape Builder::use(const Value& piece, const Scope& scope) {
   const auto part = book_.parts_.find(name);
   const auto look = book_.looks_.find(name);
   if (part == book_.parts_.end() && look == book_.looks_.end()) throw BadFormat("there is no part \"" + name + "\"");
-  if (++depth_ > kDeepestPart) throw BadFormat("part \"" + name + "\" uses itself without end");
+  if (++depth_ > kDeepestPart) throw BadFormat("part \"" + name + "\" contains itself");
   Scope inner;
   inner.names.emplace_back("far", far_ ? 1.0 : 0.0);
   const Value& made = part != book_.parts_.end() ? part->second : look->second;
@@ -209,7 +209,7 @@ std::string Builder::text(const Value& value, const Scope& scope) const {
   if (!found) return std::string(value.asText());
   if (const Value* own = std::get_if<Value>(found); own && own->isText()) return std::string(own->asText());
   if (const double* own = std::get_if<double>(found)) return std::to_string(std::lround(*own));
-  throw BadFormat("\"" + std::string(value.asText()) + "\" is no text");
+  throw BadFormat("\"" + std::string(value.asText()) + "\" is not a text");
 }
 
 std::optional<Paint> Builder::named(std::string_view text, const Scope& scope) {
@@ -303,7 +303,7 @@ Shape Builder::solid(const Value& piece, const Scope& scope) {
   for (const std::string_view solid : kSolids) {
     if (piece.find(solid)) kind = solid;
   }
-  if (kind.empty()) throw BadFormat("a piece is none of the solids and uses no part");
+  if (kind.empty()) throw BadFormat("a piece must have a known solid or use a part");
   const Value& form = piece[kind];
   const auto colour = [&](std::string_view key, const Paint& missing) {
     const Value* found = piece.find(key);

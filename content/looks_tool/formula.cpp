@@ -26,7 +26,7 @@ double Formula::value(std::string_view text) {
   at_ = 0;
   const double result = compared();
   take("");
-  if (at_ < text_.size()) fail("\"" + std::string(text_.substr(at_)) + "\" makes no sense");
+  if (at_ < text_.size()) fail("\"" + std::string(text_.substr(at_)) + "\" is unexpected");
   return result;
 }
 

@@ -1,5 +1,7 @@
 #include "content/looks_tool/pack.h"
 
+#include <set>
+
 #include "base/io/files.h"
 #include "content/looks_tool/building_files.h"
 #include "content/looks_tool/shelf.h"
@@ -43,6 +45,28 @@ std::vector<std::pair<std::string, std::string>> packLooks(const std::string& co
     }
   }
   return files;
+}
+
+void writeLooks(const std::string& contentFolder, const std::string& builtIn, const std::string& delivered,
+                const std::string& kept) {
+  const auto files = packLooks(contentFolder, kept);
+  // No other part of the build writes into these folders.
+  const auto fill = [&](const std::string& root, std::initializer_list<const char*> folders) {
+    for (const char* folder : folders) {
+      const std::string place = base::joinPath(root, folder);
+      base::makeFolder(place);
+      const std::vector<std::string> before = base::listFiles(place);
+      std::set<std::string> old(before.begin(), before.end());
+      for (const auto& [path, bytes] : files) {
+        if (base::folderOf(path) != folder) continue;
+        base::replaceFile(base::joinPath(root, path), bytes, base::Flush::Never);
+        old.erase(std::string(base::fileName(path)));
+      }
+      for (const std::string& name : old) base::removeFile(base::joinPath(place, name));
+    }
+  };
+  fill(builtIn, {"looks", "models", "stickers", "textures", "Prefabs/Buildings"});
+  fill(delivered, {"Buildings", "videos"});
 }
 
 }  // namespace content

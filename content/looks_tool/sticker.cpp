@@ -96,14 +96,14 @@ class Reader {
 
   void read(const Value& list, std::vector<Place> places, std::vector<Piece>& into) {
     if (!list.isList()) throw BadFormat("a list of pieces is expected");
-    if (places.size() > kDeepest) throw BadFormat("it uses itself without end");
+    if (places.size() > kDeepest) throw BadFormat("it contains itself");
     for (const Value& piece : list.asList()) one(piece, places, into);
   }
 
  private:
   static std::vector<float> numbers(const Value& value, size_t least, size_t most) {
     if (!value.isList() || value.size() < least || value.size() > most)
-      throw BadFormat("a piece has the wrong count of numbers");
+      throw BadFormat("a piece has the wrong number of values");
     std::vector<float> out;
     for (const Value& number : value.asList()) out.push_back(static_cast<float>(number.asDouble()));
     return out;
@@ -114,7 +114,7 @@ class Reader {
       const std::vector<float> n = numbers(point, 2, 2);
       out.emplace_back(n[0], n[1]);
     }
-    if (out.size() < 2) throw BadFormat("a line has two points or more");
+    if (out.size() < 2) throw BadFormat("a line needs at least two points");
     return out;
   }
 
@@ -150,7 +150,7 @@ class Reader {
       std::vector<Piece> inner;
       read(found->second.isMap() ? found->second["make"] : found->second, {}, inner);
       places.insert(places.begin(), place);
-      if (++uses_ > 100) throw BadFormat("it uses itself without end");
+      if (++uses_ > 100) throw BadFormat("it contains itself");
       for (Piece& piece : inner) {
         piece.places.insert(piece.places.end(), places.begin(), places.end());
         into.push_back(std::move(piece));

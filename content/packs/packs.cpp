@@ -88,7 +88,7 @@ Packed pack(const std::string& built, const Value& packs, const std::string& kep
       const std::string path(file.asText());
       if (path.ends_with(".bundle")) {
         const auto bundle = bundles.find(path);
-        if (bundle == bundles.end()) throw base::BadArgument("The bundle \"" + path + "\" holds nothing.");
+        if (bundle == bundles.end()) throw base::BadArgument("The bundle \"" + path + "\" is empty.");
         group.files.push_back({.path = path, .bytes = bundleOf(path, bundle->second, kept), .inPlace = true});
         bundles.erase(bundle);
       } else if (const auto own = single.find(path); own != single.end()) {
@@ -101,7 +101,7 @@ Packed pack(const std::string& built, const Value& packs, const std::string& kep
     }
     packed.release.groups.push_back(std::move(group));
   }
-  if (!bundles.empty()) throw base::BadArgument("No group has the bundle \"" + bundles.begin()->first + "\".");
+  if (!bundles.empty()) throw base::BadArgument("No group contains the bundle \"" + bundles.begin()->first + "\".");
   return packed;
 }
 

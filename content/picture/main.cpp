@@ -49,10 +49,9 @@ Wish read(int count, char** words) {
     else if (word == "--fingers")
       wish.fingers = value;
     else
-      throw base::BadArgument("there is no option " + word);
+      throw base::BadArgument("unknown option " + word);
   }
-  if (plain.empty())
-    throw base::BadArgument("say what to draw: the name of a stage or a look; house_* draws all houses");
+  if (plain.empty()) throw base::BadArgument("name a stage or a look to draw; house_* draws all houses");
   wish.name = plain[0];
   if (plain.size() > 1) wish.out = plain[1];
   return wish;

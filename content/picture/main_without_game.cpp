@@ -6,6 +6,6 @@
 namespace content {
 
 bool isTemplate(const GameWish&) { return false; }
-void drawGame(const GameWish& wish) { throw base::NotFound("only game_picture draws " + wish.name); }
+void drawGame(const GameWish& wish) { throw base::NotFound("only game_picture can draw " + wish.name); }
 
 }  // namespace content

@@ -11,7 +11,7 @@ namespace {
 double pitchOf(std::string_view name) {
   static constexpr std::string_view letters = "C.D.EF.G.A.B";
   const size_t letter = name.empty() || name[0] == '.' ? std::string_view::npos : letters.find(name[0]);
-  if (letter == std::string_view::npos) throw base::BadFormat("\"" + std::string(name) + "\" is no pitch");
+  if (letter == std::string_view::npos) throw base::BadFormat("\"" + std::string(name) + "\" is not a pitch");
   int step = static_cast<int>(letter);
   name.remove_prefix(1);
   if (name.starts_with('#')) ++step, name.remove_prefix(1);
@@ -25,7 +25,7 @@ double pitchOf(std::string_view name) {
 double numberOf(std::string_view text) {
   double value = 0;
   if (base::parse(text, value) != base::Parse::Ok || value < 0)
-    throw base::BadFormat("\"" + std::string(text) + "\" is no length or force");
+    throw base::BadFormat("\"" + std::string(text) + "\" is not a length or a volume");
   return value;
 }
 

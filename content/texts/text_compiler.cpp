@@ -32,7 +32,7 @@ LocStringAttributes attributesOf(std::string_view words) {
     else if (word == "name")
       attributes.SetFlag(LocStringAttributes::nameMask);
     else
-      fail("\"" + word + "\" is no grammatical word");
+      fail("\"" + word + "\" is not a grammatical word");
   }
   return attributes;
 }
@@ -55,7 +55,8 @@ std::string numbered(std::string_view text, LocString& record) {
     if (close == std::string_view::npos) fail("a place is opened with { but never closed");
     const std::string_view name = text.substr(open + 1, close - open - 1);
     from = close + 1;
-    if (!isName(name)) fail("\"{" + std::string(name) + "}\" is no place: a name has letters, digits and _");
+    if (!isName(name))
+      fail("\"{" + std::string(name) + "}\" is not a placeholder: its name may have only letters, digits and _");
     const int32_t* known = record.NamedParameters.find(name);
     const auto index = known ? *known : static_cast<int32_t>(record.NamedParameters.size());
     if (!known) record.NamedParameters.set(std::string(name), index);
@@ -116,7 +117,7 @@ LocString compile(const Value& source, LocPackage& package) {
         record.Variations.push_back(std::move(variation));
       }
     } else {
-      fail("\"" + field.str() + "\" is no field of a text");
+      fail("\"" + field.str() + "\" is not a field of a text");
     }
   }
   return record;

@@ -29,8 +29,8 @@ using Form = Codec::Form;
 
 namespace {
 
-// What the field tables know of their fields must hold: every id leads to a record of its kind, every sound has a file.
-// Paths are gathered.
+// Checks what the field tables know about their fields: every id leads to a record of its kind, every sound has a file.
+// Also collects paths.
 class FieldChecks {
  public:
   FieldChecks(const IProtoDatabase& db, Faults& faults) : db_(db), faults_(faults) {}
@@ -165,7 +165,7 @@ void checkCities(const IProtoDatabase& db, Faults& faults) {
     for (const ProtoStartingBuilding& start : city.StartingBuildings) {
       const ProtoTileCoordinate tile = start.Tile.value_or(ProtoTileCoordinate());
       const std::string where = tile.ToTileCoordinates().ToString();
-      if (!inside(tile)) faults.add(city.id, "StartingBuildings", where + " lies outside the city");
+      if (!inside(tile)) faults.add(city.id, "StartingBuildings", where + " is outside the city");
       if (!built.insert(tile.GetIndex()).second) faults.add(city.id, "StartingBuildings", where + " is built on twice");
     }
     for (const ProtoSubdivision& land : city.Subdivisions) {
@@ -173,7 +173,7 @@ void checkCities(const IProtoDatabase& db, Faults& faults) {
       const auto& tiles = land.Tiles;
       for (const ProtoTileCoordinate tile : tiles) {
         const std::string where = tile.ToTileCoordinates().ToString();
-        if (!inside(tile)) faults.add(city.id, field, where + " lies outside the city");
+        if (!inside(tile)) faults.add(city.id, field, where + " is outside the city");
         if (!taken.insert(tile.GetIndex()).second) faults.add(city.id, field, where + " belongs to two subdivisions");
       }
       if (!land.SignCoordinate || std::find(tiles.begin(), tiles.end(), *land.SignCoordinate) == tiles.end()) {
@@ -208,7 +208,7 @@ void checkLoot(const IProtoDatabase& db, Faults& faults) {
       if (std::abs(sum - 1) > 0.001f) faults.add(chest.id, "RandomDrops", "the rates of a group must add up to 1");
     }
   }
-  // An item that its own table hands out would expand for ever.
+  // An item whose own table contains it would expand for ever.
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
     std::set<std::string> seen;
     std::vector<const ProtoCityItem*> open{&item};
@@ -227,7 +227,7 @@ void checkLoot(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
-// For no zone it would do nothing.
+// Without a zone a buff has no effect.
 void checkBuffs(const IProtoDatabase& db, Faults& faults) {
   for (const ProtoBuff& buff : db.GetDataByType<ProtoBuff>()) {
     for (const ProtoBuffEffectGeneral& effect : buff.TileData)
@@ -236,159 +236,7 @@ void checkBuffs(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
-int32_t roomGiven(const IProtoDatabase& db, const ProtoQuest& quest, ZoneType zone) {
-  int32_t room = 0;
-  for (const ProtoQuestReward& reward : quest.Rewards) {
-    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
-    if (!buff) continue;
-    for (const ProtoBuffEffectGeneral& effect : buff->TileData) {
-      if (effect.Type == BuffType::ZONE_CAP && effect.Tile && effect.Tile->TileType == zone) room += effect.Amount;
-    }
-  }
-  return room;
-}
-
-// Of these, a player has as many as there is room for.
-bool hasRoom(ZoneType zone) {
-  return zone == ZoneType::HOME || zone == ZoneType::SHOP || zone == ZoneType::OFFICE || zone == ZoneType::FACTORY;
-}
-
-// A player may have filled all the room he had, with buildings that merge no further. So the quest before one that asks
-// him to build or merge must give the room for it.
-void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQuest& quest, Faults& faults) {
-  ZoneType zone = quest.GoalZoneType;
-  int32_t needed = quest.goalAmount > 1 ? 3 : 2;  // twins; a third place takes what has been merged
-  if (quest.goalType == QuestGoalType::BUILD) {
-    const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(quest.goalTileId);
-    if (!building || !building->ZoneData) return;
-    zone = building->ZoneData->Type;
-    needed = quest.goalAmount + building->Level(db);
-  } else if (quest.goalType != QuestGoalType::MERGE_ZONE) {
-    return;
-  }
-  if (!hasRoom(zone)) return;
-  const int32_t given = roomGiven(db, before, zone);
-  if (given >= needed) return;
-  faults.add(before.id, "Rewards",
-             "must give room for " + std::to_string(needed) + " more of " + base::nameOf(zone) + ", not " +
-                 std::to_string(given) + ": \"" + quest.id + "\" could be impossible");
-}
-
-// What a player can reach with the room that quests have given him, each place filled with the best of its kind.
-void checkScores(const IProtoDatabase& db, Faults& faults) {
-  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
-  const ProtoQuest* quest = nullptr;
-  for (const ProtoQuest& one : quests) quest = one.first ? &one : quest;
-  int32_t reach = 0;
-  for (size_t steps = 0; quest && steps < quests.size(); ++steps, quest = quests.find(quest->nextQuestId)) {
-    if (quest->goalType == QuestGoalType::CITY_SCORE && quest->goalAmount > reach) {
-      faults.add(quest->id, "goalAmount",
-                 "could be impossible: the room that earlier quests give is good for a city score of " +
-                     std::to_string(reach));
-    }
-    for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
-      const ProtoBuilding* best = ProtoBuilding::GetCake2(db, zone, 0);
-      const auto better = [&](const ProtoBuilding& one) {
-        return db.GetDataByTypeAndId<ProtoBuilding>(one.ConstructionData.UpgradeTo);
-      };
-      for (int level = 0; best && better(*best) && level < 99; ++level) best = better(*best);
-      if (best) reach += roomGiven(db, *quest, zone) * best->CityScore;
-    }
-  }
-}
-
-bool opensBook(const IProtoDatabase& db, const ProtoQuest& quest) {
-  const auto books = db.GetDataByType<ProtoProjectSchedule>();
-  return std::any_of(quest.Rewards.begin(), quest.Rewards.end(), [&](const ProtoQuestReward& reward) {
-    const auto waits = [&](const ProtoProjectSchedule& book) {
-      const auto* points = db.GetDataByTypeAndId<ProtoCityItem>(book.ItemId);
-      return points && points->UnlockFlag == reward.flag;
-    };
-    return !reward.flag.empty() && (reward.flag == "jobs" || std::any_of(books.begin(), books.end(), waits));
-  });
-}
-
-// Whoever has filled every book could not begin another project. So a book must have been opened just before: the first
-// by the flag "jobs", others by the flag that their points wait for. In between one may only look at them.
-void checkProjectQuests(const IProtoDatabase& db, Faults& faults) {
-  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
-  std::set<std::string> possible;
-  for (const ProtoQuest& quest : quests) {
-    const ProtoQuest* next = opensBook(db, quest) ? quests.find(quest.nextQuestId) : nullptr;
-    while (next && next->goalType == QuestGoalType::PROJECT_VIEW && next != &quest)
-      next = quests.find(next->nextQuestId);
-    if (next) possible.insert(next->id);
-  }
-  for (const ProtoQuest& quest : quests) {
-    if (quest.goalType == QuestGoalType::PROJECT_COMPLETE && !possible.contains(quest.id))
-      faults.add(quest.id, "goalType", "could be impossible: no book is opened just before it");
-  }
-}
-
-// What nobody sells must have been given just before: an older gift may stand already, and then it counts no more.
-// Points that are still locked cannot be collected.
-void checkGifts(const IProtoDatabase& db, Faults& faults) {
-  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
-  std::set<std::string> flags;
-  const ProtoQuest* before = nullptr;
-  const ProtoQuest* quest = nullptr;
-  for (const ProtoQuest& one : quests) quest = one.first ? &one : quest;
-  for (size_t steps = 0; quest && steps < quests.size();
-       ++steps, before = quest, quest = quests.find(quest->nextQuestId)) {
-    const auto* wanted =
-        db.GetDataByTypeAndId<ProtoBuilding>(quest->goalType == QuestGoalType::BUILD ? quest->goalTileId : "");
-    if (wanted && (!wanted->ZoneData || wanted->ZoneData->Type == ZoneType::FROSTING)) {
-      int32_t given = 0;
-      for (const ProtoQuestReward& reward : before ? before->Rewards : std::vector<ProtoQuestReward>())
-        given += reward.buildingId == wanted->id ? reward.buildingAmount : 0;
-      if (given < quest->goalAmount)
-        faults.add(quest->id, "goalTileId",
-                   "is a gift that the quest before must bring: \"" + wanted->id + "\" is not for sale");
-    }
-    const auto* item =
-        db.GetDataByTypeAndId<ProtoCityItem>(quest->goalType == QuestGoalType::COLLECT ? quest->goalItemId : "");
-    if (item && !item->UnlockFlag.empty() && !flags.contains(item->UnlockFlag))
-      faults.add(quest->id, "goalItemId",
-                 "\"" + item->id + "\" waits for the flag \"" + item->UnlockFlag + "\", which no earlier quest sets");
-    for (const ProtoQuestReward& reward : quest->Rewards) flags.insert(reward.flag);
-  }
-}
-
-// What the story passes by is never told, and what it would have opened stays shut.
-void checkLine(const IProtoDatabase& db, Faults& faults) {
-  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
-  std::set<std::string> followed, told;
-  const ProtoQuest* quest = nullptr;
-  for (const ProtoQuest& one : quests) {
-    quest = one.first ? &one : quest;
-    followed.insert(one.nextQuestId);
-  }
-  for (const ProtoQuest& one : quests) {
-    if (!one.first && !followed.contains(one.id)) faults.add(one.id, "", "no other quest leads here");
-  }
-  for (; quest && told.insert(quest->id).second; quest = quests.find(quest->nextQuestId)) {
-    if (quest->goalType == QuestGoalType::MERGE_ZONE)
-      return faults.add(quest->id, "goalType", "is impossible: no earlier quest gives a buff with MERGE_CAP");
-    for (const ProtoQuestReward& reward : quest->Rewards) {
-      const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
-      for (const ProtoBuffEffectGeneral& effect : buff ? buff->GeneralData : std::vector<ProtoBuffEffectGeneral>())
-        if (effect.Type == BuffType::MERGE_CAP) return;
-    }
-  }
-}
-
-// Without it the quest would wait for nothing that can happen.
-void checkAim(const ProtoQuest& quest, Faults& faults) {
-  using enum QuestGoalType;
-  if (quest.goalType == BUILD && quest.goalTileId.empty())
-    faults.add(quest.id, "goalTileId", "must name what is to be built");
-  if (quest.goalType == COLLECT && quest.goalItemId.empty())
-    faults.add(quest.id, "goalItemId", "must name what is to be collected");
-  if (quest.goalType == MERGE_ZONE && !hasRoom(quest.GoalZoneType))
-    faults.add(quest.id, "GoalZoneType", "must name what is to be merged: HOME, SHOP, OFFICE or FACTORY");
-}
-
-// A purse holds only so much, even when everything is done that enlarges it.
+// A purse has a limit, even with everything that enlarges it.
 void checkPrices(const IProtoDatabase& db, Faults& faults) {
   int32_t most = BuffHelper::kMaxGold;
   const auto enlarge = [&](const std::string& id) {
@@ -409,44 +257,11 @@ void checkPrices(const IProtoDatabase& db, Faults& faults) {
   for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) check(project, "GoldCost", project.GoldCost);
 }
 
-void checkGoals(const IProtoDatabase& db, Faults& faults) {
-  checkLine(db, faults);
-  checkScores(db, faults);
-  checkProjectQuests(db, faults);
-  checkGifts(db, faults);
-  checkPrices(db, faults);
-  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
-  int firsts = 0;
-  for (const ProtoQuest& quest : quests) {
-    firsts += quest.first;
-    checkAim(quest, faults);
-    size_t steps = 0;
-    for (const ProtoQuest* next = &quest; next && steps <= quests.size(); ++steps)
-      next = quests.find(next->nextQuestId);
-    if (steps > quests.size()) faults.add(quest.id, "nextQuestId", "the quests lead back to themselves");
-    if (const ProtoQuest* next = quests.find(quest.nextQuestId)) checkRoom(db, quest, *next, faults);
-    if (quest.goalAmount < 1) faults.add(quest.id, "goalAmount", "must be at least 1, or the quest never ends");
-    for (const ProtoQuestReward& reward : quest.Rewards) {
-      const auto* city = db.GetDataByTypeAndId<ProtoCity>("city_" + reward.subdivisionCity);
-      const auto named = [&](const ProtoSubdivision& land) { return land.SubdivisionId == reward.subdivisionId; };
-      if (reward.subdivisionId.empty()) continue;
-      if (!city || std::none_of(city->Subdivisions.begin(), city->Subdivisions.end(), named)) {
-        faults.add(quest.id, "Rewards.subdivisionId", "there is no such land \"" + reward.subdivisionId + "\"");
-      }
-    }
-    const auto completes = [](const ProtoQuestSequence& step) {
-      return step.type == ProtoQuestSequenceType::QUEST_COMPLETE;
-    };
-    if (std::none_of(quest.Outro.begin(), quest.Outro.end(), completes)) {
-      faults.add(quest.id, "Outro", "needs a step QUEST_COMPLETE, or the shown inventory stays frozen");
-    }
-  }
-  if (!quests.empty() && firsts != 1) faults.add("exactly one quest must be the first, not " + std::to_string(firsts));
-
+void checkProjects(const IProtoDatabase& db, Faults& faults) {
   std::set<std::string> scheduled;
   for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
     if (schedule.ProjectChoices.empty()) faults.add(schedule.id, "ProjectChoices", "must have a step");
-    bool otherFollows = false;  // of two that were offered
+    bool otherFollows = false;  // of two offered
     for (const ProtoProjectChoice& choice : schedule.ProjectChoices) {
       for (const std::string* project : {&choice.Project1, &choice.Project2}) {
         if (!project->empty() && !scheduled.insert(*project).second) {
@@ -457,7 +272,7 @@ void checkGoals(const IProtoDatabase& db, Faults& faults) {
       if (otherFollows && !empty) {
         faults.add(schedule.id, "ProjectChoices",
                    "\"" + (choice.Project1.empty() ? choice.Project2 : choice.Project1) +
-                       "\" would never be offered: a choice of two needs an empty step behind it");
+                       "\" would never be offered: a choice of two needs an empty step after it");
       }
       if (!otherFollows && empty)
         faults.add(schedule.id, "ProjectChoices", "has an empty step that follows no choice of two");
@@ -465,7 +280,9 @@ void checkGoals(const IProtoDatabase& db, Faults& faults) {
     }
     if (otherFollows) faults.add(schedule.id, "ProjectChoices", "must not end with a choice of two: add an empty step");
   }
+}
 
+void checkDailyTasks(const IProtoDatabase& db, Faults& faults) {
   // A goal advances only with the kind of id that its event carries.
   using Goal = DailyTaskGoalType;
   for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) {
@@ -487,7 +304,7 @@ void checkGoals(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
-// The game would log it and go on without the change; a condition that breaks off ends all experiments.
+// The game would log the fault and continue without the change; a condition that fails ends all experiments.
 void checkValue(const ProtoDataOverride& over, ProtoData& copy, const std::string& value,
                 ProtoExpressionOverrideValidationContext& context, Faults& faults) {
   const char* field = "overrideKeyValuePairs";
@@ -545,7 +362,10 @@ void checkRecords(const ProtoDatabase& db, const base::Value& needed, Faults& fa
   checkCitizens(db, faults);
   checkLoot(db, faults);
   checkBuffs(db, faults);
-  checkGoals(db, faults);
+  checkQuests(db, faults);
+  checkPrices(db, faults);
+  checkProjects(db, faults);
+  checkDailyTasks(db, faults);
   checkSteps(db, faults);
   checkOverrides(db, faults);
 }

@@ -1,4 +1,4 @@
-// Faults of content that the running game would only show as gaps, or would not survive.
+// Finds faults of the content that the running game would only show as gaps, or would not survive.
 #pragma once
 
 #include <set>
@@ -13,8 +13,11 @@ namespace content {
 // `needed` maps kinds of records to the ids that the game asks for by name.
 void checkRecords(const game::ProtoDatabase& db, const base::Value& needed, Faults& faults);
 
-// What the steps of quests and lessons name must be there; so must whoever sets a flag, and whoever waits for it.
-// `readByGame`: flags that the game itself asks for. `pieces`: what the objects of templates are called, pieces.h.
+// Each quest must be possible when the story comes to it. A part of `checkRecords`.
+void checkQuests(const game::ProtoDatabase& db, Faults& faults);
+
+// Everything that the steps of quests and lessons name must exist, and every flag must be both set and read.
+// `readByGame`: flags that the game itself reads. `pieces`: the names of the objects in templates, see pieces.h.
 void checkSteps(const game::ProtoDatabase& db, Faults& faults);
 void checkFlags(const game::ProtoDatabase& db, const std::set<std::string>& readByGame, Faults& faults);
 void checkPlaces(const game::ProtoDatabase& db, const std::set<std::string>& pieces, Faults& faults);
@@ -22,10 +25,10 @@ void checkPlaces(const game::ProtoDatabase& db, const std::set<std::string>& pie
 // The paths of templates and effects that records lead to.
 std::set<std::string> resourcePaths(const game::ProtoDatabase& db);
 
-// `texts` maps bundles to keys: every name and sentence that a record leads to must be there.
+// `texts` maps bundles to keys: every name and sentence that a record refers to must exist.
 void checkTexts(const game::ProtoDatabase& db, const base::Value& texts, Faults& faults);
 
-// `stickers`: the names of all that are described.
+// `stickers`: the names of all described stickers.
 void checkPictures(const game::ProtoDatabase& db, const std::set<std::string>& stickers, Faults& faults);
 
 }  // namespace content

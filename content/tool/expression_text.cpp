@@ -78,7 +78,7 @@ game::ProtoExpression readExpression(std::string_view text) {
       if (text[at] == '\\' && at + 1 < text.size()) ++at;
       quoted += text[at];
     }
-    if (at++ >= text.size()) throw base::BadFormat("a text of the expression has no end");
+    if (at++ >= text.size()) throw base::BadFormat("a text in the expression has no closing quote");
     expression.RPNStream.push_back(Variant(quoted));
   }
   return expression;

@@ -1,5 +1,5 @@
-// definitions OUT.protodb NEEDED.json TEXTS.json TEMPLATES STICKERS SOURCE.json...
-//     compiles the game's records, in the order of the files
+// definitions OUT.protodb CONTENT
+//     compiles the records of a content folder, and checks them against all else that it holds
 // definitions --print FILE.protodb
 //     shows what a definitions file holds, in the form of the sources
 #include <cstdio>
@@ -8,6 +8,7 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "content/tool/check_records.h"
+#include "content/tool/complete_buildings.h"
 #include "content/tool/pieces.h"
 #include "content/tool/records.h"
 #include "game/data/definitions/proto_database_file.h"
@@ -18,11 +19,11 @@ namespace {
 
 constexpr base::JsonLimits kAuthored{.comments = true, .uniqueNames = true};
 
-base::Value readSource(const char* path) {
+base::Value readSource(const std::string& path) {
   try {
     return base::parseJson(base::readText(path), kAuthored);
   } catch (const base::Error& error) {
-    throw base::BadFormat(std::string(path) + ": " + error.message());
+    throw base::BadFormat(path + ": " + error.message());
   }
 }
 
@@ -34,7 +35,7 @@ int print(const char* path) {
   return 0;
 }
 
-// No fault: records of screens that are still to come may stand there already.
+// Not a fault: records of planned screens may exist already.
 void nameMissingTemplates(const game::ProtoDatabase& db, const std::string& folder) {
   std::string missing;
   int count = 0;
@@ -45,35 +46,46 @@ void nameMissingTemplates(const game::ProtoDatabase& db, const std::string& fold
   if (count) std::printf("%d templates that records name do not exist: %s\n", count, missing.c_str());
 }
 
-std::set<std::string> stickersIn(const std::string& folder) {
+std::vector<std::string> sourcesIn(const std::string& folder) {
+  std::vector<std::string> paths;
+  for (const std::string& file : base::listFiles(folder))
+    if (base::extension(file) == ".json") paths.push_back(base::joinPath(folder, file));
+  return paths;
+}
+
+// What all sources of a folder describe: the names at their top, or those below `key`.
+std::set<std::string> namesIn(const std::string& folder, std::string_view key = {}) {
   std::set<std::string> names;
-  for (const std::string& file : base::listFiles(folder)) {
-    const base::Value described = readSource(base::joinPath(folder, file).c_str());
-    for (const auto& [name, sticker] : described.asMap()) names.insert(name.str());
+  for (const std::string& path : sourcesIn(folder)) {
+    const base::Value source = readSource(path);
+    const base::Value* described = key.empty() ? &source : source.find(key);
+    if (!described) continue;
+    for (const auto& [name, value] : described->asMap()) names.insert(name.str());
   }
   return names;
 }
 
-int compile(const char* out, const char* needed, const char* texts, const char* templates, const char* stickers,
-            char** sources) {
+int compile(const std::string& out, const std::string& content) {
+  const auto inside = [&](const char* name) { return base::joinPath(content, name); };
   content::Faults faults;
   game::ProtoDatabaseFile file;
-  for (; *sources; ++sources) {
-    faults.reads(base::fileName(*sources), base::readText(*sources));
-    content::readRecords(base::fileName(*sources), readSource(*sources), file.Data, faults);
+  for (const std::string& path : sourcesIn(inside("records"))) {
+    faults.reads(base::fileName(path), base::readText(path));
+    content::readRecords(base::fileName(path), readSource(path), file.Data, faults);
   }
   if (faults.empty()) {
+    content::completeBuildings(file.Data, namesIn(inside("looks"), "buildings"), faults);
     game::ProtoDatabase db;
     db.LoadCustom([&](game::ProtoDatabase::DataMap& data) { return data = file.Data, true; });
-    const base::Value asked = readSource(needed);
+    const base::Value asked = readSource(inside("needed_records.json"));
     std::set<std::string> flags;
     for (const base::Value& flag : asked["flags"].asList()) flags.insert(std::string(flag.asText()));
     content::checkRecords(db, asked, faults);
     content::checkFlags(db, flags, faults);
-    content::checkPlaces(db, content::piecesIn(templates), faults);
-    content::checkTexts(db, readSource(texts), faults);
-    content::checkPictures(db, stickersIn(stickers), faults);
-    nameMissingTemplates(db, templates);
+    content::checkPlaces(db, content::piecesIn(inside("templates")), faults);
+    content::checkTexts(db, readSource(inside("text/en_US.json")), faults);
+    content::checkPictures(db, namesIn(inside("stickers")), faults);
+    nameMissingTemplates(db, inside("templates"));
   }
   for (const std::string& line : faults.lines()) std::fprintf(stderr, "%s\n", line.c_str());
   if (!faults.empty()) return 1;
@@ -88,14 +100,11 @@ int main(int count, char** arguments) {
   game::registerRecords();
   try {
     if (count == 3 && std::strcmp(arguments[1], "--print") == 0) return print(arguments[2]);
-    if (count > 6) return compile(arguments[1], arguments[2], arguments[3], arguments[4], arguments[5], arguments + 6);
+    if (count == 3) return compile(arguments[1], arguments[2]);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;
   }
-  std::fprintf(stderr,
-               "usage: definitions OUT.protodb NEEDED.json TEXTS.json TEMPLATES STICKERS SOURCE.json...\n       "
-               "definitions --print "
-               "FILE.protodb\n");
+  std::fputs("usage: definitions OUT.protodb CONTENT\n       definitions --print FILE.protodb\n", stderr);
   return 2;
 }

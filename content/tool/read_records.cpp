@@ -160,7 +160,7 @@ class RecordReader {
       if (found) return static_cast<int32_t>(found->value);
       std::string known;
       for (const base::EnumName& one : names) known.append(known.empty() ? "" : ", ").append(one.name);
-      throw Wrong{"\"" + std::string(name.asText()) + "\" is none of " + known};
+      throw Wrong{"\"" + std::string(name.asText()) + "\" is not one of " + known};
     };
     if (source.isText() && !names.empty()) return named(source);
     if (source.isList() && !facts.flags.empty()) {

@@ -36,7 +36,7 @@ class GameRun::Parts {
     for (const std::string& folder : options.contentFolders) app_.assets().addFolder(folder);
     if (!options.offscreen) speakers_ = std::make_unique<al::Speakers>();
     if (speakers_ && speakers_->silent())
-      writeConsole(ConsoleKind::Log, "There is no sound card: the game is silent.", "Sound");
+      writeConsole(ConsoleKind::Log, "No sound card found: the game is silent.", "Sound");
     setSoundOutput(speakers_.get());
     learnGraphics();
     if (base::fileExists(options.icon)) {

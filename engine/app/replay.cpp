@@ -33,7 +33,7 @@ std::vector<Move> read(const std::string& file) {
     }
     if (!(words >> move.event.position.x >> move.event.position.y) ||
         (what != "down" && what != "move" && what != "up"))
-      throw base::BadFormat(file + ": \"" + line + "\" makes no sense");
+      throw base::BadFormat(file + ": \"" + line + "\" is not a touch");
     move.event.kind = what == "down" ? Kind::TouchDown : what == "move" ? Kind::TouchMove : Kind::TouchUp;
     words >> move.event.number;
     moves.push_back(move);

@@ -14,7 +14,7 @@ base::Event<const std::string&, const std::string&, ConsoleKind>& consoleWritten
 
 void writeConsole(ConsoleKind kind, std::string_view text, std::string_view writer) {
   if (base::MainThread::exists() && !base::MainThread::isCurrent()) {
-    throw base::BadOperation("The console is written from the main thread only.");
+    throw base::BadOperation("Only the main thread may write to the console.");
   }
   const bool quiet = kind == ConsoleKind::Log;
   std::FILE* const out = quiet ? stdout : stderr;

@@ -26,7 +26,7 @@ Preferences::~Preferences() {
 static float withoutFigures(const Value& list) {
   float number = 0;
   if (list.asList().size() != 1 || base::parse(list.asList()[0].asText(), number, base::kFloat) != base::Parse::Ok)
-    throw base::BadFormat("A list stands where a number should.");
+    throw base::BadFormat("Expected a number, found a list.");
   return number;
 }
 
@@ -40,9 +40,9 @@ void Preferences::Store::read() {
   } catch (const base::DamagedFile& error) {
     setAside(error);
   } catch (const base::IoError& error) {  // unreadable now, but perhaps intact
-    throw base::IoError(
-        error.kind(),
-        "Your settings cannot be read now. Nothing is lost: please start the game again.\n" + error.message());
+    throw base::IoError(error.kind(),
+                        "Your settings cannot be read at the moment. Nothing is lost: please start the game again.\n" +
+                            error.message());
   } catch (const base::Error& error) {
     setAside(error);
   }

@@ -15,9 +15,10 @@ class Screen {
  public:
   glm::ivec2 size() const { return requested_.x > 0 ? requested_ : native_; }
   glm::ivec2 native() const { return native_; }
-  float dpi() const { return dpi_; }  // 0: unknown
-  Orientation orientation() const;    // by its shape; the device tells which way up it is held
-  glm::vec4 safeArea() const;         // left, bottom, width, height, clear of notches
+  float dpi() const { return dpi_; }                // 0: unknown
+  int refreshRate() const { return refreshRate_; }  // frames per second that the display can show; 0: unknown
+  Orientation orientation() const;                  // by its shape; the device tells which way up it is held
+  glm::vec4 safeArea() const;                       // left, bottom, width, height, clear of notches
 
   void request(glm::ivec2 size);  // (0, 0): the native one again
   base::Event<>& changed() { return changed_; }
@@ -26,10 +27,12 @@ class Screen {
   void setNative(glm::ivec2 size, float dpi = 0);
   void setInsets(const glm::vec4& pixels);  // left, bottom, right, top, of the native size
   void setOrientation(Orientation held);
+  void setRefreshRate(int framesPerSecond) { refreshRate_ = framesPerSecond; }
 
  private:
   glm::ivec2 native_{1080, 1920}, requested_{0, 0};
   float dpi_ = 0;
+  int refreshRate_ = 0;
   Orientation held_ = Orientation::Unknown;
   glm::vec4 insets_{0};
   base::Event<> changed_;

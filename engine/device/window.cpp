@@ -143,6 +143,8 @@ struct Window::Inner {
     float dpi = 0;
     if (SDL_GetDisplayDPI(display(), &dpi, nullptr, nullptr) != 0) dpi = 0;
     screen().setNative({width, height}, dpi);
+    SDL_DisplayMode mode;
+    screen().setRefreshRate(SDL_GetCurrentDisplayMode(display(), &mode) == 0 ? mode.refresh_rate : 0);
     screen().setOrientation(orientationOf(SDL_GetDisplayOrientation(display())));
     SDL_Rect all, usable;
     if (!platform().isPhone() || SDL_GetDisplayBounds(display(), &all) ||
@@ -347,7 +349,7 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   if (!inner_->window) fail("The window cannot be opened");
   if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kSmallest.x, kSmallest.y);
   inner_->context = SDL_GL_CreateContext(inner_->window);
-  if (!inner_->context) fail("This machine offers no OpenGL ES 3.0");
+  if (!inner_->context) fail("This machine does not support OpenGL ES 3.0");
   inner_->offscreen = options.offscreen;
   inner_->waits = !options.offscreen;
   SDL_GL_SetSwapInterval(inner_->waits);

@@ -111,7 +111,7 @@ std::string writeMesh(const Mesh& mesh) {
 std::shared_ptr<Mesh> readMesh(std::string_view bytes) {
   MeshHeader header;
   if (bytes.size() < sizeof header || std::memcmp(bytes.data(), header.mark, 4))
-    throw base::BadFormat("this is no mesh file");
+    throw base::BadFormat("this is not a mesh file");
   std::memcpy(&header, bytes.data(), sizeof header);
   const uint64_t size = sizeof header + uint64_t{header.parts} * sizeof(Mesh::Part) +
                         uint64_t{header.vertices} * sizeof(Vertex) + uint64_t{header.indices} * 4;

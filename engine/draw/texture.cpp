@@ -32,7 +32,7 @@ Image decodeImage(std::string_view bytes) {
   int width = 0, height = 0, channels = 0;
   stbi_uc* data = stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(bytes.data()), static_cast<int>(bytes.size()),
                                         &width, &height, &channels, 4);
-  if (!data) throw base::BadFormat(std::string("no readable picture: ") + stbi_failure_reason());
+  if (!data) throw base::BadFormat(std::string("the picture cannot be read: ") + stbi_failure_reason());
   Image image;
   image.width = width;
   image.height = height;

@@ -41,7 +41,7 @@ VideoFile::VideoFile(const std::string& path) : path_(path), file_(path, std::io
   file_.read(reinterpret_cast<char*>(&header), sizeof header);
   if (!file_ || std::memcmp(header.mark, VideoHeader().mark, 4) || !(header.framesPerSecond > 0) || !header.count ||
       header.count > kMostFrames) {
-    throw base::BadFormat(path + " is no video");
+    throw base::BadFormat(path + " is not a video");
   }
   std::vector<uint32_t> sizes(header.count);
   file_.read(reinterpret_cast<char*>(sizes.data()), static_cast<std::streamsize>(sizes.size() * 4));

@@ -37,7 +37,7 @@ ClipPose::ClipPose(const Ref<Clip>& clip, SceneObject& root) : clip_(clip) {
     target.object = track.of.empty() ? &root : root.find(track.of);
     target.curve = &track.keys;
     if (!target.object || !find(target, track.value)) {
-      reportWarning(clip->path() + " finds no " + track.value + " at \"" + track.of + "\" of " + root.name() + ".");
+      reportWarning(clip->path() + ": there is no " + track.value + " at \"" + track.of + "\" in " + root.name() + ".");
       continue;
     }
     targets_.push_back(target);

@@ -78,7 +78,7 @@ void AssetFileReader::drop() {
 
 void AssetFileReader::surplus(const std::string& cause) {
   if (!goesOn) fail(cause);
-  reportWarning(placed(cause) + ". It is left out.");
+  reportWarning(placed(cause) + ". It is ignored.");
 }
 
 // ---- data ---------------------------------------------------------------------------------------------------------
@@ -140,7 +140,7 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
   if (from.find("type")) {
     const AssetType* type = nullptr;
     Asset& part = keep(makeData(from, type));
-    if (!ref.set(to, &part)) fail(std::string(type->name) + " is no " + std::string(ref.target().name));
+    if (!ref.set(to, &part)) fail(std::string(type->name) + " is not a " + std::string(ref.target().name));
     return fillData(part, *type, from);
   }
   fail("expected {\"node\": ...}, {\"asset\": ...} or a data object with its \"type\"");
@@ -237,7 +237,7 @@ void AssetFileReader::wake(std::vector<std::shared_ptr<AssetFileReader>>& all) {
     } catch (const base::BadFormat& error) {
       other->drop();
       if (!goesOn) throw;
-      reportWarning(error.message() + " It is left out.");
+      reportWarning(error.message() + " It is skipped.");
       other->source_.made_[other->key_] = nullptr;
     }
   }
@@ -274,7 +274,7 @@ SceneObject* AssetFileReader::missing(const Value& node, SceneObject* parent) {
   const Value* path = node.find<Kind::Text>("use");
   if (!path || !goesOn || building(path->asText()) || Assets::current().load<SceneObject>(path->asText()))
     return nullptr;
-  reportWarning(file() + ": the template \"" + std::string(path->asText()) + "\" is left out.");
+  reportWarning(file() + ": the template \"" + std::string(path->asText()) + "\" is missing and skipped.");
   const Value* name = node.find<Kind::Text>("name");
   SceneObject& gap = World::makeTemplate(name ? name->asText() : base::fileName(path->asText()), parent);
   if (const Value* id = node.find<Kind::Int>("id")) ids_.emplace(id->asInt(), &gap);

@@ -35,13 +35,13 @@ const AssetType* AssetType::find(std::string_view name) {
 void AssetType::add(const AssetType& type) {
   const auto [at, added] = assetTypes().emplace(type.name, type);
   if (!added && at->second.record != type.record) {
-    throw base::BadOperation("Two classes of data are called " + std::string(type.name) + ".");
+    throw base::BadOperation("Two asset classes are called " + std::string(type.name) + ".");
   }
 }
 
 std::unique_ptr<Asset> cloneData(const Asset& original) {
   const AssetType* type = original.type_;
-  if (!type) throw base::BadArgument(original.path_ + " is no authored data.");
+  if (!type) throw base::BadArgument(original.path_ + " is not an authored asset.");
   std::unique_ptr<Asset> copied = type->make();
   copied->path_ = original.path_;
   copied->type_ = type;
@@ -90,7 +90,7 @@ Asset* AssetSource::load(const std::string& file) {
       return &std::make_shared<AssetFileReader>(*this, file, withoutExtension(file))->read(read(file));
     } catch (const base::BadFormat& error) {
       if (!AssetFileReader::goesOn) throw;
-      reportWarning(error.message() + " It is left out.");
+      reportWarning(error.message() + " It is skipped.");
       return (made_[file] = nullptr).get();
     }
   }

@@ -61,7 +61,7 @@ void AuthoredReader::readEnum(const Type& type, void* to, const Value& from) {
   while (true) {  // "A, B" joins flags
     const size_t comma = rest.find(", ");
     const base::EnumName* name = base::findValue(type.names, rest.substr(0, comma));
-    if (!name) fail("\"" + std::string(rest.substr(0, comma)) + "\" is no " + std::string(type.shortName()));
+    if (!name) fail("\"" + std::string(rest.substr(0, comma)) + "\" is not a " + std::string(type.shortName()));
     number |= name->value;
     if (comma == std::string_view::npos) break;
     rest.remove_prefix(comma + 2);

@@ -1,7 +1,7 @@
 // A piece of behaviour on a scene object. The scene calls its hooks, each guarded: an exception is reported and the
-// frame goes on. `created` comes once, inside the call that makes the object; `enabled` and `disabled` alternate;
-// `started` comes once, at the next point for it while active, before the first update; `destroyed` exactly once for
-// every component, also if it was never active.
+// frame continues. `onCreated` is called once, while the object is created; `onEnabled` and `onDisabled` alternate;
+// `onStarted` is called once, at the next opportunity while active, before the first update; `onDestroyed` exactly once
+// for every component, even if it was never active.
 #pragma once
 
 #include <string_view>
@@ -18,7 +18,7 @@ namespace engine {
 class SceneObject;
 class Transform;
 
-enum class Keep { Local, World };  // which pose survives a change of parents
+enum class Keep { Local, World };  // which pose is kept when the parent changes
 
 class Component : public Referable {
  public:
@@ -29,21 +29,21 @@ class Component : public Referable {
   Transform& transform() const;
   const ComponentType& type() const { return *type_; }
 
-  void enable(bool on);  // with hooks
+  void enable(bool on);  // calls the hooks
   bool enabled() const { return enabled_; }
   bool active() const { return on_ && !gone(); }  // enabled, on an active object
-  void tick(bool update, bool late);              // no hooks; pointer events and routines go on
+  void tick(bool update, bool late);              // switches update hooks only; pointer events and routines continue
   bool started() const { return started_; }
 
   // Hosted by the object: switching only this component off does not end it.
   RoutineRef start(Routine body);
   void stopRoutines();  // those that this component has started
 
-  // Listens to an event until this component ends. What goes wrong in `call` is reported under our name and stays here:
-  // whoever raised the event, a player's action for instance, must not fail because of a view. `call` may leave out the
+  // Listens to an event until this component is destroyed. Exceptions in `call` are reported under the component's name
+  // and go no further: a fault in a view must not fail the player's action that raised the event. `call` may omit the
   // arguments.
   template <class E, class F>
-  void follow(E& event, F call);
+  void listen(E& event, F call);
 
   // A part of our object that must be there, by name or path.
   template <class T>
@@ -59,10 +59,10 @@ class Component : public Referable {
   virtual void onPaused(bool) {}
   virtual void onQuitting() {}
 
-  // For what keeps itself in step with the tree, such as layout.
-  virtual void onParentChanged(Keep) {}  // of its object; not called while the object is made
-  virtual void onChildrenChanged() {}    // one came, went, moved or was switched
-  virtual void onPlaceReset() {}         // its object lost its pose, as a fresh child; also before `created`
+  // For components that follow changes of the tree, such as layout.
+  virtual void onParentChanged(Keep) {}  // the object got another parent; not called while it is created
+  virtual void onChildrenChanged() {}    // a child was added, removed, moved or switched
+  virtual void onPlaceReset() {}         // the object's pose was reset, as for a new child; may come before `onCreated`
   virtual void onFieldChanged() {}       // a Watched field has another value
 
  private:
@@ -83,7 +83,7 @@ class Component : public Referable {
 };
 
 template <class E, class F>
-void Component::follow(E& event, F call) {
+void Component::listen(E& event, F call) {
   followed_ += event.on([this, call = std::move(call)](auto&&... args) mutable {
     if (gone()) return;
     guarded(type().name, [&] { base::inform(call, std::forward<decltype(args)>(args)...); });

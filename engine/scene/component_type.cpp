@@ -24,7 +24,7 @@ const ComponentType* ComponentType::find(std::string_view name) {
 void ComponentType::add(const ComponentType& type) {
   const auto [at, added] = registered().emplace(type.name, &type);
   if (!added && at->second != &type) {
-    throw base::BadOperation("Two classes of components are called " + std::string(type.name) + ".");
+    throw base::BadOperation("Two component classes are called " + std::string(type.name) + ".");
   }
 }
 

@@ -84,10 +84,10 @@ void SceneObject::link(SceneObject* parent) {
 
 void SceneObject::setParent(SceneObject* parent, Keep keep) {
   if (parent == parent_) return;
-  if (parent && parent->isBelow(*this)) throw base::BadArgument("An object cannot stand below itself.");
+  if (parent && parent->isBelow(*this)) throw base::BadArgument("An object cannot be placed below itself.");
   if (parent && parent->dormant_ != dormant_)
-    throw base::BadArgument("Templates and living objects do not mix: copy the template.");
-  if (buried_) return reportWarning(name() + " is at its end and cannot move any more.");
+    throw base::BadArgument("A template cannot be a parent or child of a live object: copy the template.");
+  if (buried_) return reportWarning(name() + " is being destroyed and can no longer be moved.");
   const glm::vec3 position = transform_.position(), scale = transform_.scale();
   const glm::quat rotation = transform_.rotation();
   SceneObject* old = parent_;
@@ -147,7 +147,7 @@ void SceneObject::tellChildrenChanged(SceneObject* parent) {
 }
 
 Component& SceneObject::add(const ComponentType& type) {
-  if (buried_) throw base::NoObject(name() + " is at its end and takes no more components.");
+  if (buried_) throw base::NoObject(name() + " is being destroyed and takes no more components.");
   std::unique_ptr<Component> made(type.make());
   Component& component = *made;
   component.object_ = this;

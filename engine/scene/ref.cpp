@@ -10,7 +10,7 @@ namespace detail {
 static RefSlot firstChunk[kRefChunk];
 RefSlot* refChunks[kRefChunks] = {firstChunk};
 
-void throwGone() { throw base::NoObject("The object is gone."); }
+void throwGone() { throw base::NoObject("The object has been destroyed."); }
 
 }  // namespace detail
 
@@ -34,7 +34,7 @@ static uint32_t takePlace() {
 }
 
 Referable::Referable(Kind kind) : kind_(kind) {
-  if (!base::MainThread::isCurrent()) throw base::BadOperation("Scene objects can only be made on the main thread.");
+  if (!base::MainThread::isCurrent()) throw base::BadOperation("Scene objects can only be created on the main thread.");
   index_ = takePlace();
   generation_ = ++refSlot(index_).generation;
 }

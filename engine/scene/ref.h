@@ -1,5 +1,5 @@
-// The scene decides when an object dies, not its last holder: everybody else holds a Ref and asks it. From the moment
-// of `destroy` a Ref answers "gone"; what it points to can still be reached until the end of the frame, then use
+// Objects are destroyed by the scene, not by their last owner, so other code holds a Ref and tests it. From the moment
+// of `destroy` a Ref tests as empty; its target can still be reached until the end of the frame, after that using it
 // throws.
 #pragma once
 
@@ -13,7 +13,7 @@ namespace engine {
 
 namespace detail {
 
-// One place per living thing. The generation is odd while the thing exists, so a reused place fits no old Ref.
+// One slot per living object. The generation is odd while the object exists, so old Refs do not match a reused slot.
 struct RefSlot {
   uint32_t generation = 0;
   bool dying = false;
@@ -43,7 +43,7 @@ class Referable {
   bool dying() const { return dying_; }
   bool retired() const { return retired_; }
   void setDying(bool dying);
-  void retire();  // now nobody reaches it any more
+  void retire();  // from now on it cannot be reached
 
  private:
   template <class T>
@@ -74,7 +74,7 @@ class Ref {
   }
   template <class U>
   requires std::is_convertible_v<U*, T*> Ref(U& target) : Ref(static_cast<T*>(&target)) {}
-  template <class F>  // what a search has found
+  template <class F>  // from a Found
   requires(std::is_class_v<F>&& std::is_convertible_v<const F&, T*>) Ref(const F& found)
       : Ref(static_cast<T*>(found)) {}
   template <class U>
@@ -92,7 +92,7 @@ class Ref {
     return *pointer_;
   }
 
-  // Also while it is dying; null once it cannot be reached any more.
+  // Also valid while the object is being destroyed; null once it can no longer be reached.
   T* untilBuried() const { return detail::refSlot(index_).generation == generation_ ? pointer_ : nullptr; }
 
   uint64_t id() const { return uint64_t{generation_} << 32 | index_; }
@@ -102,9 +102,16 @@ class Ref {
  private:
   template <class U>
   friend class Ref;
-  uint32_t index_ = 0, generation_ = 1;  // place 0 stays empty
+  uint32_t index_ = 0, generation_ = 1;  // index 0 is never used
   T* pointer_ = nullptr;
 };
+
+// For a class of which only one component lives at a time. It is null again as soon as that one ends.
+//
+//   HUDPanels* HUDPanels::Instance() { return engine::theOne<HUDPanels>.get(); }
+//   void HUDPanels::onCreated() { engine::theOne<HUDPanels> = this; }
+template <class T>
+inline Ref<T> theOne;
 
 // What code that knows only the type record needs to fill in and redirect references.
 struct RefAccess {

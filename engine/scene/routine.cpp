@@ -102,7 +102,7 @@ void RoutineRef::stop() const {
 
 RoutineRef Routines::start(Routine body, SceneObject& host, Component* starter) {
   if (!host.active() || host.gone()) {
-    reportWarning("A routine cannot start on " + host.name() + ", which is switched off.");
+    reportWarning("A routine cannot start on " + host.name() + ", which is inactive.");
     return {};
   }
   auto run = std::make_shared<Run>();

@@ -3,7 +3,7 @@
 //   following_ += board.CityScore.Changed.on(safely([this] { showScore(); }));
 //
 // A fault in it is reported and stays in that screen. Without this it would reach whoever changed the value, and take
-// back the player's action. Components that listen for all their life have `follow`, which does the same.
+// back the player's action. Components that listen for all their life have `listen`, which does the same.
 #pragma once
 
 #include <string>

@@ -116,7 +116,7 @@ void Transform::setPosition(const glm::vec3& position) {
   const glm::vec3 local = parent ? parent->toLocal(position) : position;
   // If the parent's scale is 0, as for a pop-up that begins to open, no position is possible: it stays where it is.
   if (std::isfinite(local.x) && std::isfinite(local.y) && std::isfinite(local.z)) return setLocalPosition(local);
-  reportWarning(object_.name() + " cannot be placed: what it hangs on has no size.");
+  reportWarning(object_.name() + " cannot be moved: its parent has a scale of 0.");
 }
 
 void Transform::setRotation(const glm::quat& rotation) {

@@ -14,7 +14,7 @@ namespace engine {
 static World* runningWorld = nullptr;
 
 World::World() {
-  if (runningWorld) throw base::BadOperation("Only one world at a time.");
+  if (runningWorld) throw base::BadOperation("Only one world can exist at a time.");
   if (!base::MainThread::isCurrent()) base::MainThread::adopt();
   runningWorld = this;
 }
@@ -46,7 +46,7 @@ void World::join(Component& component) {
 }
 
 SceneObject& World::make(std::string_view name, SceneObject* parent) {
-  if (parent && parent->dormant_) throw base::BadArgument("A living object cannot stand below a template.");
+  if (parent && parent->dormant_) throw base::BadArgument("A live object cannot be placed below a template.");
   SceneObject& object = *new SceneObject(detail::takeName(name), false);
   object.scene_ = scene_;
   object.link(parent);
@@ -111,7 +111,7 @@ void World::redirectRefs(SceneObject& object, uint64_t run) {
 }
 
 SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attach how) {
-  if (parent && parent->dormant_) throw base::BadArgument("A copy cannot stand below a template.");
+  if (parent && parent->dormant_) throw base::BadArgument("A copy cannot be placed below a template.");
   const uint64_t run = ++copyRuns;
   SceneObject& made = cloneTree(original, false, run);
   redirectRefs(made, run);
@@ -167,7 +167,7 @@ SceneObject& World::copyIntoTemplate(const SceneObject& original, SceneObject* p
 }
 
 void World::forget(SceneObject& original) {
-  if (!original.dormant_) throw base::BadArgument("Only templates are forgotten; living objects are destroyed.");
+  if (!original.dormant_) throw base::BadArgument("Only templates can be unloaded; destroy live objects instead.");
   original.unlink();
   const auto free = [](auto& self, SceneObject* object) -> void {
     for (SceneObject* child : object->children_) self(self, child);
@@ -272,7 +272,7 @@ void World::startPending() {
 void World::startAllPending() {
   constexpr int kRounds = 100;  // starting objects may create others, but not endlessly: the rest waits a frame
   for (int round = 0; !pending_.empty(); ++round) {
-    if (round == kRounds) return reportWarning("Objects that start make new ones without end.");
+    if (round == kRounds) return reportWarning("Objects keep creating new objects when they start.");
     startPending();
   }
 }

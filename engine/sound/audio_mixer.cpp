@@ -19,7 +19,7 @@ void AudioMixer::onLoaded() {
     if (groups[i].in.empty()) continue;
     const int outer = findGroup(groups[i].in);
     if (outer < 0 || static_cast<size_t>(outer) >= i) {
-      throw base::BadFormat(path() + ": the group \"" + groups[i].in + "\" must stand before \"" + groups[i].name +
+      throw base::BadFormat(path() + ": the group \"" + groups[i].in + "\" must come before \"" + groups[i].name +
                             "\"");
     }
   }

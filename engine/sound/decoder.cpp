@@ -31,7 +31,7 @@ class WaveDecoder final : public SoundDecoder {
       const std::string_view name(file.data() + at, 4);
       if (name == "fmt " && size >= 16 && begin + 16 <= file.size()) {
         if (numberAt<uint16_t>(file, begin) != 1 || numberAt<uint16_t>(file, begin + 14) != 16) {
-          throw base::BadFormat("only plain samples of 16 bits can be played");
+          throw base::BadFormat("only uncompressed 16-bit samples can be played");
         }
         format_.channels = numberAt<uint16_t>(file, begin + 2);
         format_.rate = numberAt<int32_t>(file, begin + 4);
@@ -66,7 +66,7 @@ class VorbisDecoder final : public SoundDecoder {
  public:
   explicit VorbisDecoder(Bytes bytes) : bytes_(std::move(bytes)) {
     const ov_callbacks callbacks = {&readSome, &seekTo, nullptr, &tell};
-    if (ov_open_callbacks(this, &file_, nullptr, 0, callbacks) != 0) throw base::BadFormat("this is no Vorbis sound");
+    if (ov_open_callbacks(this, &file_, nullptr, 0, callbacks) != 0) throw base::BadFormat("this is not a Vorbis file");
     open_ = true;
     const vorbis_info* info = ov_info(&file_, -1);
     format_.channels = info->channels;
@@ -124,7 +124,7 @@ class VorbisDecoder final : public SoundDecoder {
 std::unique_ptr<SoundDecoder> decodeSound(Bytes bytes) {
   if (bytes->starts_with("RIFF") && bytes->size() >= 12) return std::make_unique<WaveDecoder>(std::move(bytes));
   if (bytes->starts_with("OggS")) return std::make_unique<VorbisDecoder>(std::move(bytes));
-  throw base::BadFormat("this is no sound");
+  throw base::BadFormat("this is not a sound file");
 }
 
 }  // namespace engine

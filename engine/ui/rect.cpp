@@ -152,7 +152,8 @@ void Rect::setAnchors(const std::string& words) {
     else if (word == "bottom")
       min.y = max.y = 0;
     else if (word != "centre")
-      throw base::BadFormat("\"" + word + "\" is no anchor: fill, wide, tall, left, right, top, bottom, centre");
+      throw base::BadFormat("\"" + word +
+                            "\" is not an anchor; use fill, wide, tall, left, right, top, bottom, centre");
   }
   anchorMin_ = min;
   anchorMax_ = max;

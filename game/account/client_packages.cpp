@@ -303,8 +303,7 @@ void ClientPackages::Update(float seconds) {
 // The city on this device belongs to one account, so the login must not create a new one.
 bool ClientPackages::mayLogIn() {
   if (anew_ || held_.Bring()) return true;
-  PackagesLog::Error(
-      "Nobody knows the account of the city on this device any more. It is played on without the services.");
+  PackagesLog::Error("The account of the city on this device is unknown. The player continues without the services.");
   forgotten_ = true;
   cooldown_ = kSecondsWhenForgotten;
   return false;

@@ -56,7 +56,7 @@ void ErasePlayer(const std::string& folder, sdk::Pid player) {
   try {
     base::writeFile(base::joinPath(folder, kMark), player.ToString());
   } catch (const base::Error& error) {  // a full disk has space again after the deletion
-    sdk::Log<Erasing>::Warn("The next start will not look for leftovers: {0}", error.message());
+    sdk::Log<Erasing>::Warn("The next start will not search for leftover data: {0}", error.message());
   }
   empty(folder, player.ToString());
 }

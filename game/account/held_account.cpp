@@ -49,7 +49,7 @@ void HeldAccount::SetKeyAside() const {
       if (base::fileExists(path)) base::moveFile(path, base::joinPath(aside, key));
     }
   } catch (const base::Error& error) {
-    HeldLog::Error(error, "The key to the city's account cannot be put aside.");
+    HeldLog::Error(error, "The key to the city's account cannot be set aside.");
   }
 }
 
@@ -68,7 +68,7 @@ bool HeldAccount::WasLeft() const {
     base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
     base::removeFile(mark);
   } catch (const base::IoError& error) {  // the player keeps the city until it can be put aside
-    HeldLog::Error(error, "The city cannot be put aside now.");
+    HeldLog::Error(error, "The city cannot be set aside at the moment.");
     return false;
   }
   return wantsAccount;
@@ -97,7 +97,7 @@ void HeldAccount::Keep(const sdk::AccountDetails& account) const {
     base::makeFolder(folder_);
     fileAt(file()).write(sdk::jsonText(sdk::toJson(account)));
   } catch (const base::Error& error) {
-    HeldLog::Error(error, "The key to the city's account cannot be kept beside the save.");
+    HeldLog::Error(error, "The key to the city's account cannot be stored with the save.");
   }
 }
 

@@ -80,7 +80,7 @@ base::Task<> PurchasedGoods::open() {
   for (const std::string& id : bought) {
     const auto claiming = processor_.CommitAsync(std::make_shared<ChestClaim>(id, base::offsetNow()));
     const TransactionResultPtr result = co_await base::within(life_, claiming);
-    if (!result->IsSuccess()) GoodsLog::Error("The chest {0} stays closed: {1}", id, result->ToString());
+    if (!result->IsSuccess()) GoodsLog::Error("The chest {0} could not be opened: {1}", id, result->ToString());
   }
 }
 

@@ -83,7 +83,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     if (recovered == BlobRecoveryResultType::Failed && packages_.IsForgotten())  // no server will ever have it
       recovered = BlobRecoveryResultType::NothingLeft;
     if (recovered == BlobRecoveryResultType::NothingLeft) {
-      SyncLog::Error("The save is damaged, and the server has none: a new player begins.");
+      SyncLog::Error("The save is damaged, and the server has none: the player starts over.");
       processor_.BeginAnew();
       SaveLost.raise();
     }
@@ -91,7 +91,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
         recovered == BlobRecoveryResultType::RecoveredFromRemoteData)
       SaveMended.raise();
     if (recovered != BlobRecoveryResultType::Failed) break;
-    SyncLog::Error("The save is damaged, and the server's copy cannot be had now.");
+    SyncLog::Error("The save is damaged, and the server's copy is not available at the moment.");
     const auto asking = tryAgain();
     const bool again = co_await base::within(life_, asking);
     if (again) continue;
@@ -101,13 +101,13 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   try {
     processor_.InitializeLastProcessedChecksum();
   } catch (const base::Error& error) {
-    SyncLog::Warn("Save and pending work do not fit together: {0}", error.message());
+    SyncLog::Warn("The save and the pending actions do not match: {0}", error.message());
     rebuilt_ = false;
   }
   if (!rebuilt_) {
     const auto rebuilding = processor_.LoadLastSyncedBlobAndRebaseAsync();
     rebuilt_ = co_await base::within(life_, rebuilding);
-    if (!rebuilt_) SyncLog::Warn("Nor can the save be made anew from what both sides last had; the server will tell.");
+    if (!rebuilt_) SyncLog::Warn("The save cannot be rebuilt from the last sync either; the next sync decides.");
   }
   if (!blob.Initialized && blob.LoadState.Value() != BlobLoadState::LoadedExisting) {
     const auto beginning = newPlayer(true);
@@ -163,6 +163,19 @@ void Synchronisation::SendNow() {
   if (!exchanges_ || !packages_.LoggedIn.Value() || !processor_.Batcher.GetFirstTransaction()) return;
   const auto sending = scheduledSync();
   packages_.AwaitAnswer([sending] { return sending.ended(); });
+}
+
+void Synchronisation::CatchUp() {
+  if (!exchanges_ || IsCatchingUp()) return;
+  if (packages_.LoggedIn.Value()) {
+    catchingUp_ = processor_.PullAsync();
+    return;
+  }
+  loggedIn_ = packages_.LoggedIn.Changed.on([this] {  // the session has expired in the background
+    if (!packages_.LoggedIn.Value()) return;
+    loggedIn_.end();
+    CatchUp();
+  });
 }
 
 void Synchronisation::checkForVersionAndLoss(const SyncResult& result) {

@@ -8,6 +8,7 @@
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -30,7 +31,8 @@ CitySystems::CitySystems(const CitySession& session)
           std::make_unique<ComplaintSystemCars>(Session, *GameboardModel, *CitySimFast, CitySim->OnCrowded)),
       ComplaintSystemIsolated(
           std::make_unique<ComplaintSystemCars>(Session, *GameboardModel, *CitySimFast, CitySim->OnIsolated)),
-      ProjectMonitoringSystem(std::make_unique<game::ProjectMonitoringSystem>(Session, *GameboardModel)) {
+      ProjectMonitoringSystem(std::make_unique<game::ProjectMonitoringSystem>(Session, *GameboardModel)),
+      ToolBox(std::make_unique<game::ToolBox>(Session, *GameboardModel, *BuildModeModel)) {
   for (const std::string& fault : ContradictionsIn(Session.ProtoDB)) sdk::Log<CitySystems>::Warn("{0}", fault);
   game::GameboardModel& board = *GameboardModel;
   board.IsUnlocked = [this](int32_t tile) { return LandSubdivisionSystem->IsUnlocked(tile); };
@@ -65,9 +67,9 @@ CitySystems::CitySystems(const CitySession& session)
 
 CitySystems::~CitySystems() = default;
 
-// Another city is on show, which nobody has seen yet.
+// Prepares the systems for another city before it is shown.
 void CitySystems::bound() {
-  CitySim->Earnings.Reset();  // what the last one earned must not reach the bank of this one
+  CitySim->Earnings.Reset();  // the last city's earnings must not be banked in this one
   LandSubdivisionSystem->OnGameboardInitialized();
   const base::OffsetDate lastBankTime = GameboardModel->City()->LastBankTime.Value();
   GameboardModel->BankGoldOffline();
@@ -81,7 +83,7 @@ void CitySystems::bound() {
   CritterSystem->OnGameboardInitialized(lastBankTime);
 }
 
-// A building sends its cars from where it begins. One that has just been finished sends the first at once.
+// A building's first tile sends its cars. A building that was just finished sends the first car at once.
 void CitySystems::buildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now) {
   const auto acts = [&](const TileData* data) {
     return data && data->Offset == TileReference::O && isBuilt(*data) &&
@@ -97,7 +99,8 @@ void CitySystems::Update(float seconds) {
   CitySimFast->Update();
 }
 
-// A laptop tells of its sleep only when it wakes up. The hours since the last frame are still to be paid.
+// A laptop reports its sleep only when it wakes up. Bank up to the last frame, as the hours since then are paid as
+// offline earnings.
 void CitySystems::OnPaused() {
   if (GameboardModel->City()) CitySim->Earnings.CollectAccumulatedGold(lastFrame_.value_or(base::utcNow()));
 }
@@ -105,7 +108,9 @@ void CitySystems::OnPaused() {
 void CitySystems::OnResumed() {
   if (!GameboardModel->City()) return;
   GameboardModel->BankGoldOffline();
-  if (GameboardModel->OfflineEarningsWait()) CitySim->Resume();  // nobody stands where he stood hours ago
+  if (GameboardModel->OfflineEarningsWait())
+    CitySim->Resume();  // cars and people must not be where they were hours
+                        // ago
 }
 
 }  // namespace game

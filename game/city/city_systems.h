@@ -1,5 +1,5 @@
-// The city on show and all that follows it: who tells whom of a change, and what happens in which order, stands in
-// city_systems.cpp and nowhere else. The systems themselves know only what stands below them.
+// The current city and all systems that depend on it. Which system is told of a change, and in which order, is defined
+// only in city_systems.cpp; each system knows only those below it.
 //
 //   CitySystems city({db, blob, object, &processor});
 //   co_await city.GameboardModel->Start();
@@ -29,15 +29,16 @@ class LandSubdivisionSystem;
 class ProjectMonitoringSystem;
 class RoutingSystem;
 class TileData;
+class ToolBox;
 
 class CitySystems {
  public:
   explicit CitySystems(const CitySession& session);
   ~CitySystems();
 
-  void Update(float seconds);  // each frame
-  void OnPaused();             // what it has earned so far is banked: the player has seen these coins
-  void OnResumed();            // the game comes back to the front: the city has earned meanwhile
+  void Update(float seconds);  // call each frame
+  void OnPaused();             // banks earnings so far, as the player has seen these coins
+  void OnResumed();            // call when the game returns to the foreground; pays the offline earnings
 
   const CitySession Session;
   const std::unique_ptr<game::GameboardModel> GameboardModel;
@@ -52,6 +53,7 @@ class CitySystems {
   const std::unique_ptr<game::ComplaintSystemHappiness> ComplaintSystemHappiness;
   const std::unique_ptr<ComplaintSystemCars> ComplaintSystemCrowded, ComplaintSystemIsolated;
   const std::unique_ptr<game::ProjectMonitoringSystem> ProjectMonitoringSystem;
+  const std::unique_ptr<game::ToolBox> ToolBox;
 
  private:
   void bound();

@@ -21,9 +21,8 @@ std::vector<std::string> ContradictionsIn(const IProtoDatabase& db) {
       if ((routing->TargetTag & tags) == 0) tell("delivers to buildings that do not exist.");
       if (routing->MinTargets < 1) tell("delivers to nobody.");
     }
-    if (building.OutingData.OutingTarget && building.OutingData.MaxCrowd < 1)
-      tell("invites guests and lets nobody in.");
-    if (building.Park && building.HappinessRange == 0) tell("is a park that makes nobody happy.");
+    if (building.OutingData.OutingTarget && building.OutingData.MaxCrowd < 1) tell("invites guests but lets none in.");
+    if (building.Park && building.HappinessRange == 0) tell("is a park but makes no residents happy.");
     const std::string& next = building.ConstructionData.UpgradeTo;
     if (!next.empty() && !db.GetDataByTypeAndId<ProtoBuilding>(next))
       tell("becomes \"" + next + "\", which is unknown.");

@@ -1,6 +1,5 @@
 #include "game/entry/content_screen.h"
 
-#include "engine/scene/safely.h"
 #include "game/shell/content/content_dialog.h"
 #include "game/ui/screens/screen.h"
 
@@ -10,10 +9,10 @@ class DLCDialogViewModel final : public ScreenModel {
  public:
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
     if (!ValidateArguments(models, content_)) return;
-    following_ += content_->Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
-    following_ += content_->Closed.on(engine::safely([this] {
+    listen(content_->Changed, [this] { NotifyAllPropertiesChanged(); });
+    listen(content_->Closed, [this] {
       if (const auto screen = Controller.lock()) screen->Close();
-    }));
+    });
     ScreenModel::Initialize(parent, models);
   }
 
@@ -48,7 +47,6 @@ class DLCDialogViewModel final : public ScreenModel {
     return content_ ? content_->Model() : nothing;
   }
   DLCUICoordinator* content_ = nullptr;
-  base::Subscriptions following_;
 };
 
 }  // namespace game

@@ -43,7 +43,7 @@ TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, 
   return config;
 }
 
-// Moving pictures are read from where the content was installed.
+// Videos are read from the installed content.
 base::OptText findVideo(const TavrinMatchDlcConfig& config, const std::string& path) {
   const auto* group = config.Manifest ? config.Manifest->GetGroupByName("video") : nullptr;
   const auto* file = group ? group->GetFileByPath(path) : nullptr;
@@ -72,9 +72,9 @@ ContentStartup::ContentStartup(const Places& places, const BuildInfo& build, Pro
 
 ContentStartup::~ContentStartup() { BillboardVideo::FindVideo = nullptr; }
 
-base::Subscriptions ContentStartup::follow(engine::Ref<LoadingScreenController> screen, const char* fetchingKey,
-                                           float from, float to) {
-  const float half = (from + to) / 2;  // first the bytes, then the loading
+base::Subscriptions ContentStartup::showProgress(engine::Ref<LoadingScreenController> screen, const char* fetchingKey,
+                                                 float from, float to) {
+  const float half = (from + to) / 2;  // the first half is for downloading, the second for loading
   base::Subscriptions heard;
   heard += Coordinator.DownloadProgressUpdated.on([=](TransferProgress progress) {
     if (!screen || progress.ExpectedBytes <= 0) return;
@@ -94,7 +94,7 @@ base::Subscriptions ContentStartup::follow(engine::Ref<LoadingScreenController> 
 }
 
 base::Task<> ContentStartup::Tier0DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to) {
-  const base::Subscriptions heard = follow(screen, "FetchingContentProgressTier0", from, to);
+  const base::Subscriptions heard = showProgress(screen, "FetchingContentProgressTier0", from, to);
   const auto starting = Coordinator.DoTier0Startup([screen, from](const base::OptText& message) {
     if (screen) screen->UpdateProgress(message.value_or("LoadingContent"), from);
   });
@@ -102,7 +102,7 @@ base::Task<> ContentStartup::Tier0DLCStartup(engine::Ref<LoadingScreenController
 }
 
 base::Task<> ContentStartup::Tier1DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to) {
-  const base::Subscriptions heard = follow(screen, "FetchingContentProgressTier1", from, to);
+  const base::Subscriptions heard = showProgress(screen, "FetchingContentProgressTier1", from, to);
   const auto starting = Coordinator.DoTier1Startup();
   co_await base::within(life_, starting);
 }

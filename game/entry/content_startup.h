@@ -1,5 +1,5 @@
-// Puts the game's content together: where it comes from, which files it needs, who loads them; and tells the loading
-// screen how far it is.
+// Sets up the game's content: where it comes from, which files are needed, and what loads them. Reports progress to the
+// loading screen.
 #pragma once
 
 #include "game/entry/loading_screen_controller.h"
@@ -20,13 +20,13 @@ class ContentStartup {
   DLCSystemCoordinator Coordinator;
   DLCUICoordinator Dialog;
 
-  // The parts of the bar that belong to them.
+  // `from` and `to` are the step's part of the progress bar.
   base::Task<> Tier0DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to);
   base::Task<> Tier1DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to);
 
  private:
-  base::Subscriptions follow(engine::Ref<LoadingScreenController> screen, const char* fetchingKey, float from,
-                             float to);
+  base::Subscriptions showProgress(engine::Ref<LoadingScreenController> screen, const char* fetchingKey, float from,
+                                   float to);
   base::Life life_;
 };
 

@@ -195,7 +195,7 @@ void addServices(DebugMenu& menu, const GameComponent& game) {
 }
 
 void addDisasters(DebugMenu& menu) {
-  menu.Add({"An error that nobody catches",
+  menu.Add({"An uncaught error",
             [] {
               engine::reportFault("Menu for developers",
                                   std::make_exception_ptr(base::BadOperation("Somebody wanted an error.")));

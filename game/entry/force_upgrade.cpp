@@ -62,7 +62,7 @@ void ForceUpgrade::Show() {
     const GameComponent* game = GameComponent::Instance();
     const std::string page =
         game ? MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), game->ProtoDB) : "";
-    if (!page.empty() && !engine::openAddress(page)) UpgradeLog::Error("The store cannot be opened: {0}", page);
+    if (!page.empty() && !engine::openAddress(page)) UpgradeLog::Error("The store page cannot be opened: {0}", page);
     track("force_upgrade_click");
   };
   ShowDialog({.TextBundle = "Startup",

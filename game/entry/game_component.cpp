@@ -159,7 +159,7 @@ void GameComponent::end() {
 void QDKInit::onCreated() {
   if (!GameComponent::Instance()) {
     const auto original = engine::load<engine::SceneObject>(prefabName);
-    if (!original) throw base::NotFound("There is no template " + prefabName + " to begin with.");
+    if (!original) throw base::NotFound("There is no template " + prefabName + " to start with.");
     engine::copy(*original);
   }
   engine::destroy(object());

@@ -32,7 +32,7 @@ void say(const engine::Ref<engine::Label>& label, const std::string& text) {
   if (label) label->setText(text);
 }
 
-// Which sentence fits the trouble; the names are those of the texts.
+// The message's key for an error.
 std::string messageFor(const std::exception_ptr& error, bool failedAgain) {
   try {
     if (error) std::rethrow_exception(error);
@@ -53,7 +53,7 @@ std::string messageFor(const std::exception_ptr& error, bool failedAgain) {
 void LoadingScreenController::onCreated() {
   for (const Type type : kButtons) {
     const engine::Ref<engine::Button>& button = buttonOf(type);
-    if (button) clicks_ += button->clicked.on([this, type] { ButtonClicked.raise(type); });
+    if (button) listen(button->clicked, [this, type] { ButtonClicked.raise(type); });
   }
   say(TryLoadingAnywayText, QLoc::T("Startup", "TryLoadingAnyway"));
   say(TryDownloadingAFixText, QLoc::T("Startup", "TryDownloadingAFix"));
@@ -102,8 +102,8 @@ void LoadingScreenController::hideError() {
   for (const Type type : kButtons) show(buttonOf(type), false);
 }
 
-// Whatever has happened, a new start is what helps. Where the sentence cannot say what it was, the error itself does:
-// the player can pass that on.
+// Whatever has happened, a new start is what helps. If the message cannot name the cause, the error's own text is shown
+// as well, so that the player can report it.
 void LoadingScreenController::HandleException(const std::exception_ptr& error, bool failedAgain) {
   const std::string message = messageFor(error, failedAgain);
   const bool unknown = error && message.starts_with("TechnicalDifficulties");

@@ -1,5 +1,5 @@
-// What the player sees while the game gets ready: what is going on, how far it is, and, when it cannot go on, why and
-// what he can do. It stands on the loading screen's template; widgets that the template lacks are passed over.
+// The loading screen: what the game is doing, the progress, and, if it cannot continue, why and what the player can do.
+// A component of the loading screen's template; widgets missing from the template are skipped.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -19,20 +19,20 @@ class LoadingScreenController final : public engine::Component {
   engine::Ref<engine::Label> TryLoadingAnywayText, TryDownloadingAFixText, TryAgainText;
   engine::Ref<engine::Button> TryLoadingAnywayButton, TryDownloadingAFixButton, TryAgainButton;
   engine::Ref<engine::Picture> ProgressBar,
-      Painted;                      // both filled from the left: the bar, and the colours of the street
+      Painted;                      // both fill from the left: the bar, and the street's colours
   engine::Ref<engine::Rect> Rider;  // moves along the bar
   engine::Ref<engine::SceneObject> BlackBackground, ErrorContent;
   base::Event<ButtonType> ButtonClicked;
 
   void UpdateProgress(const std::string& locKey, float progress,
                       const sdk::localization::NamedReplacements& replacements = {});
-  // Says in the player's words what is wrong; that nobody knows the cause sounds other the second time.
+  // Shows a message for the error; for an unknown cause it differs the second time.
   void HandleException(const std::exception_ptr& error, bool failedAgain = false);
-  // The save cannot be read: what shall be done?
+  // Asks the player what to do about an unreadable save.
   base::Task<ButtonType> ShowCorruptProgressMessageAsync();
   void DisableBlackBackground();
-  void GoOn();  // the trouble is answered: how far it is can be seen again
-  // Makes way for what is ready behind it, and is gone. Nothing of that is seen before `hidden` is called.
+  void GoOn();  // hides the error and shows the progress again
+  // Fades out and destroys the screen. What is behind it becomes visible only once `hidden` is called.
   void Leave(std::function<void()> hidden = {});
 
   void onCreated() override;
@@ -43,7 +43,6 @@ class LoadingScreenController final : public engine::Component {
   void hideError();
   void showProgress(float progress);
   const engine::Ref<engine::Button>& buttonOf(ButtonType type) const;
-  base::Subscriptions clicks_;
   base::Life life_;
 };
 

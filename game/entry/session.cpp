@@ -22,6 +22,7 @@
 #include "game/performance/performance_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/show.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
@@ -40,9 +41,11 @@
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/server_rollback.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/engine_time.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -68,24 +71,26 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
       settings->QorvaneServiceUrl = other->ServiceUrl;
       return {std::make_shared<sdk::ServiceClientDecorator>(packages.Client(), settings), other->EndpointBase};
     }
-    SessionLog::Error("The other server's address cannot be read; the usual one serves.");
+    SessionLog::Error("The override of the server's address cannot be read; using the default server.");
   }
   return {packages.Client(), ClientPackages::BaseEndpointURL};
 }
 
-// Whoever comes home sees his town before the chest of the night covers it, whatever he had left open there.
-static engine::Routine tellOfNight(std::string cityId) {
-  constexpr double kSees = 2.5, kPatience = 4, kComes = 8;  // seconds; the last until the city is on the screen
+// Shows the city for a moment before the night's chest covers it, whatever the player had left open. `catchesUp`: the
+// server has not told yet whether the player has opened the chest on another device.
+static engine::Routine tellOfNight(std::string cityId, std::function<bool()> catchesUp) {
+  constexpr double kSees = 2.5, kPatience = 4, kComes = 8;  // seconds; `kComes` is the limit until the city is on the
+                                                            // screen
   const engine::Wait seen([since = engine::frameTime().now, covered = engine::frameTime().now]() mutable {
     const double now = engine::frameTime().now;
     const QuestStory* story = QuestStory::Instance();
-    if (SomebodySpeaks() || ToDoList::Instance().Holds("FirstLook")) since = covered = now;
+    if (SomebodySpeaks() || CityIsFirstShown()) since = covered = now;
     if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
     if (!story || !story->HasLookedAround()) return now - since > kComes;
     return now - covered >= kSees || now - since > kPatience;
   });
   co_yield seen;
-  // What yesterday's tasks have brought was paid first, and a note says so. Unless something keeps it from being shown.
+  // First let the rewards of yesterday's tasks and their note be shown, but wait no longer than this.
   constexpr double kArrives = 8;
   const engine::Wait arrived([until = engine::frameTime().now + kArrives] {
     const QuestStory* story = QuestStory::Instance();
@@ -93,11 +98,16 @@ static engine::Routine tellOfNight(std::string cityId) {
     return !tells || engine::frameTime().now >= until;
   });
   co_yield arrived;
-  CloseProjectBooks();  // they would hide the counters that it flies to
+  constexpr double kAnswers = 5;
+  const engine::Wait known([catchesUp, until = engine::frameTime().now + kAnswers] {
+    return !catchesUp() || engine::frameTime().now >= until;
+  });
+  co_yield known;
+  CloseProjectBooks();  // they would hide the counters that the coins fly to
   ShowOfflineEarnings(cityId);
 }
 
-// In the order in which they are built: each may use those above it.
+// In order of construction: each may use those above it.
 struct Session::Parts {
   Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
         const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build);
@@ -112,9 +122,9 @@ struct Session::Parts {
   StopwatchScheduler realtimeScheduler{true};
   Timeline realtimeTimeline, bogTimeline;
   const std::shared_ptr<const IPatcher> patcher =
-      std::make_shared<CompositePatcher>();  // one for all forms of the save
+      std::make_shared<CompositePatcher>();  // shared by all formats of the save
   LocalPlayerInfo player;
-  ProtoExpressionBaseEvalContext ofTransactions;  // knows no player: the server has another copy of him
+  ProtoExpressionBaseEvalContext ofTransactions;  // not bound to a player: the server has its own copy of the save
   std::optional<ProtoExpressionClientOnlyEvalContext> expressions;
   TransactionContext context;
   const std::shared_ptr<FlushedCopy> flushed;
@@ -126,6 +136,7 @@ struct Session::Parts {
   MinigameSystem minigames;
   GameboardCameraSystem camera;
   GameboardInputSystem input{protoDB, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits};
+  Wishes wishes;
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
@@ -142,10 +153,10 @@ struct Session::Parts {
   const Consent consent;
   ComplianceHelper compliance;
   base::Subscription introduced;
-  std::optional<PurchasedGoods> purchasedGoods;  // where something is sold
+  std::optional<PurchasedGoods> purchasedGoods;  // only if the game sells something
   ExperimentViews experimentViews{packages.Sdk()};
   std::optional<SocialSystems> social;
-  const SocialManager* friends = nullptr;  // of these
+  const SocialManager* friends = nullptr;  // owned by `social`
   std::optional<Accounts> accounts;
   std::optional<NotificationManager> notifications;
   std::optional<PushMessages> messages;
@@ -201,8 +212,9 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) {
     camera.LookAtMe({x, z}, kLookSeconds);
   }));
-  offline = city.GameboardModel->OfflineEarningsFound.on(
-      engine::safely([this](const std::string& cityId) { morning = city.Session.StartRoutine(tellOfNight(cityId)); }));
+  offline = city.GameboardModel->OfflineEarningsFound.on(engine::safely([this](const std::string& cityId) {
+    morning = city.Session.StartRoutine(tellOfNight(cityId, [this] { return synchronisation.IsCatchingUp(); }));
+  }));
   counted = city.GameboardModel->Counted.on(engine::safely([](const GameCount& count) {
     TrackCount({.counter = count.Counter,
                 .kingdom = count.Kingdom,
@@ -216,7 +228,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   rollback = synchronisation.ProgressLost.on(engine::safely([this] { ShowServerRollback(this->protoDB); }));
   aboutSave += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
   aboutSave += processor.SaveFailed.on(engine::safely([this](const std::exception_ptr&) {
-    if (processor.Unsaved.Value()) return;  // while it lasts, the notices of the city remind him
+    if (processor.Unsaved.Value()) return;  // the city's notices cover a lasting problem
     ShowLocalSaveFailure(processor.WhyUnsaved() == SaveTrouble::Disk);
   }));
   aboutSave += processor.CityReturned.on(engine::safely(ShowCityReturned));
@@ -225,13 +237,13 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       engine::safely([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); }));
   if (const auto& analytics = packages.Sdk().Analytics()) {
     renewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) {
-      // Another player's city is still to come; this one says nothing of him.
+      // Skip another player's city: it is about to be replaced.
       if (this->packages.IsOwnCity()) startStats.LogSessionStartStatsSafe();
     }));
   }
   if (const auto& payments = packages.Sdk().Payments()) purchasedGoods.emplace(*payments->InAppPurchaser(), processor);
   variants += processor.Variants.Changed.on(engine::safely([this] { applyVariants(); }));
-  variants += protoDB.IsLoaded().Changed.on(engine::safely([this] {  // new definitions know nothing of them
+  variants += protoDB.IsLoaded().Changed.on(engine::safely([this] {  // new definitions come without the experiments
     if (this->protoDB.IsLoaded().Value()) applyVariants();
   }));
   const LoadingStep step(root.LoadReport, "ApplyVariants");
@@ -258,6 +270,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.SimulationScheduler = &parts_->simulationScheduler;
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;
+  Root.Wishes = &parts_->wishes;
   Root.PlayerSummaries = &parts_->summaries;
   Root.GameboardCameraSystem = &parts_->camera;
   Root.GameboardInputSystem = &parts_->input;
@@ -272,6 +285,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.GameboardModel = city.GameboardModel.get();
   Root.InventoryHelper = &city.GameboardModel->InventoryHelper;
   Root.BuildModeModel = city.BuildModeModel.get();
+  Root.ToolBox = city.ToolBox.get();
   Root.CitySim = city.CitySim.get();
   Root.CitySimFast = city.CitySimFast.get();
   Root.RoutingSystem = city.RoutingSystem.get();
@@ -287,7 +301,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   SessionLog::Info("***** Getting Launch reason after game load");
   parts_->messages.emplace(Root).CheckLaunchReason();
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
-  NotificationManager::ClearPhone();  // he is here
+  NotificationManager::ClearPhone();  // the player is here, so reminders are obsolete
   parts_->introduced = parts_->story.emplace(Root, host).FirstTimeFlowCompleted.on(engine::safely([&packages] {
     if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
   }));
@@ -307,7 +321,7 @@ base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool
                                                               std::move(tryAgain));
 }
 
-// A new player has no city to be counted before.
+// Sends the start statistics after the city has started, as a new player has no city before that.
 base::Task<> Session::Parts::showCity() {
   const auto starting = city.GameboardModel->Start();
   co_await base::within(life, starting);
@@ -328,7 +342,7 @@ base::Task<> Session::Parts::showAnew(std::function<base::Task<>()> work) {
     failure = std::current_exception();
   }
   GameboardModel& board = *city.GameboardModel;
-  if (!board.visiting()) {  // at the end of a visit it is shown anew in any case
+  if (!board.visiting()) {  // the end of a visit shows the city again anyway
     const auto showing = board.Init(board.Blob(), board.CityId.Value(), true, false);
     co_await base::within(life, showing);
   }
@@ -353,13 +367,13 @@ void Session::LateUpdate(float seconds, float realSeconds) {
   parts_->camera.LateTick(seconds);
 }
 
-// It may come while the city is still being built.
+// May be called while the city is still being built.
 void Session::OnPaused(bool paused) {
   const bool stands = parts_->city.GameboardModel->City() != nullptr;
   parts_->performance.OnApplicationPause(paused);
-  if (!paused) parts_->gameSounds.Apply();  // the phone may have changed them meanwhile
+  if (!paused) parts_->gameSounds.Apply();  // the phone's sound settings may have changed
   if (parts_->compliance.IsMarked())
-    NotificationManager::ClearPhone();  // nothing calls him back to a game that he may not play
+    NotificationManager::ClearPhone();  // no reminders of a game that the player may not play
   else
     parts_->notifications->OnApplicationPause(paused);
   if (paused) {
@@ -373,18 +387,19 @@ void Session::OnPaused(bool paused) {
   SessionLog::Info("*****PN: Getting Launch reason on unpause: {0}", [] { return base::currentStack(); });
   parts_->messages->CheckLaunchReason();
   if (!stands) return;
+  parts_->synchronisation.CatchUp();
   parts_->city.OnResumed();
   parts_->startStats.LogSessionStartStatsSafe();
 }
 
-// The server chooses the player's experiments; they change the definitions.
+// Applies the experiments that the server has chosen for the player. They change the definitions.
 void Session::Parts::applyVariants() {
   const base::OptText& chosen = processor.Variants.Value();
   SessionLog::Info("Applying experiments: {0}", chosen.value_or(""));
   if (!chosen || chosen->empty()) return protoDB.RestoreOriginalOverrideValues();
   try {
     const base::Value experiments = sdk::Json::Deserialize(*chosen);
-    if (!experiments.isMap()) throw base::BadFormat("The variants are no JSON object.");
+    if (!experiments.isMap()) throw base::BadFormat("The variants are not a JSON object.");
     protoDB.ApplyOverrides(experiments);
     experimentViews.Tell(experiments);
   } catch (const base::Error& error) {

@@ -9,8 +9,8 @@
 #include "game/entry/game_component.h"
 #include "game/performance/performance_system.h"
 #include "game/play/city/player_city.h"
-#include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
+#include "game/play/hud/wishes.h"
 #include "game/reports/debug_log.h"
 #include "game/reports/stat_manager.h"
 #include "game/shell/player_prefs.h"
@@ -18,7 +18,8 @@
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -33,12 +34,12 @@ using Log = sdk::Log<GameComponent>;
 
 namespace {
 
-// How much of the bar each step has; content that has to be fetched takes its time inside of its own part.
+// Where each step begins on the progress bar; downloads are shown within their step's part.
 constexpr float kTier0 = 0.0f, kLogin = 0.4f, kSave = 0.5f, kCity = 0.6f, kNewContent = 0.85f, kDone = 1.0f;
-constexpr int kFreshStarts = 3;  // by itself, one after another; then the player decides
-int failures = 0;                // since the city was last seen
+constexpr int kFreshStarts = 3;  // automatic restarts in a row before the player is asked
+int failures = 0;                // failed starts since the city was last shown
 
-// Screens of the start have a camera of their own: the city gets ready behind them, interface and all.
+// Screens of the start have a camera of their own, as the city and its interface get ready behind them.
 engine::SceneObject* showBuiltIn(const std::string& name) {
   constexpr int kLayer = 7;
   const auto original = engine::Assets::current().loadBuiltIn<engine::SceneObject>(name);
@@ -53,23 +54,15 @@ engine::SceneObject* showBuiltIn(const std::string& name) {
   return &screen;
 }
 
-// The player sees his city before anybody speaks: whoever wants to waits until the eye has arrived. Then the counters
-// come.
+// Shows the city before any dialog: others in the queue wait until the camera has arrived. Then the counters appear.
 class FirstLook final : public GameController {
  public:
-  std::string Name() const override { return "FirstLook"; }
+  std::string Name() const override { return screens::kFirstLook; }
   int32_t GetPriority() const override { return SUPERMAX; }
-  void Enter() override { show(&HUDTween::Hide); }
-  void Exit() override {
-    show(&HUDTween::Show);
-    GameController::Exit();
+  void Enter() override {
+    room_ = MakeRoom({.buttons = {"BuildButton", "StoreButton", "TeamButton"}, .also = {"TopBar", "Books"}});
   }
   bool OnBackButton() override { return true; }
-
- private:
-  static void show(void (*change)(const std::string&)) {
-    for (const char* piece : {"TopBar", "TeamButton", "StoreButton", "BuildButton", "Books"}) change(piece);
-  }
 };
 
 }  // namespace
@@ -118,7 +111,7 @@ base::Task<> GameComponent::start() {
   const base::Subscription loggingIn =
       packages_->LoginAttempted.Changed.on([this] { LoadReport.RecordEnd("ZarediVireveLogin"); });
   packages_->Start();
-  static const game::BuildInfo unknown;  // then a release for any game will do
+  static const game::BuildInfo unknown;  // accepts a release for any game version
   if (!BuildInfo) {
     JXDebugLog::SplunkLog("buildInfo was null while loading startup manifest", JXDebugLog::ErrorType::DLCSystem,
                           JXDebugLog::LogLevel::ERROR);
@@ -155,7 +148,7 @@ base::Task<> GameComponent::start() {
   finish();
 }
 
-// The city stays behind the dialog that says why.
+// Shows the city behind the dialog that explains the block.
 void GameComponent::block() {
   if (loading_) loading_->Leave();
   firstLook_->Exit();
@@ -163,7 +156,8 @@ void GameComponent::block() {
   DLCStartupBlocked.SetValue(true);
 }
 
-// The first try decides whether this start talks to the server at once; the city itself needs none.
+// Waits for the first login attempt. It decides whether this start talks to the server at once; the city itself needs
+// no login.
 base::Task<> GameComponent::awaitLogin() {
   base::TaskSource<> attempted;
   const OneShotCallbackWhenTrue watcher(packages_->LoginAttempted, [attempted] { attempted.tryDone(); });
@@ -184,7 +178,7 @@ base::Task<> GameComponent::initialize() {
   co_await base::within(life_, showing);
 }
 
-// The player's save can be had neither here nor from the server, and the player says what now.
+// The save can be loaded neither here nor from the server: ask the player whether to try again.
 base::Task<bool> GameComponent::tryForSaveAgain() {
   if (!loading_) co_return false;
   const auto asking = loading_->ShowCorruptProgressMessageAsync();
@@ -202,11 +196,11 @@ base::Task<> GameComponent::showCity() {
   if (!city) throw base::NotFound("The scene " + GameboardSceneName + " has no city.");
   firstLook_ = std::make_shared<FirstLook>();
   ToDoList::Instance().Add(firstLook_);
-  ShowTermsOfService();  // before anybody else may speak
+  ShowTermsOfService();  // before any other dialog
   city->Show(session_->Root);
 }
 
-// The city is a map first; then the eye sinks into its street.
+// Shows the city from far above, then moves the camera down to its street.
 static engine::Routine sinkInto(GameboardCameraSystem& camera, std::shared_ptr<GameController> look) {
   constexpr float kSeconds = 1.2f;
   const float rest = camera.extraZoomTarget();
@@ -238,15 +232,14 @@ void GameComponent::finish() {
   LoadReport.LogReport();
 }
 
-// What comes while he plays. He says when the city may change.
+// Handles content that arrives during play. The player decides when the city may change.
 void GameComponent::followContent() {
   DLCUICoordinator& dialog = content_->Dialog;
   watched_ += dialog.Opened.on(engine::safely([&dialog] { ShowContentDialog(dialog); }));
   watched_ += dialog.RestartAccepted.on(engine::safely([this] { TakeNewRelease(); }));
   watched_ += content_->Coordinator.NewReleaseReady.on(
       engine::safely([&dialog] { dialog.OpenDLCDialog(DLCDialogState::RestartRequired); }));
-  if (UIRootViewModel* interface = UIRootViewModel::Instance())
-    watched_ += interface->DebugAsked.on(engine::safely(DebugMenuController::Show));
+  watched_ += session_->Root.Wishes->DebugAsked.on(engine::safely(DebugMenuController::Show));
 }
 
 void GameComponent::TakeNewRelease() {
@@ -262,15 +255,15 @@ base::Task<> GameComponent::takeNewRelease() {
     failure = std::current_exception();
   }
   if (!failure) co_return;
-  Log::Error(failure, "The new release cannot come in.");
+  Log::Error(failure, "The new release cannot be installed.");
   DLCDialogState why = DLCDialogState::Offline;
   try {
     std::rethrow_exception(failure);
   } catch (const RestartRequiredException&) {
-    co_return retry();  // the next start mends what is damaged
+    co_return retry();  // the next start repairs damaged files
   } catch (const OutOfStorageException&) {
     why = DLCDialogState::OutOfStorage;
-  } catch (const base::IoError&) {  // of this device: the net has errors of its own
+  } catch (const base::IoError&) {  // an error of this device; network errors have other types
     co_return ShowLocalSaveFailure(false);
   } catch (...) {
   }
@@ -287,7 +280,7 @@ void GameComponent::handleFailure(const std::exception_ptr& error) {
   loading_->HandleException(error, failedAgain);
 }
 
-// Everything from the beginning, with what is on the device by now.
+// Restarts the game from the beginning, with the files that are on the device by now.
 void GameComponent::retry() {
   if (loading_) engine::destroy(loading_->object().root());
   engine::destroy(object());

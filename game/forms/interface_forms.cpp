@@ -10,7 +10,12 @@
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/diagram.h"
+#include "game/ui/screens/forced_dialog.h"
+#include "game/ui/screens/minigame_confirm.h"
+#include "game/ui/screens/offline.h"
+#include "game/ui/screens/out_of_currency.h"
+#include "game/ui/screens/settings.h"
 
 namespace game::forms {
 
@@ -38,7 +43,7 @@ void GenericConfirmDialogController::ShowMiniGame(const std::string& minigame) {
   });
 }
 
-// ---- what there is around them -------------------------------------------------------------------------------------
+// ---- cameras and systems -------------------------------------------------------------------------------------------
 
 engine::Camera* UICamera::currentCamera() {
   const ModelRoot* root = ModelRoot::Current();
@@ -76,7 +81,7 @@ int32_t ScreenUtil::ActualScreenPixelWidth() { return engine::screen().size().x;
 int32_t ScreenUtil::ActualScreenPixelHeight() { return engine::screen().size().y; }
 
 float ResolutionToRect::UIScale() {
-  static float last = 1;  // still holds while the window is put away
+  static float last = 1;  // also used while the window is minimised
   if (std::min(engine::screen().size().x, engine::screen().size().y) < 1) return last;
   const glm::vec2 scale = GetVirtualResolution() / glm::vec2(engine::screen().size());
   return last = std::max(scale.x, scale.y);
@@ -88,7 +93,7 @@ glm::vec2 ResolutionToRect::FullScreen() { return glm::vec2(engine::screen().siz
 glm::vec4 UIHelper::SafeArea() { return engine::screen().safeArea(); }
 
 static std::optional<glm::ivec2>& nativeResolution() {
-  static std::optional<glm::ivec2> size;  // for the whole process, as the device has it
+  static std::optional<glm::ivec2> size;  // the device's resolution, kept for the whole process
   return size;
 }
 glm::ivec2 UIHelper::NativeResolution() {
@@ -137,7 +142,7 @@ engine::SceneObject* NGUITools::AddChild(engine::SceneObject& parent, const engi
   return &made;
 }
 
-// ---- what they keep ------------------------------------------------------------------------------------------------
+// ---- containers ----------------------------------------------------------------------------------------------------
 
 std::unordered_set<const engine::Transform*> Pool::GetKnownTransforms() const {
   std::unordered_set<const engine::Transform*> known;

@@ -1,5 +1,5 @@
-// More kinds of values for what is done with a save: sums, log lines and plain values. The classes have the names of
-// those that the game uses, and all that those can.
+// Checksums, log lines and plain values of a save, for more types. The subclasses have the names of the game's own
+// classes, and can do everything that those can.
 #pragma once
 
 #include <functional>
@@ -29,12 +29,12 @@ class BlobModificationLogger {
   // The value must outlive the logger.
   void Setup(const TimeBasedInt64& value, std::string name) {
     counters_.emplace_back(&value, std::move(name));
-    if (fields_) follow(counters_.back());
+    if (fields_) watch(counters_.back());
   }
   void Hook() {
     if (fields_) return;
     fields_.emplace(blob_, log_);
-    for (const Counter& counter : counters_) follow(counter);
+    for (const Counter& counter : counters_) watch(counter);
   }
   void Unhook() {
     fields_.reset();
@@ -50,7 +50,7 @@ class BlobModificationLogger {
 
  private:
   using Counter = std::pair<const TimeBasedInt64*, std::string>;
-  void follow(const Counter& counter) {
+  void watch(const Counter& counter) {
     watched_ += counter.first->ChangedExplicitly.on([this, value = counter.first, name = counter.second] {
       log_.AppendLineFormat(sdk::LogLevel::Info, "{0} = {1}", name, value->ToString());
     });
@@ -64,7 +64,7 @@ class BlobModificationLogger {
 };
 
 struct SaveValues : game::SaveValues {
-  // No field of a save is a fraction.
+  // Throws: no field of a save is a fraction.
   [[noreturn]] static std::optional<float> ExtractFloat(Dict, Key) {
     throw base::BadOperation("Specified method is not supported.");
   }
@@ -81,7 +81,8 @@ struct SaveValues : game::SaveValues {
     AddToDictionary(dict, key, value.Value());
   }
 
-  // Each empties `dest` first, in one event, and then adds one by one. Without a converter the type decides.
+  // These first empty `dest`, in one event, and then add the items one by one. Without a converter the value is
+  // converted to the item type.
   using game::SaveValues::PopulateDictionary;
   using game::SaveValues::PopulateList;
   template <class Map, class K>

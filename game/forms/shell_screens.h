@@ -1,4 +1,4 @@
-// Screens that come by themselves, by the names of their controllers.
+// Screens that open by themselves, under the names of their old controllers.
 #pragma once
 
 #include "game/data/definitions/proto_database.h"
@@ -7,9 +7,10 @@
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/model_root.h"
 #include "game/social/show.h"
+#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/exit_game.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/server_rollback.h"
-#include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 
 namespace game {
@@ -37,7 +38,7 @@ struct NameSetDialogController {
   static void Show() { ShowNameSet(); }
 };
 
-// Each button, and each kind of trouble, by itself.
+// The loading screen with a function for each button and each kind of error.
 struct LoadingScreenController {
   using Type = game::LoadingScreenController::ButtonType;
   static base::Subscription TryLoadingAnywayClicked(game::LoadingScreenController& s, std::function<void()> handler) {
@@ -54,7 +55,7 @@ struct LoadingScreenController {
   static void ShowUnauthorizedAccess(game::LoadingScreenController& screen) {
     show(screen, base::IoError(base::IoKind::Denied, ""));
   }
-  // What the start does about its troubles is told as its other steps are.
+  // Shown as a normal progress message.
   static void ShowTechnicalDifficultiesMessage(game::LoadingScreenController& screen, bool show,
                                                const base::OptText& messageKey = {}) {
     screen.UpdateProgress(show && messageKey ? *messageKey : "LoadingContent",
@@ -77,7 +78,7 @@ struct LoadingScreenController {
   }
 };
 
-// The menu opens and closes as every screen does.
+// Does nothing: the developers' menu is an ordinary screen.
 struct DebugMenu {
   static void Open(GameController&) {}
   static void Close() {}

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "engine/device/preferences.h"
+#include "engine/device/screen.h"
 #include "engine/draw/quality.h"
 #include "engine/scene/app.h"
 #include "game/performance/performance_system.h"
@@ -31,7 +32,7 @@ void PerformanceSystem::initPerformanceTiers(const Settings& settings) {
                             {device_.MaxDPI, device_.MaxDPIFactor, 0}};
   const Choice& choice = choices[static_cast<size_t>(device_.PerfLevel)];
   default_ = current_ = *GetPerfTierFromIndex(choice.tier);
-  defaultDpi_ = clampDPI(choice.factor != 0 ? std::min(device_.MaxDPI, initialDpi_) * choice.factor : choice.dpi);
+  defaultDpi_ = choice.factor != 0 ? std::min(device_.MaxDPI, initialDpi_) * choice.factor : choice.dpi;
   stepsUp_ = stepsDown_ = 0;
   loadHistory();
 }
@@ -69,7 +70,7 @@ float PerformanceSystem::dpiFor(State state) const {
       dpi = historicalDpi_ - device_.DPIStep;
     }
   }
-  return clampDPI(dpi);
+  return dpi;
 }
 
 void PerformanceSystem::OnMainMenuState() {
@@ -161,6 +162,9 @@ void PerformanceSystem::AdjustPerfTier(int32_t indexAdjustment) {
 
 void PerformanceSystem::calibrate(float fps) {
   if (!settings_) return;
+  // A display slower than the target is no reason for a coarser picture: judge how many of its frames were in time.
+  const int shown = engine::graphicsQuality().waitsForDisplay ? engine::screen().refreshRate() : 0;
+  if (shown > 0 && shown < targetFrameRate_) fps *= static_cast<float>(targetFrameRate_) / static_cast<float>(shown);
   settings_->enabled ? calibrateTier(fps) : calibrateLevel(fps);
 }
 

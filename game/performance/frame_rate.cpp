@@ -35,14 +35,18 @@ std::optional<float> FrameRateCounter::Update(float seconds, bool interactive) {
   std::optional<float> ended;
   if (interval_ != 0 && seconds_ - lastSeconds_ >= interval_) {
     ended = static_cast<float>(frames_ - lastFrames_) / (seconds_ - lastSeconds_);
-    lastSeconds_ = seconds_;
-    lastFrames_ = frames_;
+    RestartInterval();
   }
   size_t band = 0;
   for (const float least : {15.0f, 30.0f, 45.0f, 53.0f}) band += 1 / seconds >= least;
   ++Bands[band];
   if (frames_ > kStabilized) judge(seconds);
   return ended;
+}
+
+void FrameRateCounter::RestartInterval() {
+  lastSeconds_ = seconds_;
+  lastFrames_ = frames_;
 }
 
 void FrameRateCounter::judge(float seconds) {
@@ -77,9 +81,14 @@ const FrameRateCounter* FrameRateSystem::FrameCounter(const std::string& mode) c
 
 void FrameRateSystem::Update(bool tracking, bool interactive) {
   const auto seconds = static_cast<float>(engine::frameTime().realDelta);
-  if (tracking && EnableCollection && !std::exchange(ignore_, false)) {
-    const auto counter = counters_.try_emplace(current_, 0.0f, 0).first;
-    if (const auto rate = counter->second.Update(seconds, interactive)) CalibrationRefreshed.raise(*rate);
+  if (tracking && EnableCollection) {
+    // Desktops slow down windows that are covered, so frames only count while the game has the focus.
+    const bool focused = engine::deviceFacts().focused;
+    FrameRateCounter& counter = counters_.try_emplace(current_, 0.0f, 0).first->second;
+    if (std::exchange(ignore_, !focused) || !focused)
+      counter.RestartInterval();
+    else if (const auto rate = counter.Update(seconds, interactive))
+      CalibrationRefreshed.raise(*rate);
   }
   current_ = next_;
   const auto touches = engine::input().touches();

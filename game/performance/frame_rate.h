@@ -20,6 +20,7 @@ class FrameRateCounter {
   FrameRateCounter(float calibrationInterval, int32_t droppedFrameFpsThreshold);
 
   std::optional<float> Update(float seconds, bool interactive);  // the average rate if an interval has ended
+  void RestartInterval();
 
   float GetFPS() const { return rate(frames_, seconds_); }
   float GetInteractiveFPS() const { return rate(interactiveFrames_, interactiveSeconds_); }

@@ -8,6 +8,7 @@
 #include "engine/draw/quality.h"
 #include "engine/scene/app.h"
 #include "engine/scene/safely.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/screen_metrics.h"
@@ -19,7 +20,7 @@ namespace game {
 using Log = sdk::Log<PerformanceSystem>;
 
 static constexpr const char* kMenu = "play_panel";
-static constexpr float kCatchUp = 0.1f;  // seconds that game time may make up in one frame
+static constexpr float kCatchUp = 0.1f;  // seconds of game time to catch up per frame at most
 
 PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& frames)
     : db_(db),
@@ -54,7 +55,7 @@ void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper
   }));
 }
 
-// Everything that lasts is measured by itself; a question or a closer look belongs to what the player was at.
+// Activities that last are measured separately; questions and close-ups count towards the current one.
 void PerformanceSystem::Follow(ToDoList& screens) {
   following_ += screens.OnControllerChanged.on(engine::safely([this, &screens] { screenChanged(screens); }));
 }
@@ -65,12 +66,12 @@ void PerformanceSystem::screenChanged(const ToDoList& screens) {
   const std::string before = mode_, name = top ? top->Name() : "";
   const std::string now = !top                                             ? kMenu
                           : top->GetPriority() == GameController::MINIGAME ? "minigame"
-                          : name == "Visit"                                ? "visit"
-                          : name == "EnhancementDialog"                    ? "projects"
+                          : name == screens::kVisit                        ? "visit"
+                          : name == screens::kBooks                        ? "projects"
                                                                            : before;
   if (now == before) return;
   StartFpsTrackingMode(now);
-  if (before == "visit" && !top) OnMainMenuState();  // he has come home
+  if (before == "visit" && !top) OnMainMenuState();  // a visit ended
 }
 
 PerformanceSystem::Settings PerformanceSystem::readSettings() const {
@@ -85,11 +86,12 @@ void PerformanceSystem::Initialize() {
   const bool first = !settings_;
   settings_ = std::move(settings);
   if (settings_->enabled) {
-    matched_ = nullptr;  // the table has no say
+    matched_ = nullptr;  // the device table is not used with tiers
     detectedId_ = "NotFound";
     initPerformanceTiers(*settings_);
     wantedDpi_ = dpiFor(MainStateEnum::Game);
-    // Only until the first visit begins: that goes on where the last one has ended.
+    // `ApplyPerfTierSettings` changes the recorded visit. Restore it, so that the first real visit continues from the
+    // last one.
     const Visit last = visits_[static_cast<size_t>(state_)];
     if (const Tier* tier = tierFor(MainStateEnum::Game)) ApplyPerfTierSettings(*tier);
     if (first) visits_[static_cast<size_t>(state_)] = last;
@@ -122,13 +124,13 @@ void PerformanceSystem::Update(float seconds) {
 }
 
 void PerformanceSystem::chooseResolution() {
-  const float scale = std::min(wantedDpi_ / initialDpi_, 1.0f);
+  const float scale = std::min(clampDPI(wantedDpi_) / initialDpi_, 1.0f);
   currentDpi_ = initialDpi_ * scale;
   desired_ = glm::ivec2(glm::vec2(screen_) * scale);
   resolutionChanged_ = true;
 }
 
-// A device that was turned, or a window of another size, gets its picture anew.
+// Adapts the resolution after the device was rotated or the window resized.
 void PerformanceSystem::LateTick() {
   if (desired_.x < 1 || desired_.y < 1) return;
   if (const glm::ivec2 native = engine::screen().native(); native != screen_) {
@@ -139,7 +141,7 @@ void PerformanceSystem::LateTick() {
   SetResolution(desired_ == screen_ ? glm::ivec2(0) : desired_);
 }
 
-// The game may never come back from there: what it has learnt is kept, and told.
+// The game may never return from a pause, so the measurements are saved and reported.
 void PerformanceSystem::OnApplicationPause(bool isPausing) {
   frames_.IgnoreThisFrame();
   if (!settings_) return;
@@ -152,7 +154,7 @@ void PerformanceSystem::OnApplicationPause(bool isPausing) {
   if (mode_ == kMenu) OnMainMenuState();
 }
 
-// Late frames: either the game catches up in steps of a tenth of a second, or it falls behind the clock.
+// When frames are late, game time either catches up in steps of a tenth of a second, or falls behind the clock.
 void PerformanceSystem::SetFrameSkippingState(bool forceFrameSkipping) {
   using enum eFrameSkippingMode;
   if (frameSkipping_ == NA) return;
@@ -176,7 +178,7 @@ void PerformanceSystem::InitQualitySettings() const {
   quality.shadows = !low;
   quality.shadowSize = high ? 2048 : 1024;
   quality.simpleBelow = low ? 0.2f : 0.05f;
-  quality.waitsForDisplay = !engine::platform().isPhone();  // its own system sees to it that no picture is torn
+  quality.waitsForDisplay = !engine::platform().isPhone();  // phones avoid torn pictures by themselves
 }
 
 engine::ParticleBudget PerformanceSystem::GetParticleOptimizationInfo() const {
@@ -210,7 +212,7 @@ void PerformanceSystem::OnLoadingTransitionShown() {
   setResolutionScale(1);
 }
 
-// What comes to light again is drawn as finely as this device can bear.
+// Restores the full quality before the city becomes visible again.
 void PerformanceSystem::OnLoadingTransitionStartingToFinish() {
   scaleWorld();
   SetFrameSkippingState(false);

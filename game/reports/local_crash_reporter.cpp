@@ -12,7 +12,7 @@ LocalCrashReporter::LocalCrashReporter(std::string apiKey, const std::string& fo
   try {
     lastEnd_ = base::LastWords::take(file);
   } catch (const base::Error& error) {
-    sdk::Log<LocalCrashReporter>::Warn("Why the last game died cannot be read: {0}", error.message());
+    sdk::Log<LocalCrashReporter>::Warn("The report of the last crash cannot be read: {0}", error.message());
   }
   lastWords_.emplace(file);
 }

@@ -24,7 +24,7 @@ base::Task<> StatManager::TrackMilestone(const ModelRoot* root, std::string mile
     co_return;
   }
   if (!isRepeatingMilestone && root->LocalPlayerInfo->Blob.Flags.Items().valueOr(milestone, 0) == 1) co_return;
-  if (!CurrentTracker()) co_return;  // nobody is told; a later call makes up for it
+  if (!CurrentTracker()) co_return;  // not reported; a later call makes up for it
   if (!Track(sdk::track::Milestone{base::lowerInvariant(milestone), base::lowerInvariant(value)})) {
     Log::Error("Unsuccessful result from BatchedService.LogMilestone.  Returning early.");
     co_return;
@@ -39,12 +39,12 @@ base::Task<> StatManager::TrackMilestone(const ModelRoot* root, std::string mile
 }
 
 StatManager::StatManager(const IProtoDatabase& db, const PlayerBlob& blob) : db_(db), blob_(blob) {
-  following_ += blob.LoadState.Changed.on(engine::safely([this] { follow(); }));
-  following_ += blob.DailyTaskStartTime.Changed.on(engine::safely([this] { follow(); }));  // others take their place
-  follow();
+  following_ += blob.LoadState.Changed.on(engine::safely([this] { watchTasks(); }));
+  following_ += blob.DailyTaskStartTime.Changed.on(engine::safely([this] { watchTasks(); }));  // new daily tasks
+  watchTasks();
 }
 
-void StatManager::follow() {
+void StatManager::watchTasks() {
   ofTasks_.end();
   for (const auto& task : blob_.DailyTasks) {
     if (!task) continue;

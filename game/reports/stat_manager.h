@@ -1,5 +1,5 @@
-// What the game tells of a player by itself: that his tasks of the day are ready, and what counts only once for each
-// player.
+// Statistics that the game sends by itself: that the player's daily tasks are ready, and milestones that count only
+// once per player.
 #pragma once
 
 #include <string>
@@ -16,17 +16,17 @@ struct ModelRoot;
 
 class StatManager {
  public:
-  StatManager(const IProtoDatabase& db, const PlayerBlob& blob);  // outlive this
+  StatManager(const IProtoDatabase& db, const PlayerBlob& blob);  // both must outlive this
 
-  // Once for each player, whichever device he plays on: his save remembers it. With `isRepeatingMilestone` each time.
-  // Ends when it is told and remembered, or need not be.
+  // Reported once per player on all devices, as the save remembers it; with `isRepeatingMilestone` each time. Finishes
+  // when the milestone is reported and remembered, or need not be.
   static base::Task<> TrackMilestone(const ModelRoot* root, std::string milestone, std::string value,
                                      bool isRepeatingMilestone = false);
 
  private:
   enum class State { NORMAL, READY, COMPLETE };
   std::vector<State> states() const;
-  void follow();
+  void watchTasks();
   void check();
 
   const IProtoDatabase& db_;

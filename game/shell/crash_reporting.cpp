@@ -67,7 +67,8 @@ void JXCrashReportingManager::LeaveBreadcrumb(std::string text) {
 }
 
 void JXCrashReportingManager::LogHandledException(const std::exception_ptr& error) {
-  CrashLog::Error(error, "Handled; last of all: {0}", trail.Breadcrumbs.empty() ? "-" : trail.Breadcrumbs.back());
+  CrashLog::Error(error, "Handled exception; last breadcrumb: {0}",
+                  trail.Breadcrumbs.empty() ? "-" : trail.Breadcrumbs.back());
   report(reportOf(error));
 }
 

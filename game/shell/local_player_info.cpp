@@ -14,14 +14,14 @@ LocalPlayerInfo::LocalPlayerInfo(const IProtoDatabase& protoDB, std::shared_ptr<
       sdk::Log<LocalPlayerInfo>::Error("DeviceId Changed unexpectedly from {0} to {1}!", change.OldValue,
                                        change.NewValue);
   });
-  const auto follow = [this, &loggedIn] {
+  const auto watchLoading = [this, &loggedIn] {
     if (!loggedIn.Value()) return;
     loaded_ = Blob.LoadState.Changed.on([this] {
       if (Blob.LoadState.Value() != BlobLoadState::NotLoaded) IsLoaded.SetValue(true);
     });
   };
-  loggedIn_ = loggedIn.Changed.on(follow);
-  follow();
+  loggedIn_ = loggedIn.Changed.on(watchLoading);
+  watchLoading();
 }
 
 std::string GetValidPlayerName(const PlayerBlob* blob) {

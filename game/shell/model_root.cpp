@@ -16,7 +16,7 @@ ModelRoot::~ModelRoot() {
 ModelRoot* ModelRoot::Current() { return currentRoot; }
 
 ModelRoot& ModelRoot::Instance() {
-  if (!currentRoot) throw base::NoObject("No session runs.");
+  if (!currentRoot) throw base::NoObject("No session is running.");
   return *currentRoot;
 }
 

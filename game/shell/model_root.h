@@ -1,10 +1,10 @@
-// The running session as a list of names: one for each of its systems, none until that is built. Whoever uses a system
-// includes its header; this one includes none, so it costs nothing.
+// The running session as a list of names: a pointer for each of its systems, null until it is built. Include the header
+// of each system that you use; this one includes none, so it costs nothing.
 //
 //   void Shop::onStarted() { board_ = ModelRoot::Instance().GameboardModel; }
 //
-// Only components that templates make ask here, and functions that open a screen. All others are handed their needs.
-// game/entry/session.cpp builds the systems and fills the list.
+// Only components made by templates, and functions that open a screen, ask here. Everything else gets what it needs in
+// its constructor. game/entry/session.cpp builds the systems and fills the list.
 #pragma once
 
 namespace game {
@@ -53,9 +53,11 @@ class SoundSystem;
 class StatManager;
 class ToDoList;
 class Timeline;
+class ToolBox;
 class TransactionContext;
 class UIContext;
 struct ShownBoard;
+struct Wishes;
 
 struct ModelRoot {
   ModelRoot();
@@ -64,9 +66,9 @@ struct ModelRoot {
   static ModelRoot& Instance();  // throws NoObject between two sessions
   static ModelRoot* Current();
 
-  bool IsFirstLoad = false;  // this start has made a new player
+  bool IsFirstLoad = false;  // this start has created a new player
 
-  // ---- who plays, and how he changes his save ----
+  // ---- the player, and changes to the save ----
   game::ProtoDatabase* ProtoDB = nullptr;
   game::LocalPlayerInfo* LocalPlayerInfo = nullptr;
   ClientTransactionProcessor* TransactionProcessor = nullptr;
@@ -78,12 +80,13 @@ struct ModelRoot {
 
   // ---- time ----
   Scheduler *SimulationScheduler = nullptr, *RealtimeScheduler = nullptr;
-  Timeline *RealtimeTimeline = nullptr, *BogTimeline = nullptr;  // see there
+  Timeline *RealtimeTimeline = nullptr, *BogTimeline = nullptr;  // see Timeline
 
   // ---- the city ----
   CitySystems* City = nullptr;
   game::GameboardModel* GameboardModel = nullptr;
   game::BuildModeModel* BuildModeModel = nullptr;
+  game::ToolBox* ToolBox = nullptr;
   game::CitySim* CitySim = nullptr;
   game::CitySimFast* CitySimFast = nullptr;
   game::RoutingSystem* RoutingSystem = nullptr;
@@ -91,12 +94,12 @@ struct ModelRoot {
   game::LandSubdivisionSystem* LandSubdivisionSystem = nullptr;
   game::ProjectMonitoringSystem* ProjectMonitoringSystem = nullptr;
 
-  // ---- how it is seen and touched ----
+  // ---- view and input ----
   game::InputSystem* InputSystem = nullptr;
   game::InputDisablerSystem* InputDisablerSystem = nullptr;
   game::CameraLockSystem* CameraLockSystem = nullptr;
   game::GameboardInputSystem* GameboardInputSystem = nullptr;
-  game::ShownBoard* ShownBoard = nullptr;  // while the scene of the city is there
+  game::ShownBoard* ShownBoard = nullptr;  // null unless the city's scene is loaded
   game::GameboardCameraSystem* GameboardCameraSystem = nullptr;
   game::MaterialMapper* MaterialMapper = nullptr;
   game::FrameRateSystem* FrameRateSystem = nullptr;
@@ -105,6 +108,7 @@ struct ModelRoot {
   game::GameSounds* GameSounds = nullptr;
 
   // ---- screens ----
+  game::Wishes* Wishes = nullptr;
   game::UIContext* UIContext = nullptr;
   game::DialogScrimSystem* DialogScrimSystem = nullptr;
   game::BackButtonStack* BackButtonStack = nullptr;
@@ -113,7 +117,7 @@ struct ModelRoot {
   game::FTUESystem* FTUESystem = nullptr;
   game::MinigameSystem* MinigameSystem = nullptr;
 
-  // ---- others, and what is told of the player ----
+  // ---- other players, messages and statistics ----
   PlayerSummaryCache* PlayerSummaries = nullptr;
   game::PlayerNameCache* PlayerNameCache = nullptr;
   game::SocialManager* SocialManager = nullptr;

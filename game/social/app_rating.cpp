@@ -26,7 +26,7 @@ using RatingLog = sdk::Log<Rating>;
 
 }  // namespace
 
-// ---- may he be asked? ----------------------------------------------------------------------------------------------
+// ---- when to ask ---------------------------------------------------------------------------------------------------
 
 bool AppRatingHelper::IsRatingPromptEnabled(const ModelRoot& root) {
   return root.ProtoDB->SettingAsText("rating_prompt_ON_OFF") == "ON";
@@ -59,7 +59,7 @@ class AppRatingViewModel final : public ScreenModel {
   std::string RatingPromptDescText() const { return feedback_ ? "Rating_Feedback_Desc" : "Rating_Prompt_Desc"; }
   std::string RatingPromptSubmitText() const { return feedback_ ? "Rating_Feedback_Submit" : "Rating_Prompt_Submit"; }
   std::string RatingPromptCancelText() const { return "Rating_Prompt_Cancel"; }
-  // For layouts with a page of its own for what could be better.
+  // For layouts with a separate page for feedback.
   std::string RatingFeedbackDescText() const { return "Rating_Feedback_Desc"; }
   std::string RatingFeedbackSubmitText() const { return "Rating_Feedback_Submit"; }
   std::vector<std::string> FeedbackOptionLocIDs() const {
@@ -90,7 +90,7 @@ class AppRatingViewModel final : public ScreenModel {
   void OnTap_RatingSubmit() {
     if (!sending_) sdk::LogExceptions(submitStars());
   }
-  void OnTap_FeedbackSubmit() {  // "0-2": the first and the third
+  void OnTap_FeedbackSubmit() {  // "0-2": the first and the third option
     std::string options;
     for (size_t i = 0; i < chosen_.size(); ++i) {
       if (chosen_[i]) options += (options.empty() ? "" : "-") + std::to_string(i);
@@ -108,7 +108,7 @@ class AppRatingViewModel final : public ScreenModel {
         MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), *ModelRoot::Instance().ProtoDB);
     if (page.empty())
       return RatingLog::Error("There is no store redirect after the apprating for the current platform!");
-    if (!engine::openAddress(page)) RatingLog::Error("The store cannot be opened: {0}", page);
+    if (!engine::openAddress(page)) RatingLog::Error("The store page cannot be opened: {0}", page);
   }
 
  private:
@@ -141,13 +141,13 @@ class AppRatingViewModel final : public ScreenModel {
   base::Life life_;
 };
 
-// One of the stars, or one of the things that could be better.
+// One of the stars, or one of the feedback options.
 class RatingChoiceViewModel : public ViewModelBase {
  public:
   int32_t Index = 1;
   void onStarted() override {
     rating_ = engine::Ref<AppRatingViewModel>(object().parent()->above<AppRatingViewModel>());
-    if (rating_) changed_ = rating_->follow("StarCount", [this] { NotifyAllPropertiesChanged(); });
+    if (rating_) changed_ = rating_->onProperty("StarCount", [this] { NotifyAllPropertiesChanged(); });
     NotifyAllPropertiesChanged();
   }
 

@@ -1,4 +1,4 @@
-// What the neighbours say, the newest below.
+// What the neighbours say, the newest message at the bottom.
 #include "engine/scene/safely.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
@@ -16,17 +16,15 @@ void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat) {
     following_ += games->OnMinigameRollOver.on(engine::safely([this] { HandleMinigameRollOver(); }));
   if (!chat_) return;
   following_ += chat_->Messages.CollectionModified.on(engine::safely([this](const auto& change) { changed(change); }));
-  if (!chat_->LastFetchSucceeded.Value()) chat_->RetryFetch();  // the services may be there again
+  if (!chat_->LastFetchSucceeded.Value()) chat_->RetryFetch();  // the services may be back
   showAll();
 }
 
 void ChatPanelViewModel::OpenNameChangeDialog() {
-  const GameController* top = ModelRoot::Instance().InnerToDoList->Controller();
-  const std::string name = top ? top->Name() : "";
-  if (name == "NameChangeDialog" || name == "NameSetDialog") return;
+  if (NameIsAsked()) return;
   const auto* panel = object().above<SocialPanelViewModel>();
   ShowNameChange([input = panel ? panel->Input : engine::Ref<engine::TextField>()] {
-    if (input && input->object().active()) input->invite();  // he goes on writing
+    if (input && input->object().active()) input->invite();  // so the player can type on
   });
 }
 
@@ -46,7 +44,7 @@ void ChatPanelViewModel::showAll() {
   if (chat_->UnreadMessages.Value() > 0 || std::exchange(firstTime_, false)) chat_->MarkAllMessagesRead();
 }
 
-// Single lines come and go one by one. After a broken line many may have come, also between the others.
+// Single messages are added and removed one by one. After a lost connection many may arrive, also between the others.
 void ChatPanelViewModel::changed(const ObservableList<ChatMessagePtr>::ModifiedEventArgs& change) {
   if (stale_) return;
   if (change.Modification == ListModification::Remove) return removeRow(static_cast<size_t>(change.Index));
@@ -70,7 +68,7 @@ void ChatPanelViewModel::showNewest() {
 }
 
 engine::Routine ChatPanelViewModel::scrollToBottom() {
-  co_yield engine::AfterDraw{};  // the new row has its place by then
+  co_yield engine::AfterDraw{};  // the new row is in place by then
   if (ScrollView) ScrollView->setPosition(1, 0);
 }
 

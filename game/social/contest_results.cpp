@@ -1,13 +1,13 @@
-// A contest has ended: which place the player has won. The first one gets a building, which he puts up at once.
+// A contest has ended: shows the player's place. The winner gets a building and can place it at once.
 #include "base/tasks/clock.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/merge/show.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
-#include "game/social/hud_room.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/processor/detached.h"
@@ -44,14 +44,14 @@ class ContestResultsViewModel final : public ScreenModel {
     root.BuildModeModel->TargetBuilding = {root.GameboardModel->PlaceToOffer(prize, focus.x, focus.y),
                                            std::make_shared<TileData>(AcknowledgeContest::Trophy, seed),
                                            "effects/ready"};
-    ShowMerge();  // it hangs in the hand
+    ShowMerge();  // the player now holds the building
   }
 
  private:
   int32_t rank_ = 1;
 };
 
-// Each contest by itself, the oldest first.
+// Each contest separately, the oldest first.
 static void acknowledge(int32_t contest, int32_t last) {
   const ModelRoot* root = ModelRoot::Current();
   if (!root) return;
@@ -71,15 +71,11 @@ namespace {
 class ContestResultsDialogController final : public Screen<ContestResultsViewModel> {
  public:
   ContestResultsDialogController(const ModelRoot& root, int32_t contest)
-      : Screen({"ContestResultsDialog", MID},
-               [this](ContestResultsViewModel& model) {
-                 model.Show(rankIn(root_, contest_));
-                 alone_ = true;
-                 HideHud(kInTheWay, "_");
-               }),
+      : Screen({.id = "ContestResultsDialog", .room = needs},
+               [this](ContestResultsViewModel& model) { model.Show(rankIn(root_, contest_)); }),
         root_(root),
         contest_(contest) {
-    root.PlayerNameCache->ReloadAllPlayers();  // the last scores count
+    root.PlayerNameCache->ReloadAllPlayers();  // for the final scores
   }
 
   State CheckState() override {
@@ -87,19 +83,19 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
                                                                                           : State::PENDING;
   }
   void Exit() override {
-    if (std::exchange(alone_, false)) ShowHud(kInTheWay);  // first: the prize comes into the hand within the exit
     Screen::Exit();
     AcknowledgeContests(contest_);
   }
 
  private:
+  static base::Hold needs() {
+    return MakeRoom({.also = {"TopBar"}, .panel = "_", .questWaits = true, .questFades = true});
+  }
   static int32_t rankIn(const ModelRoot& root, int32_t contest) {
     return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());
   }
-  static constexpr const char* kInTheWay[] = {"TeamButton", "StoreButton", "BuildButton", "DynamicQuestButton"};
   const ModelRoot& root_;
   const int32_t contest_;
-  bool alone_ = false;
 };
 
 }  // namespace
@@ -112,7 +108,7 @@ static int32_t dueContest() {
 bool AnyCompletedContests() { return dueContest() >= 0; }
 
 void ShowContestResults() {
-  static std::weak_ptr<GameController> waiting;  // one answer for each contest
+  static std::weak_ptr<GameController> waiting;  // one dialog for each contest
   const int32_t contest = dueContest();
   if (contest < 0) return;
   const ModelRoot& root = ModelRoot::Instance();

@@ -1,5 +1,4 @@
-// How the player wants to be called by his neighbours. They hear of it in the chat, and his city is called after him.
-#include "engine/scene/safely.h"
+// Asks for the name that neighbours see. It is announced in the chat, and the city is named after it.
 #include "engine/ui/widgets/text_field.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
@@ -20,14 +19,14 @@ class NameChangeViewModel final : public ScreenModel {
   engine::Ref<engine::TextField> Input;
 
   bool IsInputValid() const { return Input && !Input->text().empty(); }
-  bool IsRefused() const { return refused_; }  // not such a word
+  bool IsRefused() const { return refused_; }  // the name is not allowed
 
   void onStarted() override {
     if (!Input) return;
     const auto screen = Controller.lock();
-    const bool first = screen && screen->Name() == kFirstName;  // he is asked for a new one
+    const bool first = screen && screen->Name() == kFirstName;  // empty when a first name is needed
     if (Input->text().empty() && !first) Input->setText(PlayerPrefsManager::PreferredName.Value());
-    edited_ = Input->edited.on(engine::safely([this] { OnInputChanged(); }));
+    listen(Input->edited, [this] { OnInputChanged(); });
     OnInputChanged();
   }
   void OnInputChanged() {
@@ -61,7 +60,6 @@ class NameChangeViewModel final : public ScreenModel {
     if (const auto screen = Controller.lock()) screen->Close();
   }
   bool asking_ = false, refused_ = false;
-  base::Subscription edited_;
   base::Life life_;
 };
 
@@ -82,7 +80,7 @@ void tellName() {
 class NameDialog final : public Screen<NameChangeViewModel> {
  public:
   NameDialog(const char* id, std::function<void()> closed) : Screen({id, HIGH, std::move(closed)}, {}) {}
-  bool OnBackButton() override { return Name() != kFirstName && Screen::OnBackButton(); }  // there it needs a name
+  bool OnBackButton() override { return Name() != kFirstName && Screen::OnBackButton(); }  // a first name is required
   void Exit() override {
     tellName();
     Screen::Exit();
@@ -95,6 +93,7 @@ void ShowNameChange(std::function<void()> closed) {
   ToDoList::Instance().Add(std::make_shared<NameDialog>("NameChangeDialog", std::move(closed)));
 }
 void ShowNameSet() { ToDoList::Instance().Add(std::make_shared<NameDialog>(kFirstName, nullptr)); }
+bool NameIsAsked() { return dynamic_cast<NameDialog*>(ToDoList::Instance().Controller()) != nullptr; }
 
 }  // namespace game
 

@@ -1,5 +1,4 @@
-// A word among the tasks of the day: a neighbour has a game, and here is the way to it.
-#include "engine/scene/safely.h"
+// An entry in the daily tasks: a neighbour has a game, and this leads to it.
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
 #include "game/social/show.h"
@@ -20,12 +19,9 @@ class PlayInvitationViewModel final : public ViewModelBase {
   void onStarted() override {
     Initialize();
     if (const SocialButtonViewModel* button = SocialButtonViewModel::Instance())
-      following_ = button->HasMinigameToPlay.Changed.on(engine::safely([this] { NotifyPropertyChanged("IsOpen"); }));
+      listen(button->HasMinigameToPlay.Changed, [this] { NotifyPropertyChanged("IsOpen"); });
     NotifyPropertyChanged("IsOpen");
   }
-
- private:
-  base::Subscription following_;
 };
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// Every screen of this room, by the function that shows it.
+// The functions that show the screens of this folder.
 #pragma once
 
 #include <cstdint>
@@ -7,13 +7,15 @@
 
 namespace game {
 
-bool TryPromptForMessages();  // whether the player is asked if he wants messages of his phone
-void ShowSocialPanel();       // on the page where the player was last
+bool TryPromptForMessages();  // whether the player is asked about push messages
+void ShowSocialPanel();       // on the page used last
+bool SocialPanelIsOpen();
 bool AnyCompletedContests();
-void ShowContestResults();               // of the latest that is due; nothing where none is
-void AcknowledgeContests(int32_t last);  // those up to it that are due: they are not shown again
+void ShowContestResults();               // of the latest one due; does nothing if there is none
+void AcknowledgeContests(int32_t last);  // marks the due ones up to `last` as seen
 void ShowNameChange(std::function<void()> closed = {});
-void ShowNameSet();  // the player cannot go on without a name
+void ShowNameSet();  // the player has to choose a name
+bool NameIsAsked();  // by one of these two
 // `minigame`: what may be played there; empty: nothing.
 void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame);
 

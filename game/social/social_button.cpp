@@ -3,7 +3,7 @@
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
 #include "game/neighbours/players/player_name_cache.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
@@ -15,45 +15,34 @@
 
 namespace game {
 
-static engine::Ref<SocialButtonViewModel>& instance() {
-  static engine::Ref<SocialButtonViewModel> instance;
-  return instance;
-}
-
-SocialButtonViewModel* SocialButtonViewModel::Instance() { return instance().get(); }
+SocialButtonViewModel* SocialButtonViewModel::Instance() { return engine::theOne<SocialButtonViewModel>.get(); }
 
 void SocialButtonViewModel::onStarted() {
-  instance() = this;
+  engine::theOne<SocialButtonViewModel> = this;
   Initialize();
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->PlayerNameCache) return NotifyAllPropertiesChanged();
   root_ = session;
-  following_ += root_->GameboardModel->OnGameboardInitialized.on(engine::safely([this] { bindChat(); }));
-  following_ += root_->GameboardModel->CheckForNewContestRank.on(engine::safely([this] { checkRank(); }));
-  following_ += root_->PlayerNameCache->CurrentContestNum.Changed.on(engine::safely([this] { bindContest(); }));
+  listen(root_->GameboardModel->OnGameboardInitialized, [this] { bindChat(); });
+  listen(root_->GameboardModel->CheckForNewContestRank, [this] { checkRank(); });
+  listen(root_->PlayerNameCache->CurrentContestNum.Changed, [this] { bindContest(); });
   if (MinigameSystem* games = root_->MinigameSystem) {
-    following_ +=
-        games->OnMinigameReady.on(engine::safely([this](const std::string& minigame) { minigameReady(minigame); }));
-    following_ += games->OnMinigamePlayed.on(engine::safely([this](const std::string& minigame) {
+    listen(games->OnMinigameReady, [this](const std::string& minigame) { minigameReady(minigame); });
+    listen(games->OnMinigamePlayed, [this](const std::string& minigame) {
       if (minigame == minigame_) checkMinigames();
-    }));
+    });
   }
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-    following_ += hud->TeamAsked.on(engine::safely([this] {
-      const GameController* top = root_->InnerToDoList->Controller();
-      // Without the services nobody knows who has won; the panel is there all the same.
-      if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
-      if (!top || top->Name() != "SocialPanel") ShowSocialPanel();
-    }));
-    following_ += hud->TeamPlayAsked.on(engine::safely([this] {
-      SetLastPanel(SocialPage::GAMES);
-      ShowSocialPanel();
-    }));
-    following_ += HasMinigameToPlay.Changed.on(engine::safely([this] {
-      if (UIRootViewModel* hud = UIRootViewModel::Instance())
-        hud->GameWaitsAtNeighbours.SetValue(HasMinigameToPlay.Value());
-    }));
-  }
+  listen(root_->Wishes->TeamAsked, [this] {
+    // Offline the winner is unknown, but the panel still opens.
+    if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
+    if (!SocialPanelIsOpen()) ShowSocialPanel();
+  });
+  listen(root_->Wishes->TeamPlayAsked, [this] {
+    SetLastPanel(SocialPage::GAMES);
+    ShowSocialPanel();
+  });
+  listen(HasMinigameToPlay.Changed,
+         [this] { root_->Wishes->GameWaitsAtNeighbours.SetValue(HasMinigameToPlay.Value()); });
   bindChat();
   root_->PlayerNameCache->CurrentContest();
   bindContest();
@@ -61,12 +50,10 @@ void SocialButtonViewModel::onStarted() {
 }
 
 void SocialButtonViewModel::onDestroyed() {
-  following_.end();
   unread_.end();
   heard_.end();
   contest_.end();
   countDown_.stop();
-  if (instance().untilBuried() == this) instance() = nullptr;
   ViewModelBase::onDestroyed();
 }
 
@@ -93,8 +80,7 @@ void SocialButtonViewModel::bindChat() {
     };
     unread_ = chat->UnreadMessages.Changed.on(engine::safely(count));
     count();
-    // What was said before he came, all at once, makes no noise; nor does he himself, nor a neighbour while somebody
-    // of the town speaks to him.
+    // No sound for older messages, which arrive all at once, for the player's own, or while a dialog covers the city.
     heard_ = chat->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
       if (change.Modification == ListModification::Add && !CityCovered().held() &&
           !root_->LocalPlayerInfo->IsLocalPlayer(change.SingleItem->Sender))

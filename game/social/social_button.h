@@ -1,5 +1,5 @@
-// The way to the neighbours, at the edge of the screen: how much was said, whether there is something to play, and
-// whether the player's rank has changed. The panel behind it reads here what is new on its pages.
+// The button at the edge of the screen that opens the neighbours' panel. It shows the number of new messages, whether
+// there is a game to play, and whether the player's rank has changed. The panel reads here what is new on its pages.
 #pragma once
 
 #include "game/data/observable/observable.h"
@@ -22,8 +22,8 @@ class SocialButtonViewModel final : public ViewModelBase {
   Observable<bool> HasMinigameToPlay{false}, NewMinigame{false}, NewRank{false};
 
   SocialPage LastPanel() const { return lastPanel_; }
-  void SetLastPanel(SocialPage page);  // and what was new there no longer is
-  std::string Draft;                   // of a message that is not sent yet: the panel may close over it
+  void SetLastPanel(SocialPage page);  // also marks that page as seen
+  std::string Draft;                   // a message not sent yet, kept while the panel is closed
   void ClearContestBadge() { NotifyPropertyChanged("HasBadge"); }
 
   int32_t GetUnreadMessageCount() const { return UnreadMessageCount.Value(); }
@@ -55,8 +55,7 @@ class SocialButtonViewModel final : public ViewModelBase {
 
   const ModelRoot* root_ = nullptr;
   SocialPage lastPanel_ = SocialPage::CHAT;
-  std::string minigame_, cooling_;  // can be played; is the next that can
-  base::Subscriptions following_;
+  std::string minigame_, cooling_;  // playable now; the next one that will be
   base::Subscription unread_, heard_, contest_;
   engine::RoutineRef countDown_;
 };

@@ -1,52 +1,41 @@
 #include "game/social/social_panel.h"
 
 #include "base/text/text.h"
-#include "engine/scene/safely.h"
 #include "game/neighbours/players/player_name_cache.h"
-#include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
-#include "game/social/hud_room.h"
 #include "game/social/show.h"
 #include "game/ui/widgets/groups.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
 
-namespace {
-constexpr const char* kPieces[] = {"BuildButton", "StoreButton", "TeamButton", "DebugButton", "DynamicQuestButton"};
-}
-
 class SocialPanelController final : public PanelController {
  public:
   SocialPanelController() : PanelController("SocialPanel", MID) {}
 
   void Exit() override {
-    if (std::exchange(open_, false)) {
-      ShowHud(kPieces);
-      HUDTween::Hide("DebugButtonAlt");
-      ButtonGroupViewModel::Force("BottomBar", "CityPanel");
-    }
+    if (room_) ButtonGroupViewModel::Force("BottomBar", "CityPanel");
     PanelController::Exit();
   }
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    open_ = true;
-    HideHud(kPieces, "_");
-    HUDTween::Show("DebugButtonAlt");
+    room_ = MakeRoom({.also = {"TopBar", "DebugButton"},
+                      .instead = {"DebugButtonAlt"},
+                      .panel = "_",
+                      .questWaits = true,
+                      .questFades = true});
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
     if (!panel) return Exit();
     panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
     panel->Open();
   }
-
- private:
-  bool open_ = false;
 };
 
 void ShowSocialPanel() { ToDoList::Instance().Add(std::make_shared<SocialPanelController>()); }
+bool SocialPanelIsOpen() { return dynamic_cast<SocialPanelController*>(ToDoList::Instance().Controller()) != nullptr; }
 
 void SocialPanelViewModel::Open() {
   const ModelRoot& root = ModelRoot::Instance();
@@ -55,18 +44,17 @@ void SocialPanelViewModel::Open() {
   Initialize();
   if (Chat) Chat->Open(*this, chat_);
   if (Input) {
-    following_ += Input->edited.on(engine::safely([this] { OnInputChanged(); }));
+    listen(Input->edited, [this] { OnInputChanged(); });
   }
   if (button_) {
     const auto badges = [this] {
       for (const char* name : {"HasChatBadge", "GetChatBadge", "HasGameBadge", "HasContestBadge"})
         NotifyPropertyChanged(name);
     };
-    following_ += button_->UnreadMessageCount.Changed.on(engine::safely(badges));
-    following_ += button_->NewMinigame.Changed.on(engine::safely(badges));
-    following_ += button_->NewRank.Changed.on(engine::safely(badges));
-    following_ +=
-        button_->HasMinigameToPlay.Changed.on(engine::safely([this] { NotifyPropertyChanged("HasMinigameToPlay"); }));
+    listen(button_->UnreadMessageCount.Changed, badges);
+    listen(button_->NewMinigame.Changed, badges);
+    listen(button_->NewRank.Changed, badges);
+    listen(button_->HasMinigameToPlay.Changed, [this] { NotifyPropertyChanged("HasMinigameToPlay"); });
     selected_ = button_->LastPanel();
     if (Input) Input->setText(button_->Draft);
   }
@@ -91,7 +79,7 @@ void SocialPanelViewModel::OnChatSubmit() {
   sending.onEnd([self = engine::Ref<SocialPanelViewModel>(this), button = button_, text, sending] {
     (void)sending.errors();
     if (sending.done() && sending.value().IsSuccessful()) return;
-    if (!self && button && button->Draft.empty()) button->Draft = text;  // the panel shows it when it opens again
+    if (!self && button && button->Draft.empty()) button->Draft = text;  // shown when the panel opens again
     if (!self || !self->Input->text().empty()) return;
     self->Input->setText(text);
     self->OnInputChanged();

@@ -1,5 +1,5 @@
-// The neighbours' sheet with its three pages: what they say, whom one can play with, and who leads the contest. Each
-// page works only while it is open.
+// The neighbours' panel with three pages: the chat, the neighbours with a game, and the contest. Each page works only
+// while it is open.
 #pragma once
 
 #include "engine/ui/widgets/scroll_view.h"
@@ -15,12 +15,12 @@ class ChatMessageViewModel;
 // A page is a list of neighbours.
 class NeighbourList : public ViewModelBase {
  public:
-  engine::Ref<engine::SceneObject> ChatContent, Row;  // where the rows stand, and the template of one
-  void HandleMinigameRollOver();                      // other games are played today
+  engine::Ref<engine::SceneObject> ChatContent, Row;  // the parent of the rows, and the template of one
+  void HandleMinigameRollOver();                      // the games of the day have changed
 
  protected:
   ChatMessageViewModel* addRow(ChatMessagePtr message, const Contest* contest = nullptr);
-  void addRow(int64_t player, const Contest* contest = nullptr);  // who has said nothing
+  void addRow(int64_t player, const Contest* contest = nullptr);  // for a player without a message
   void removeRow(size_t place);
   void clearRows();
   std::vector<engine::Ref<ChatMessageViewModel>> rows_;
@@ -63,13 +63,13 @@ class GamePanelViewModel final : public NeighbourList {
 
 class ContestPanelViewModel final : public NeighbourList {
  public:
-  engine::Ref<engine::ScrollView> ScrollView;  // the player sees his own row first
+  engine::Ref<engine::ScrollView> ScrollView;  // starts at the player's own row
   int32_t GetSecondsRemaining() const;
   int32_t GetNumPreviousWinners() const { return std::min<int32_t>(3, static_cast<int32_t>(winners_.size())); }
   std::vector<std::string> GetPreviousWinners() const;
   std::vector<std::string> GetWinnerFigures() const;
   void SpawnContents();
-  void SetLastSeenRank();  // he has seen it now
+  void SetLastSeenRank();  // the player has seen it now
 
   void onEnabled() override;
   void onDisabled() override;
@@ -99,7 +99,7 @@ class SocialPanelViewModel final : public ScreenModel {
   bool HasMinigameToPlay() const { return button_ && button_->HasMinigameToPlay.Value(); }
   SocialPage SelectedPanel() const { return selected_; }
   bool IsInputValid() const { return Input && !Input->text().empty(); }
-  bool IsUnheard() const { return unheard_; }  // what stands in the field could not be sent
+  bool IsUnheard() const { return unheard_; }  // the text in the field could not be sent
 
   void SelectChat() { select(SocialPage::CHAT); }
   void SelectGames() { select(SocialPage::GAMES); }
@@ -120,7 +120,6 @@ class SocialPanelViewModel final : public ScreenModel {
   ChatModel* chat_ = nullptr;
   SocialPage selected_ = SocialPage::CHAT;
   bool unheard_ = false;
-  base::Subscriptions following_;
 };
 
 }  // namespace game

@@ -7,7 +7,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/web_pages.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/offline.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
@@ -51,7 +51,7 @@ base::Task<> openPage() {
   page.empty() ? tellFailure() : WebPages::Open(client->Settings()->QorvaneServiceUrl + page);
 }
 
-// What he has bought, as far as his save tells: a line for each purchase, with its date in brackets and then the goods.
+// The purchases in the save: a line for each, with its date in brackets and then the goods.
 void tellPurchases(Value& about) {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->LocalPlayerInfo || !root->ProtoDB) return;

@@ -15,17 +15,15 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/hud/show.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
-#include "game/play/quests/quest_card.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/social/emoji_handle.h"
-#include "game/social/hud_room.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/social/show.h"
 #include "game/social/visit_views.h"
@@ -46,11 +44,10 @@ using engine::SceneObject;
 
 namespace {
 using Log = sdk::Log<VisitController>;
-constexpr const char* kHudPieces[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
 constexpr float kLeastSeconds = 1;      // of the loading screen
-constexpr float kMusicPatience = 0.6f;  // whoever waits longer hears other music
-constexpr int kSlices = 10;             // frames over which the city is drawn behind it
-constexpr float kAtOnce = 0.01f;        // whatever moved the eye before has an end
+constexpr float kMusicPatience = 0.6f;  // seconds until the waiting music starts
+constexpr int kSlices = 10;             // frames over which the city is drawn behind the loading screen
+constexpr float kAtOnce = 0.01f;        // seconds; ends any other movement of the camera
 
 void drawWithin(int frames) {
   const engine::World& world = engine::World::current();
@@ -58,7 +55,7 @@ void drawWithin(int frames) {
   if (auto* view = world.first<GameboardViewEmpty>()) view->HandleLoadingSlice(frames);
 }
 
-// The building in the middle of all: between two quarters there may be nothing but a meadow.
+// The building nearest to the centre: the centre itself may be a meadow between two quarters.
 std::optional<glm::vec2> middleOf(const GameboardModel& town) {
   std::vector<glm::vec2> houses;
   glm::vec2 sum(0);
@@ -73,12 +70,12 @@ std::optional<glm::vec2> middleOf(const GameboardModel& town) {
   return *std::ranges::min_element(houses, {}, [&](const glm::vec2& one) { return glm::distance(one, middle); });
 }
 
-// Leads the eye back to what it sees now.
+// Returns a function that moves the camera back to its current view.
 std::function<void()> wayBack(GameboardCameraSystem& camera) {
   return [&camera, focus = camera.FocusPoint.Value(), zoom = camera.Zoom.Value(), yaw = camera.Yaw.Value(),
           pitch = camera.Pitch.Value()] {
     camera.LookAtMe(focus, kAtOnce);
-    camera.SetExtraZoom(0, 0, false);  // he may look at a house from near
+    camera.SetExtraZoom(0, 0, false);  // ends a close look at a house
     camera.ExtraZoom.SetValue(0);
     camera.Zoom.SetValue(zoom);
     camera.SetYaw(yaw);
@@ -144,13 +141,10 @@ base::Task<> VisitController::fetch() {
 
 void VisitController::Enter() {
   entered_ = true;
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-    leaves_ = hud->VisitExit.on(engine::safely([this] { goHome(); }));
-  }
+  leaves_ = root_.Wishes->HomeAsked.on(engine::safely([this] { goHome(); }));
   root_.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
-  HideHud(kHudPieces, "Nothing");
+  makeRoom("_");
   UIContext& context = UIContext::Instance();
-  HUDTween::Show("VisitBar");
   if (context.VisitBar) {
     if (auto* bar = context.VisitBar->below<VisitBarViewModel>(engine::Search::All)) bar->SetHost(Host(), hostName_);
   }
@@ -176,7 +170,7 @@ engine::Routine VisitController::load() {
     GameSounds* sounds = root_.GameSounds;
     if (loading_ && !waiting_ && sounds && elapsed > kMusicPatience) waiting_ = sounds->WhileWaiting();
     if (!loading_) {
-      // A city that this game cannot show is left again: nobody may be stuck on the way there.
+      // If this game can't show the city, the visit ends: the player must not get stuck on the way.
       if (left == kSlices && !failed_) failed_ = !engine::guarded("visit", [this] { arrive(); });
       engine::guarded("visit", [left] { drawWithin(left); });
       --left;
@@ -192,10 +186,10 @@ engine::Routine VisitController::load() {
 }
 
 void VisitController::begin() {
-  loadingScreen_ = {};  // its clouds part, and it ends with them
+  loadingScreen_ = {};  // it ends by itself when its clouds have parted
   if (failed_) return Exit();
   there_ = true;
-  Resume();
+  makeRoom("VisitPanel");
   if (HUDPanels* panels = HUDPanels::Instance()) {
     const HUDPanel* panel = panels->Find("VisitPanel");
     if (auto* shown = panel ? panel->object().below<VisitPanelViewModel>(engine::Search::All) : nullptr) {
@@ -209,7 +203,7 @@ void VisitController::begin() {
 
 void VisitController::arrive() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
-  root_.GameboardModel->Banking.raise();  // what the own city has earned, before it is out of sight
+  root_.GameboardModel->Banking.raise();  // counts what the own city has earned, before it is hidden
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   lookBack_ = wayBack(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
@@ -218,10 +212,9 @@ void VisitController::arrive() {
   RaiseAudio("VisitTheme");
 }
 
-void VisitController::Resume() {
-  for (const char* piece : kHudPieces) HUDTween::Hide(piece);
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();  // a closer look has brought it back
-  HUDPanels::Show("VisitPanel");
+void VisitController::makeRoom(std::string panel) {
+  room_ = MakeRoom(
+      {.also = {"TopBar"}, .instead = {"VisitBar"}, .panel = std::move(panel), .questWaits = true, .questFades = true});
 }
 
 // ---- there ---------------------------------------------------------------------------------------------------------
@@ -257,7 +250,7 @@ void VisitController::ShowMinigamePick() {
   pick_ = &handle;
   GuitarPick& ball = SpawnMinigamePick(minigameId_, handle, handle);
   ball.SetLayer(*this);
-  if (SceneObject* hand = ball.object().find("Face/Hand")) hand->setActive(true);  // he has come to play
+  if (SceneObject* hand = ball.object().find("Face/Hand")) hand->setActive(true);  // a hint, as the player came to play
   if (auto* city = engine::World::current().first<CityHand>()) {
     city->TapAsGuest = [self = std::weak_ptr(self), tile](TileCoordinates tapped) {
       const auto visit = tapped == tile ? self.lock() : nullptr;
@@ -306,8 +299,6 @@ void VisitController::Exit() {
   root_.GameboardModel->EndVisit();
   if (const auto lookBack = std::exchange(lookBack_, {})) lookBack();
   waiting_ = {};
-  HUDTween::Hide("VisitBar");
-  ShowHud(kHudPieces);
   GameController::Exit();
 }
 

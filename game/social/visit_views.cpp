@@ -22,8 +22,8 @@ void LoadingScreenViewModel::Initialize(const Observable<std::string>& hostName,
   hostName_ = &hostName;
   progress_ = &progress;
   ViewModelBase::Initialize();
-  following_ += hostName.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetHostName"); }));
-  following_ += progress.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetProgress"); }));
+  listen(hostName.Changed, [this] { NotifyPropertyChanged("GetHostName"); });
+  listen(progress.Changed, [this] { NotifyPropertyChanged("GetProgress"); });
   NotifyAllPropertiesChanged();
 }
 sdk::localization::TokenPtr LoadingScreenViewModel::GetHostName() const { return tokenOf(hostName_); }
@@ -44,7 +44,7 @@ void VisitBarViewModel::onEnabled() {
   start(shine());
 }
 
-// From dark to bright and back, so many times a second.
+// Glows from dark to bright and back, `GlowFrequency` times a second.
 engine::Routine VisitBarViewModel::shine() {
   for (float elapsed = 0;; elapsed += static_cast<float>(engine::frameTime().delta)) {
     const float a = elapsed * GlowFrequency - std::floor(elapsed * GlowFrequency);
@@ -74,13 +74,13 @@ void VisitPanelViewModel::onEnabled() {
   ViewModelBase::onEnabled();
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->GameboardModel) return;
-  const auto follow = [this](const INotifyOnChanged& value, const char* name) {
+  const auto show = [this](const INotifyOnChanged& value, const char* name) {
     following_ += value.Changed.on(engine::safely([this, name] { NotifyPropertyChanged(name); }));
     NotifyPropertyChanged(name);
   };
-  follow(root->GameboardModel->CityScore, "GetCityScore");
-  follow(root->GameboardModel->Population, "GetPopulation");
-  follow(root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin"), "GetCoinsPerHour");
+  show(root->GameboardModel->CityScore, "GetCityScore");
+  show(root->GameboardModel->Population, "GetPopulation");
+  show(root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin"), "GetCoinsPerHour");
 }
 
 void VisitPanelViewModel::onDisabled() {

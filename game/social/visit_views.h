@@ -1,4 +1,4 @@
-// What one sees of a visit: whose city it is, how the host is doing, and the screen in between.
+// The views of a visit: whose city it is, how the host is doing, and the loading screen.
 #pragma once
 
 #include "game/data/observable/observable.h"
@@ -19,7 +19,6 @@ class LoadingScreenViewModel final : public ViewModelBase {
  private:
   const Observable<std::string>* hostName_ = nullptr;
   const Observable<float>* progress_ = nullptr;
-  base::Subscriptions following_;
 };
 
 class VisitBarViewModel final : public ViewModelBase {

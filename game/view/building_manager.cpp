@@ -9,20 +9,11 @@
 
 namespace game {
 
-static engine::Ref<BuildingManager>& manager() {
-  static engine::Ref<BuildingManager> one;
-  return one;
-}
-
-BuildingManager* BuildingManager::Instance() { return manager().get(); }
+BuildingManager* BuildingManager::Instance() { return engine::theOne<BuildingManager>.get(); }
 
 void BuildingManager::onStarted() {
-  if (!Instance()) manager() = this;
+  if (!Instance()) engine::theOne<BuildingManager> = this;
   for (ConstructionState* site : engine::World::current().all<ConstructionState>()) buildings_.emplace_back(site);
-}
-
-void BuildingManager::onDestroyed() {
-  if (manager().untilBuried() == this) manager() = nullptr;
 }
 
 void BuildingManager::onUpdate() {

@@ -12,7 +12,6 @@ class BuildingManager final : public engine::Component {
 
   void onStarted() override;
   void onUpdate() override;
-  void onDestroyed() override;
 
  private:
   void check3DObjectClicked() const;

@@ -22,9 +22,9 @@ namespace game {
 using engine::Ref;
 using engine::SceneObject;
 
-static constexpr float kLawnHeight = 0.035f, kPaper = 0.002f;  // how high they lie
+static constexpr float kLawnHeight = 0.035f, kPaper = 0.002f;  // heights above the ground
 
-void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
+void GameboardView::attach(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_.end();
   models_.emplace(models);
   look_ = look;
@@ -37,7 +37,7 @@ void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
     if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) refreshLayers();
   }));
   initialize_ = true;
-  onFollow();
+  onAttached();
 }
 
 void GameboardView::FurnishWith(StreetSights& sights) {
@@ -45,7 +45,7 @@ void GameboardView::FurnishWith(StreetSights& sights) {
   subscriptions_ += sights.Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
 }
 
-// ---- what the tool in hand acts on ----
+// ---- tiles affected by the current tool ----
 
 bool GameboardView::actsOn(TileCoordinates tile, const TileData& data) const {
   const IProtoDatabase& db = models_->db;
@@ -86,7 +86,7 @@ void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
   const TilePtr data = static_cast<const ITileGetter&>(models_->plan).Get(tile);
   if (!shown.go || !data) return;
   const int layer = GetLayer(tile, *data);
-  // Streets may begin anywhere on free land.
+  // When building roads, mark all free land, as a road may start anywhere.
   const bool marks = layer == engine::Layer::Overlay ||
                      (models_->plan.BuildMode.Value() == BuildModeType::ROAD &&
                       data->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index));
@@ -117,7 +117,7 @@ void GameboardView::onLateUpdate() {
     initialize_ = false;
     wasInitialize_ = true;
     if (kept) kept->Clear();
-    // What another city has left goes too.
+    // Also redraw tiles that only the last city had.
     for (const auto& [index, shown] : tiles_) changes_.insert(index);
     if (const BoardTiles::Tiles* tiles = models_->board.data()) {
       for (const auto& [index, tile] : *tiles) changes_.insert(index);
@@ -129,7 +129,7 @@ void GameboardView::onLateUpdate() {
     if (!kept || !kept->Holds(index)) now.push_back(index);
   }
   for (const int32_t index : now) {
-    changes_.erase(index);  // a tile that cannot be drawn does not hold up the others
+    changes_.erase(index);  // first, so that a tile that fails to draw does not block the others
     engine::guarded("GameboardView.tile", [&] { processChange(TileCoordinates(index), wasInitialize_); });
   }
   toSlice_ = 0;
@@ -159,7 +159,7 @@ void GameboardView::clear(Data& shown) {
   shown.go = {};
 }
 
-// ---- other looks ----
+// ---- swapped materials ----
 
 std::optional<MaterialMapType> GameboardView::lookOf(TileCoordinates tile) const {
   const auto found = looks_.find(tile.index);
@@ -254,7 +254,7 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
   int32_t arms = mask(tile);
   for (const FacingJunction& junction : kFacingJunctions) {
     if (junction.mask != arms) continue;
-    // Nobody crosses between two junctions that lie back to back.
+    // Two junctions back to back are not connected.
     if (mask(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(junction.direction)]) == junction.other)
       arms = arms == 7 || arms == 13 ? 5 : 10;
     break;
@@ -266,7 +266,7 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
   return road;
 }
 
-// On one of its pavements, with the street before it.
+// Places an object on one of the road's pavements, facing the road.
 SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
   constexpr float kPavement = 0.405f;
   if (!thing) return nullptr;
@@ -277,8 +277,8 @@ SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& ro
   return &made;
 }
 
-// A lamp, a small tree or somebody who chats at every tile of a street, on both sides in turns; and in their place what
-// a project has brought there.
+// Adds a lamp, a small tree or a chatting person to each tile of a street, on alternating sides, or a project's
+// decoration in their place.
 void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
   const size_t turn = static_cast<size_t>((tile.x + tile.y) & 0xffff), side = turn & 1;
   const StreetSights::Sides* sights = sights_ ? sights_->At(tile) : nullptr;
@@ -289,7 +289,7 @@ void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
     stand(look().Roadside[turn % look().Roadside.size()], road, side == 1);
 }
 
-// Walls that differ by their pattern alone are drawn with one material, so that they reach the screen together.
+// Gives walls that only differ in their pattern a common material, so that they are drawn together.
 static void shareTiling(const SceneObject& building, const std::shared_ptr<engine::Material>& shared) {
   static const engine::PropertyId authored = engine::propertyId("_DesignerTilingData"),
                                   own = engine::propertyId("_Tiling");
@@ -323,7 +323,7 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
   return made;
 }
 
-// What a project has brought to all homes.
+// Adds the decoration that a project gives to all homes.
 void GameboardView::dress(SceneObject& building, const TileData& data) const {
   const auto* brought = sights_ ? sights_->AtHome(data.Id.value_or("")) : nullptr;
   if (!brought || !*brought || building.find(kSight)) return;

@@ -1,5 +1,5 @@
-// A layer of the board. It notes which tiles have changed and draws them once at the end of the frame; what a tile
-// looks like is up to the layer.
+// Base class for a layer of the board. It collects changed tiles and draws them once at the end of the frame; each
+// layer decides how a tile looks.
 #pragma once
 
 #include <map>
@@ -17,17 +17,17 @@ class StreetSights;
 class GameboardView : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers;
-  static constexpr const char* kSight = "Sight";  // what a project has brought, below the street
+  static constexpr const char* kSight = "Sight";  // name of a project's decoration, a child of the street
   struct Data {
-    engine::Ref<engine::SceneObject> go;  // none: nothing of this layer stands there
-    TilePtr data;                         // as it was drawn
-    bool marked = false;                  // the tool in hand acts on it
+    engine::Ref<engine::SceneObject> go;  // null: this layer shows nothing here
+    TilePtr data;                         // as last drawn
+    bool marked = false;                  // the current tool affects it
   };
 
-  void follow(const BoardModels& models, engine::Ref<BoardLook> look);
-  // Its streets show what projects have brought there.
+  void attach(const BoardModels& models, engine::Ref<BoardLook> look);
+  // Adds projects' decorations to the streets.
   void FurnishWith(StreetSights& sights);
-  // So many frames are left behind a loading screen: each draws its share.
+  // Call during a loading screen, with the number of frames left to draw everything.
   void HandleLoadingSlice(int32_t approximateNumberOfFrames);
   const Data* find(TileCoordinates tile) const;
   template <class F>
@@ -35,30 +35,30 @@ class GameboardView : public engine::Component {
     for (const auto& [tile, shown] : tiles_) visit(TileCoordinates(tile), shown);
   }
   size_t waiting() const { return changes_.size(); }
-  // Overlay for what the tool in hand acts on, Board for all else.
+  // Overlay for tiles that the current tool affects, Board for all others.
   int GetLayer(TileCoordinates tile, const TileData& data) const;
-  // Another look for what stands on a tile, kept while that changes, until all are as before.
+  // Changes the materials of the object on a tile, and of its replacements, until they are restored.
   void SwapMaterials(TileCoordinates tile, MaterialMapType type);
   void RestoreMaterials(TileCoordinates tile);
   void RestoreAllMaterials();
 
-  // A building of this layer comes down onto its plot. Its lawn comes with it, so another one lies there meanwhile.
+  // Lowers a building of this layer onto its plot. Its lawn moves with it, so another one covers the plot meanwhile.
   void PutDown(TileCoordinates tile, engine::SceneObject& building, const glm::vec3& from, float delay = 0);
 
   void onLateUpdate() override;
 
  protected:
-  virtual void onFollow() {}
+  virtual void onAttached() {}
   virtual TilePtr tileAtPlace(TileCoordinates tile) const { return models_->board.Get(tile); }
   virtual void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) = 0;
   virtual void RealizeChanges(bool /*anyChangesLeft*/) {}
   void redraw(TileCoordinates tile) { changes_.insert(tile.index); }
   static void clear(Data& shown);
-  void reswapMaterials(TileCoordinates tile);  // a newcomer takes over the look that his tile has for now
+  void reswapMaterials(TileCoordinates tile);  // gives a new object its tile's swapped materials
   std::optional<MaterialMapType> lookOf(TileCoordinates tile) const;
   engine::SceneObject* place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& at, float yaw);
   engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random, bool bare = false);
-  // 3: nothing stands within two tiles, 2: nothing beside it, 1: somebody lives next door.
+  // Distance from buildings: 1: next to one, 2: at two tiles, 3: farther away.
   int32_t wilderness(TileCoordinates tile) const;
   void addWild(engine::SceneObject& land, TileCoordinates tile,
                const std::vector<engine::Ref<engine::SceneObject>>& kinds, GameboardRandom& random);
@@ -74,7 +74,7 @@ class GameboardView : public engine::Component {
   void dress(engine::SceneObject& building, const TileData& data) const;
   static engine::SceneObject* stand(const engine::Ref<engine::SceneObject>& thing, engine::SceneObject& road, bool far);
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
-  // The plan draws this tile: it changes what stands here, or how a road joins the next one.
+  // True if the plan draws this tile, as it changes the building here, or how a road joins the next.
   bool drawnByPlan(TileCoordinates tile) const;
 
  private:

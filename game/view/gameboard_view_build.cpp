@@ -9,7 +9,7 @@
 
 namespace game {
 
-void GameboardViewBuild::onFollow() {
+void GameboardViewBuild::onAttached() {
   planned_.end();
   planned_ += models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
   planned_ += models().plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {
@@ -38,7 +38,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   clear(shown);
   shown.data = data;
   const ZoneType zone = data->ZoneType(models().db);
-  // A building that was taken away leaves bare land on all of its tiles.
+  // A removed building leaves open land on all of its tiles.
   if (!draws || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
   GameboardRandom random = models().board.GetRNG(*data);
   if (zone == ZoneType::HOLE) {
@@ -46,16 +46,16 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   } else if (zone == ZoneType::ROAD) {
     shown.go = spawnRoad(models().plan, tile);
     if (shown.go && models().plan.AnyChanges(tile))
-      setValue(*shown.go, "_Bare", 1.0f);  // card, with its lines in pencil
+      setValue(*shown.go, "_Bare", 1.0f);  // white cardboard with pencilled lines
   } else if (zone != ZoneType::EMPTY) {
     shown.go = spawnBuilding(tile, *data, random);
     if (shown.go) showAsPlan(*shown.go);
     if (!shown.go || !isNew) return;
-    constexpr float kHigh = 0.6f;  // where a house comes from that has just been planned
+    constexpr float kHigh = 0.6f;  // height from which a newly planned house is lowered
     raiseDust(*shown.go);
     PutDown(tile, *shown.go, shown.go->transform().localPosition() + glm::vec3(0, kHigh, 0));
   } else if (const TilePtr saved = models().board.Get(tile); saved && saved->ZoneType(models().db) != ZoneType::EMPTY) {
-    shown.go = spawnOpenLand(tile, random);  // other bare land is there already
+    shown.go = spawnOpenLand(tile, random);  // other open land is drawn by another layer
   }
 }
 

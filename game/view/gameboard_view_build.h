@@ -1,4 +1,4 @@
-// What the player plans, over the city as it is: streets, buildings of card, and bare land where something shall go.
+// The player's plan, drawn over the city: streets, cardboard buildings, and open land where something would be removed.
 #pragma once
 
 #include "game/view/gameboard_view.h"
@@ -7,7 +7,7 @@ namespace game {
 
 class GameboardViewBuild final : public GameboardView {
  private:
-  void onFollow() override;
+  void onAttached() override;
   TilePtr tileAtPlace(TileCoordinates tile) const override { return models().plan.GetInternal(tile.index); }
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   void showAsPlan(engine::SceneObject& building) const;

@@ -28,14 +28,14 @@ using engine::SceneObject;
 static constexpr float kNextStreet = 0.04f, kStreetPainted = 0.35f;
 static constexpr double kHousePainted = 0.8;
 static constexpr float kDucks = 0.1f;
-static constexpr double kTriesAgain = 30;  // after the save has refused a building
+static constexpr double kTriesAgain = 30;  // seconds after the server or save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = find(tile);
   return shown && shown->go ? &*shown->go : nullptr;
 }
 
-// A building that was turned stays the same one.
+// Updates a building whose rotation, palette or animal has changed, without replacing it.
 bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown) {
   const TileData* before = shown.data.get();
   if (!before || !shown.go || before->Id != data->Id || before->Seed != data->Seed ||
@@ -59,7 +59,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
   return true;
 }
 
-void GameboardViewCity::onFollow() {
+void GameboardViewCity::onAttached() {
   planned_ = models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { makeWay(tile); }));
 }
 
@@ -67,7 +67,7 @@ void GameboardViewCity::makeWay(TileCoordinates tile) const {
   if (const Data* shown = find(tile); shown && shown->go) shown->go->setActive(!drawnByPlan(tile));
 }
 
-// A new street has been drawn in pencil: now it gets its colours.
+// A new street starts in pencil and then gets its colours.
 static void paintStreet(engine::SceneObject& road, float delay) {
   const auto bare = [street = engine::Ref<engine::SceneObject>(&road)](float value) {
     if (street) setValue(*street, "_Bare", value);
@@ -76,7 +76,7 @@ static void paintStreet(engine::SceneObject& road, float delay) {
   QTween::Instance().Number(engine::Ref<engine::SceneObject>(&road), 1, 0, kStreetPainted, Ease::Linear, bare, delay);
 }
 
-// A new building springs up, then its details come out one after the other. Those that tell a mood know their own time.
+// Animates a new building, then its details one after the other. Details that show the mood have timings of their own.
 static void springUp(engine::SceneObject& building, float delay = 0) {
   constexpr float kDetails = 1;  // seconds
   SpringsUp::Begin(building, {.delay = delay});
@@ -93,7 +93,7 @@ static void springUp(engine::SceneObject& building, float delay = 0) {
   AccentSpawner::SpawnAccents(details, kDetails, spawner->InitialDelay, false, true);
 }
 
-// A finished site makes way for what was built there.
+// Squashes a finished site, and removes it.
 static void duck(const engine::Ref<engine::SceneObject>& site) {
   constexpr float kLow = 0.72f, kWide = 1.08f;
   if (!site) return;
@@ -108,7 +108,7 @@ static void burstFromRoof(SceneObject& building, const engine::Ref<SceneObject>&
   burst.transform().setLocalPosition({0, HeightOfRoof(building), 0});
 }
 
-// Dust around its foot, and what bursts from its roof.
+// Dust around the base, and an effect on the roof.
 static void celebrate(SceneObject& merged, const BoardLook& look) {
   if (look.DemolishEffect) engine::copy(*look.DemolishEffect, &merged, engine::Attach::Fresh);
   burstFromRoof(merged, look.MergeEffect);
@@ -179,7 +179,7 @@ engine::Routine GameboardViewCity::endGleam(TileCoordinates tile, engine::Ref<Sc
 void GameboardViewCity::Gleam(TileCoordinates tile, bool on) {
   const Data* shown = find(tile);
   if (!shown || !shown->go) return;
-  // A look is taken off in the order in which it was put on.
+  // Swapped materials must be removed in reverse order.
   const auto above = lookOf(tile);
   MaterialMapper& looks = MaterialMapper::Instance();
   if (above) looks.RestoreMaterials(*shown->go, *above);
@@ -191,7 +191,7 @@ void GameboardViewCity::Gleam(TileCoordinates tile, bool on) {
 }
 
 void GameboardViewCity::RealizeChanges(bool) {
-  // One sound for all that began in this frame, when they have come down.
+  // One sound for all construction started in this frame, when it has landed.
   if (startedConstruction_ && !startedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
   startedConstruction_ = startedMerge_ = false;
   newStreets_ = 0;
@@ -247,11 +247,11 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
   return true;
 }
 
-// The building comes out at once; the save hears of it meanwhile.
+// Shows the finished building at once, and updates the save meanwhile.
 void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
   Data* shown = shownAt(tile);
   if (models().board.visiting() || !shown || !shown->go) return;
-  // Over the open tools it is a softer joy, but it is heard.
+  // Use a quieter sound while the build panel is open.
   if (!models().plan.IsBuildPanel.Value())
     RaiseAudio("ConstructionPop");
   else if (!byHand)
@@ -272,11 +272,11 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
     burstFromRoof(*shown->go, look().FinishEffect);
   }
   const auto& blob = models().board.Blob();
-  const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // before the save hears of it
+  const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // must be checked before the save changes
   FinishSite(models().processor, models().board, tile, [self = engine::Ref<GameboardViewCity>(this), tile] {
     const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
     if (!saved || isBuilt(*saved)) return;
-    self->redraw(tile);  // refused: the site stands there again
+    self->redraw(tile);  // refused: show the site again
     self->popsAgain_ = engine::frameTime().realNow + kTriesAgain;
   });
   const engine::Ref<SceneObject> made = shown->go;

@@ -25,10 +25,10 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // on the sign's plate
+constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // centre of the sign's plate
 constexpr float kFolds = 0.32f, kGrowSeconds = 0.34f;
 
-// Sign or tree: how large it is while it comes or goes.
+// Scale of a sign or tree while it disappears, and while it grows.
 float folding(float share) {
   if (share < 0.3f) return 1 - 0.16f * share / 0.3f;
   if (share < 0.6f) return 0.84f + 0.3f * (share - 0.3f) / 0.3f;
@@ -42,7 +42,7 @@ MaterialMapper::MaterialPtr bordered(const MaterialMapper::MaterialPtr& material
             : looks.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
 }
 
-// The ground of a piece of land, without what grows on it.
+// Visits the ground's mesh, without the plants.
 template <class F>
 void eachGround(const SceneObject& land, F&& visit) {
   const auto* ground = land.get<Ground>();
@@ -50,7 +50,7 @@ void eachGround(const SceneObject& land, F&& visit) {
 }
 }  // namespace
 
-void GameboardViewEmpty::onFollow() {
+void GameboardViewEmpty::onAttached() {
   land_.end();
   land_ += models().land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
   land_ += models().land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
@@ -63,13 +63,13 @@ void GameboardViewEmpty::onFollow() {
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
         showBorders(tiles, entered || edits_, entered);
       }));
-  land_ += models().board.OnGameboardInitialized.on(engine::safely([this] { finishTurns(true); }));  // another city's
+  land_ += models().board.OnGameboardInitialized.on(engine::safely([this] { finishTurns(true); }));  // for another city
   land_ += models().board.RoadsChanged.on(engine::safely([this] { otherRoads_ = true; }));
   land_ +=
       models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
   land_ += models().plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
   land_ += models().plan.IsBuildPanel.Changed.on(engine::safely([this] {
-    if (models().plan.IsBuildPanel.Value()) FinishUnlocks();  // who builds wants to see where
+    if (models().plan.IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
   }));
 }
 
@@ -83,7 +83,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   shown.data = data;
   if (data->ZoneType(models().db) != ZoneType::EMPTY) return;
   GameboardRandom random = models().board.GetRNG(*data);
-  // What is being opened stays paper until its turn comes.
+  // Newly unlocked land stays locked paper until its tile flips.
   const auto turning = turns_.find(tile.index);
   const bool waits = turning != turns_.end() && turning->second.time < look().TileUnlockTileSwapDelay;
   const bool open = models().land.IsUnlocked(tile.index) && !waits;
@@ -94,8 +94,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   onPlanned(tile, 0);
 }
 
-// ---- opening land
-// ----------------------------------------------------------------------------------------------------
+// ---- unlocking land ----
 
 static TileCoordinates signOf(const ProtoSubdivision& area) {
   return (area.SignCoordinate ? *area.SignCoordinate : area.Tiles.front()).ToTileCoordinates();
@@ -121,7 +120,7 @@ void GameboardViewEmpty::Unfold(const ProtoSubdivision& area) {
   for (const ProtoTileCoordinate& one : area.Tiles) {
     const TileCoordinates tile = one.ToTileCoordinates();
     const auto found = turns_.find(tile.index);
-    if (found == turns_.end()) continue;  // he has built there meanwhile
+    if (found == turns_.end()) continue;  // the player has built there meanwhile
     order.emplace_back(std::hypot(static_cast<float>(tile.x - sign.x), static_cast<float>(tile.y - sign.y)),
                        &found->second);
   }
@@ -179,13 +178,14 @@ void GameboardViewEmpty::RealizeChanges(bool) {
     if (!goesOn) engine::destroy(at->second.plug);
     at = goesOn ? std::next(at) : turns_.erase(at);
     if (goesOn) continue;
-    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city ends there now
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city now ends at these neighbours
       if (models().board.Get(tile + step) && !models().land.IsUnlocked((tile + step).index)) redraw(tile + step);
     }
   }
 }
 
-// Half a turn with the paper up, half a turn with the lawn. False when it has landed, or somebody has built there.
+// Flips a tile: the paper side is up for the first half, the lawn for the second. False when it has landed, or
+// something was built on it.
 bool GameboardViewEmpty::turn(TileCoordinates tile, Turn& turn, float before) {
   const float swaps = look().TileUnlockTileSwapDelay, lands = look().TileUnlockTileFlipDuration;
   Data* shown = shownAt(tile);
@@ -204,14 +204,14 @@ bool GameboardViewEmpty::turn(TileCoordinates tile, Turn& turn, float before) {
   const float share = std::min(1.0f, turn.time / std::max(lands, 0.01f));
   engine::Transform& pose = shown->go->transform();
   pose.setLocalPosition(middle + glm::vec3(0, share < 1 ? look().TileUnlockYOffsetCurve.at(share) : 0, 0));
-  const glm::vec3 hinge(turn.away.y, 0, -turn.away.x);  // it tips over away from the sign
+  const glm::vec3 hinge(turn.away.y, 0, -turn.away.x);  // it tips away from the sign
   const float angle = look().TileUnlockXRotationCurve.at(share) - (turn.time >= swaps ? 180.0f : 0);
   pose.setLocalRotation(share < 1 ? glm::angleAxis(glm::radians(angle), hinge) : glm::quat(1, 0, 0, 0));
   if (share >= 1) place(look().TileUnlockLandVfx, middle, 0);
   return share < 1;
 }
 
-// Trees and flowers come up once the lawn lies there.
+// Lets trees and flowers grow once the lawn has landed.
 void GameboardViewEmpty::grow(SceneObject& land) const {
   for (SceneObject* child : land.children()) {
     if (!child->below<engine::MeshRenderer>() || child->name() == "Model") continue;
@@ -227,15 +227,15 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
   }
 }
 
-// ---- how the city will go on
-// -----------------------------------------------------------------------------------------
+// ---- sketches of the future city ----
 
-// The first streets of the village belong to a plan that covers the whole valley.
+// The sketched streets follow a grid that covers the whole valley, and the village's first streets are part of it.
 constexpr int32_t kBlockWidth = 7, kBlockDepth = 5;  // tiles from street to street
 constexpr TileCoordinates kCrossroads(-1, 1);
 constexpr int32_t kStreetAlongX = 0, kStreetAlongZ = 1;
 
-// Streets that end at the border go on in pencil for a while, and so does the plan.
+// The side from which a street reaches this tile. Streets that end at the border continue in pencil for a few tiles, as
+// do those of the grid.
 int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
   constexpr int32_t kReach = 5;
   const auto isRoad = [&](TileCoordinates at) {
@@ -253,12 +253,12 @@ int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
 }
 
 GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) const {
-  constexpr int32_t kHouses = 2;               // tiles from the border
-  constexpr int32_t kBehind = 2, kBefore = 7;  // one plot in so many is built upon
+  constexpr int32_t kHouses = 2;               // maximum distance from the border in tiles
+  constexpr int32_t kBehind = 2, kBefore = 7;  // one in this many plots has a house
   Draft draft{streetFrom(tile), -1};
   if (draft.street >= 0 || models().land.IsActiveSign(tile.index)) return draft;
   bool near = false;
-  int32_t ahead = 0;  // above 0 the city lies behind the tile, as one looks first: it shall not be hidden
+  int32_t ahead = 0;  // above 0, the city is behind this tile in the initial view, and must stay visible
   for (int32_t x = -kHouses; x <= kHouses; ++x) {
     for (int32_t y = -kHouses; y <= kHouses; ++y) {
       const TileCoordinates at = tile + TileCoordinates(x, y);
@@ -290,7 +290,7 @@ void GameboardViewEmpty::drawDraft(SceneObject& land, TileCoordinates tile, cons
   setValue(house, "_Bare", 1.0f);
 }
 
-// Where the city ends one sees how thick the card is.
+// Shows the cardboard's thickness at the city's edge.
 void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const {
   if (!look().Rim) return;
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
@@ -307,10 +307,10 @@ void GameboardViewEmpty::redrawDrafts() {
   }
 }
 
-// ---- which land is opened next
-// ---------------------------------------------------------------------------------------
+// ---- borders of the next land ----
 
-// Four rows of four fields: the first row lies at +z, the first column at +x. A marked field borders on other land.
+// Divides the tile into 4 × 4 fields and marks those at the area's border. The first row is at +z, the first column at
+// +x.
 void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) const {
   const base::OptText area = models().land.GetSubdivisionId(tile.index);
   const auto ends = [&](int32_t x, int32_t y) {
@@ -363,11 +363,11 @@ void GameboardViewEmpty::tellDistance(const Data& shown, int32_t distance) {
   if (auto* land = shown.go ? shown.go->get<IKnowsCityDistance>() : nullptr) land->SetCityProximityNumber(distance);
 }
 
-// Land that is planned upon steps aside and comes back with the plan's end.
+// Hides land that is planned to be built on until the plan ends.
 void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
   const Data* shown = find(tile);
   if (!shown || !shown->go) return;
-  if (neighborhood != 0) {  // trees make room for neighbours, also for those to come
+  if (neighborhood != 0) {  // the number of trees depends on neighbours, including planned ones
     const int32_t before = distances_[tile.index], distance = wilderness(tile);
     if (before > 0 && before != distance) redraw(tile);
     return tellDistance(*shown, distance);
@@ -376,7 +376,7 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
   shown->go->setActive(!planned || planned->ZoneType(models().db) == ZoneType::EMPTY);
 }
 
-// The city's score that opens the area, written as the counters write it. A long one becomes smaller.
+// Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.
 void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
   constexpr float kStep = 0.185f, kMark = 0.08f, kGap = 0.035f, kRoom = 0.66f, kHigh = 0.25f;
   constexpr std::string_view kSigns = "0123456789,.";
@@ -389,7 +389,7 @@ void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
   for (const char letter : text) {
     const float half = size * step(letter) / 2;
     x += half;
-    const size_t number = kSigns.find(letter);  // other languages leave a gap between the thousands
+    const size_t number = kSigns.find(letter);  // other separators become a gap
     if (number < look().Digits.size() && look().Digits[number]) {
       SceneObject& shown = engine::copy(*look().Digits[number], &sign);
       shown.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kHigh / 2, kPriceAt.z});
@@ -425,7 +425,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   const auto& original = premium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
   if (!original) return land;
   SceneObject& sign = engine::copy(*original, land);
-  sign.transform().setLocalEuler({0, 60, 0});  // until somebody looks
+  sign.transform().setLocalEuler({0, 60, 0});  // until `FacesEye` turns it to the camera
   sign.add<FacesEye>();
   sign.transform().setLocalScale(glm::vec3(models().land.IsClosestUnlock(tile.index) ? 1.3f : 1.0f));
   if (!premium && area) writePrice(sign, area->UnlockAmount);

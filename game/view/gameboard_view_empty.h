@@ -1,4 +1,4 @@
-// The land on which nothing stands: lawn where the player may build, paper with its signs where he may not yet.
+// The land without buildings: lawn where the player may build, and paper with signs where land is locked.
 #pragma once
 
 #include <map>
@@ -8,7 +8,7 @@
 
 namespace game {
 
-// A piece of land may show how far the city is, by the classes of `GameboardView::wilderness`.
+// For land that shows its distance from the city, as returned by `GameboardView::wilderness`.
 class IKnowsCityDistance {
  public:
   virtual ~IKnowsCityDistance() = default;
@@ -17,20 +17,20 @@ class IKnowsCityDistance {
 
 class GameboardViewEmpty final : public GameboardView {
  public:
-  // Newly opened land turns over tile by tile, away from its sign: at once, or when somebody says so who has asked for
-  // it by this answer.
+  // Newly unlocked land flips tile by tile, away from its sign. It does so at once, or if this returns true for the
+  // area, when `Unfold` is called.
   std::function<bool(const std::string& subdivisionId)> Waits;
   void Unfold(const ProtoSubdivision& area);
-  // Whoever builds, or leaves for a game, does not wait until it has unfolded.
+  // Finishes all flips at once, when the player starts building or a minigame.
   void FinishUnlocks() { finishTurns(false); }
-  // Nothing grows where a house is offered.
+  // Keeps plots with an offered house free of plants.
   void MakeRoomFor(GhostHouses& offered);
   bool IsTurning() const { return !turns_.empty(); }
-  base::Event<TileCoordinates> Turns;  // this tile begins to
+  base::Event<TileCoordinates> Turns;  // a tile starts to flip
   engine::SceneObject* SignAt(TileCoordinates tile) const;
 
  private:
-  void onFollow() override;
+  void onAttached() override;
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   engine::SceneObject* spawnLocked(TileCoordinates tile, GameboardRandom& random);
   void writePrice(engine::SceneObject& sign, int32_t price) const;
@@ -38,11 +38,11 @@ class GameboardViewEmpty final : public GameboardView {
   static void tellDistance(const Data& shown, int32_t distance);
   void RealizeChanges(bool anyChangesLeft) override;
 
-  // ---- opening land ----
+  // ---- unlocking land ----
   struct Turn {
-    float time;                             // seconds since it began; below 0 it still waits
-    glm::vec2 away;                         // from the sign
-    engine::Ref<engine::SceneObject> plug;  // so that nobody looks through the gap
+    float time;                             // seconds since the start; negative while waiting
+    glm::vec2 away;                         // direction away from the sign
+    engine::Ref<engine::SceneObject> plug;  // hides the gap in the ground
   };
   bool waits(const std::string& subdivisionId) const { return Waits && Waits(subdivisionId); }
   void unlock(const std::string& subdivisionId);
@@ -51,19 +51,19 @@ class GameboardViewEmpty final : public GameboardView {
   bool turn(TileCoordinates tile, Turn& turn, float before);
   void grow(engine::SceneObject& land) const;
 
-  // ---- how the city will go on ----
+  // ---- sketches of the future city ----
   struct Draft {
-    int32_t street = -1;  // the side from which a street comes, by its place among the neighbours
-    int32_t house = -1;   // the side to which a house looks
+    int32_t street = -1;  // side from which a street comes, as an index of the neighbours
+    int32_t house = -1;   // side that a house faces
     friend bool operator==(const Draft&, const Draft&) = default;
   };
   int32_t streetFrom(TileCoordinates tile) const;
   Draft draftOf(TileCoordinates tile) const;
   void drawDraft(engine::SceneObject& land, TileCoordinates tile, const Draft& draft) const;
   void drawRim(engine::SceneObject& land, TileCoordinates tile) const;
-  void redrawDrafts();  // those that other streets have changed
+  void redrawDrafts();  // only those changed by new roads
 
-  // ---- which land is opened next ----
+  // ---- borders of the next land ----
   void markBorder(engine::SceneObject& land, TileCoordinates tile) const;
   void showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp) const;
   void onBuildModeChanged();
@@ -71,10 +71,10 @@ class GameboardViewEmpty final : public GameboardView {
   std::map<int32_t, Turn> turns_;
   std::map<int32_t, engine::Ref<engine::SceneObject>> signs_;
   std::map<int32_t, Draft> drafts_;
-  std::map<int32_t, int32_t> distances_;  // of open land from the city, as it was drawn
+  std::map<int32_t, int32_t> distances_;  // distance of open land from buildings, as last drawn
   bool otherRoads_ = false;
   engine::Ref<GhostHouses> offered_;
-  bool edits_ = false;  // a tool is in use for which free land matters
+  bool edits_ = false;  // the current tool builds on free land
   base::Subscriptions land_;
   base::Subscription offers_;
 };

@@ -15,7 +15,7 @@ using engine::SceneObject;
 
 static constexpr float kOverLawn = 0.05f, kGhost = 0.55f;
 
-void GameboardViewMerge::follow(const BoardModels& models, GameboardViewCity& city) {
+void GameboardViewMerge::attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
 }
@@ -25,7 +25,7 @@ void GameboardViewMerge::SpawnMergeHighlight(TileCoordinates tile) {
   if (!frame || highlights_[tile.index]) return;
   SceneObject& made = engine::copy(*frame, &object());
   made.transform().setPosition(middleOf(transform(), tile) + glm::vec3(0, kOverLawn, 0));
-  made.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // over the lawn
+  made.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // drawn after the lawn
   MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);             // the rest of the city is pale
   highlights_[tile.index] = &made;
 }

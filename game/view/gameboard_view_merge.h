@@ -1,5 +1,5 @@
-// What the city shows while a building is in the hand: its twins glow and lean towards it, those that would join stand
-// in frames, and a building that would give way is seen where it would go.
+// The city while the player holds a building: matching buildings glow and lean towards it, those that would merge get a
+// frame, and a building that would swap places is previewed at its new place.
 #pragma once
 
 #include <map>
@@ -10,7 +10,7 @@ namespace game {
 
 class GameboardViewMerge final : public engine::Component {
  public:
-  void follow(const BoardModels& models, GameboardViewCity& city);
+  void attach(const BoardModels& models, GameboardViewCity& city);
 
   void SwapMaterials(TileCoordinates tile, MaterialMapType type) { city_->SwapMaterials(tile, type); }
   void RestoreMaterials(TileCoordinates tile) { city_->RestoreMaterials(tile); }
@@ -20,13 +20,13 @@ class GameboardViewMerge final : public engine::Component {
   void ClearMergeHighlights();
   const std::map<int32_t, engine::Ref<engine::SceneObject>>& MergeHighlights() const { return highlights_; }
 
-  // From 0 to 1, towards the bend of the board.
+  // From 0 to 1, towards the point set by `GlobalShaderManager::SetBend`.
   void SetBend(TileCoordinates tile, float bend);
 
   void SpawnMoveGhost(TileCoordinates tile, const TileData& building);
   void ClearMoveGhost();
 
-  void Reset();  // the city as it is
+  void Reset();  // removes all of these effects
 
  private:
   std::optional<BoardModels> models_;

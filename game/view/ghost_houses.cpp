@@ -22,18 +22,18 @@ using engine::SceneObject;
 namespace {
 constexpr float kTurn = 5, kLife = 60;  // seconds
 constexpr float kComes = 0.34f, kGoes = 0.15f;
-constexpr float kVanishes = 0.35f, kBuilt = 0.4f;  // after it was taken
-constexpr float kSize = 0.72f;                     // so that it turns above its own plot
+constexpr float kVanishes = 0.35f, kBuilt = 0.4f;  // seconds after it was taken
+constexpr float kSize = 0.72f;                     // small enough to rotate above its own plot
 constexpr float kHigh = 0.07f, kBob = 0.03f, kBobTime = 2.4f;
-constexpr float kClear = 0.85f, kPale = 0.45f;  // between the white card of the plans and what is built
+constexpr float kClear = 0.85f, kPale = 0.45f;  // opacity and paleness, between planned buildings and real ones
 
 bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
 }  // namespace
 
-void GhostHouses::follow(const BoardModels& models, engine::Ref<BoardLook> look) {
+void GhostHouses::attach(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
-  models.board.GhostTileList = [self = engine::Ref<GhostHouses>(this)] {  // either may be gone before the other
+  models.board.GhostTileList = [self = engine::Ref<GhostHouses>(this)] {  // either object may be destroyed first
     base::OrderedMap<int32_t, std::string> offered;
     if (!self || self->models_->board.visiting()) return offered;
     for (const Ghost& ghost : self->ghosts_) {
@@ -41,8 +41,8 @@ void GhostHouses::follow(const BoardModels& models, engine::Ref<BoardLook> look)
     }
     return offered;
   };
-  // Who comes home from a visit finds them where they were: a quest may wait for the tap.
-  engine::Component::follow(models.board.OnGameboardInitialized, [this] {
+  // Hide them during a visit instead of removing them, as a quest may wait for the tap.
+  listen(models.board.OnGameboardInitialized, [this] {
     for (const Ghost& ghost : ghosts_) {
       if (ghost.object) ghost.object->setActive(!models_->board.visiting());
     }
@@ -135,7 +135,7 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
     return isFree(ghost.tile) && (ghost.stays || ghost.time < kLife);
   }
   const float since = ghost.time - ghost.takenAt;
-  // It swells and is gone; the site stands there a moment later.
+  // The ghost swells and vanishes; the site appears a moment later.
   const float share = std::min(since / kVanishes, 1.0f),
               size = share < 0.4f ? 1 + 0.4f * share : 1.16f * (1 - share) / 0.6f;
   ghost.turning->transform().setLocalScale(glm::vec3(kSize * std::max(0.0f, size)));
@@ -146,7 +146,7 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
   return since < kBuilt;
 }
 
-// The city has room for no more of the kind: the oldest go.
+// Removes the oldest offers if the city has no room for more buildings of a zone.
 void GhostHouses::thinOut() {
   for (ZoneType zone = ZoneType::HOME; zone <= ZoneType::FACTORY;
        zone = static_cast<ZoneType>(static_cast<int32_t>(zone) + 1)) {

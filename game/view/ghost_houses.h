@@ -1,6 +1,6 @@
-// Houses that the game offers on free plots. Each turns slowly in white card until a finger takes it, and is built
-// there. One that nobody takes goes after a minute, unless it shall stay; and no more are offered than the city may
-// still build.
+// Houses that the game offers on free plots. Each rotates slowly in white cardboard until the player taps it, and is
+// then built there. An offer expires after a minute, unless it `stays`; and there are never more offers than the city
+// may still build.
 //
 //   board.ghosts.Offer(tile, home, rotation, {}, true);
 #pragma once
@@ -14,12 +14,12 @@ namespace game {
 
 class GhostHouses final : public engine::Component {
  public:
-  void follow(const BoardModels& models, engine::Ref<BoardLook> look);
+  void attach(const BoardModels& models, engine::Ref<BoardLook> look);
 
-  // Where one is offered already it only learns to stay.
+  // If the tile has an offer already, this only updates `stays`.
   void Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation, const base::OptText& palette,
              bool stays);
-  bool Take(TileCoordinates tile);  // false: none is offered there
+  bool Take(TileCoordinates tile);  // false if nothing is offered there
   bool At(TileCoordinates tile) const { return find(tile) != nullptr; }
   template <class F>
   void each(F&& visit) const {
@@ -28,7 +28,7 @@ class GhostHouses final : public engine::Component {
     }
   }
 
-  base::Event<TileCoordinates> Changed;  // one is offered there now, or no longer
+  base::Event<TileCoordinates> Changed;  // an offer has appeared or gone
 
   void onUpdate() override;
 

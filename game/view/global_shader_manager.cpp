@@ -8,12 +8,7 @@
 
 namespace game {
 
-static engine::Ref<GlobalShaderManager>& shaders() {
-  static engine::Ref<GlobalShaderManager> one;
-  return one;
-}
-
-GlobalShaderManager* GlobalShaderManager::Find() { return shaders().get(); }
+GlobalShaderManager* GlobalShaderManager::Find() { return engine::theOne<GlobalShaderManager>.get(); }
 
 GlobalShaderManager& GlobalShaderManager::Instance() {
   if (!Find()) {
@@ -26,14 +21,11 @@ GlobalShaderManager& GlobalShaderManager::Instance() {
 }
 
 void GlobalShaderManager::onCreated() {
-  shaders() = this;
+  engine::theOne<GlobalShaderManager> = this;
   UpdateConstants();
 }
 
-void GlobalShaderManager::onDestroyed() {
-  Reset();
-  if (shaders().untilBuried() == this) shaders() = nullptr;
-}
+void GlobalShaderManager::onDestroyed() { Reset(); }
 
 glm::vec4 GlobalShaderManager::StandardizeColorTint(const engine::Color& color, float intensity) {
   return {color.r * color.r * intensity, color.g * color.g * intensity, color.b * color.b * intensity, 1};

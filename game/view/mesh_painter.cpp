@@ -6,7 +6,7 @@ namespace game {
 
 using engine::Ref;
 
-// The next one above the object, else one beside the asking component.
+// The nearest painter above the object, or else one on the object itself.
 static MeshPainter* painterFor(const engine::Component& asks) {
   const engine::SceneObject* parent = asks.object().parent();
   MeshPainter* found = parent ? parent->above<MeshPainter>() : nullptr;
@@ -41,7 +41,7 @@ void MeshPainter::AssignColorsToMesh(engine::MeshRenderer& mesh, ColorId id) con
 void MeshColorId::onCreated() {
   if (!_painter) _painter = Ref<MeshPainter>(painterFor(*this));
   if (!_painter) return;
-  follow(_painter->Palette.Changed, [this] { paint(); });
+  listen(_painter->Palette.Changed, [this] { paint(); });
   paint();
 }
 

@@ -4,7 +4,6 @@
 
 #include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/city.h"
 #include "game/shell/model_root.h"
@@ -39,15 +38,14 @@ void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, Til
 
 }  // namespace
 
-void OfferedLand::follow(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
+void OfferedLand::attach(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
   look_ = look;
-  following_ =
-      land.OnSubdivisionInspect.on(engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
-        take();
-        std::vector<TileCoordinates> offered;
-        for (const ProtoTileCoordinate& tile : tiles) offered.push_back(tile.ToTileCoordinates());
-        if (entered && !offered.empty()) lay(offered);
-      }));
+  listen(land.OnSubdivisionInspect, [this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
+    take();
+    std::vector<TileCoordinates> offered;
+    for (const ProtoTileCoordinate& tile : tiles) offered.push_back(tile.ToTileCoordinates());
+    if (entered && !offered.empty()) lay(offered);
+  });
 }
 
 void OfferedLand::take() {
@@ -79,7 +77,7 @@ void OfferedLand::lay(const std::vector<TileCoordinates>& tiles) {
 }
 
 void ShowLandSigns(bool on) {
-  constexpr float kSeconds = 0.25f, kNext = 1.3f, kFolded = 0.001f;  // the next sign is larger than the others
+  constexpr float kSeconds = 0.25f, kNext = 1.3f, kFolded = 0.001f;  // `kNext`: size of the next area's sign
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
   const LandSubdivisionSystem& land = *root->LandSubdivisionSystem;

@@ -1,5 +1,5 @@
-// Land that is looked at before it is opened: a thin sheet lies over its paper, in a breath of the green that it will
-// have, and one sees the sheet's edge.
+// Previews land that the player inspects before unlocking it: a thin sheet with a visible edge covers its paper,
+// lightly tinted in the lawn's green.
 #pragma once
 
 #include "engine/scene/object.h"
@@ -10,7 +10,7 @@ namespace game {
 
 class OfferedLand final : public engine::Component {
  public:
-  void follow(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
+  void attach(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
 
  private:
   void lay(const std::vector<TileCoordinates>& tiles);
@@ -18,10 +18,9 @@ class OfferedLand final : public engine::Component {
 
   engine::Ref<BoardLook> look_;
   engine::Ref<engine::SceneObject> sheet_;
-  base::Subscription following_;
 };
 
-// The signs that stand on closed land make way for the words of a great moment.
+// Hides the signs on locked land during big announcements.
 void ShowLandSigns(bool on);
 
 }  // namespace game

@@ -6,12 +6,7 @@
 
 namespace game {
 
-static engine::Ref<PaintController>& painter() {
-  static engine::Ref<PaintController> one;
-  return one;
-}
-
-PaintController* PaintController::Instance() { return painter().get(); }
+PaintController* PaintController::Instance() { return engine::theOne<PaintController>.get(); }
 
 static std::shared_ptr<engine::Mesh> makePlane(bool withCoordinates) {
   constexpr int32_t kHalf = PaintController::kHalf;
@@ -37,16 +32,12 @@ static std::shared_ptr<engine::Mesh> makePlane(bool withCoordinates) {
 }
 
 void PaintController::onCreated() {
-  painter() = this;
+  engine::theOne<PaintController> = this;
   if (!MyRenderer) MyRenderer = engine::Ref<engine::MeshRenderer>(object().get<engine::MeshRenderer>());
   mesh_ = makePlane(useUVCoords);
   if (auto* filter = MyRenderer ? MyRenderer->object().get<engine::MeshFilter>() : nullptr) filter->setMesh(mesh_);
   ClearPaintVerts(clearAlpha);
   RealizePaintVerts();
-}
-
-void PaintController::onDestroyed() {
-  if (painter().untilBuried() == this) painter() = nullptr;
 }
 
 void PaintController::PaintVerts(float x, float z, engine::Color32 color) {

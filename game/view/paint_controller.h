@@ -26,7 +26,6 @@ class PaintController final : public engine::Component {
   void RealizePaintVerts();  // makes the painted colours visible
 
   void onCreated() override;
-  void onDestroyed() override;
 
  private:
   std::shared_ptr<engine::Mesh> mesh_;

@@ -22,13 +22,13 @@ bool isRoad(const BoardModels& models, TileCoordinates tile) {
 }
 }  // namespace
 
-void RoadGlow::follow(const BoardModels& models, Ref<BoardLook> look) {
+void RoadGlow::attach(const BoardModels& models, Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
-  engine::Component::follow(models.board.OnChanged, [this](TileCoordinates tile) {
+  listen(models.board.OnChanged, [this](TileCoordinates tile) {
     if (ribbons_.contains(tile.index) && !isRoad(*models_, tile)) SetRoadGlow(tile, 0);
   });
-  engine::Component::follow(models.board.OnGameboardInitialized, [this] { RestoreAllRoads(); });
+  listen(models.board.OnGameboardInitialized, [this] { RestoreAllRoads(); });
 }
 
 int32_t RoadGlow::LevelOf(TileCoordinates road) const {
@@ -36,7 +36,7 @@ int32_t RoadGlow::LevelOf(TileCoordinates road) const {
   return found == ribbons_.end() ? 0 : found->second.level;
 }
 
-// One piece of the ribbon, lying from the middle of its tile towards a place beside it.
+// One piece of the ribbon, from the centre of its tile towards a neighbour.
 SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& parent, const glm::vec2& towards,
                              int32_t level, bool grows) {
   if (!original) return nullptr;
@@ -45,9 +45,10 @@ SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& pare
   throwNoShadow(made);
   setValue(made, "_Color", glm::mix(kFaint, kBright, share));
   setValue(made, "_OverrideStrength", 1.0f);
-  MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);  // the rest of the city may have paled
+  MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);  // stays bright if the rest of the city is
+                                                                             // paled
   made.transform().setLocalEuler({0, std::atan2(towards.y, -towards.x) * 57.29578f, 0});
-  const float length = std::max(1.0f, glm::length(towards));  // across a corner it is farther
+  const float length = std::max(1.0f, glm::length(towards));  // diagonals are longer
   made.transform().setLocalScale({grows ? 0.02f : length, 1, 1});
   if (grows) QTween::Instance().ScaleTo(Ref<SceneObject>(&made), {length, 1, 1}, kGlowSeconds, Ease::EaseOutCubic);
   return &made;

@@ -1,5 +1,5 @@
-// Light on the streets: a ribbon that runs along the roads from what gives joy, for as long as a screen shows how far
-// it reaches. Screens ask for it tile by tile, at their own pace:
+// Light on the streets: a ribbon along the roads from a source of happiness, while a screen shows how far its effect
+// reaches. Screens add it tile by tile, at their own speed:
 //
 //   board.glow.SetRoadGlow(road, 5);
 //   board.glow.SpawnRoadGlowTerminator(road, house, false, 5);  // and on to the door
@@ -17,12 +17,11 @@ class RoadGlow final : public engine::Component {
  public:
   static constexpr int32_t kMostGlow = 5;
 
-  void follow(const BoardModels& models, engine::Ref<BoardLook> look);
+  void attach(const BoardModels& models, engine::Ref<BoardLook> look);
 
-  void SetRoadGlow(TileCoordinates road, int32_t level);  // 0: dark again
+  void SetRoadGlow(TileCoordinates road, int32_t level);  // 0: off
   int32_t LevelOf(TileCoordinates road) const;
-  // From the middle of a road, or of a building, to the neighbour, also the one across the corner. `source`: the joy
-  // comes from there.
+  // From the centre of a road or building to a neighbour, which may be diagonal. `source`: the light starts here.
   void SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool source, int32_t level);
   void RestoreAllRoads();
 

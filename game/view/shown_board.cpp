@@ -36,17 +36,17 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
     const auto* painter = building ? building->get<MeshPainter>() : nullptr;
     return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
   };
-  shown.land.follow(models, look);
-  shown.city.follow(models, look);
-  shown.plan.follow(models, look);
-  shown.merge.follow(models, shown.city);
-  shown.ghosts.follow(models, look);
+  shown.land.attach(models, look);
+  shown.city.attach(models, look);
+  shown.plan.attach(models, look);
+  shown.merge.attach(models, shown.city);
+  shown.ghosts.attach(models, look);
   shown.land.MakeRoomFor(shown.ghosts);
-  shown.glow.follow(models, look);
-  shown.sights.follow(models, look);
+  shown.glow.attach(models, look);
+  shown.sights.attach(models, look);
   shown.city.FurnishWith(shown.sights);
   shown.plan.FurnishWith(shown.sights);
-  engine::makeObject("Offered", &root).add<OfferedLand>().follow(models.land, look);
+  engine::makeObject("Offered", &root).add<OfferedLand>().attach(models.land, look);
   return shown;
 }
 

@@ -12,10 +12,10 @@
 namespace game {
 
 namespace {
-constexpr int32_t kAlongX = 10, kAlongZ = 5;  // road masks
+constexpr int32_t kAlongX = 10, kAlongZ = 5;  // road masks of straight streets
 constexpr const char* kMiddle = "NewCityStartingCameraFocus";
 
-// The same on each run, and another for each of them: 0 to 1.
+// A fixed pseudo-random number from 0 to 1 for these arguments.
 float chance(std::string_view project, int32_t tile, size_t side) {
   uint32_t mixed = 2166136261u;
   const auto mix = [&mixed](uint32_t more) { mixed = (mixed ^ more) * 16777619u; };
@@ -36,11 +36,11 @@ float distance(TileCoordinates a, TileCoordinates b) {
 }
 }  // namespace
 
-void StreetSights::follow(const BoardModels& models, engine::Ref<BoardLook> look) {
+void StreetSights::attach(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
-  engine::Component::follow(models.board.RoadsChanged, [this] { changed_ = true; });
-  engine::Component::follow(models.board.OnGameboardInitialized, [this] { followPlayer(); });
+  listen(models.board.RoadsChanged, [this] { changed_ = true; });
+  listen(models.board.OnGameboardInitialized, [this] { followPlayer(); });
   followPlayer();
 }
 
@@ -108,16 +108,17 @@ bool StreetSights::isFree(const Piece& piece, const StreetSight& sight, size_t s
   return !taken || (!(*taken)[side] && !(sight.BothSides && (*taken)[1 - side]));
 }
 
-// Not far from the middle of the town, where the street is long enough. New streets at its rim draw nothing away.
+// Chooses the first tile on a long enough street near the city's centre. New streets at the edge do not move existing
+// decorations.
 StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::vector<Piece>& pieces) const {
-  constexpr float kMissing = 2;  // tiles of way that a missing one is worth
-  constexpr float kBehind = 5;   // and a pavement where it turns its back to the player
+  constexpr float kMissing = 2;  // penalty for a missing tile, as extra distance
+  constexpr float kBehind = 5;   // penalty for a pavement where it would face away from the player
   const TileCoordinates middle = middleOfTown(models_->db);
   Place best;
   const Piece* first = nullptr;
   float least = 0;
   for (size_t side = 0; side < (sight.BothSides ? 1u : 2u); ++side) {
-    std::map<int32_t, int32_t> room;  // by street
+    std::map<int32_t, int32_t> room;  // free tiles by street
     for (const Piece& piece : pieces) room[piece.street] += isFree(piece, sight, side);
     for (const Piece& piece : pieces) {
       if (!isFree(piece, sight, side)) continue;
@@ -148,7 +149,7 @@ std::vector<TileCoordinates> StreetSights::homes() const {
   return found;
 }
 
-// All of them get it; it is shown at some near the middle of the town.
+// All homes get the decoration; `Of` only lists some near the city's centre.
 void StreetSights::arrangeHomes(const StreetSight& sight) {
   for (size_t i = 0; i < std::min(sight.Homes.size(), sight.Things.size()); ++i)
     atHomes_[sight.Homes[i]] = sight.Things[i];

@@ -1,5 +1,6 @@
-// What finished projects have brought to the streets: a market, an avenue of lindens, a pig that keeps coins. Each
-// takes some tiles of one straight street, and stays there as long as the street does. Flowers stand at every home.
+// The decorations that finished projects add to the streets: a market, an avenue of lindens, a pig that holds coins.
+// Each occupies some tiles of a straight street, and stays as long as the street exists. Flowers are added to every
+// home.
 #pragma once
 
 #include <array>
@@ -13,23 +14,24 @@ namespace game {
 class StreetSights final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers - 1;
-  // On the pavements of a tile: along x the first is the one towards -z, along z the one towards -x.
+  // The decorations on a tile's two pavements. On a street along x the first is towards -z, along z towards -x.
   using Sides = std::array<engine::Ref<engine::SceneObject>, 2>;
 
-  void follow(const BoardModels& models, engine::Ref<BoardLook> look);
-  const Sides* At(TileCoordinates tile) const;  // none: only what every street has
-  const engine::Ref<engine::SceneObject>* AtHome(const std::string& building) const;  // none: it has always been so
-  std::vector<TileCoordinates> Of(const std::string& project) const;                  // where it is to be seen
-  // The pavement that it has for itself, as `At` counts; none: both, or the homes. The other may be another project's.
+  void attach(const BoardModels& models, engine::Ref<BoardLook> look);
+  const Sides* At(TileCoordinates tile) const;  // null: only the usual street objects
+  const engine::Ref<engine::SceneObject>* AtHome(const std::string& building) const;  // null: no decoration
+  std::vector<TileCoordinates> Of(const std::string& project) const;                  // tiles where it is visible
+  // The pavement that it occupies, as an index for `At`. Null if it uses both, or decorates homes. The other pavement
+  // may belong to another project.
   std::optional<size_t> SideOf(const std::string& project) const;
   base::Event<TileCoordinates> Changed;
 
   void onLateUpdate() override;
 
  private:
-  struct Piece {  // of a straight street
+  struct Piece {  // one tile of a straight street
     TileCoordinates tile;
-    int32_t street;  // the same for all that one walks along without a turn
+    int32_t street;  // the same for all tiles connected in a straight line
   };
   struct Place {
     std::vector<const Piece*> pieces;
@@ -40,7 +42,7 @@ class StreetSights final : public engine::Component {
   bool isFree(const Piece& piece, const StreetSight& sight, size_t side) const;
   void arrange();
   void arrangeHomes(const StreetSight& sight);
-  std::vector<TileCoordinates> homes() const;  // that have got something
+  std::vector<TileCoordinates> homes() const;  // those with a decoration
   void followPlayer();
 
   std::optional<BoardModels> models_;

@@ -154,7 +154,7 @@ void ZarediVireve::buildAds() {
 void ZarediVireve::buildPayments() {
   if (!settings_->InAppPurchaseSettings) return SdkLog::Info("ZarediVirevePayments has no settings");
   if (!settings_->InAppPurchaseSettings->IsValid())
-    SdkLog::Warn("The purchase settings lack the game's version or the key of its catalogue.");
+    SdkLog::Warn("The purchase settings lack the game's version or the catalogue key.");
   MultiPreconditions checks;
   checks.NotNull(track_, "track");
   checks.NotNull(servicesCommon_, "ServicesCommon");

@@ -15,7 +15,7 @@ int32_t CrashCounter::Increment() const {
   const StreamPtr file = file_.Open(FileMode::OpenOrCreate, FileAccess::ReadWrite, FileShare::None);
   unsigned char bytes[4] = {};
   if (file->length() > 0 && file->read(reinterpret_cast<char*>(bytes), 4) < 4) {
-    throw base::BadFormat("The crash counter " + file_.FullPath() + " is cut short.");
+    throw base::BadFormat("The crash counter " + file_.FullPath() + " is cut off.");
   }
   uint32_t count = 0;
   for (int i = 3; i >= 0; --i) count = count << 8 | bytes[i];

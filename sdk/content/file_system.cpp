@@ -6,9 +6,9 @@
 
 namespace sdk::content {
 
-void FileSystem::DeleteFile(const std::string&) { throw base::BadOperation("Files cannot be deleted here."); }
-std::vector<FileRef> FileSystem::ListAllFiles() { throw base::BadOperation("Files cannot be listed here."); }
-int64_t FileSystem::GetFreeDiskSpace() { throw base::BadOperation("The free space is not known here."); }
+void FileSystem::DeleteFile(const std::string&) { throw base::BadOperation("This file system cannot delete files."); }
+std::vector<FileRef> FileSystem::ListAllFiles() { throw base::BadOperation("This file system cannot list files."); }
+int64_t FileSystem::GetFreeDiskSpace() { throw base::BadOperation("This file system does not know the free space."); }
 
 void FileSystem::ReplaceFile(const std::string& path, std::string_view bytes) {
   Open(path, FileMode::Create, FileAccess::Write, FileShare::None)->write(bytes);
@@ -86,7 +86,7 @@ StandardFileSystem::StandardFileSystem(std::string rootPath, bool allowCreatingF
     : root_(rootPath.empty() ? std::string(".") : std::move(rootPath)), makesFolders_(allowCreatingFolders) {}
 
 std::string StandardFileSystem::GetFullPath(const std::string& path) const {
-  if (!PathUtil::StaysInside(path)) throw base::BadArgument("The path \"" + path + "\" leads out of " + root_ + ".");
+  if (!PathUtil::StaysInside(path)) throw base::BadArgument("The path \"" + path + "\" is outside " + root_ + ".");
   return base::joinPath(root_, path);
 }
 
@@ -163,9 +163,11 @@ StreamPtr StreamingAssetsFileSystem::Open(const std::string& path, FileMode mode
 }
 
 std::string NonFunctionalFileSystem::GetFullPath(const std::string& path) const { return base::joinPath(root_, path); }
-int64_t NonFunctionalFileSystem::GetFileLength(const std::string&) { throw base::BadOperation("There are no files."); }
+int64_t NonFunctionalFileSystem::GetFileLength(const std::string&) {
+  throw base::BadOperation("This file system has no files.");
+}
 StreamPtr NonFunctionalFileSystem::Open(const std::string&, FileMode, FileAccess, FileShare) {
-  throw base::BadOperation("There are no files.");
+  throw base::BadOperation("This file system has no files.");
 }
 
 }  // namespace sdk::content

@@ -47,7 +47,7 @@ void take(const Value& from, int64_t& to) { to = from.isNull() ? 0 : Convert<int
 void take(const Value& from, bool& to) { to = !from.isNull() && Convert<bool>(from); }
 void take(const Value& from, PublishLocation& to) {
   const auto named = from.isText() ? base::parseName<PublishLocation>(from.asText(), true) : std::nullopt;
-  if (!named) throw base::BadFormat("There is no publish location " + Json::Serialize(from) + ".");
+  if (!named) throw base::BadFormat("Unknown publish location " + Json::Serialize(from) + ".");
   to = *named;
 }
 

@@ -60,7 +60,7 @@ PipelinePtr PipelineFactory::CreatePipeline(BatchEntry& entry) {
 
 PipelinePtr PipelineFactoryWebGL::CreatePipeline(BatchEntry& entry) {
   Trace(logger_, "Created DoNotCopyPipeline for: {0}", entry.UncompressedFileRef.FullPath());
-  if (!entry.StreamingAssetsFileRef) throw base::NotFound("Nothing is delivered for " + toText(entry) + ".");
+  if (!entry.StreamingAssetsFileRef) throw base::NotFound("No content is shipped for " + toText(entry) + ".");
   entry.loadable_.emplace(*entry.StreamingAssetsFileRef);
   return std::make_unique<DoNotCopyPipeline>(entry.StreamingAssetsFileRef->Length());
 }

@@ -13,7 +13,7 @@ using base::Value;
 template <class T>
 constexpr std::string_view kTarget = "number";
 template <>
-constexpr std::string_view kTarget<bool> = "switch";
+constexpr std::string_view kTarget<bool> = "boolean";
 
 template <class T>
 unsigned style() {
@@ -30,7 +30,7 @@ T parsed(std::string_view text, const base::Culture& culture) {
   } else {
     outcome = parse(text, result, style<T>(), culture);
   }
-  if (outcome == base::Parse::Format) throw base::BadFormat("The text is no " + std::string(kTarget<T>) + ".");
+  if (outcome == base::Parse::Format) throw base::BadFormat("The text is not a valid " + std::string(kTarget<T>) + ".");
   if (outcome == base::Parse::Overflow) throw base::Overflow("The number in the text is too large or too small.");
   return result;
 }
@@ -74,8 +74,8 @@ T Convert(const Value& value, const base::Culture& culture) {
     case Kind::Text:
       return parsed<T>(value.asText(), culture);
     default:
-      throw base::WrongType("A " + std::string(base::kindName(value.kind())) + " is no " + std::string(kTarget<T>) +
-                            ".");
+      throw base::WrongType("A " + std::string(base::kindName(value.kind())) + " cannot be converted to a " +
+                            std::string(kTarget<T>) + ".");
   }
 }
 

@@ -8,7 +8,7 @@ namespace sdk {
 namespace {
 
 uint8_t take(std::string_view& bytes) {
-  if (bytes.empty()) throw base::OutOfRange("The bytes end inside a number.");
+  if (bytes.empty()) throw base::OutOfRange("The data ends inside a number.");
   const auto byte = static_cast<uint8_t>(bytes[0]);
   bytes.remove_prefix(1);
   return byte;
@@ -76,7 +76,7 @@ void WriteNullableString(std::string& out, const base::OptText& value) {
 base::OptText ReadNullableString(std::string_view& bytes) {
   if (take(bytes) == 0) return std::nullopt;
   const uint64_t size = ReadVLQUInt64(bytes);
-  if (size > bytes.size()) throw base::OutOfRange("The bytes end inside a text.");
+  if (size > bytes.size()) throw base::OutOfRange("The data ends inside a text.");
   std::string text(bytes.substr(0, size));
   bytes.remove_prefix(size);
   return text;

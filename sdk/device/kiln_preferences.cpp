@@ -35,7 +35,7 @@ bool KilnPreferences::GetBool(std::string_view key, bool defaultVal) { return Ge
 int64_t KilnPreferences::GetLong(std::string_view key, int64_t defaultVal) {
   const auto text = valid(key) ? store_.getText(key) : std::nullopt;
   if (text && base::parse(*text, defaultVal) != base::Parse::Ok) {
-    throw base::BadFormat("The preference " + std::string(key) + " holds no whole number.");
+    throw base::BadFormat("The preference " + std::string(key) + " is not an integer.");
   }
   return defaultVal;
 }

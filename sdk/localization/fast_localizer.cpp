@@ -2,6 +2,7 @@
 
 #include "base/text/number.h"
 #include "sdk/localization/package_file.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace sdk::localization {
 namespace {
@@ -15,7 +16,7 @@ std::string valueText(const base::Any& value, const base::Culture& culture) {
   return value.text();
 }
 
-// The number of a place; most are one plain digit. -1 when it is none.
+// The number of a placeholder, usually a plain digit. -1 if it is not a number.
 int32_t placeNumber(std::string_view inner, const base::Culture& culture) {
   if (inner.size() == 1 && inner[0] >= '0' && inner[0] <= '9') return inner[0] - '0';
   int32_t number = -1;
@@ -27,7 +28,7 @@ bool mayNeedCapital(std::string_view text) {
   return static_cast<signed char>(first) < 0 || (first >= 'a' && first <= 'z');
 }
 
-// Takes the last word off a text that is being built, for the language to join with what follows.
+// Removes the last word from the text being built, so that it can be contracted with the next one.
 struct Antecedent {
   std::string word;
   bool useSpace = false;
@@ -43,7 +44,7 @@ struct Antecedent {
     } else {
       word = output.substr(space + 1);
     }
-    output.resize(space + 1);  // nothing is left when no space came before
+    output.resize(space + 1);  // leaves nothing if there was no space
   }
 };
 
@@ -83,8 +84,9 @@ base::OptText FastLocalizer::Translate(const std::string& bundle, const std::str
   } else if (stored) {
     text = std::string(*stored);
   }
-  if (settings_->MissingStringsReturnToken && (!text || text->empty())) return "[" + key + "]";
-  return text;
+  if (!settings_->MissingStringsReturnToken || (text && !text->empty())) return text;
+  Log<FastLocalizer>::Error("The text {0}/{1} is missing for {2}.", bundle, key, locale_->Code);
+  return "[" + key + "]";
 }
 
 base::OptText FastLocalizer::TokenText(LocalizerToken& token, size_t index, const std::string& bundle,
@@ -104,7 +106,7 @@ base::OptText FastLocalizer::TokenText(LocalizerToken& token, size_t index, cons
 std::string FastLocalizer::Substitute(std::string_view input, Replacements& replacements, const std::string& bundle,
                                       const std::string& key) const {
   const base::Culture& culture = locale_->Culture;
-  std::vector<base::OptText> texts;  // none: a token whose text is missing
+  std::vector<base::OptText> texts;  // empty: the token's text is missing
   texts.reserve(replacements.size());
   for (size_t i = 0; i < replacements.size(); ++i) {
     const TokenPtr* token = replacements[i].as<TokenPtr>();
@@ -181,7 +183,7 @@ std::string FastLocalizer::Truncate(const std::string& text, int limit, int modR
   const bool cutsAtStart = code == "th_TH" || code == "th" || code == "ar_EG" || code == "ar";
   const bool withoutSpaces = code == "zh" || code == "zh_TW" || code == "zh_CN";
 
-  // Words of scripts without spaces are parted by the zero-width space.
+  // In scripts without spaces, words are separated by the zero-width space.
   const std::string window = base::cut(text, start, std::max<int64_t>(last - start, 0));
   const size_t found = window.find(withoutSpaces ? "\xE2\x80\x8B" : " ");
   int64_t cut = cutsAtStart ? start : limit;

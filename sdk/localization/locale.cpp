@@ -128,7 +128,7 @@ std::string CultureIdByLanguage(std::string_view languageName) {
     all[i].getDisplayName(icu::Locale::getUS(), wide).toUTF8String(name);
     if (name.find(languageName) != std::string::npos) return all[i].getName();
   }
-  throw base::NotFound("No culture speaks " + std::string(languageName) + ".");
+  throw base::NotFound("No culture has the language " + std::string(languageName) + ".");
 }
 
 }  // namespace sdk::localization

@@ -73,7 +73,7 @@ std::string LocaleFormatter::formatNumber(double raw, std::string_view type) con
       double threshold = 0, divisor = 0;
       if (fields.size() < 3 || base::parse(fields[0], threshold) != base::Parse::Ok ||
           base::parse(fields[1], divisor) != base::Parse::Ok || divisor == 0) {
-        throw base::BadFormat("The format \"shortNumber\" holds the broken entry \"" + entry + "\".");
+        throw base::BadFormat("The format \"shortNumber\" contains the invalid entry \"" + entry + "\".");
       }
       if (threshold > raw) continue;
       raw = base::saturated<int32_t>(raw / divisor);
@@ -86,7 +86,7 @@ std::string LocaleFormatter::formatNumber(double raw, std::string_view type) con
 
 std::string LocaleFormatter::formatCurrency(double raw, std::string_view currencyLocale, std::string_view type) const {
   if (currencyLocale != "current_locale")
-    throw base::BadOperation("Only the currency of the current locale can be written.");
+    throw base::BadOperation("Only the currency of the current locale can be formatted.");
   return base::replaceAll(need("currency"), "{n}", formatNumber(raw, type));
 }
 

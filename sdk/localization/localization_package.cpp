@@ -48,7 +48,7 @@ void LoadPreferredStrings(LocalizationPackage& package, const std::string& prefe
     Log::Warn("Unable to load {0}.  Falling back to {1}", locale->Code, selector.DefaultLocale()->Code);
     locale = selector.DefaultLocale();
     if (!translator.ReloadStrings(locale).IsSuccessful()) {
-      Log::Error("The texts of {0} are damaged. Only the built-in ones are shown.", locale->Code);
+      Log::Error("The texts of {0} are damaged. Only the built-in texts are used.", locale->Code);
       translator.LoadAlone(locale, StartupPackagePath(locale->Code));
     }
   }

@@ -47,7 +47,7 @@ class Reader {
     return value > 0 ? static_cast<size_t>(value) : 0;
   }
   std::string_view bytes(size_t size) {
-    if (size > rest_.size()) throw base::BadFormat("The file is cut short.");
+    if (size > rest_.size()) throw base::BadFormat("The file is cut off.");
     const std::string_view taken = rest_.substr(0, size);
     rest_.remove_prefix(size);
     return taken;
@@ -83,7 +83,7 @@ LocString readString(Reader& from, const LocPackage& package) {
   const auto place = [&] {
     const int32_t offset = from.number();
     if (offset < 0 || static_cast<size_t>(offset) >= package.StringData.size()) {
-      throw base::BadFormat("A text lies outside the text block.");
+      throw base::BadFormat("A text is outside the text block.");
     }
     return offset;
   };

@@ -161,7 +161,7 @@ void JobFiles::findLeft() {
     if (held <= kMostLeft && left_.files.size() < kMostFilesLeft) {
       left_.files.push_back(std::move(file));
     } else {
-      StorageLog::Info("Dropped {0}: too much waits already.", file);
+      StorageLog::Info("Dropped {0}: the queue is full.", file);
       base::removeFile(file);
     }
   }
@@ -260,7 +260,7 @@ void JobFiles::makeSafe() {
     if (!arriving_) return;
     for (const Line& line : *arriving_) safe_->add(line.text);
   } catch (const base::Error& error) {  // jobs are then safe only once the worker has written them
-    StorageLog::Info("Jobs go without a detour: {0}", error.message());
+    StorageLog::Info("Jobs are not backed up before they are written: {0}", error.message());
   }
 }
 
@@ -272,7 +272,8 @@ void JobFiles::Store(const std::function<std::string()>& text, std::function<voi
     line.text = base::outward(text());
     StorageLog::Trace("Storing job call: {0}", ForLog(line.text));
     line.text += "\n";
-    if (line.text.find_first_of("\r\n") != line.text.size() - 1) throw base::BadFormat("A stored job is one line.");
+    if (line.text.find_first_of("\r\n") != line.text.size() - 1)
+      throw base::BadFormat("A stored job must be a single line.");
   } catch (...) {
     line.error = std::current_exception();
   }

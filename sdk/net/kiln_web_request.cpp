@@ -126,7 +126,7 @@ void KilnWebRequest::attempt(int retriesLeft) {
     attempt_ = attempt;
     attempt->Proxy->Send();
     const auto pump = pump_.lock();
-    if (!pump) throw base::BadOperation("The web client has gone.");
+    if (!pump) throw base::BadOperation("The web client has been destroyed.");
     pump->Run([trip = depart(), attempt] { return trip->request->step(*attempt); });
   } catch (...) {
     fault(std::current_exception());

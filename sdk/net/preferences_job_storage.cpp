@@ -22,7 +22,7 @@ void JobPreferences::Load(int highest, const std::function<void(std::string_view
 }
 
 void JobPreferences::Store(int id, const std::string& line, int most) {
-  if (line.find('\n') != std::string::npos) throw base::BadFormat("A stored job is one line.");
+  if (line.find('\n') != std::string::npos) throw base::BadFormat("A stored job must be a single line.");
   const int count = prefs->GetInt(countKey(id));
   std::string jobs;
   if (count > 0) {

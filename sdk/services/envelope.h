@@ -34,7 +34,7 @@ auto readEnvelope(const ServiceRequest& request, F read, G own, bool complete = 
     auto envelope = ServiceEnvelope::Read(reader);
     if (!envelope) throw base::BadFormat("The answer is empty.");
     const auto part = [complete](std::optional<JsonReader>& at) {
-      if (!at && complete) throw base::BadFormat("The answer lacks what it is about.");
+      if (!at && complete) throw base::BadFormat("The answer lacks its main object.");
       return at ? at->ReadObject(true) : base::Value();
     };
     if (envelope->IsSuccess()) co_return R::Success(read(part(envelope->Data)));

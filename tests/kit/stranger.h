@@ -2,6 +2,7 @@
 #pragma once
 
 #include <netinet/in.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -24,6 +25,15 @@ class Stranger {
   Stranger(const Stranger&) = delete;
   ~Stranger() { ::close(socket_); }
   void say(std::string_view words) { connected_ = ::send(socket_, words.data(), words.size(), MSG_NOSIGNAL) > 0; }
+  // Repeats the words and reads nothing, until the server closes the connection or stops reading, too.
+  void pour(std::string_view words) {
+    pollfd ready{socket_, POLLOUT, 0};
+    for (size_t at = 0; ::poll(&ready, 1, 200) == 1;) {
+      const ssize_t count = ::send(socket_, words.data() + at, words.size() - at, MSG_NOSIGNAL | MSG_DONTWAIT);
+      if (count < 0) return;
+      at = (at + static_cast<size_t>(count)) % words.size();
+    }
+  }
   std::string hearSome() {
     char part[512];
     const ssize_t count = ::recv(socket_, part, sizeof part, 0);

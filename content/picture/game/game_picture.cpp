@@ -89,7 +89,7 @@ void drawGame(const GameWish& wish) {
       app.scenes().load(wish.name.substr(kScenes.size()));
     } else {
       const Ref<SceneObject> original = load<SceneObject>(wish.name);
-      if (!original) throw base::NotFound("\"" + wish.name + "\" is no template");
+      if (!original) throw base::NotFound("\"" + wish.name + "\" is not a template");
       if (original->get<Rect>()) {  // a piece of the interface
         makeObject("Motion").add<game::QTween>();
         SceneObject& screen = copy(*load<SceneObject>("ui/screen"));

@@ -12,7 +12,7 @@ Offscreen::Offscreen() {
   display_ = platform ? platform(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr)
                       : eglGetDisplay(EGL_DEFAULT_DISPLAY);
   if (!display_ || !eglInitialize(display_, nullptr, nullptr))
-    throw base::BadOperation("no way to draw without a display");
+    throw base::BadOperation("this machine cannot draw without a display");
   eglBindAPI(EGL_OPENGL_ES_API);
   const EGLint wanted[] = {EGL_RENDERABLE_TYPE, EGL_OPENGL_ES3_BIT, EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_NONE};
   EGLConfig config = nullptr;
@@ -21,7 +21,7 @@ Offscreen::Offscreen() {
   const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_NONE};
   context_ = found ? eglCreateContext(display_, config, nullptr, version) : nullptr;
   if (!context_ || !eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, context_)) {
-    throw base::BadOperation("this machine offers no OpenGL ES 3.0");
+    throw base::BadOperation("this machine does not support OpenGL ES 3.0");
   }
 }
 

@@ -92,7 +92,7 @@ Program* Programs::get(std::string_view shader, uint32_t looks, bool shadow, int
   try {
     program = std::make_shared<Program>(shader, sources_(shader, looks, shadow, form));
   } catch (const base::BadFormat& refused) {
-    reportWarning("The graphics driver refuses the " + refused.message());
+    reportWarning("The graphics driver rejects the " + refused.message());
     const std::string_view standIn = missingShader().name;
     if (!shadow && shader != standIn && get(standIn, 0, false)) program = all_[{standIn, 0, false, kAnyForm}];
   }

@@ -20,8 +20,7 @@ namespace {
 
 int formatOf(const SoundFormat& format) { return format.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16; }
 
-// While it lives, nothing reaches the console: where there is no sound card, the libraries that look for one tell at
-// length where they have looked.
+// Silences the console while it lives: without a sound card, the audio libraries print long lists of where they looked.
 class Hush {
  public:
   Hush() : console_(dup(STDERR_FILENO)) {
@@ -40,7 +39,7 @@ class Hush {
   int console_;
 };
 
-// A clip as the sound card keeps it.
+// A clip in the sound card's memory.
 struct Samples {
   ALuint buffer = 0;
   Ref<const AudioClip> clip;
@@ -54,7 +53,7 @@ class Playing {
     if (buffer) {
       alSourcei(source_, AL_BUFFER, static_cast<ALint>(buffer));
       alSourcei(source_, AL_LOOPING, voice.loop);
-      // One that had to be unpacked first comes a breath late, but with its whole beginning.
+      // A clip that had to be unpacked first starts slightly late, but from its beginning.
       if (voice.time > 0.15f) alSourcef(source_, AL_SEC_OFFSET, std::min(voice.time, voice.clip->length() - 0.001f));
     } else {
       decoder_ = voice.clip->open();
@@ -74,7 +73,7 @@ class Playing {
   Playing(const Playing&) = delete;
 
   uint32_t take() const { return take_; }
-  bool left = false;  // nobody plays it any more
+  bool left = false;  // the voice has stopped
 
   void change(const VoiceState& voice) {
     if (voice.gain != gain_) alSourcef(source_, AL_GAIN, gain_ = voice.gain);
@@ -97,12 +96,11 @@ class Playing {
     ALint state = 0, queued = 0;
     alGetSourcei(source_, AL_SOURCE_STATE, &state);
     alGetSourcei(source_, AL_BUFFERS_QUEUED, &queued);
-    if (state == AL_STOPPED && queued > 0) alSourcePlay(source_);  // a long frame let it run dry
+    if (state == AL_STOPPED && queued > 0) alSourcePlay(source_);  // ran out of data during a long frame
   }
 
-  // Whether it has to stay though nobody plays it any more. Near its end it rings out, as our clock and the card's
-  // differ by a breath. Cut off before, it falls silent for some frames first: a sound that ends within a sample
-  // clicks.
+  // Whether a stopped voice must keep its source for now. Near the end of a clip it plays out, as our clock and the
+  // card's differ slightly. Earlier, it is muted for some frames first: stopping a sound abruptly clicks.
   bool staysYet() {
     if (nearlyOver()) return true;
     if (silentFor_++ == 0) alSourcef(source_, AL_GAIN, 0);
@@ -146,11 +144,11 @@ class Playing {
   uint32_t take_;
   bool loop_;
   float gain_ = -1, pitch_ = -1;
-  int silentFor_ = 0;  // frames
+  int silentFor_ = 0;  // frames since it was muted
 };
 
-// What the machine could play through, as far as that is told by files: it changes when a card or a server of sound
-// comes. Asking the library itself would take a while, and each time.
+// The available sound outputs, as far as files show them: changes when a card or a sound server appears. Asking the
+// library itself would be slow every time.
 std::string outlets() {
   std::string found;
   std::error_code error;
@@ -166,11 +164,11 @@ std::string outlets() {
 
 struct Speakers::Inner {
   ALCdevice* device = nullptr;
-  // Where the library offers it: a card that rests mixes no silence, and nobody is woken for it.
+  // If the library supports it, the device is paused: it then mixes no silence and causes no wake-ups.
   LPALCDEVICEPAUSESOFT rest = nullptr;
   LPALCDEVICERESUMESOFT wake = nullptr;
   ALCcontext* context = nullptr;
-  std::string outletsThen;  // when none of them could be opened
+  std::string outletsThen;  // `outlets` at the last failed attempt
   base::TimeSpan looked;
   std::unordered_map<uint64_t, std::unique_ptr<Playing>> playing;  // by source
   std::unordered_map<uint64_t, Samples> samples;                   // by clip
@@ -227,9 +225,9 @@ struct Speakers::Inner {
     wake = nullptr;
   }
 
-  // A headset is pulled out, a card comes: the sound goes on where there is a way. The voices come again by themselves,
-  // each at its place.
-  void follow() {
+  // Reopens the sound output when a headset is pulled out or a card appears. The voices resume by themselves, each at
+  // its position.
+  void changeDevice() {
     constexpr base::TimeSpan kLook{base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
     if (now - looked < kLook) return;
@@ -249,7 +247,7 @@ Speakers::~Speakers() { inner_->close(); }
 bool Speakers::silent() const { return !inner_->context; }
 
 void Speakers::play(std::span<const VoiceState> voices) {
-  inner_->follow();
+  inner_->changeDevice();
   if (silent()) return;
   std::erase_if(inner_->ringing, [](const auto& voice) { return !voice->staysYet(); });
   for (auto& [id, voice] : inner_->playing) voice->left = true;
@@ -272,7 +270,7 @@ void Speakers::play(std::span<const VoiceState> voices) {
       ++at;
     }
   }
-  if (inner_->playing.empty() && inner_->ringing.empty()) {  // nothing uses them now
+  if (inner_->playing.empty() && inner_->ringing.empty()) {  // no source uses the buffers now
     std::erase_if(inner_->samples, [](auto& entry) {
       if (entry.second.clip) return false;
       alDeleteBuffers(1, &entry.second.buffer);

@@ -27,7 +27,7 @@ namespace {
 FT_Library freetype() {
   static const FT_Library library = [] {
     FT_Library made = nullptr;
-    if (FT_Init_FreeType(&made)) throw base::BadOperation("the font library does not start");
+    if (FT_Init_FreeType(&made)) throw base::BadOperation("the font library could not be started");
     return made;
   }();
   return library;

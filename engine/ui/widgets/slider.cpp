@@ -31,7 +31,7 @@ bool Slider::backwards() const {
   return (direction_ == Direction::RightToLeft) != interfaceMirrored();
 }
 
-void Slider::follow(const PointerEvent& event) {
+void Slider::slideTo(const PointerEvent& event) {
   const Rect& track = object().getOrAdd<Rect>();
   const auto at = screenToRect(track, event.position);
   if (!at) return;

@@ -31,17 +31,17 @@ class Slider : public Component,
   Direction direction() const { return direction_; }
   void setDirection(Direction direction);
 
-  void OnPointerPressed(PointerEvent& event) override { follow(event); }
+  void OnPointerPressed(PointerEvent& event) override { slideTo(event); }
   void OnPointerClicked(PointerEvent&) override {}
-  void OnDragStarted(PointerEvent& event) override { follow(event); }
-  void OnDragMoved(PointerEvent& event) override { follow(event); }
+  void OnDragStarted(PointerEvent& event) override { slideTo(event); }
+  void OnDragMoved(PointerEvent& event) override { slideTo(event); }
   void onEnabled() override { show(); }
   void onResized() override { show(); }
   void onFieldChanged() override { show(); }
 
  private:
   friend struct base::Fields<Slider>;
-  void follow(const PointerEvent& event);
+  void slideTo(const PointerEvent& event);
   void show();
   float value_ = 0;
   Direction direction_ = Direction::LeftToRight;

@@ -38,7 +38,8 @@ void BuildingAction::sleep(float seconds) {
 
 void BuildingAction::tellIsolated() {
   if (!std::exchange(isolated_, true))
-    sdk::Log<CitySim>::Info("The people of {0} at {1} have no place to go.", building_.id, TileCoordinates(coord_));
+    sdk::Log<CitySim>::Info("The people of {0} at {1} can reach no destination.", building_.id,
+                            TileCoordinates(coord_));
   sim_.OnIsolated.raise(coord_);
 }
 

@@ -45,7 +45,8 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
   const ProtoCar* data = id.empty() ? ProtoCar::GetRandomCar(sim.DB(), CarType::HOME, variation)
                                     : sim.DB().GetDataByTypeAndId<ProtoCar>(id);
   if (!data || data->Acceleration <= 0 || data->MaxSpeed <= 0) {
-    sdk::Log<CitySim>::Error("The car {0} of the tile {1} has no record, or cannot move.", id, TileCoordinates(home));
+    sdk::Log<CitySim>::Error("The car {0} of the tile {1} has no record, speed or acceleration.", id,
+                             TileCoordinates(home));
     return nullptr;
   }
   const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));

@@ -6,20 +6,20 @@ static constexpr const char* kTappedOne = "has_tapped_car";  // a flag of the pl
 
 CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
   following_ += sim.OnAgentCreated.on([this](Agent& agent) {
-    if (agent.Kind() == AgentKind::Car) follow(static_cast<Car&>(agent));
+    if (agent.Kind() == AgentKind::Car) watch(static_cast<Car&>(agent));
   });
   following_ += sim.OnAgentGone.on([this](Agent& agent) {
     cars_.erase(&agent);
     if (tagged_ == &agent) tag(nullptr);
   });
-  // Another city, or flags that were taken back: the question is open again.
+  // Another city, or changed flags: check again.
   following_ += sim.Board.Forgotten.on([this] { consumed_ = false; });
   following_ += sim.Session.LocalBlob.Flags.CollectionModified.on([this](const auto& change) {
     if (change.Key.empty() || change.Key == kTappedOne) consumed_ = false;
   });
 }
 
-void CarTapReminder::follow(Car& car) {
+void CarTapReminder::watch(Car& car) {
   cars_[&car] = car.Changed.on([this, &car] { look(car); });
   look(car);
 }

@@ -1,4 +1,4 @@
-// Whoever has never tapped a car is shown one that is worth it: the first that carries money, until it has none left.
+// Tags a car for players who have never tapped one: the first that carries money, until it has none left.
 #pragma once
 
 #include "game/city/agents/city_sim.h"
@@ -10,11 +10,11 @@ class CarTapReminder {
   explicit CarTapReminder(CitySim& sim);
 
   const Car* TaggedCar() const { return tagged_; }
-  void ConsumeCarTapReminder();  // the player has understood
-  base::Event<> Changed;         // another car is tagged, or none
+  void ConsumeCarTapReminder();  // call when the player has tapped a car
+  base::Event<> Changed;         // `TaggedCar` has changed
 
  private:
-  void follow(Car& car);
+  void watch(Car& car);
   void look(const Car& car);
   void tag(const Car* car);
 

@@ -1,4 +1,4 @@
-// Points the board at a city, and everything that depends on it.
+// Switches the board, and everything that depends on it, to a city.
 #include "base/tasks/clock.h"
 #include "engine/scene/object.h"
 #include "game/city/board/gameboard_model.h"
@@ -43,7 +43,7 @@ GameboardRandom GameboardModel::GetRNG() {
   return GameboardRandom(0, table);
 }
 
-// The session owns the save and outlives the board's interest in it.
+// A pointer without ownership, as the session owns the save.
 std::shared_ptr<PlayerBlob> GameboardModel::localBlob() const {
   return {std::shared_ptr<PlayerBlob>(), &session_.LocalBlob};
 }
@@ -71,7 +71,7 @@ base::Task<> GameboardModel::createCity(std::string cityId, bool initialLoad) {
   const auto action = std::make_shared<NewCity>(cityId, base::offsetNow());
   const auto committing = session_.Processor->CommitAsync(action);
   const TransactionResultPtr result = co_await base::within(life_, committing);
-  if (!result->IsSuccess()) Log::Warn("The city {0} could not be founded: {1}", cityId, result->ToString());
+  if (!result->IsSuccess()) Log::Warn("The city {0} could not be created: {1}", cityId, result->ToString());
   const std::shared_ptr<CityData> city = blob_->Cities[cityId];
   bind(blob_, cityId, city, false, initialLoad);
 }
@@ -96,7 +96,7 @@ void GameboardModel::unbind() {
 void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
                           bool wasVisiting, bool initialLoad) {
   offlineEarningsWait_ = false;
-  unbind();  // while the last save is still at hand: its changes are none of this city's
+  unbind();  // first, while the last save still exists: its changes must not reach the new city
   blob_ = std::move(blob);
   CityProtoDataId = CityData::GetCityProtoDataIdFromCityId(cityId);
   if (const auto* plan = protoDB_.GetDataByTypeAndId<ProtoCity>(CityProtoDataId))
@@ -109,7 +109,7 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
   BoardTiles::follow(city);
   city_ = std::move(city);
   BoardWallet::follow(blob_, *city_);
-  Population.SetValue(peopleTotal_);  // they have long lived here: no goal is reached by that
+  Population.SetValue(peopleTotal_);  // not new people, so no goal is reached by this
   subscribe();
 
   Bound.raise();
@@ -138,7 +138,7 @@ void GameboardModel::subscribe() {
   CitizenActions.Clear();
   for (const auto& action : blob_->CitizenActions) CitizenActions.Add(action);
   ofCity_ +=
-      blob_->CitizenActions.CollectionModified.on([this](const auto& change) { game::follow(CitizenActions, change); });
+      blob_->CitizenActions.CollectionModified.on([this](const auto& change) { applyChange(CitizenActions, change); });
 
   ofCity_ += city_->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
     if (change.Modification == HashSetModification::Add) SubdivisionUnlocked.raise(change.SingleItem.value_or(""));

@@ -1,7 +1,7 @@
-// The city on show: the player's own, or one that he visits. It follows one city of one save and keeps at hand what the
-// rest of the game asks about it; it changes the save only through actions.
+// The current city: the player's own, or one that they visit. It follows one city of one save and holds what the rest
+// of the game asks about it; it changes the save only through actions.
 //
-// binding.cpp points it at a city, people.cpp counts citizens and population, offline.cpp brings what was earned and
+// binding.cpp switches it to a city, people.cpp counts citizens and population, offline.cpp adds what was earned and
 // left while the player was away, placement.cpp finds places for buildings.
 #pragma once
 
@@ -14,7 +14,7 @@
 
 namespace game {
 
-// A step of the player that the statistics count, with what it belongs to.
+// A statistics event for a player's action, with its categories.
 struct GameCount {
   std::string Counter, Kingdom, Phylum, Class, Family, Genus;
   int32_t Value = 0;
@@ -24,10 +24,10 @@ class GameboardModel : public BoardTiles, public BoardWallet {
  public:
   static constexpr base::TimeSpan OfflineCollectMinimumDuration{5 * base::TimeSpan::kMinute};
 
-  explicit GameboardModel(const CitySession& session);  // which outlives it
+  explicit GameboardModel(const CitySession& session);  // must outlive this
 
-  // ---- which city ----
-  base::Task<> Start();  // the local player's own; ends when it stands, or with what kept it from being founded
+  // ---- the current city ----
+  base::Task<> Start();  // loads the local player's city, or founds it; throws if that fails
   base::Task<> Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting, bool initialLoad);
   void Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> hostBlob, const std::string& cityId,
              std::shared_ptr<CityData> city);
@@ -39,25 +39,27 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   Observable<std::string> CityId;
   std::string CityProtoDataId;
   game::CityDimensions CityDimensions{0, 0};
-  base::Event<> Bound;                   // for the systems: another city, which nobody has seen yet
-  base::Event<> OnGameboardInitialized;  // for all others
+  base::Event<> Bound;                   // for the city's systems: another city was bound and is not shown yet
+  base::Event<> OnGameboardInitialized;  // for everything else, after `Bound`
   base::Event<const std::string&> SubdivisionUnlocked;
   base::Event<> CheckForNewContestRank;
 
-  // ---- what screens, sounds and statistics should know ----
-  base::Event<sdk::Pid, const std::string&, const std::string&> VisitFound;  // host, city and the game to play there
-  base::Event<> ContestResultsDue, ScoreReported;                            // the latter: friends may see it
-  base::Event<const std::string&> OfflineEarningsFound;                      // in this city; nothing is banked yet
-  base::Event<> SocialLifeBegins;                                            // after them, where people play together
-  base::Event<float, float> LookAtAsked;                                     // a place that the player should see
+  // ---- for screens, sounds and statistics ----
+  base::Event<sdk::Pid, const std::string&, const std::string&> VisitFound;  // host, city, and a minigame to play there
+  base::Event<> ContestResultsDue, ScoreReported;                            // the latter: the score may be shown to
+                                                                             // friends
+  base::Event<const std::string&> OfflineEarningsFound;                      // city id; nothing is banked yet
+  base::Event<> SocialLifeBegins;                                            // after the offline earnings, if social
+                                                                             // features are on
+  base::Event<float, float> LookAtAsked;                                     // position to show to the player
   base::Event<const GameCount&> Counted;
 
-  // The same for every tile on each run, and for buildings that stand nowhere.
+  // Random numbers by tile, the same on each run; without an argument, for buildings that are not on the board.
   GameboardRandom GetRNG(int32_t tile) const;
-  GameboardRandom GetRNG(const TileData& building) const;  // wherever it stands
+  GameboardRandom GetRNG(const TileData& building) const;  // by building, independent of its place
   static GameboardRandom GetRNG();
 
-  // ---- who lives here ----
+  // ---- residents ----
   Observable<int32_t> CityScore, cityScoreCitizensTotal, Population, HappinessTotal;
   ObservableList<std::shared_ptr<CitizenData>> Citizens;
   ObservableList<std::shared_ptr<CitizenActionData>> CitizenActions;
@@ -65,17 +67,17 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   Observable<base::OptText> DynamicQuestId;
   void RecalculatePopulation();
 
-  // ---- what was earned and left meanwhile ----
-  base::Event<> Banking;   // what has been earned so far must be told before the bank pays
-  void BankGoldOffline();  // at each binding, and when the game comes back to the front
+  // ---- earnings and visits while away ----
+  base::Event<> Banking;   // raised before a banking, so that pending earnings can be added first
+  void BankGoldOffline();  // called at each binding and when the game returns to the foreground
   base::Task<> CollectBankAction(std::string cityId, base::OffsetDate timestamp);
-  // The player is being asked to collect them. Until he has, nothing else may be banked: each banking begins the time
-  // anew for which the bank still owes him.
+  // True while the player is asked to collect the offline earnings. Until then nothing else may be banked: each banking
+  // would restart the time for which the bank still owes them.
   bool OfflineEarningsWait() const { return offlineEarningsWait_; }
-  void EndOfflineWait() { offlineEarningsWait_ = false; }  // nobody will ask him any more
+  void EndOfflineWait() { offlineEarningsWait_ = false; }  // call if the question is dropped
   base::Event<const base::OrderedMap<std::string, int32_t>&> OfflineEarningsBanked;
 
-  // ---- what the player may do ----
+  // ---- unlocked features ----
   bool AreCarsEnabled() const { return flag("cars") > 0; }
   bool AreJobsEnabled() const { return flag("work") > 0; }
   bool AreComplaintsEnabled() const;
@@ -84,28 +86,29 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   bool AreCarTaxisEnabled() const { return buffed(BuffType::CAR_POPULATION) > 0; }
   bool IsAutoCollectEnabled(std::string_view currencyId) const;
   bool IsSocialEnabled() const { return SocialEnabled; }
-  bool SocialEnabled = false;                 // playing together; this game does without
-  int32_t GetZoneLimit(ZoneType type) const;  // -1: none
+  bool SocialEnabled = false;                 // social features; off in this game
+  int32_t GetZoneLimit(ZoneType type) const;  // -1: no limit
   int32_t MergeCap() const { return buffed(BuffType::MERGE_CAP); }
 
   // ---- places ----
-  std::function<bool(int32_t tile)> IsUnlocked;                     // asked for land to build on; none: all of it
-  std::function<void(TileCoordinates, std::string data)> SendLike;  // to its owner; none: it is the player's own city
-  bool ShortLikeCooldown = false;                                   // the next smile waits a minute, not an hour
-  std::function<int32_t(int32_t tile)> ActiveCars;                  // of a building; none: no car drives
-  base::Event<TileCoordinates> OutingWanted;                        // from here, as if the player had tapped it
-  // Buildings that the view offers but that do not stand yet, by tile; none: it offers none.
+  std::function<bool(int32_t tile)> IsUnlocked;                     // whether land may be built on; empty: all of it
+  std::function<void(TileCoordinates, std::string data)> SendLike;  // sends a like to the city's owner; empty in the
+                                                                    // player's own city
+  bool ShortLikeCooldown = false;                                   // likes wait a minute instead of an hour
+  std::function<int32_t(int32_t tile)> ActiveCars;                  // cars of a building on the road; empty: none
+  base::Event<TileCoordinates> OutingWanted;                        // start an outing from here, as after a tap
+  // Building ids by tile that the view offers but that are not built yet; empty: none.
   std::function<base::OrderedMap<int32_t, std::string>()> GhostTileList;
   void TriggerOutings();
   void TryTriggerOuting(TileCoordinates tile);
   std::optional<TileCoordinates> TryFindBuilding(std::string_view id) const;
   std::optional<TileCoordinates> TryFindBuildingByZoneType(int32_t zoneBits) const;
-  // Beside a road, as near to the focus as there is one.
+  // The place beside a road that is nearest to the focus.
   std::optional<TileCoordinates> FindOpenPlacementForBuilding(const ProtoBuilding& building, float focusX,
                                                               float focusY) const;
-  // The same; where the city is full, the player's own ground that is nearest to the focus.
+  // The same; if the city is full, the player's own land nearest to the focus.
   TileCoordinates PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY) const;
-  void ConstrainTapCoord(float& x, float& z) const;  // into the city
+  void ConstrainTapCoord(float& x, float& z) const;  // moves a position into the city
 
  private:
   void bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
@@ -143,9 +146,9 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   base::Life life_;
 };
 
-// Applies the change of one list to another that holds the same.
+// Applies a change of one list to its copy.
 template <class T>
-void follow(ObservableList<T>& copy, const typename ObservableList<T>::ModifiedEventArgs& change) {
+void applyChange(ObservableList<T>& copy, const typename ObservableList<T>::ModifiedEventArgs& change) {
   switch (change.Modification) {
     case ListModification::Set:
       return copy.Set(change.Index, change.SingleItem);

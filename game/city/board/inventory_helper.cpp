@@ -58,7 +58,7 @@ void ModelRootInventoryHelper::EndTemporaryInventory(const std::optional<TempInv
 }
 
 void ModelRootInventoryHelper::Add(const TempInventory& arrived) {
-  if (arrived.NumDoobersToSpawn < 1) throw base::BadArgument("A swarm has at least one pickup.");
+  if (arrived.NumDoobersToSpawn < 1) throw base::BadArgument("At least one pickup must be created.");
   Add(arrived.Item, arrived.Amount / arrived.NumDoobersToSpawn);
 }
 

@@ -49,7 +49,7 @@ base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetD
   const TransactionResultPtr result = co_await base::within(life_, committing);
   offlineEarningsWait_ = false;
   if (!result->IsSuccess())
-    Log::Warn("The city's earnings could not be banked: {0}", result->ToString());
+    Log::Warn("The city's earnings could not be saved: {0}", result->ToString());
   else if (!seen)
     OfflineEarningsBanked.raise(earned);
 }
@@ -74,7 +74,7 @@ base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
   try {
     const auto committing = processor.CommitAsync(action);
     const TransactionResultPtr result = co_await base::within(life_, committing);
-    if (!result->IsSuccess()) Log::Warn("Visits could not be taken over: {0}", result->ToString());
+    if (!result->IsSuccess()) Log::Warn("Visits could not be applied: {0}", result->ToString());
   } catch (const base::Error& error) {  // the connection was lost; the next start tries again
     Log::Warn("Visits could not be read: {0}", error.message());
   }

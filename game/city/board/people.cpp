@@ -1,4 +1,4 @@
-// Who lives in the city and what they add to its score.
+// The residents, and what they add to the city's score.
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/agents.h"
 #include "game/shell/sound.h"
@@ -7,7 +7,7 @@
 namespace game {
 
 void GameboardModel::tellScore(std::string phylum, std::string buildingClass, int32_t change) {
-  if (session_.Processor->IsRepeating()) return;  // it was told when the player earned it
+  if (session_.Processor->IsRepeating()) return;  // a repeated action was counted when it first ran
   Counted.raise({"game_action", "city_score", std::move(phylum), std::move(buildingClass), "",
                  std::to_string(CityScore.Value()), change});
 }
@@ -15,7 +15,7 @@ void GameboardModel::tellScore(std::string phylum, std::string buildingClass, in
 int32_t GameboardModel::scoreOf(const CitizenData& citizen) const {
   const auto* kind = protoDB_.GetDataByTypeAndId<ProtoCitizen>(citizen.Id.value_or(""));
   const auto* rarity = kind ? protoDB_.GetDataByTypeAndId<ProtoCitizenRarity>(kind->RarityId) : nullptr;
-  const auto level = static_cast<size_t>(citizen.Level);  // of another player's save it may be anything
+  const auto level = static_cast<size_t>(citizen.Level);  // another player's save may hold any value
   return rarity && level < rarity->CityScore.size() ? rarity->CityScore[level] : 0;
 }
 
@@ -39,7 +39,7 @@ void GameboardModel::onCitizensChanged(const ObservableList<std::shared_ptr<Citi
       cityScoreCitizensTotal.SetValue(0);
       break;
   }
-  game::follow(Citizens, change);
+  applyChange(Citizens, change);
   cityScoreCitizensTotal.SetValue(cityScoreCitizensTotal.Value() + score);
   tellScore("citizens", "", score);
 }

@@ -8,7 +8,7 @@
 
 namespace game {
 
-static constexpr float kNoCar = 0.001f;  // fewer an hour are none
+static constexpr float kNoCar = 0.001f;  // lower hourly rates count as 0
 
 void ComplaintSystem::add(int32_t tile, float carsSent) {
   sadHouses_[tile] = carsSent;
@@ -30,22 +30,22 @@ void ComplaintSystem::tryStart() {
   if (running_ == !sadHouses_.empty()) return;
   running_ = !running_;
   if (running_)
-    loop_ = session_.StartRoutine(loop(this));
+    loop_ = session_.StartRoutine(loop());
   else
     loop_.stop();
 }
 
-engine::Routine ComplaintSystem::loop(ComplaintSystem* self) {
-  const auto cooldown = [self] {
-    return engine::Seconds{AsFloat(self->session_.ProtoDB.GetSetting("ComplaintCooldownSeconds"))};
+engine::Routine ComplaintSystem::loop() {
+  const auto cooldown = [this] {
+    return engine::Seconds{AsFloat(session_.ProtoDB.GetSetting("ComplaintCooldownSeconds"))};
   };
-  if (self->waitsFirst_) co_yield cooldown();
-  while (!self->sadHouses_.empty()) {
-    const auto any = base::chance().between(0, static_cast<int32_t>(self->sadHouses_.size()));
-    self->SpawnComplaint.raise(std::next(self->sadHouses_.begin(), any)->first);
+  if (waitsFirst_) co_yield cooldown();
+  while (!sadHouses_.empty()) {
+    const auto any = base::chance().between(0, static_cast<int32_t>(sadHouses_.size()));
+    SpawnComplaint.raise(std::next(sadHouses_.begin(), any)->first);
     co_yield cooldown();
   }
-  self->running_ = false;
+  running_ = false;
 }
 
 ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, GameboardModel& board,
@@ -58,7 +58,7 @@ ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, G
   following_ += board.Forgotten.on([this] { clear(); });
   following_ += board.OnGameboardInitialized.on([this, &board, &happiness] {
     if (board.visiting()) return;
-    // Of homes that no park reaches the happiness has nothing to tell.
+    // The happiness system sends no events for homes out of reach of a park.
     for (const int32_t home : board.happinessTargets.items())
       handleHappinessChanged(home, happiness.GetHappiness(home));
   });
@@ -85,7 +85,7 @@ ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, GameboardMo
     add(tile, job ? job->carsSent : 0);
   });
   following_ += rates.OnReport.on([this] { handleRefreshed(); });
-  // Whoever has gone has nothing to complain about.
+  // A removed building no longer complains.
   following_ +=
       board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
   following_ += board.Forgotten.on([this] { clear(); });
@@ -95,7 +95,7 @@ void ComplaintSystemCars::handleRefreshed() {
   std::vector<int32_t> content;
   for (const auto& [tile, carsSent] : sadHouses_) {
     const CitySimFast::JobData* job = rates_.GetJobData(tile);
-    // Who sent nobody has found a way meanwhile.
+    // If no cars left at the time, any car means that a route was found.
     if (job && (job->carsSent < carsSent || (carsSent < kNoCar && job->carsSent >= kNoCar))) content.push_back(tile);
   }
   for (const int32_t tile : content) remove(tile);
@@ -107,7 +107,7 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, Gameboa
   following_ +=
       board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
   following_ += board.Forgotten.on([this] { clear(); });
-  look();  // of a town at rest there is no report
+  look();  // a quiet city sends no report
 }
 
 bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile) {
@@ -115,7 +115,7 @@ bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordin
   const TilePtr held = board.Get(origin);
   const ProtoBuilding& building = ProtoBuilding::Find(db, held ? held->Id.value_or("") : "");
   const bool isZone = building.ZoneData && building.ZoneData->Type >= ZoneType::HOME;
-  if (!isZone && building.OutingData.LootDrops.empty()) return false;  // a park is a joy without a road, too
+  if (!isZone && building.OutingData.LootDrops.empty()) return false;  // parks do not need a road
   const Footprint ground(building, held->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
     for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
@@ -126,7 +126,7 @@ bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordin
 }
 
 void ComplaintSystemCutOff::look() {
-  std::set<int32_t> landmarks;  // where they begin
+  std::set<int32_t> landmarks;  // their first tiles
   for (const int32_t tile : board_.outingTargets) {
     const TilePtr held = board_.Get(tile);
     if (!ProtoBuilding::Find(session_.ProtoDB, held ? held->Id.value_or("") : "").ZoneData)

@@ -1,7 +1,6 @@
-// Buildings that have something to complain about. While there are any, one of them is heard every now and then.
+// Buildings with a reason to complain. As long as there are any, one of them complains every now and then.
 //
-// Four kinds of trouble: nobody is happy there, all places to go are full, there is no place to go, or no road on which
-// guests would bring what they leave.
+// Reasons: the residents are unhappy, all targets are full, there is no target, or no road leads to the building.
 #pragma once
 
 #include <map>
@@ -13,8 +12,8 @@ namespace game {
 class ComplaintSystem {
  public:
   virtual ~ComplaintSystem() { loop_.stop(); }
-  base::Event<int32_t> SpawnComplaint;  // this tile is heard
-  base::Event<int32_t> CloseComplaint;  // all is well there
+  base::Event<int32_t> SpawnComplaint;  // tile of the building that complains
+  base::Event<int32_t> CloseComplaint;  // the reason is gone
   bool IsSad(int32_t tile) const { return sadHouses_.contains(tile); }
   size_t Count() const { return sadHouses_.size(); }
 
@@ -25,11 +24,11 @@ class ComplaintSystem {
   void clear();
 
   const CitySession& session_;
-  std::map<int32_t, float> sadHouses_;  // with the cars that they sent an hour then
+  std::map<int32_t, float> sadHouses_;  // tile → hourly cars at the time of the complaint
   base::Subscriptions following_;
 
  private:
-  static engine::Routine loop(ComplaintSystem* self);
+  engine::Routine loop();
   void tryStart();
   const bool waitsFirst_;
   bool running_ = false;
@@ -39,7 +38,7 @@ class ComplaintSystem {
 class ComplaintSystemHappiness final : public ComplaintSystem {
  public:
   ComplaintSystemHappiness(const CitySession& session, GameboardModel& board, HappinessSystem& happiness);
-  void HandleTileChanged(int32_t tile);  // who lives there now speaks for himself
+  void HandleTileChanged(int32_t tile);  // call when the building has changed; checks its happiness again
 
  private:
   void handleHappinessChanged(int32_t tile, int32_t happiness);
@@ -47,7 +46,7 @@ class ComplaintSystemHappiness final : public ComplaintSystem {
   const HappinessSystem& happiness_;
 };
 
-// Of those who send cars: crowded out, or isolated. They are content again once they send fewer.
+// Complaints of buildings that send cars: all targets full, or none reachable. They end when fewer cars are sent.
 class ComplaintSystemCars final : public ComplaintSystem {
  public:
   ComplaintSystemCars(const CitySession& session, GameboardModel& board, CitySimFast& rates,
@@ -58,10 +57,10 @@ class ComplaintSystemCars final : public ComplaintSystem {
   const CitySimFast& rates_;
 };
 
-// No road leads to any part of the building there, and it lives by those who come or go.
+// True if no road touches the building at this tile and it depends on visitors or on sending cars.
 bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
 
-// Landmarks: no car sets out from there whose driver would tell.
+// Complaints of cut-off landmarks, which send no cars that could find out.
 class ComplaintSystemCutOff final : public ComplaintSystem {
  public:
   ComplaintSystemCutOff(const CitySession& session, GameboardModel& board, CitySimFast& rates);

@@ -37,24 +37,24 @@ void HappinessSystem::FloodHappiness(TileCoordinates changed) {
     const TileCoordinates way = spell->source - changed;
     if (std::max(std::abs(way.x), std::abs(way.y)) <= spell->Reach()) casting_.add(source);
   }
-  if (casting_.empty() || std::exchange(flooding_, true)) return;  // the running flood takes them along
-  flood_ = session_.StartRoutine(flood(this));
+  if (casting_.empty() || std::exchange(flooding_, true)) return;  // the running flood includes them
+  flood_ = session_.StartRoutine(flood());
 }
 
-engine::Routine HappinessSystem::flood(HappinessSystem* self) {
-  const double delay = AsFloat(self->db.GetSetting("happinessDelaySeconds"));
-  const double tilesPerSecond = AsFloat(self->db.GetSetting("happinessTilesPerSecond"));
-  const double pause = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // a step a frame where nothing is set
+engine::Routine HappinessSystem::flood() {
+  const double delay = AsFloat(db.GetSetting("happinessDelaySeconds"));
+  const double tilesPerSecond = AsFloat(db.GetSetting("happinessTilesPerSecond"));
+  const double pause = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // without a setting, one step per frame
   co_yield engine::Seconds{delay - pause};
-  while (!self->casting_.empty()) {
+  while (!casting_.empty()) {
     co_yield engine::Seconds{pause};
-    self->step();
+    step();
   }
-  self->flooding_ = false;
+  flooding_ = false;
 }
 
 void HappinessSystem::step() {
-  for (const int32_t tile : casting_.items()) {  // a spell may wake others
+  for (const int32_t tile : casting_.items()) {  // a copy, as a spell may add others
     const auto* spell = spells_.find(tile);
     if (spell && board.Has(tile) && (*spell)->Update()) continue;
     casting_.remove(tile);
@@ -62,7 +62,7 @@ void HappinessSystem::step() {
     if (!rests || !(*rests)->Done()) continue;
     const bool replaced = !(*rests)->Stands();
     spells_.remove(tile);
-    if (replaced) cast(tile);  // what took its place acts only now
+    if (replaced) cast(tile);  // start the spell of the new building
   }
   board.HappinessTotal.SetValue(total_);
 }
@@ -105,8 +105,8 @@ base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
   return strongest;
 }
 
-// Parks count once, however many of their tiles reach this one; also one that is gone, until the last of them has
-// taken its happiness back.
+// Each park counts once, however many of its tiles reach this one. A removed park counts until the last of its tiles
+// has withdrawn its effect.
 int32_t HappinessSystem::count(int32_t tile) const {
   const auto sources = happiness_.find(tile);
   if (blight_.contains(tile) || sources == happiness_.end()) return 0;
@@ -148,7 +148,7 @@ void HappinessSystem::UpdateReportedHappiness(TileCoordinates source, int32_t ti
   OnHappinessChanged.raise(tile, now);
   HeartBlip.raise(tile, change > 0);
   if (change < 0 || quiet_) return;
-  // Young cities send their happy people out.
+  // In young cities, happy residents sometimes set out on an outing.
   if (board.CityScore.Value() >= db.SettingAsInt("happinessTrggersOutingCityScoreThreshold")) return;
   if (base::chance().unit() <= AsFloat(db.GetSetting("happinessTriggerOutingChance")))
     board.TryTriggerOuting(TileCoordinates(tile));

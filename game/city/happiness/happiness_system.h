@@ -1,6 +1,6 @@
-// How happy each tile is. Parks make the homes happy that their visitors pass; a blighted tile is never happy. The
-// effect of each source is a spell that grows or shrinks by one ring of tiles a step, so that one sees it travel along
-// the roads.
+// The happiness of each tile. Parks make homes happy along the roads around them; a blighted tile is never happy. Each
+// source has a "spell", whose effect grows or shrinks by one ring of tiles per step, so that players see it spread
+// along the roads.
 #pragma once
 
 #include <unordered_map>
@@ -11,18 +11,22 @@ namespace game {
 
 class HappinessSystem;
 
-// What one source tile does to the others.
+// The effect of one source tile on others.
 class HappinessSpell {
  public:
   HappinessSpell(TileCoordinates source, HappinessSystem& system) : source(source), system(system) {}
   virtual ~HappinessSpell() = default;
 
-  virtual bool Update() = 0;                              // one step; false when it has changed nothing and may rest
+  virtual bool Update() = 0;                              // runs one step; false if nothing has changed, so that it can
+                                                          // rest
   virtual int32_t GetEffectiveness() const { return 0; }  // how many homes it reaches
   virtual base::OrderedMap<int32_t, int32_t> GetCoords() const { return {}; }  // strength by tile
-  virtual bool Stands() const = 0;                                             // the source is still there
-  virtual int32_t Reach() const = 0;                                           // in tiles, to each side
-  bool Done() const { return done; }                                           // once it rests it is no longer needed
+  virtual bool Stands() const = 0;                                             // true while the source exists
+  virtual int32_t Reach() const = 0;                                           // tiles to each side
+  bool Done() const {
+    return done;
+  }  // if true, remove the spell once it
+     // rests
 
   const TileCoordinates source;
 
@@ -38,20 +42,21 @@ class HappinessSystem {
   ~HappinessSystem() { flood_.stop(); }
 
   void Reset();
-  // Lets every source act again on the board as it is, at once.
+  // Recomputes the effect of all sources at once.
   void FloodHappiness();
-  // The same for those that reach a changed tile, step by step over the coming seconds.
+  // Recomputes only the sources that reach a changed tile, step by step over the next seconds.
   void FloodHappiness(TileCoordinates changed);
   bool IsWorking() const { return flooding_; }
 
   int32_t GetHappiness(int32_t tile) const;
   int32_t GetParkEffectiveness(TileCoordinates park) const;
   bool IsBlighted(int32_t tile) const { return blight_.contains(tile); }
-  const TileSet* GetHappinessSet(int32_t tile) const;  // the tiles of parks that reach it; none: no park does
+  const TileSet* GetHappinessSet(int32_t tile) const;  // park tiles that reach it; null if there are none
   base::OrderedMap<int32_t, int32_t> GetCoords(TileCoordinates source) const;
-  base::OrderedMap<int32_t, int32_t> GetAllCoords() const;  // of all parks, the strongest on each tile
+  base::OrderedMap<int32_t, int32_t> GetAllCoords() const;  // highest strength of any park by tile
 
-  // Of buildings that care: the tile, and how happy it is now. HeartBlip: one more, or one less.
+  // Only for buildings affected by happiness. OnHappinessChanged: tile, new happiness. HeartBlip: tile, true for an
+  // increase.
   base::Event<int32_t, int32_t> OnHappinessChanged;
   base::Event<int32_t, bool> HeartBlip;
 
@@ -62,20 +67,20 @@ class HappinessSystem {
   GameboardModel& board;
 
  private:
-  static engine::Routine flood(HappinessSystem* self);
+  engine::Routine flood();
   void cast(int32_t tile);
   void step();
   void countHome(int32_t tile);
   int32_t count(int32_t tile) const;
 
   const CitySession& session_;
-  std::unordered_map<int32_t, TileSet> happiness_, blight_;  // by which sources
+  std::unordered_map<int32_t, TileSet> happiness_, blight_;  // sources by tile
   std::unordered_map<int32_t, int32_t> reported_;
   base::OrderedMap<int32_t, std::unique_ptr<HappinessSpell>> spells_;
   TileSet casting_;
-  std::unordered_map<int32_t, int32_t> counted_;  // in the city's total, by home
+  std::unordered_map<int32_t, int32_t> counted_;  // happiness included in `total_`, by home
   int32_t total_ = 0;
-  bool quiet_ = false;  // the city has just come on show: nobody sets out for that
+  bool quiet_ = false;  // no outings while a city's first happiness is computed
   bool flooding_ = false;
   engine::RoutineRef flood_;
 };

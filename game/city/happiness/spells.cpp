@@ -26,7 +26,7 @@ bool ParkSpell::Update() {
   const Wave before = wave_;
   Wave next;
   next.set(source.index, own);
-  done = true;
+  done = !growing;  // a park that reaches nobody yet waits for those who come later
   const TileCoordinates origin = system.board.GetOriginTile(source);
   if (growing) park_ = origin;
   for (const auto& [tile, strength] : wave_) spread(tile, strength, own, origin, growing, next);

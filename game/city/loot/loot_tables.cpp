@@ -34,7 +34,8 @@ EndlessLoot::EndlessLoot(const IProtoDatabase& db) {
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
     for (const std::string& drop : foundIn(db, item.id)) {
       if (!leadsTo(db, drop, item.id) || !drops.insert({item.id, drop}).second) continue;
-      sdk::Log<LootTables>::Error("The loot {0} of the item {1} leads back to it and gives nothing.", drop, item.id);
+      sdk::Log<LootTables>::Error("The loot {0} of the item {1} contains the item itself and is ignored.", drop,
+                                  item.id);
     }
   }
 }

@@ -31,7 +31,7 @@ ProjectMonitoringSystem::ProjectMonitoringSystem(const CitySession& session, Gam
   ofBoard_ += board.OnGameboardInitialized.on([this] { OnGameboardInitialized(); });
 }
 
-// ---- what it reads ----
+// ---- reading the save ----
 
 const ProtoProjectSchedule* ProjectMonitoringSystem::schedule(std::string_view id) const {
   return session_.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(id);
@@ -106,13 +106,13 @@ bool ProjectMonitoringSystem::MeetsGoldRequirement(const ProtoProject& project) 
 bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& project) const {
   const ProtoProjectSchedule* one = schedule(project.ProjectScheduleId);
   if (!one || static_cast<size_t>(project.ProjectIndex) >= one->ProjectChoices.size()) return false;
-  // The other half of a choice counts for the step that the player has come to.
+  // A recorded project may be the other half of a choice; its requirement is that of the player's current step.
   const std::string* recorded = next(one->id);
   const auto step = static_cast<size_t>(recorded && *recorded == project.id ? progress(one->id) : project.ProjectIndex);
   return step < one->ProjectChoices.size() && count(one->ItemId) >= one->ProjectChoices[step].Points;
 }
 
-// ---- following the player ----
+// ---- events ----
 
 void ProjectMonitoringSystem::OnGameboardInitialized() {
   ofPlayer_.end();
@@ -135,7 +135,7 @@ void ProjectMonitoringSystem::UpdateProjectState(const std::string& scheduleId, 
   if (one && state && advance(*state, *one, initialLoad)) OnProjectStatusChanged.raise(scheduleId);
 }
 
-// False when nothing changes that one would see.
+// False if nothing visible has changed.
 bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSchedule& one, bool initialLoad) {
   const ProjectScheduleState before = state.State;
   if (!IsUnlocked(one)) return std::exchange(state.State, LOCKED) != LOCKED;
@@ -150,7 +150,8 @@ bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSch
   state.State = now, state.Max = most, state.Current = held;
   if (now == NEW || now == COMPLETE)
     state.MeetsGoldRequirement = count(PlayerBlob::Inventory_Gold_ID) >= state.MinGoldRequirement;
-  // While the server's save takes the place of ours, a player seems to begin anew for a moment.
+  // Keep the highest value: while the server's save replaces the local one, the player's progress briefly seems to be
+  // 0.
   const int32_t told = std::exchange(state.ToldReady, std::max(state.ToldReady, now == COMPLETE ? step : step - 1));
   if (now == COMPLETE && step > told && !initialLoad) tellReady(one);
   return true;
@@ -205,33 +206,33 @@ void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string,
 
 void ProjectMonitoringSystem::remind() {
   if (std::exchange(reminding_, true)) return;
-  newReminder_ = session_.StartRoutine(showNewProject(this));
+  newReminder_ = session_.StartRoutine(showNewProject());
 }
 
-// Waits for the next project that the player has left unseen for long enough, and so on until all are told.
-engine::Routine ProjectMonitoringSystem::showNewProject(ProjectMonitoringSystem* self) {
-  const float delay = self->reminder();
-  const auto& waiting = self->session_.LocalBlob.NewProjects;
+// Waits for the next project that the player has not looked at for long enough, until all have been announced.
+engine::Routine ProjectMonitoringSystem::showNewProject() {
+  const float delay = reminder();
+  const auto& waiting = session_.LocalBlob.NewProjects;
   while (true) {
     size_t told = 0;
-    for (const auto& [id, state] : self->projects_) told += state.State == NEW;
+    for (const auto& [id, state] : projects_) told += state.State == NEW;
     if (told >= waiting.size()) break;
     std::string next;
     double least = std::numeric_limits<double>::max();
     for (const auto& [id, since] : waiting) {
-      const ProjectState* state = self->projects_.find(id);
+      const ProjectState* state = projects_.find(id);
       if (state && (state->State == NEW || state->State == LOCKED)) continue;
-      const double left = delay - self->age(since);
+      const double left = delay - age(since);
       if (left == 0 || left >= least) continue;
       next = id, least = left;
       if (left < 0) break;
     }
     if (next.empty()) break;
     if (least > 0) co_yield engine::Seconds{least + 1};
-    self->UpdateProjectState(next, false);
+    UpdateProjectState(next, false);
     co_yield engine::NextFrame{};
   }
-  self->reminding_ = false;
+  reminding_ = false;
 }
 
 base::Task<> ProjectMonitoringSystem::MarkProjectAsViewed(std::string scheduleId) {

@@ -1,5 +1,5 @@
-// Where the player stands in each series of projects: what he has collected for the next one, whether he can pay for
-// it, and whether there is something new that he has not looked at.
+// The player's progress in each series of projects: points collected for the next project, whether they can pay for it,
+// and whether there is something new that they have not looked at.
 #pragma once
 
 #include "game/city/board/gameboard_model.h"
@@ -15,9 +15,9 @@ class ProjectMonitoringSystem {
     int32_t Current = 0, Max = 0;  // points
     ProjectScheduleState State = ProjectScheduleState::LOCKED;
     std::string ItemId;
-    int32_t MinGoldRequirement = 0;  // coins for the cheapest one on offer
+    int32_t MinGoldRequirement = 0;  // price of the cheapest project on offer
     bool MeetsGoldRequirement = false;
-    int32_t ToldReady = -1;  // the last step of which it has been told that all points are there
+    int32_t ToldReady = -1;  // last step whose completed points were reported
   };
 
   ProjectMonitoringSystem(const CitySession& session, GameboardModel& board);
@@ -25,20 +25,21 @@ class ProjectMonitoringSystem {
 
   void OnGameboardInitialized();
   const ProjectState* GetProgress(std::string_view scheduleId) const { return projects_.find(scheduleId); }
-  // Which one shall the player open? The dearest that he can have now, or else the one that is nearest to it.
+  // The schedule to suggest to the player: the most expensive project that they can have now, or else the one closest
+  // to completion.
   const ProtoProjectSchedule* Ripest() const;
-  bool CanHave(const ProtoProjectSchedule& schedule) const;  // its next project, now
-  // Looks anew where that schedule stands. `initialLoad`: nothing of it is news.
+  bool CanHave(const ProtoProjectSchedule& schedule) const;  // true if its next project is available now
+  // Updates the state of a schedule. `initialLoad`: announce nothing.
   void UpdateProjectState(const std::string& scheduleId, bool initialLoad);
   base::Task<> MarkProjectAsViewed(std::string scheduleId);
-  base::Event<const std::string&> OnProjectStatusChanged;  // of this schedule
+  base::Event<const std::string&> OnProjectStatusChanged;  // id of the schedule
 
   // ---- rules that screens share ----
   int32_t GetMinimumCoinReqForProjectChoice(const ProtoProjectSchedule& schedule) const;
   bool IsUnlocked(const ProtoProjectSchedule& schedule) const;
   bool IsComplete(const ProtoProjectSchedule& schedule) const;
   bool HasNew(const ProtoProjectSchedule& schedule) const;
-  bool IsUnlocked(const ProtoProject& project) const;  // it has been completed
+  bool IsUnlocked(const ProtoProject& project) const;  // true if completed
   bool MeetsGoldRequirement(const ProtoProject& project) const;
   bool MeetsProjectPointRequirement(const ProtoProject& project) const;
   bool MeetsAllRequirements(const ProtoProject& project) const {
@@ -48,7 +49,7 @@ class ProjectMonitoringSystem {
  private:
   const ProtoProjectSchedule* schedule(std::string_view id) const;
   int32_t progress(const std::string& scheduleId) const;
-  const std::string* next(const std::string& scheduleId) const;  // the recorded project that comes next
+  const std::string* next(const std::string& scheduleId) const;  // id of the recorded next project
   int32_t count(const std::string& item) const;
   double age(const base::OffsetDate& since) const;
   float reminder() const;
@@ -60,7 +61,7 @@ class ProjectMonitoringSystem {
   void onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change);
   void onProgress(const ObservableDictionary<std::string, int32_t>::ModifiedEventArgs& change);
   void remind();
-  static engine::Routine showNewProject(ProjectMonitoringSystem* self);
+  engine::Routine showNewProject();
 
   const CitySession& session_;
   GameboardModel& board_;

@@ -12,10 +12,10 @@
 namespace game {
 
 namespace {
-constexpr const char* kReports = "recalculating";  // the player's flag: from now on rates are stored
+constexpr const char* kReports = "recalculating";  // a player flag; set once rates are being stored
 constexpr float kLeastProgress = 0.001f;
 
-// A division by a 0 in the content must not spread to all that the city earns.
+// Guards against a division by 0 in the content, which would spoil all earnings.
 int32_t wholeAmount(float amount) {
   if (!std::isfinite(amount)) return 0;
   return static_cast<int32_t>(std::clamp(std::ceil(static_cast<double>(amount)), -2147483648.0, 2147483647.0));
@@ -36,47 +36,46 @@ void CitySimFast::Recalculate() {
 
 void CitySimFast::Update() {
   if (board_.visiting()) return Recalculate();
-  if (simulating_ && !loop_ && board_.City()) loop_ = session_.StartRoutine(loop(this));
+  if (simulating_ && !loop_ && board_.City()) loop_ = session_.StartRoutine(loop());
 }
 
-engine::Routine CitySimFast::loop(CitySimFast* self) {
+engine::Routine CitySimFast::loop() {
   Run run;
-  if (const BoardTiles::Tiles* tiles = self->board_.data()) {
+  if (const BoardTiles::Tiles* tiles = board_.data()) {
     for (const auto& [index, tile] : *tiles) {
       if (tile->Offset != TileReference::O) continue;
-      const ProtoBuilding& building = ProtoBuilding::Find(self->db_, tile->Id.value_or(""));
+      const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
       if (!building.RoutingData) continue;
       run.deliveries.push_back(index);
       run.totalSteps += Footprint(building, 0).size() + 2;
     }
   }
-  run.outings = self->city_.OutingSources();
+  run.outings = city_.OutingSources();
   run.totalSteps += 4 * static_cast<int32_t>(run.outings.size());
 
-  // The player may go on building, and happiness travels for a while.
-  while (run.seconds() < Run::kWaitSeconds || self->happiness_.IsWorking()) {
+  // Wait a little, as the player may go on building, and happiness takes time to spread.
+  while (run.seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {
     const auto passed = static_cast<float>(run.seconds());
-    self->Progress.SetValue(self->minProgress_ +
-                            passed / (passed + static_cast<float>(Run::kLeastSeconds)) * (1 - self->minProgress_));
+    Progress.SetValue(minProgress_ + passed / (passed + static_cast<float>(Run::kLeastSeconds)) * (1 - minProgress_));
     co_yield engine::NextFrame{};
   }
-  self->minProgress_ = self->Progress.Value();
+  minProgress_ = Progress.Value();
   run.started = base::steadyNow();
-  co_yield simulate(self, &run);
+  co_yield simulate(&run);
   while (run.seconds() < Run::kLeastSeconds) {
-    self->showProgress(run);
+    showProgress(run);
     co_yield engine::NextFrame{};
   }
-  self->report();
+  report();
   co_yield engine::NextFrame{};
-  while (self->reporting_ > 0) co_yield engine::NextFrame{};
-  self->minProgress_ = 0;
-  self->simulating_ = false;
-  self->Progress.SetValue(0);
-  self->OnSimulatingFinished.raise();
+  while (reporting_ > 0) co_yield engine::NextFrame{};
+  minProgress_ = 0;
+  simulating_ = false;
+  Progress.SetValue(0);
+  OnSimulatingFinished.raise();
 }
 
-// Never ahead of the clock: a run that is done at once fills the bar as calmly as any other.
+// Limits the progress by time, so that the bar fills calmly even if the run finishes early.
 void CitySimFast::showProgress(const Run& run) {
   const float time = static_cast<float>(run.seconds() / Run::kLeastSeconds);
   const float done = run.totalSteps > 0 ? static_cast<float>(run.steps) / static_cast<float>(run.totalSteps) : time;
@@ -96,7 +95,7 @@ void CitySimFast::addLoot(int32_t tile, const char* suffix, const std::vector<Pr
   }
 }
 
-// Counters, locked items and items with a table of their own count under their own name, too.
+// Counters, locked items and items with a loot table are also counted under their own id.
 void CitySimFast::grant(int32_t tile, const std::string& item, float times, bool perTile) {
   if (!std::isfinite(times)) return;
   const auto add = [](Yields& to, const std::string& id, float value) { to.set(id, to.valueOr(id, 0.0f) + value); };

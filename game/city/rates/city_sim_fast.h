@@ -1,10 +1,10 @@
-// What the city earns in an hour, worked out without moving a single car: how many leave each building, where they go
-// by which chance, and what each trip brings. The bank pays by these rates while the player is away.
+// Computes what the city earns per hour without moving a single car: how many leave each building, where they probably
+// go, and what each trip brings. The bank pays by these rates while the player is away.
 //
-// One run takes some seconds and many frames. Every change of the city asks for a new one; until it ends, what is known
-// of buildings and tiles is empty or partial.
+// A run takes some seconds and many frames. Every change of the city starts a new one; until it ends, the data for
+// buildings and tiles is empty or partial.
 //
-// trips.cpp holds the five stages of a run.
+// trips.cpp has the five stages of a run.
 #pragma once
 
 #include "game/city/happiness/happiness_system.h"
@@ -18,17 +18,17 @@ struct ProtoBuilding;
 
 class CitySimFast {
  public:
-  using Yields = base::OrderedMap<std::string, float>;  // an hour, by item
+  using Yields = base::OrderedMap<std::string, float>;  // per hour, by item
 
-  // Of a building that sends cars.
+  // Data of a building that sends cars.
   struct JobData {
     std::vector<int32_t> outingTargets;
-    float baseCarsSent = 0, carsSent = 0;  // an hour; the latter with happy people
-    float rawCarsSent = 0;                 // before others crowd the places that they go to
-    float idealCarsSent = 0;               // as the building wishes
+    float baseCarsSent = 0, carsSent = 0;  // per hour; `carsSent` includes the effect of happiness
+    float rawCarsSent = 0;                 // before losses to crowded targets
+    float idealCarsSent = 0;               // as the building's record has it
     float averageCommuteSeconds = 0;       // there and back
     Footprint ground;
-    int32_t numTiles = 0;  // from which a delivery can start
+    int32_t numTiles = 0;  // tiles from which a delivery can start
     float averageNumWaypoints = 0;
   };
 
@@ -38,13 +38,13 @@ class CitySimFast {
   ~CitySimFast() { loop_.stop(); }
 
   void Recalculate();
-  void Update();  // each frame
+  void Update();  // call each frame
   bool Simulating() const { return simulating_; }
 
-  Observable<float> Progress;  // 0: nothing runs
+  Observable<float> Progress;  // 0: not running
   base::Event<> OnReport, OnSimulatingFinished;
-  const JobData* GetJobData(int32_t source) const { return jobs_.find(source); }  // null until it is known
-  // By item; "CarSent" and "CarArrive" count cars, and what ends in "PerCar" is what one of them brings.
+  const JobData* GetJobData(int32_t source) const { return jobs_.find(source); }  // null until computed
+  // By item. "CarSent" and "CarArrive" count cars; ids that end in "PerCar" are the yield of one car.
   const Yields& GetTileAcc(int32_t tile) const;
 
   static float CalculateCommuteSeconds(float acceleration, float maxSpeed, float distance);  // one way
@@ -52,10 +52,10 @@ class CitySimFast {
 
  private:
   struct Run;
-  static engine::Routine loop(CitySimFast* self);
-  static engine::Routine learnOutings(CitySimFast* self, int32_t source);
-  static engine::Routine learnDeliveries(CitySimFast* self, int32_t source);
-  static engine::Routine simulate(CitySimFast* self, Run* run);
+  engine::Routine loop();
+  engine::Routine learnOutings(int32_t source);
+  engine::Routine learnDeliveries(int32_t source);
+  engine::Routine simulate(Run* run);
   void showProgress(const Run& run);
 
   float commute(const ProtoBuilding& building, float distance) const;

@@ -1,4 +1,4 @@
-// Where the cars of a city go in an hour, and what they bring. Everything is an expected value; nothing is drawn.
+// Where a city's cars go per hour, and what they bring. All numbers are expected values; nothing is random.
 #include <cmath>
 #include <numbers>
 
@@ -9,9 +9,9 @@
 namespace game {
 
 namespace {
-constexpr float kNoTrip = 0.001f;       // fewer an hour are none
-constexpr float kBesideCrowd = 0.867f;  // share of cars that still come to a place which is full
-constexpr float kBetweenStops = 4 / std::numbers::pi_v<float>;  // of the way from home, on the average
+constexpr float kNoTrip = 0.001f;                               // lower hourly rates count as 0
+constexpr float kBesideCrowd = 0.867f;                          // share of cars that still come to a full place
+constexpr float kBetweenStops = 4 / std::numbers::pi_v<float>;  // average, relative to the distance from home
 constexpr const char* kUsualCar = "CarSedan";
 
 int32_t part(int32_t source, const CitySimFast::JobData& job, int32_t number) {
@@ -19,13 +19,13 @@ int32_t part(int32_t source, const CitySimFast::JobData& job, int32_t number) {
 }
 }  // namespace
 
-// Speeds up, drives on and brakes; short ways end before the car has its full speed.
+// The car accelerates, drives at full speed and brakes; on short trips it never reaches full speed.
 float CitySimFast::CalculateCommuteSeconds(float acceleration, float maxSpeed, float distance) {
   const float rising = maxSpeed / acceleration, ramp = acceleration * rising * rising;
   return ramp < distance ? 2 * rising + (distance - ramp) / maxSpeed : 2 * std::sqrt(distance / acceleration);
 }
 
-// Each car takes what those before it have left.
+// Each car takes a share of the demand that the previous ones have left.
 float CitySimFast::CalculateCarsSentPerHour(int32_t cars, float requested, float seconds) {
   float sum = 0;
   for (; cars > 0 && requested > kNoTrip; --cars) {
@@ -42,63 +42,62 @@ float CitySimFast::commute(const ProtoBuilding& building, float distance) const 
   return CalculateCommuteSeconds(car->Acceleration, car->MaxSpeed, distance);
 }
 
-engine::Routine CitySimFast::learnOutings(CitySimFast* self, int32_t source) {
-  if (self->jobs_.contains(source)) co_return;
-  const auto [building, ground] = self->city_.Get(source);
+engine::Routine CitySimFast::learnOutings(int32_t source) {
+  if (jobs_.contains(source)) co_return;
+  const auto [building, ground] = city_.Get(source);
   JobData job;
   job.ground = ground;
   if (!building || building->RoutingData) {
-    self->jobs_.set(source, job);
+    jobs_.set(source, job);
     co_return;
   }
   RouteMapPtr routes;
-  while (!(routes = self->routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
-  const int32_t farthest = self->db_.SettingAsInt("maxOutingDistance") + 1;
-  job.outingTargets = self->routing_.FindValidTargets(source, self->city_.OutingTargets(),
-                                                      RoutingSystem::Reachable(routes, farthest), true);
+  while (!(routes = routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
+  const int32_t farthest = db_.SettingAsInt("maxOutingDistance") + 1;
+  job.outingTargets =
+      routing_.FindValidTargets(source, city_.OutingTargets(), RoutingSystem::Reachable(routes, farthest), true);
   job.idealCarsSent = building->CarsPerHour;
-  const float boost =
-      1 + building->HappinessBoost * (static_cast<float>(self->happiness_.GetHappiness(source)) * 0.01f);
+  const float boost = 1 + building->HappinessBoost * (static_cast<float>(happiness_.GetHappiness(source)) * 0.01f);
   const float wished = job.outingTargets.empty() ? 0 : building->CarsPerHour;
   if (wished * boost > kNoTrip) {
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t, const RoutingCoord& way, float share) {
-      job.averageCommuteSeconds += 2 * self->commute(*building, static_cast<float>(way.distance) * 0.5f) * share;
+      job.averageCommuteSeconds += 2 * commute(*building, static_cast<float>(way.distance) * 0.5f) * share;
     });
     job.baseCarsSent = CalculateCarsSentPerHour(building->NumCars, wished, job.averageCommuteSeconds);
     job.carsSent = CalculateCarsSentPerHour(building->NumCars, wished * boost, job.averageCommuteSeconds);
   }
-  self->jobs_.set(source, std::move(job));
+  jobs_.set(source, std::move(job));
 }
 
-engine::Routine CitySimFast::learnDeliveries(CitySimFast* self, int32_t source) {
-  if (self->jobs_.contains(source)) co_return;
-  const auto [building, ground] = self->city_.Get(source);
+engine::Routine CitySimFast::learnDeliveries(int32_t source) {
+  if (jobs_.contains(source)) co_return;
+  const auto [building, ground] = city_.Get(source);
   JobData job;
   job.ground = ground;
   if (building && building->RoutingData) {
     const ProtoBuildingRouting& plan = *building->RoutingData;
     const std::vector<int32_t> targets =
-        self->routing_.FindValidTargets(source, self->city_.GetDeliveryTargets(plan.TargetTag), {}, true);
+        routing_.FindValidTargets(source, city_.GetDeliveryTargets(plan.TargetTag), {}, true);
     const float stops =
         static_cast<float>(plan.MinTargets) + static_cast<float>(plan.MaxTargets - plan.MinTargets) * 0.5f;
-    float seconds = 0;  // of all places where a tour can start
+    float seconds = 0;  // sum over all tiles where a tour can start
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       RouteMapPtr routes;
-      while (!(routes = self->routing_.FindAllRoutes(part(source, job, number)))) co_yield engine::NextFrame{};
+      while (!(routes = routing_.FindAllRoutes(part(source, job, number)))) co_yield engine::NextFrame{};
       float distances = 0, between = 0, home = 0, found = 0;
       RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord& way, float share) {
         const float distance =
             static_cast<float>(way.distance - (plan.Type != RoutingType::ENTER && plan.PauseSeconds >= 0));
         distances += distance * share;
-        between += self->commute(*building, distance * kBetweenStops) * share;
-        home += self->commute(*building, distance) * share;
+        between += commute(*building, distance * kBetweenStops) * share;
+        home += commute(*building, distance) * share;
         ++found;
       });
       if (found < 1) continue;
       ++job.numTiles;
       const float legs = std::max(0.0f, std::min(found, stops) - 2);
-      // Who does not pause drives the whole tour at one go.
-      seconds += plan.PauseSeconds < 0 ? self->commute(*building, distances * legs * kBetweenStops + distances * 2)
+      // Without pauses the car drives the whole tour without stopping.
+      seconds += plan.PauseSeconds < 0 ? commute(*building, distances * legs * kBetweenStops + distances * 2)
                                        : legs * between + 2 * home;
     }
     if (job.numTiles > 0) {
@@ -108,7 +107,7 @@ engine::Routine CitySimFast::learnDeliveries(CitySimFast* self, int32_t source) 
       job.baseCarsSent = job.rawCarsSent = job.idealCarsSent = job.carsSent;
     }
   }
-  self->jobs_.set(source, std::move(job));
+  jobs_.set(source, std::move(job));
 }
 
 void CitySimFast::grantSent(int32_t source, const JobData& job) {
@@ -117,37 +116,37 @@ void CitySimFast::grantSent(int32_t source, const JobData& job) {
   grant(source, "CarSent", job.carsSent, true);
 }
 
-engine::Routine CitySimFast::simulate(CitySimFast* self, Run* run) {
-  const auto stepped = [self, run] {
-    self->showProgress(*run);
+engine::Routine CitySimFast::simulate(Run* run) {
+  const auto stepped = [this, run] {
+    showProgress(*run);
     ++run->steps;
   };
   RouteMapPtr routes;
 
-  // How many cars stand at each place...
+  // The number of cars at each place...
   for (const int32_t source : run->outings) {
-    co_yield learnOutings(self, source);
+    co_yield learnOutings(source);
     stepped();
     co_yield engine::NextFrame{};
-    while (!(routes = self->routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
-    const JobData& job = *self->jobs_.find(source);
+    while (!(routes = routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
+    const JobData& job = *jobs_.find(source);
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
       run->duty[tile] += job.carsSent * share * job.averageCommuteSeconds;
     });
     stepped();
     co_yield engine::NextFrame{};
   }
-  // ...keeps others from coming.
-  for (const int32_t tile : self->city_.OutingTargets()) {
-    const ProtoBuilding* building = self->city_.Get(tile).building;
+  // ...reduces how many others come.
+  for (const int32_t tile : city_.OutingTargets()) {
+    const ProtoBuilding* building = city_.Get(tile).building;
     const float most = building ? static_cast<float>(building->OutingData.MaxCrowd) : 0;
     run->crowding[tile] = most > 0 ? std::pow(kBesideCrowd, run->duty[tile] / 3600 / most) : 0;
   }
   for (const int32_t source : run->outings) {
     stepped();
     co_yield engine::NextFrame{};
-    while (!(routes = self->routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
-    JobData& job = *self->jobs_.find(source);
+    while (!(routes = routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
+    JobData& job = *jobs_.find(source);
     float coming = 0;
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
       coming += run->crowding[tile] * share;
@@ -156,41 +155,41 @@ engine::Routine CitySimFast::simulate(CitySimFast* self, Run* run) {
     job.baseCarsSent *= coming;
     job.carsSent *= coming;
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
-      const ProtoBuilding* target = self->city_.Get(tile).building;
-      if (target) self->addLoot(tile, "", target->OutingData.LootDrops, job.carsSent * share, false);
-      self->grant(tile, "CarArrive", job.carsSent * share, true);
+      const ProtoBuilding* target = city_.Get(tile).building;
+      if (target) addLoot(tile, "", target->OutingData.LootDrops, job.carsSent * share, false);
+      grant(tile, "CarArrive", job.carsSent * share, true);
     });
-    self->grantSent(source, job);
+    grantSent(source, job);
     stepped();
     co_yield engine::NextFrame{};
   }
-  for (const int32_t tile : self->city_.OutingTargets()) {
-    if (const ProtoBuilding* building = self->city_.Get(tile).building)
-      self->addLoot(tile, "PerCar", building->OutingData.LootDrops, 1, true);
+  for (const int32_t tile : city_.OutingTargets()) {
+    if (const ProtoBuilding* building = city_.Get(tile).building)
+      addLoot(tile, "PerCar", building->OutingData.LootDrops, 1, true);
   }
 
   for (const int32_t source : run->deliveries) {
-    co_yield learnDeliveries(self, source);
+    co_yield learnDeliveries(source);
     stepped();
     co_yield engine::NextFrame{};
-    const JobData job = *self->jobs_.find(source);
-    self->grantSent(source, job);
-    const ProtoBuilding* building = self->city_.Get(source).building;
+    const JobData job = *jobs_.find(source);
+    grantSent(source, job);
+    const ProtoBuilding* building = city_.Get(source).building;
     if (!building || !building->RoutingData) continue;
     const ProtoBuildingRouting& plan = *building->RoutingData;
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       const int32_t start = part(source, job, number);
       stepped();
       co_yield engine::NextFrame{};
-      while (!(routes = self->routing_.FindAllRoutes(start))) co_yield engine::NextFrame{};
+      while (!(routes = routing_.FindAllRoutes(start))) co_yield engine::NextFrame{};
       const std::vector<int32_t> targets =
-          self->routing_.FindValidTargets(start, self->city_.GetDeliveryTargets(plan.TargetTag), {}, true);
+          routing_.FindValidTargets(start, city_.GetDeliveryTargets(plan.TargetTag), {}, true);
       float found = 0;
       RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord&, float) { ++found; });
       if (found < 1 || job.numTiles < 1) continue;
       const float stops = std::min(found, job.averageNumWaypoints) * job.carsSent / static_cast<float>(job.numTiles);
       for (const auto* drops : {&plan.LootDepart, &plan.LootArrive, &plan.LootReturn, &plan.LootArriveCar})
-        self->addLoot(source, "", *drops, stops, true);
+        addLoot(source, "", *drops, stops, true);
     }
     stepped();
     co_yield engine::NextFrame{};

@@ -20,13 +20,13 @@ const RoutingCoord* RouteMap::find(int32_t tile) const {
   return place ? &steps_[place - 1u] : nullptr;
 }
 
-// A flood in order of cost: a step to a side costs 1, one over a corner 3. The first to arrive at a tile keeps it.
+// Searches in order of cost: a straight step costs 1, a diagonal one 3. The first path to reach a tile wins.
 RouteMapPtr RoutingSystem::search(int32_t source) {
   if (!board_.Has(source)) return std::make_shared<RouteMap>();
   reachedAt_.resize(size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize);
   steps_.clear(), reached_.clear();
   const auto reach = [&](size_t cost, const Step& step) {
-    if (reachedAt_[static_cast<size_t>(step.coord)]) return;  // others were nearer
+    if (reachedAt_[static_cast<size_t>(step.coord)]) return;  // a shorter path exists
     if (byCost_.size() <= cost) byCost_.resize(cost + 1);
     byCost_[cost].push_back(static_cast<int32_t>(steps_.size()));
     steps_.push_back(step);
@@ -63,7 +63,7 @@ RouteMapPtr RoutingSystem::search(int32_t source) {
   return collected();
 }
 
-// What the search has found, without what it needed on the way.
+// Copies the result into a compact map.
 RouteMapPtr RoutingSystem::collected() {
   const auto map = std::make_shared<RouteMap>();
   TileCoordinates least(steps_.front().coord), most = least;
@@ -107,18 +107,18 @@ void RoutingSystem::Enqueue(int32_t source) {
   if (!queued_.add(source)) return;
   queue_.push_back(source);
   if (std::exchange(running_, true)) return;
-  loop_ = session_.StartRoutine(loop(this));
+  loop_ = session_.StartRoutine(loop());
 }
 
-engine::Routine RoutingSystem::loop(RoutingSystem* self) {
-  while (!self->queue_.empty()) {
-    const int32_t source = self->queue_.front();
-    self->queue_.pop_front();
-    self->Route(source);
-    self->queued_.remove(source);
+engine::Routine RoutingSystem::loop() {
+  while (!queue_.empty()) {
+    const int32_t source = queue_.front();
+    queue_.pop_front();
+    Route(source);
+    queued_.remove(source);
     co_yield engine::NextFrame{};
   }
-  self->running_ = false;
+  running_ = false;
 }
 
 void RoutingSystem::ClearRoutes() {

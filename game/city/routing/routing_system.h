@@ -1,4 +1,5 @@
-// Which tiles can be reached over the roads from a place, and by which way. The answers are kept until a road changes.
+// Finds all tiles that can be reached by road from a place, and the routes to them. The results are kept until a road
+// changes.
 //
 //   if (const RouteMapPtr routes = routing.FindAllRoutes(home)) {        // else ask again in a later frame
 //     const RoutingCoord* shop = RoutingSystem::SelectTarget(*routes, shops, random.Next());
@@ -16,10 +17,10 @@
 namespace game {
 
 struct RoutingCoord {
-  const RoutingCoord* parent = nullptr;  // where one comes from; none at the start
+  const RoutingCoord* parent = nullptr;  // the previous tile; null at the start
   int32_t coord = 0;
   int32_t distance = 0;             // in steps
-  int32_t neighborFromParent = -1;  // the direction of the last step; -1 at the start and for a step over a corner
+  int32_t neighborFromParent = -1;  // direction of the last step; -1 at the start and after a diagonal step
 
   std::vector<TileCoordinates> Walk() const;  // from the start to here
 };
@@ -32,16 +33,16 @@ class RouteMap {
 
  private:
   friend class RoutingSystem;
-  std::vector<RoutingCoord> steps_;  // one for each tile that was reached; parents point into it
-  // The places of the tiles in there, one more than they are, within a rectangle of the board; 0: not reached.
+  std::vector<RoutingCoord> steps_;  // one for each reached tile; `parent` points into this list
+  // For each tile of a rectangle of the board, its index in `steps_` plus 1; 0 if not reached.
   std::vector<uint16_t> places_;
   int32_t minX_ = 0, minY_ = 0, sizeX_ = 0, sizeY_ = 0;
 };
-// Stays whole as long as somebody holds it, also when a road has changed meanwhile.
+// Stays valid while it is held, even after a road has changed.
 using RouteMapPtr = std::shared_ptr<const RouteMap>;
 
 using RouteValidation = std::function<bool(int32_t source, int32_t check, const TileData& data)>;
-using ScaledDistances = std::unordered_map<int32_t, int32_t>;  // in place of those of the map
+using ScaledDistances = std::unordered_map<int32_t, int32_t>;  // distances by tile that replace the map's own
 
 class RoutingSystem {
  public:
@@ -49,21 +50,24 @@ class RoutingSystem {
       : db_(session.ProtoDB), board_(board), session_(session) {}
   ~RoutingSystem() { loop_.stop(); }
 
-  RouteMapPtr Route(int32_t source);  // now, whatever it costs
-  // Null while the search still waits for its turn: one runs each frame.
+  RouteMapPtr Route(int32_t source);  // searches at once, however long it takes
+  // Null until the search is done; one search runs per frame.
   RouteMapPtr FindAllRoutes(int32_t source);
   void Enqueue(int32_t source);
   void ClearRoutes();
-  void Forget(int32_t source) { routes_.erase(source); }  // no way leads out of open land; now something stands there
+  void Forget(int32_t source) {
+    routes_.erase(source);
+  }  // call when open land is built on, as its stored result has
+     // no routes
 
   // ---- choosing among targets ----
-  // Those that are built and no open land, and pass the test.
+  // Returns the targets that are finished, not open land, and pass the test.
   std::vector<int32_t> FindValidTargets(int32_t source, const std::vector<int32_t>& targets,
                                         const RouteValidation& test = {}, bool allowEmptyTargets = false) const;
   static RouteValidation Reachable(RouteMapPtr routes);
-  static RouteValidation Reachable(RouteMapPtr routes, int32_t maxDistance);  // further than next door
+  static RouteValidation Reachable(RouteMapPtr routes, int32_t maxDistance);  // excludes direct neighbours
 
-  // Near targets weigh more; those next door and the source itself nothing.
+  // Near targets have a higher weight; the source and its direct neighbours have none.
   static int32_t RouteWeight(int32_t length) { return 10000 / length; }
   static int32_t GetTotalWeight(const RouteMap& routes, const std::vector<int32_t>& targets,
                                 const ScaledDistances* scaled = nullptr);
@@ -75,7 +79,7 @@ class RoutingSystem {
                             const ScaledDistances* scaled = nullptr);
 
  private:
-  static engine::Routine loop(RoutingSystem* self);
+  engine::Routine loop();
   RouteMapPtr search(int32_t source);
   RouteMapPtr collected();
 
@@ -83,14 +87,14 @@ class RoutingSystem {
   const BoardTiles& board_;
   const CitySession& session_;
   std::unordered_map<int32_t, RouteMapPtr> routes_;
-  // Of the search that is under way: kept, so that the next one needs no new memory.
+  // State of the current search, kept to reuse its memory.
   struct Step {
-    int32_t coord, parent, distance, direction;  // the parent by its place in `steps_`
+    int32_t coord, parent, distance, direction;  // `parent` is an index in `steps_`
   };
   std::vector<Step> steps_;
   std::vector<std::vector<int32_t>> byCost_;
-  std::vector<int32_t> reached_;    // places in `steps_`, in the order in which they were reached
-  std::vector<int32_t> reachedAt_;  // by tile: one more than the place in `reached_`
+  std::vector<int32_t> reached_;    // indices in `steps_`, in the order reached
+  std::vector<int32_t> reachedAt_;  // by tile: index in `reached_` plus 1
   std::deque<int32_t> queue_;
   TileSet queued_;
   bool running_ = false;

@@ -21,7 +21,7 @@ HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, Buil
       data_(board.Get(origin_)),
       target_(origin_),
       rotation_(data_ && data_->Rotation >= 0 ? data_->Rotation : kBeginRotation) {
-  if (!data_ || !stands(data_->ZoneType(db))) throw base::BadArgument("Nothing stands there that could be lifted.");
+  if (!data_ || !stands(data_->ZoneType(db))) throw base::BadArgument("There is no building to lift.");
   plan_.Erase(origin_, false);
   plan_.BuildMode.SetValue(BuildModeType::MERGE);
 }

@@ -4,17 +4,9 @@
 
 namespace game {
 
-static engine::Ref<TrafficSettings>& instance() {
-  static engine::Ref<TrafficSettings> one;
-  return one;
-}
+TrafficSettings* TrafficSettings::Instance() { return engine::theOne<TrafficSettings>.get(); }
 
-TrafficSettings* TrafficSettings::Instance() { return instance().get(); }
-
-void TrafficSettings::onCreated() { instance() = this; }
-void TrafficSettings::onDestroyed() {
-  if (instance().untilBuried() == this) instance() = nullptr;
-}
+void TrafficSettings::onCreated() { engine::theOne<TrafficSettings> = this; }
 
 const engine::Curve& TrafficSettings::usualFade() {
   static const engine::Curve curve({{0, 0, 0, 2}, {0.5f, 1, 2, 0}});

@@ -20,7 +20,6 @@ class TrafficSettings final : public engine::Component {
   static float BlipLead();
 
   void onCreated() override;
-  void onDestroyed() override;
 
  private:
   static constexpr float kUsualLead = 0.25f;

@@ -55,11 +55,11 @@ ExperimentVariant ExperimentVariant::Parse(std::string_view data) {
   }
   if (!object.isMap()) return malformed("No JSON object"), parsed;
   const Value& name = object["variant"];
-  if (!name.isNull() && !name.isText()) return malformed("\"variant\" is no text"), parsed;
+  if (!name.isNull() && !name.isText()) return malformed("\"variant\" is not a text"), parsed;
   if (name.isText()) parsed.variant = std::string(name.asText());
   const Value& variables = object["vars"];
   if (variables.isNull()) return parsed;
-  if (!variables.isMap()) return malformed("\"vars\" is no object"), parsed;
+  if (!variables.isMap()) return malformed("\"vars\" is not an object"), parsed;
   for (const auto& [key, value] : variables.asMap()) {
     if (value.isMap() || value.isList()) return malformed("Could not convert " + key.str() + " to a text"), parsed;
     parsed.variables.set(key.str(), value.isNull() ? base::OptText() : assigned(value));

@@ -54,7 +54,7 @@ Place placeInList(const wire::Field& field, void* list, std::string_view path) {
   if (codec->form == Form::Held) {
     element = codec->holder->get(element);
     codec = codec->element;
-    if (!element) throw base::NoObject("The element is absent.");
+    if (!element) throw base::NoObject("The element is missing.");
   }
   return codec->form == Form::Message ? placeIn(*codec->message, element, path, field.marks & wire::kSubtypesOnly)
                                       : Place{codec, element};
@@ -84,7 +84,7 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
     codec = codec->element;
     if (codec->form == Form::Surrogate) return {};
     value = field->codec->holder->get(value);
-    if (!value) throw base::NoObject("Field " + std::to_string(number) + " is absent.");
+    if (!value) throw base::NoObject("Field " + std::to_string(number) + " is missing.");
   }
   if (codec->form == Form::Message) return placeIn(*codec->message, value, path);
   if (codec->form == Form::Surrogate || codec->repeated()) return {};
@@ -96,7 +96,7 @@ Place placeOf(const ProtoData& record, std::string_view path) {
   const Message::Subtype* kind = all.subtype(takeNumber(path));
   if (!kind) return {};
   if (all.subtypeOf(&record) != kind) {
-    throw base::WrongType(record.ToString() + " is no " + std::string(kind->message->type->shortName()) + ".");
+    throw base::WrongType(record.ToString() + " is not a " + std::string(kind->message->type->shortName()) + ".");
   }
   if (kind->message->type == &base::typeOf<ProtoDataOverride>()) return {};
   return placeIn(*kind->message, kind->down(const_cast<ProtoData*>(&record)), path);

@@ -22,7 +22,7 @@ void addQuests(const IProtoDatabase& db, const std::string& completed, std::vect
     size_t left = quests.size();
     for (const ProtoQuest* quest = &first; quest; quest = quests.find(quest->nextQuestId)) {
       if (left-- == 0) {
-        sdk::Log<BuffHelper>::Error("The quests behind {0} lead back to themselves.", first.id);
+        sdk::Log<BuffHelper>::Error("The quests after {0} form a loop.", first.id);
         break;
       }
       for (const ProtoQuestReward& reward : quest->Rewards)

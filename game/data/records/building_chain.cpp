@@ -39,7 +39,7 @@ struct BuildingChains {
     Place place{0, &building};
     while (const std::string* from = upgradeFrom(*place.base)) {
       if (static_cast<size_t>(place.level) >= count) {
-        sdk::Log<ProtoBuilding>::Error("The levels of {0} lead back to themselves.", building.id);
+        sdk::Log<ProtoBuilding>::Error("The levels of {0} form a loop.", building.id);
         break;
       }
       place.base = &ProtoBuilding::Find(db, *from);

@@ -53,7 +53,7 @@ K keyOf(std::string_view text) {
     return std::string(text);
   } else {
     K key = 0;
-    if (base::parse(text, key) != base::Parse::Ok) throw base::BadFormat("The key is no number.");
+    if (base::parse(text, key) != base::Parse::Ok) throw base::BadFormat("The key is not a number.");
     return key;
   }
 }

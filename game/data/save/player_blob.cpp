@@ -61,7 +61,7 @@ const char* PlayerBlob::GetBlobNameForBlobType(PlayerBlobType mode) {
     case PlayerBlobType::Summary:
       return kSummaryBlobName;
   }
-  throw base::BadArgument("There is no such form of a player's data.");
+  throw base::BadArgument("Unknown format of a player's data.");
 }
 
 std::string PlayerBlob::Serialize(PlayerBlobType type) const {

@@ -10,7 +10,7 @@ namespace game {
 CustomPlayerInfo::CustomPlayerInfo(sdk::Pid playerId, const std::string& summaryBlobString)
     : PlayerId(playerId), fetched_(base::utcNow()) {
   const base::Value summary = sdk::Json::Deserialize(summaryBlobString);
-  if (!summary.isMap()) throw base::WrongType("The summary of a player is no object.");
+  if (!summary.isMap()) throw base::WrongType("The summary of a player is not an object.");
   Name = SaveValues::ExtractString(summary, "PlayerName").value_or("");
   Avatar = SaveValues::ExtractString(summary, "AvatarCode").value_or("");
   Locale = SaveValues::ExtractString(summary, "Loc").value_or("");

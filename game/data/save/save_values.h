@@ -70,7 +70,7 @@ template <class T>
 T SaveValues::ChangeType(const base::Value& value) {
   if constexpr (std::is_same_v<T, base::OptText>) {
     if (value.isNull()) return std::nullopt;
-    if (value.isList() || value.isMap()) throw base::WrongType("A list or map is no text.");
+    if (value.isList() || value.isMap()) throw base::WrongType("A list or map is not a text.");
     return sdk::Convert<std::string>(value);
   } else {
     if (value.isNull()) throw base::WrongType("Null object cannot be converted to a value type.");

@@ -16,7 +16,7 @@ int64_t TimeBasedInt64::clamped(int64_t value) const {
 
 int64_t TimeBasedInt64::periodsUntil(OffsetDate when) const {
   const int64_t period = PeriodWithModification().ticks;
-  if (period <= 0) throw base::BadOperation("The period of a counter must be longer than nothing.");
+  if (period <= 0) throw base::BadOperation("The period of a counter must be greater than zero.");
   return (when - InternalLastModification).ticks / period;
 }
 

@@ -1,5 +1,6 @@
 #include "game/data/wire/generated_serializer.h"
 
+#include "base/error/type_name.h"
 #include "game/data/wire/surrogate.h"
 #include "game/data/wire/walk.h"
 
@@ -13,18 +14,22 @@ std::string GeneratedSerializer::write(const wire::Message& message, const void*
 
 std::string GeneratedSerializer::writeObject(const wire::Message& message, const void* object) {
   ProtoWriter out;
-  if (!message.family() || !wire::writeObject(message, object, out)) throw base::BadArgument("Invalid type!");
+  if (!message.family()) throw base::BadArgument("Invalid type!");
+  if (!wire::writeObject(message, object, out)) {
+    throw base::BadArgument("Invalid type! No registerSubtypes names " + base::shortName(message.classOf(object)) +
+                            ".");
+  }
   return out.take();
 }
 
-void GeneratedSerializer::read(const wire::Message& message, void* object, std::string_view bytes) {
-  ProtoReader in(bytes);
+void GeneratedSerializer::read(const wire::Message& message, void* object, std::string_view bytes, size_t* partsLeft) {
+  ProtoReader in(bytes, partsLeft);
   wire::readMessage(message, object, in);
 }
 
-void* GeneratedSerializer::readObject(const wire::Message& message, std::string_view bytes) {
+void* GeneratedSerializer::readObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft) {
   if (!message.family()) throw base::BadArgument("Invalid type!");
-  ProtoReader in(bytes);
+  ProtoReader in(bytes, partsLeft);
   return wire::readObject(message, in);
 }
 
@@ -46,7 +51,7 @@ void GeneratedSerializer::readSmall(const base::Type& type, void* value, std::st
 }
 
 void GeneratedSerializer::throwOtherClass(const base::Type& wanted) {
-  throw base::WrongType("The message holds no " + std::string(wanted.shortName()) + ".");
+  throw base::WrongType("The message contains no " + std::string(wanted.shortName()) + ".");
 }
 
 }  // namespace game

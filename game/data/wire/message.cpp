@@ -42,7 +42,7 @@ class Tables {
     for (size_t i = inherited; i < record.members.size(); ++i) {
       const base::Entry& entry = *record.members[i].entry;
       if (entry.number <= 0) continue;
-      if (!entry.member) throw base::BadArgument(std::string(entry.name) + " is computed and cannot travel.");
+      if (!entry.member) throw base::BadArgument(std::string(entry.name) + " is computed and cannot be written.");
       // Any aligned address works for finding the member's offset.
       char* const address = reinterpret_cast<char*>(uintptr_t{4096});
       const std::ptrdiff_t offset = static_cast<char*>(entry.member(address)) - address;
@@ -76,7 +76,9 @@ class Tables {
     Codec& codec = *made;
     codec.type = &type;
     codec.holder = type.holder;
-    const auto refuse = [&] { throw base::BadArgument("Invalid type! " + std::string(type.name) + " cannot travel."); };
+    const auto refuse = [&] {
+      throw base::BadArgument("Invalid type! " + std::string(type.name) + " cannot be written.");
+    };
     codec.surrogate = surrogateOf(type);
     if (codec.surrogate) return codec.form = Form::Surrogate, codec;
     switch (type.shape) {

@@ -44,6 +44,7 @@ void requireSubtype(const Codec& element, void* value) {
 
 void readElement(const Field& field, void* list, ProtoReader& in) {
   const Codec& codec = *field.codec;
+  in.CountPart();
   if (codec.form == Form::Map) return readEntry(codec, list, in);
   if (codec.form == Form::Set) {
     const std::string item = in.ReadString();

@@ -26,7 +26,7 @@ struct Put {
   void operator()(double value) const { out.WriteDouble(value); }
   void operator()(const std::string& text) const { out.WriteString(text); }
   void operator()(const base::OptText& text) const {
-    if (!text) throw base::NoObject("An absent text cannot be written as an element.");
+    if (!text) throw base::NoObject("A missing text cannot be written as an element.");
     out.WriteString(*text);
   }
   void operator()(const std::vector<uint8_t>& bytes) const { out.WriteBytes(bytes); }
@@ -52,7 +52,7 @@ void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
       const Message* message = codec.element->message;
       if (held && !(message && message->family())) return writeValue(*codec.element, held, out);
       // A null element of a list is written as an empty message.
-      if (!held && !message) throw base::NoObject("An absent value cannot be written as an element.");
+      if (!held && !message) throw base::NoObject("A missing value cannot be written as an element.");
       const auto token = out.StartSubItem();
       if (held) writeObject(*message, held, out);
       out.EndSubItem(token);

@@ -5,7 +5,8 @@
 #include "game/input/locks.h"
 #include "game/play/board/touch_answer.h"
 #include "game/play/markers/building_markers.h"
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
 #include "game/view/building_tap.h"
@@ -15,14 +16,10 @@ namespace game {
 using engine::PointerEvent;
 
 namespace {
-// A neighbour's city can be touched like one's own.
-bool screenUp() {
-  const GameController* top = ToDoList::Instance().Controller();
-  return top && top->Name() != "Visit";
-}
-bool chooses(const BoardModels& models) {  // among the tools, and has none in his hand
-  const GameController* top = ToDoList::Instance().Controller();
-  return top && top->Name() == "BuildAll" && models.plan.BuildMode.Value() == BuildModeType::NONE;
+// The screen of a visit does not count: a neighbour's city can be touched like the player's own.
+bool screenUp() { return ToDoList::Busy() && !VisitIsOn(); }
+bool chooses(const BoardModels& models) {  // the tool menu is open, but no tool is selected
+  return ToolsAreOpen() && models.plan.BuildMode.Value() == BuildModeType::NONE;
 }
 }  // namespace
 
@@ -33,15 +30,15 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye
   board_.emplace(board);
   models_.emplace(models);
   markers_ = engine::Ref<BuildingMarkers>(&markers);
-  // While somebody explains a button, the city only says that it has felt the finger.
-  follow(InputSystem::Instance().Refused, [this](const PointerEvent& event) {
+  // While a button is being explained, the city only responds to touches with an effect.
+  listen(InputSystem::Instance().Refused, [this](const PointerEvent& event) {
     const auto* camera = eye_ ? eye_->object().get<engine::Camera>() : nullptr;
     if (camera && !screenUp()) AnswerGround(*board_, *camera, event.position);
   });
 }
 
-// A building or a sign that one sees there, also where the ground behind it belongs to others. Plans mean the ground,
-// but for a house that is offered or shall go: its roof lies before the next plot.
+// The building or sign that is visible at this point, even if the ground behind it belongs to another plot. While
+// planning, the ground counts, except for offered buildings and when erasing, since a roof may cover the next plot.
 std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
   const auto* camera = eye_->object().below<engine::Camera>();
   if (!camera) return std::nullopt;
@@ -80,7 +77,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (!eye_ || !input_) return;
   eye_->OnGameboardClick();
   const auto tile = tileAt(event.position);
-  const bool busy = screenUp(), idle = chooses(*models_);  // the click may open or close one
+  const bool busy = screenUp(), idle = chooses(*models_);  // before the click, which may open or close a screen
   if (tile) input_->PointerClicked(*tile);
   const auto* camera = eye_->object().get<engine::Camera>();
   if (!camera) return;
@@ -92,7 +89,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (!busy) answer(*tile, *camera, event.position);
 }
 
-// No screen is up: the city itself answers.
+// Handles a tap on the city while no screen is open.
 void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm::vec2& point) {
   const TilePtr standing = models_->board.GetWithOffsets(tile);
   const bool visiting = models_->board.visiting();
@@ -103,14 +100,14 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
   const bool waits = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
   AnswerTouch(*board_, *models_, tile, eye, point, waits);
   if (visiting) {
-    const auto tap = TapAsGuest;  // it may take itself away
+    const auto tap = TapAsGuest;  // a copy, as it may reset itself
     if (!tap || !tap(origin)) inspect(origin, *standing);
     return;
   }
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);
   if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;
   if (markers_ && markers_->HandleClick(origin)) return;
-  if (waits) AnswerTouch(*board_, *models_, tile, eye, point);  // too few coins to be given: it is heard itself
+  if (waits) AnswerTouch(*board_, *models_, tile, eye, point);  // too few coins to give: plays the building's sound
   CollapseComplaints();
   if (TapCity) TapCity();
   if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);
@@ -118,17 +115,17 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
 }
 
 void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
-  if (InputSystem::Instance().Limits.hintUI()) return;  // it would cover what the player is shown
+  if (InputSystem::Instance().Limits.hintUI()) return;  // the card would cover the hint
   const ZoneType zone = standing.ZoneType(models_->db);
   const bool building = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(standing);
   const bool locked = !models_->board.visiting() && !models_->land.IsUnlocked(origin.index);
-  // Land that the score has reached opens wherever it is touched, as if by its sign.
+  // Land whose score is reached opens at any touch, not only through its sign.
   const auto sign = locked && TapSign ? models_->land.GetReadySign(origin.index) : std::nullopt;
   if (sign) return TapSign(TileCoordinates(*sign));
   if (building || locked) input_->Inspect(origin);
 }
 
-// A line is drawn on the ground, also behind a roof.
+// While planning, lines are drawn on the ground, even behind a roof.
 std::optional<TileCoordinates> CityHand::dragged(const glm::vec2& point) const {
   return models_->plan.IsBuildPanel.Value() ? plotAt(point) : tileAt(point);
 }
@@ -139,7 +136,7 @@ void CityHand::OnDragStarted(PointerEvent& event) {
     swiped_ = tile;
     still_ = CameraLockSystem::GetHandle();
   }
-  if (input_ && tile) input_->BeginDrag(*tile, event.pressPosition);  // who draws there locks the camera
+  if (input_ && tile) input_->BeginDrag(*tile, event.pressPosition);  // a drawing tool locks the camera here
   if (eye_) eye_->HandleDragBegin(event.pressPosition);
 }
 

@@ -13,15 +13,15 @@
 namespace game {
 
 namespace {
-constexpr float kFlat = 0.1f, kSeconds = 0.3f;  // how much is left of it, and how soon
-constexpr float kHighest = 4;                   // no house reaches an eye above this
-constexpr float kStep = 0.3f, kSpares = 1.6f;   // tiles; what stands beside the place is not in front of it
-constexpr float kLength = 0.25f;                // half a car
-constexpr float kAim = 1.2f, kBeside = 0.35f;   // a street of houses is a view, too: only towers hide it
-constexpr double kBegins = 2.5;                 // seconds for which one sees where the builders have come
-constexpr float kStall = 0.5f;                  // as high as what stands on a pavement
+constexpr float kFlat = 0.1f, kSeconds = 0.3f;  // height of a folded house, and seconds to fold it
+constexpr float kHighest = 4;                   // no house is higher than this
+constexpr float kStep = 0.3f, kSpares = 1.6f;   // tiles; houses this close to the target do not block it
+constexpr float kLength = 0.25f;                // half the length of a car
+constexpr float kAim = 1.2f, kBeside = 0.35f;   // aims above ordinary houses, so that only towers fold
+constexpr double kBegins = 2.5;                 // seconds during which a new construction site is kept visible
+constexpr float kStall = 0.5f;                  // height of objects on pavements
 
-// A house folds as a whole; of a street, what has been put there.
+// A house folds as a whole; on a road, only the objects placed there.
 std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
   if (built.find("CoinAnchor")) return {&built};
   std::vector<engine::SceneObject*> sights;
@@ -36,20 +36,20 @@ float heightOf(engine::SceneObject* built) {
 }
 }  // namespace
 
-void ClearSight::follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye) {
+void ClearSight::attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye) {
   board_.emplace(board);
   models_.emplace(models);
   eye_ = engine::Ref<GameboardCameraController>(&eye);
-  const auto comeToCity = [this] {  // his own, or a neighbour's: what is being built there is no news
+  const auto comeToCity = [this] {  // on entering any city: its construction sites are not new
     for (const int32_t site : models_->board.constructing) begun_[site] = -kBegins;
   };
   comeToCity();
-  engine::Component::follow(models.board.OnGameboardInitialized, comeToCity);
+  listen(models.board.OnGameboardInitialized, comeToCity);
 }
 
-// Hundreds of them are looked for in a frame while he plans: all that can be is done once for several steps.
+// Called hundreds of times per frame while planning, so several steps share one lookup.
 void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares) const {
-  if (from.y > kHighest && to.y >= kHighest) return;  // he looks at a balloon
+  if (from.y > kHighest && to.y >= kHighest) return;  // the player looks at a balloon
   const float length = glm::distance(from, to);
   const float begins = from.y > kHighest ? length * (from.y - kHighest) / (from.y - to.y) : 0;
   const engine::Transform& board = board_->root.transform();
@@ -69,7 +69,7 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
   }
 }
 
-// He stands in its garden, on the side that one does not see.
+// Whether the target is in this house's garden, on the side away from the camera.
 bool ClearSight::isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const {
   constexpr float kGarden = 0.2f, kFine = 0.05f;  // tiles
   const TilePtr held = models_->board.Get(house);
@@ -99,7 +99,7 @@ ClearSight::Tiles ClearSight::beforeThePlace() const {
   return found;
 }
 
-// A tower hides even what has just been planned behind it, or the scaffold of what is paid for.
+// Towers would also hide planned buildings and new construction sites behind them.
 void ClearSight::addBeforeSites(Tiles& found) {
   constexpr float kScaffold = 0.8f, kOwn = 0.8f;  // tiles
   const auto add = [&](int32_t tile) {
@@ -120,7 +120,7 @@ void ClearSight::addBeforeSites(Tiles& found) {
 
 void ClearSight::onLateUpdate() {
   if (!eye_ || !board_) return;
-  // What comes while the eye rests is what the player looks at.
+  // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 stands = eye_->transform().position();
   const bool moved = std::exchange(stood_, stands) != stands;
   if (models_->plan.IsBuildPanel.Value())
@@ -140,29 +140,29 @@ void ClearSight::onLateUpdate() {
     for (const TileCoordinates tile : at->gives) folded.push_back(models_->board.GetOriginTile(tile));
   }
   addBeforeSites(folded);
-  if (!models_->plan.IsBuildPanel.Value()) {  // somebody shows him what can be merged
+  if (!models_->plan.IsBuildPanel.Value()) {  // a hint shows what can be merged
     const auto& framed = board_->merge.MergeHighlights();
     for (const auto& [tile, frame] : framed)
       addBetween(folded, stands, middleOf(board_->root.transform(), TileCoordinates(tile)), kSpares);
     std::erase_if(folded, [&](TileCoordinates tile) { return framed.contains(tile.index); });
   }
-  // What has just been built is seen whole.
+  // A new building is kept fully visible for a moment.
   constexpr double kAdmired = 1.5;
   const auto& newest = board_->city.newest();
   if (newest && engine::frameTime().now < newest->whole + kAdmired && !models_->plan.IsBuildPanel.Value()) {
-    constexpr float kWalls = 0.6f, kOwn = 0.8f;  // tiles: how high it is looked at, and what belongs to it
+    constexpr float kWalls = 0.6f, kOwn = 0.8f;  // tiles: the height to look at, and the space that belongs to it
     addBetween(folded, stands, newest->place + glm::vec3(0, kWalls, 0), kOwn);
     for (const glm::vec3& one : newest->others) addBetween(folded, stands, one + glm::vec3(0, kWalls, 0), kOwn);
     std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
   }
-  // A merge may give two houses: neither makes way for the other.
+  // A merge may create two buildings: neither folds for the other.
   std::erase_if(folded, [this](TileCoordinates tile) {
     const engine::SceneObject* building = board_->city.GetBuilding(tile);
     const auto* comes = building ? building->get<SpringsUp>() : nullptr;
     return comes && comes->IsNew();
   });
-  // A car that drives past is hidden for a moment only: nothing folds for that, nor gets up at once when it has folded.
-  // Once nobody is left to be seen, all rise.
+  // Waits before folding, as a passing car is hidden only briefly, and before unfolding again. If nothing is watched
+  // any more, all unfold immediately.
   constexpr double kWaits = 0.3;  // seconds
   const double stays = at ? 1.5 : 0;
   const double now = engine::frameTime().now;

@@ -1,6 +1,6 @@
-// A house may stand between the eye and what it looks at: near the ground the place ahead, and from everywhere the car,
-// the person, the sign or the twins that the player watches, what he plans, and where builders have just come. It folds
-// down onto its plot, as card does, until they have moved on.
+// Folds buildings that block the view: near the ground those in front of the place ahead, and at any height those in
+// front of the car, person, sign or matching buildings that the player watches, of planned buildings and of new
+// construction sites. They are pressed flat onto their plots until the view is clear without that.
 #pragma once
 
 #include <functional>
@@ -13,17 +13,17 @@ namespace game {
 
 class ClearSight final : public engine::Component {
  public:
-  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // after the camera has moved
 
-  void follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye);
+  void attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye);
   struct Watch {
     glm::vec2 place;
-    float aside = 0;                     // so much of it is seen on either side
-    float height = 0.1f;                 // and from here on; the middle of a car
-    std::vector<TileCoordinates> gives;  // the ground that it would take
-    bool stays = false;  // outside; else the house on whose plot it is stands, too, since it goes in there
+    float aside = 0;                     // how far it must be visible on either side
+    float height = 0.1f;                 // visible from this height up; by default the middle of a car
+    std::vector<TileCoordinates> gives;  // the tiles that it would occupy
+    bool stays = false;  // stays outdoors, so the house on its plot may fold; else it is about to enter that house
   };
-  std::function<std::optional<Watch>()> Watched;  // what the player looks after, or holds over a place
+  std::function<std::optional<Watch>()> Watched;  // what the player follows, or holds over the board
   void onLateUpdate() override;
 
  private:
@@ -36,14 +36,14 @@ class ClearSight final : public engine::Component {
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
   engine::Ref<GameboardCameraController> eye_;
-  glm::vec3 stood_{0};  // the eye
+  glm::vec3 stood_{0};  // last position of the camera
   Tiles hides_;
   struct Fold {
-    float height = 1;             // as it was built
-    double since = 0, hides = 0;  // when it began to stand in the way, and when it did at last
+    float height = 1;             // 1: unfolded
+    double since = 0, hides = 0;  // when it first blocked the view, and when it last did
   };
   std::map<int32_t, Fold> folds_;
-  std::map<int32_t, double> begun_;  // when the builders came there
+  std::map<int32_t, double> begun_;  // when each construction site appeared
 };
 
 }  // namespace game

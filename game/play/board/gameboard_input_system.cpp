@@ -5,12 +5,13 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
 
 namespace {
-constexpr float kQuick = 5;  // pixels in a frame: the finger means another thing than the building
+constexpr float kQuick = 5;  // pixels per frame: above this it is a drag, not a hold
 }
 
 GameboardInputSystem& GameboardInputSystem::Instance() { return *ModelRoot::Instance().GameboardInputSystem; }
@@ -46,7 +47,7 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
 
 bool GameboardInputSystem::mayLift() const {
   if (board_.visiting() || Inspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
-  if (ToDoList::OuterInstance().Controller()) return false;  // a lesson lets no other screen come
+  if (ToDoList::OuterInstance().Controller()) return false;  // no other screen may open during a lesson
   const TileSet* hinted = limits_.hintTiles();
   return hinted ? hinted->contains(HoldCoord.index) : limits_.hintUI() == nullptr;
 }
@@ -59,7 +60,7 @@ bool GameboardInputSystem::mayHold() const {
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
 }
 
-// One that only waits to be unwrapped opens when the finger leaves.
+// A finished building that only waits to be unwrapped does not count: it opens when the touch ends.
 bool GameboardInputSystem::holdsSite() const {
   const TilePtr tile = board_.MergeCap() > 1 && mayLift() ? board_.GetWithOffsets(HoldCoord) : nullptr;
   return tile && !isBuilt(*tile) && tile->ConstructionTime > base::offsetNow();
@@ -69,10 +70,10 @@ void GameboardInputSystem::PointerHeld() {
   if (!holding_ || HoldPercent.Value() >= 1) return;
   const auto share = static_cast<float>((engine::frameTime().now - holdStart_) / kHoldTime);
   if (!mayHold()) {
-    // The last merge still takes its colours: the next house follows as soon as they are there.
-    if (const GameController* top = ToDoList::Instance().Controller(); top && top->Name() == "Merge") return;
+    // The last merge is still being coloured: the next building can be picked up right after that.
+    if (MergeIsOpen()) return;
     const bool site = holdsSite();
-    // Perhaps it is only a tap; and what somebody tells him just now may be over before the time is.
+    // This may still become a tap, and a dialogue may end before the hold time is over.
     if (share < 1 && (site || !mayLift())) return;
     HoldPercent.SetValue(1);
     return site ? HeldTooEarly.raise(HoldCoord) : void();

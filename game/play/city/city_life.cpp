@@ -4,7 +4,6 @@
 
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
@@ -20,6 +19,7 @@
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/blips.h"
@@ -33,17 +33,17 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kFinger = 0.03f;  // of the picture's height, around the middle of somebody
-constexpr float kMiddle = 0.08f;  // over the ground
-constexpr float kFlash = 0.5f;    // seconds, over before the truck may be gone
+constexpr float kFinger = 0.03f;  // touch radius around an agent's centre, as a share of the screen height
+constexpr float kMiddle = 0.08f;  // height of that centre above the ground
+constexpr float kFlash = 0.5f;    // seconds; must end before the truck may disappear
 }  // namespace
 
-void CityLife::follow(ModelRoot& root) {
+void CityLife::attach(ModelRoot& root) {
   root_ = &root;
-  gone_ = root.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) { forget(agent); }));
+  listen(root.CitySim->OnAgentGone, [this](const Agent& agent) { forget(agent); });
 }
 
-// A hero is always recognised, and so is the car of a house. The people from a truck have nothing in common.
+// Heroes and the cars of a house always look the same; people from a moving truck look random.
 uint64_t CityLife::lookOf(const Agent& agent) const {
   if (agent.Kind() == AgentKind::Hero) return static_cast<uint64_t>(static_cast<const Citizen&>(agent).Number());
   if (agent.Kind() == AgentKind::Walker) return static_cast<uint64_t>(base::chance().between(0, 1 << 30));
@@ -65,7 +65,7 @@ void CityLife::onLateUpdate() {
     }
     const bool watched =
         camera.followTransform.get() == shown || root_->GameboardInputSystem->inspectCar.Value() == agent;
-    // Whoever is asked on his doorstep stays outside until he has answered.
+    // A hero who is talking to the player stays outside until the conversation ends.
     const bool asked = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
     if (asked) mover->Listen();
     mover->Show(asked || !agent->IsHidden(watched) || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
@@ -77,16 +77,16 @@ void CityLife::onLateUpdate() {
   }
 }
 
-// The eye goes along until the player turns to something else.
+// The camera follows until the player opens another screen.
 void CityLife::keepInSight(const glm::vec2& place) {
   GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   const GameController* top = ToDoList::Instance().Controller();
   const auto* look = dynamic_cast<const InspectScreen*>(top);
-  if (top && top->Name() != "Visit" && !(look && look->IsClosing())) return camera.StopFollowing();
+  if (top && !VisitIsOn() && !(look && look->IsClosing())) return camera.StopFollowing();
   camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(place) : place);
 }
 
-// A hero who has something to offer carries a bubble.
+// Shows a bubble over a hero who has an offer.
 void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   constexpr float kOverHead = 0.25f;
   const auto* citizen =
@@ -94,7 +94,7 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   if (!citizen || citizen->IsPicked() == marked_.contains(&*agent)) return;
   if (!citizen->IsPicked()) {
     marked_.erase(&*agent);
-    if (auto* mover = shown.get<Mover>()) mover->Touch(agent->TapSound());  // off he goes
+    if (auto* mover = shown.get<Mover>()) mover->Touch(agent->TapSound());  // leaves
     return GuitarPick::Kill(shown);
   }
   marked_.insert(&*agent);
@@ -108,8 +108,8 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   };
 }
 
-// A coin turns over each car that is worth a tap. Once it was taken, a shade of it goes home with the car. A moving
-// truck only sparkles, until its people are out.
+// Shows a coin over each car that is worth a tap; after the tap, a faded coin goes home with the car. A moving truck
+// only sparkles until its people are out.
 void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   constexpr float kOverRoof = 0.08f;
   const auto* car = dynamic_cast<const Car*>(&agent);
@@ -119,8 +119,7 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   const bool isTruck = agent.Kind() == AgentKind::MovingTruck, taken = car->VisualState() == Car::State::TAPPED;
   const bool worth = isTruck ? !mover->Jumping()
                              : (taken || car->VisualState() == Car::State::MONEY) && root_->CitySim->CarBlingEnabled;
-  const bool hinted =
-      root_->City && root_->City->CarTapReminder->TaggedCar() == car;  // the bubble over it says so already
+  const bool hinted = root_->City && root_->City->CarTapReminder->TaggedCar() == car;  // that car already has a bubble
   const bool rich = worth && !hinted && shown.active() && !board.visiting() && board.AreCarTapsEnabled();
   engine::Ref<SceneObject>& coin = coins_[&agent];
   if (rich && !coin) {
@@ -133,19 +132,19 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   if (auto* load = coin->get<CarLoad>()) load->Show(taken, mover->Opacity());
 }
 
-// Whatever will pass between the car and the buildings on its way.
+// Prepares all deliveries between the car and the buildings on its way.
 void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
   const auto* car = dynamic_cast<const Car*>(&agent);
   if (!car) return;
   for (const Car::Interaction& one : car->Interactions()) {
-    if (one.time < agent.OnTheWay()) continue;  // it drove before there was anybody to see it
+    if (one.time < agent.OnTheWay()) continue;  // happened before the car was shown
     const auto original = engine::load<SceneObject>(one.prefab);
     if (!original || !original->get<CarBuildingInteraction>()) continue;
     SceneObject* building =
         root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(one.building))
                           : nullptr;
     if (!building) continue;
-    SceneObject* roof = building->find("CoinAnchor");  // whatever waits there goes with the building
+    SceneObject* roof = building->find("CoinAnchor");  // a child of the building, so that both are removed together
     SceneObject& made = engine::copy(*original, roof ? roof : building, engine::Attach::Fresh);
     made.transform().setEuler({0, 0, 0});
     auto& delivery = *made.get<CarBuildingInteraction>();
@@ -165,7 +164,7 @@ void CityLife::forget(const Agent& agent) {
   if (const auto coin = coins_.extract(&agent)) engine::destroy(coin.mapped());
   const auto shown = agents_.extract(&agent);
   if (marked_.erase(&agent) && shown && shown.mapped()) GuitarPick::Kill(*shown.mapped());
-  // Its look will soon belong to somebody else.
+  // Its object goes back to the pool and will show another agent.
   if (shown && shown.mapped() && root_->GameboardCameraSystem->followTransform == shown.mapped())
     root_->GameboardCameraSystem->StopFollowing();
   if (shown && shown.mapped()) pool_.Release(agent.TemplatePath(), *shown.mapped());
@@ -179,7 +178,7 @@ bool CityLife::Tap(const engine::Camera& eye, const glm::vec2& point) {
     const auto shown = agents_.find(&*agent);
     if (shown == agents_.end() || !shown->second || !shown->second->active()) continue;
     const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
-    if (citizen && citizen->IsRunning()) continue;  // he has no time
+    if (citizen && citizen->IsRunning()) continue;  // a running hero cannot be tapped
     const glm::vec3 at = eye.worldToScreen(shown->second->transform().position() + glm::vec3(0, kMiddle, 0));
     const float away = glm::distance(glm::vec2(at), point);
     if (at.z > 0 && away < least) least = away, nearest = agent;
@@ -200,7 +199,7 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   agent.OnTap();
   if (const auto* hero = agent.Kind() == AgentKind::Hero ? dynamic_cast<const Citizen*>(&agent) : nullptr) {
     if (hero->IsPicked()) root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());
-    return;  // who wants nothing is glad, and goes on
+    return;  // a hero without an offer just reacts and continues
   }
   auto* car = dynamic_cast<Car*>(&agent);
   if (!car) return;
@@ -208,10 +207,10 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   const CarTapResult result = TapCar(*root_->CitySim, *car);
   if (result.what == CarTap::Inspect) return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
   if (result.what == CarTap::PeopleOut) {
-    agent.Timeline.Insert(Mover::kAnswer, nullptr);  // its jump is still to be seen
+    agent.Timeline.Insert(Mover::kAnswer, nullptr);  // keeps it until its jump has been shown
     shown.start(FlashReact(&shown, kFlash));
   }
-  // From where the car is now: it drives on, and may be gone before the icons have left.
+  // Starts at the car's current position, as the car drives on and may disappear before the icons do.
   DooberWorker::Winnings won;
   for (const auto& [item, amount] : result.collected) {
     won.set(item->id, won.valueOr(item->id, 0) + amount);

@@ -1,4 +1,4 @@
-// Shows who moves in the city.
+// Shows the people and cars of the city.
 #pragma once
 
 #include <set>
@@ -14,12 +14,12 @@ struct ModelRoot;
 
 class CityLife final : public engine::Component {
  public:
-  void follow(ModelRoot& root);  // which outlives this
+  void attach(ModelRoot& root);  // `root` must outlive this
   void onLateUpdate() override;
-  // False when nobody is near that place of the screen.
+  // False if there is nobody near this point of the screen.
   bool Tap(const engine::Camera& eye, const glm::vec2& point);
-  void Touch(const Agent& agent);                          // as if a finger had met him
-  engine::SceneObject* ViewOf(const Agent& agent) const {  // none: nobody has seen him yet
+  void Touch(const Agent& agent);                          // same effect as a tap on the agent
+  engine::SceneObject* ViewOf(const Agent& agent) const {  // null until it has been shown
     const auto found = agents_.find(&agent);
     return found == agents_.end() ? nullptr : found->second.get();
   }
@@ -39,7 +39,6 @@ class CityLife final : public engine::Component {
   std::set<const Agent*> marked_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;
   std::unordered_multimap<const Agent*, engine::Ref<engine::SceneObject>> deliveries_;
-  base::Subscription gone_;
 };
 
 }  // namespace game

@@ -29,7 +29,8 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/attention.h"
+#include "game/ui/screens/forced_dialog.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
@@ -43,10 +44,10 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr float kNameFirst = 1.5f;  // seconds before the score follows
+constexpr float kNameFirst = 1.5f;  // seconds between the name and the score
 constexpr float kLook = 1;
 
-// A place that stays while words rise from it, even if the building changes meanwhile.
+// A fixed point above the building for rising texts, even if the building changes meanwhile.
 SceneObject& anchorOver(const ShownBoard& board, SceneObject& building) {
   const SceneObject* roof = building.find("CoinAnchor");
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
@@ -62,7 +63,7 @@ void tellName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDa
                   TK("Dialogs", building.id + "_name"), building.Level(db) + 1);
 }
 
-// Of houses that are ready together the sums would lie on each other: they join.
+// If neighbouring buildings are finished together, their texts would overlap, so the scores are added up.
 void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   constexpr glm::vec2 kBeside{0.3f, 0.08f};  // of the screen
   static Ref<FlyoffTextSimple> last;
@@ -85,7 +86,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
   const glm::vec3 middle = news.object.transform().localPosition();
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  // Where the eye has a way to go, its name rises once it is nearly there.
+  // If the camera has to move far, the name appears shortly before it arrives.
   constexpr float kFar = 2.5f, kNearlyThere = 0.6f;  // tiles; seconds
   const bool goes = news.byHand && !eye.Presents();
   const float wait =
@@ -114,8 +115,8 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   if (goes) eye.LookAtMe({middle.x, middle.z}, kLook);
 }
 
-// Signs whose land the score has opened while the player looked on. He is told of each only once, and not of what was
-// open when he came.
+// Announces land that has just become available through the score. Each is announced once; land that was already
+// available on entering the city is not.
 class OpenLand {
  public:
   OpenLand(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { look(false); }
@@ -129,7 +130,7 @@ class OpenLand {
   }
 
  private:
-  // The house that has opened it comes first: it is unpacked, admired, and celebrated where it is a great one.
+  // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
   static engine::Routine tell(ModelRoot& root, ProtoTileCoordinate sign) {
     constexpr float kUnpacked = 0.5f, kAdmired = 2.5f, kLooksAt = 4;  // seconds
     co_yield engine::Seconds{kUnpacked};
@@ -137,12 +138,12 @@ class OpenLand {
     if (const double left = newest ? newest->whole + kAdmired - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
     co_yield UntilAdmired(root);
-    while (ToDoList::Instance().Holds("ProjectCompleteDialog")) {
-      const engine::Wait celebrated([] { return !ToDoList::Instance().Holds("ProjectCompleteDialog"); });
+    while (ProjectIsCelebrated()) {
+      const engine::Wait celebrated([] { return !ProjectIsCelebrated(); });
       co_yield celebrated;
-      co_yield engine::Seconds{kAdmired};  // now he looks at the house itself
+      co_yield engine::Seconds{kAdmired};  // time to look at the building itself
     }
-    // He may have opened it meanwhile, or be away.
+    // It may have been opened meanwhile, or the player may be in another city.
     if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;
     RaiseAudio("SubdivisionReady");
     const auto show = [&root, sign] {
@@ -156,7 +157,7 @@ class OpenLand {
                      "icon_expansion_ready");
   }
 
-  // It wants to be tapped.
+  // Makes the sign hop, so that the player taps it.
   static engine::Routine beckon(Ref<SceneObject> sign) {
     constexpr int kHops = 5;
     constexpr float kBetween = 1.2f;
@@ -183,7 +184,7 @@ class CarHint {
     const Car* car = self->reminder_.TaggedCar();
     while (car && car == self->reminder_.TaggedCar()) {
       SceneObject* shown = self->life_.ViewOf(*car);
-      if (!shown) {  // it has only just set out
+      if (!shown) {  // the car has only just appeared
         co_yield engine::NextFrame{};
         continue;
       }
@@ -214,8 +215,8 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   base::Subscriptions following;
   following += board.city.Unwrapped.on(
       engine::safely([&root, &board](const GameboardViewCity::Unwrapping& news) { tellUnwrapped(root, board, news); }));
-  // Buildings that were finished before they came to their place. Nobody is surprised by a road.
-  const auto told = std::make_shared<std::set<std::string>>();  // two of a kind are one piece of news
+  // Announces buildings that were already finished when placed. Roads are not announced.
+  const auto told = std::make_shared<std::set<std::string>>();  // each type is announced only once
   following += root.BuildModeModel->Discovered.on(
       engine::safely([&root, &board, told](TileCoordinates tile, const ProtoBuilding& building) {
         const bool isRoad = building.ZoneData && building.ZoneData->Type == ZoneType::ROAD;
@@ -227,7 +228,7 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
         engine::destroyLater(&anchor, 3);
         tellName(anchor, building, *root.ProtoDB);
       }));
-  // Banked without a question: one sees what has come.
+  // Earnings collected without a dialog: only shows the icons.
   following +=
       root.GameboardModel->OfflineEarningsBanked.on(engine::safely([&root](const DooberWorker::Winnings& earned) {
         SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
@@ -243,10 +244,10 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   following +=
       root.City->CarTapReminder->Changed.on(engine::safely([hint, &board] { board.root.start(CarHint::show(hint)); }));
   root.CitySim->Earnings.MayFetch = [] { return !CityCovered().held(); };
-  // Nothing bursts into what somebody tells the player.
+  // Buildings are not unwrapped while a dialogue is on the screen.
   board.city.MayUnwrap = [&root] {
-    if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // who plans sees his city grow meanwhile
-    if (ToDoList::Instance().Holds("AdvisorScene")) return false;
+    if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // while planning, the city may change
+    if (AdvisorIsExpected()) return false;
     const QuestViewModel* card = QuestViewModel::Instance();
     const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
     return !(ToDoList::Busy() && (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));

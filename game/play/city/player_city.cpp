@@ -47,7 +47,7 @@
 
 namespace game {
 
-// The eye stays over the land that is open or can be opened: beyond it lies only paper.
+// Keeps the camera over land that is open or can be opened; beyond it there is only blank paper.
 static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye) {
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = root.GameboardModel->data();
@@ -69,7 +69,7 @@ static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye)
   eye.Max = high;
 }
 
-// Behind the last tile, as one looks: there its name covers nothing that unfolds.
+// Beyond the area's last tile, as seen from the camera: the name there covers nothing that unfolds.
 static glm::vec3 behind(const ProtoSubdivision& area, const glm::vec3& sign) {
   const auto& eye = UIContext::Instance().CityCamera;
   if (!eye) return sign;
@@ -83,16 +83,16 @@ static glm::vec3 behind(const ProtoSubdivision& area, const glm::vec3& sign) {
   return sign + farthest * ahead;
 }
 
-// Near enough to see how the land unfolds, and what it is called.
+// Moves the camera close enough to see the land unfold and to read its name.
 static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area) {
-  constexpr float kSeconds = 0.6f, kNear = 0.56f, kUnfolds = 3.8f;  // and is seen whole
+  constexpr float kSeconds = 0.6f, kNear = 0.56f, kUnfolds = 3.8f;  // kUnfolds includes time to look at it
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
-  const Flyoff::Sight sight(true);  // nobody speaks on the way there
+  const Flyoff::Sight sight(true);  // holds back dialogs meanwhile
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
   const glm::vec3 far = behind(area, sign), way = far - sign;
-  constexpr float kAhead = 2.8f;  // tiles; further away it would lie under the counters, and its name with it
+  constexpr float kAhead = 2.8f;  // tiles; further away the land and its name would be under the counters
   const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAhead / std::max(glm::length(way), kAhead));
   camera.LookAtMe({looksAt.x, looksAt.z}, kSeconds);
   camera.ComeNear(kNear, kSeconds);
@@ -104,7 +104,7 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   co_yield engine::Seconds{kUnfolds};
 }
 
-// Whoever follows this point has somebody who flies in the middle of the picture.
+// A camera that follows this point has the flying object in the middle of the screen.
 static glm::vec2 groundBehind(const glm::vec3& place) {
   const auto& eye = UIContext::Instance().CityCamera;
   const glm::vec3 ahead = eye ? eye->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
@@ -112,12 +112,12 @@ static glm::vec2 groundBehind(const glm::vec3& place) {
   return {ground.x, ground.z};
 }
 
-// The eye goes along for a while with the balloon that comes in, also beyond the open land, and then back: whoever
-// speaks next covers no hero. When he makes it burst, it stays for what that brings; and whoever drags the city keeps
-// what he looks at.
+// The camera follows an arriving balloon for a while, also beyond the open land, and then returns, so that the next
+// dialog does not cover a citizen. If the player pops the balloon, the camera stays for the reward; if they drag the
+// city, it stays where they left it.
 static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon> balloon) {
   constexpr double kSeconds = 6, kBursts = 3.5;
-  constexpr float kBack = 0.9f, kTremble = 2;  // the latter in pixels, by a finger that rests
+  constexpr float kBack = 0.9f, kTremble = 2;  // kTremble: pixels that a resting finger may move
   const Flyoff::Sight sight(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const glm::vec2 before = camera.focusTarget();
@@ -137,19 +137,19 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
   }
   const bool goesBack = !*drags && !ToDoList::Busy();
   camera.PresentsUntil = engine::frameTime().now + (goesBack ? kBack : 0);
-  if (!camera.followTransform) camera.StopFollowing();  // else he has chosen somebody to look after
+  if (!camera.followTransform) camera.StopFollowing();  // otherwise it follows something the player has just chosen
   if (!goesBack) co_return;
   camera.LookAtMe(before, kBack);
   co_yield engine::Seconds{kBack};
 }
 
-// For somebody who is about to vanish no house folds down.
+// Houses do not fold down for an agent that is about to vanish.
 static bool staysInSight(const Agent& somebody) {
   constexpr float kWorth = 1;  // seconds
   return !somebody.IsHidden(true) && somebody.Plan().Seconds() - somebody.OnTheWay() > kWorth;
 }
 
-// A building that he has won and holds in his hand, where it would stand.
+// Where a newly won building in the player's hand would be placed.
 static std::optional<ClearSight::Watch> overItsPlace() {
   constexpr float kHalfHouse = 0.4f, kWalls = 0.5f;
   const auto* hand = MergeHandleViewModel::Active();
@@ -162,14 +162,14 @@ static std::optional<ClearSight::Watch> overItsPlace() {
   return place;
 }
 
-// Whoever the player looks at, or whom the eye goes along with; or that before which it stands: what has just been
-// unpacked, or the sign of land that is open.
+// What houses must not hide: what the player inspects or the camera follows, or else what it is in front of, such as a
+// building that was just unpacked or the sign of open land.
 static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   if (root.BuildModeModel->IsBuildPanel.Value()) return overItsPlace();
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
     const auto somebody = looked->Value();
-    const bool isAsked = looked == &input.inspectCitizen;  // he stays outside
+    const bool isAsked = looked == &input.inspectCitizen;  // citizens stay outdoors
     if (somebody && !isAsked && !staysInSight(*somebody)) return std::nullopt;
     if (somebody) return ClearSight::Watch{.place = somebody->Sample().position, .stays = isAsked};
   }
@@ -198,7 +198,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   if (newest && engine::frameTime().now < newest->whole + kAdmired) {
     const glm::vec2 place(newest->place.x, newest->place.z);
     const TileCoordinates ground = tileAt(root.ShownBoard->root.transform(), newest->place);
-    const float aside = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouse;  // beside a street stand its houses
+    const float aside = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouse;  // a street is seen between its houses
     if (glm::distance(place, eye) < kBefore) return ClearSight::Watch{place, aside, kDoors};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
@@ -215,16 +215,16 @@ void PlayerCity::Show(ModelRoot& root) {
   root_ = &root;
   root.ShownBoard = &board_.emplace(showBoard(models, &object()));
   auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
-  life.follow(root);
+  life.attach(root);
   auto* notice = engine::World::current().first<TroubleNotice>();
   auto* eye = engine::World::current().first<GameboardCameraController>();
-  if (!notice || !eye) throw base::NotFound("The scene of the city lacks its notices or its camera.");
+  if (!notice || !eye) throw base::NotFound("The scene of the city has no notices or no camera.");
   {
     const LoadingStep step(root.LoadReport, "UI");
     notice->Follow(*root.TransactionProcessor);
   }
   auto& sight = engine::makeObject("Sight", &board_->root).add<ClearSight>();
-  sight.follow(*board_, models, *eye);
+  sight.attach(*board_, models, *eye);
   sight.Watched = [&root] { return watched(root); };
   giveHand(models, *eye, life);
   holdEye(*eye);
@@ -236,25 +236,25 @@ void PlayerCity::Show(ModelRoot& root) {
   moods_ = showMoods(root, *board_, life);
   inspecting_ = connectInspectScreens(root);
   helpQuests(life);
-  root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
+  root.OuterToDoList->Enable();  // the interface is ready for queued dialogs
   root.InnerToDoList->Enable();
   {
     const LoadingStep step(root.LoadReport, "Sound");
-    const auto listen = [&root, &camera = *root.GameboardCameraSystem] {
+    const auto moveEar = [&root, &camera = *root.GameboardCameraSystem] {
       root.GameSounds->StandAt(camera.Zoom.Value() + camera.ExtraZoom.Value());
     };
-    listen();
+    moveEar();
     root.GameSounds->Begin();
-    bounds_ += root.GameboardCameraSystem->Zoom.Changed.on(engine::safely(listen));
-    bounds_ += root.GameboardCameraSystem->ExtraZoom.Changed.on(engine::safely(listen));
+    listen(root.GameboardCameraSystem->Zoom.Changed, moveEar);
+    listen(root.GameboardCameraSystem->ExtraZoom.Changed, moveEar);
   }
   if (QuestStory* story = QuestStory::Instance()) story->Begin();
 }
 
-// Who moves or grows in the city is touched before the ground behind him.
+// Anything that moves or grows in the city gets a touch before the ground behind it.
 void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& eye, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
-  markers.follow(models, board_->city);
+  markers.attach(models, board_->city);
   lifting_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
         if (markers) markers->Dismiss(root->GameboardModel->GetOriginTile(tile));
@@ -264,7 +264,7 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
     critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
     if (critters) {
       root_->UIContext->add(LocatorType::CRITTER_ROOT, critters->object());
-      critters->follow(*root_, *board_);
+      critters->attach(*root_, *board_);
     }
   }
   if (auto* hand = object().get<CityHand>()) {
@@ -278,7 +278,7 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
           (land->LandType == SubdivisionType::Premium || !root->LandSubdivisionSystem->TryUnlockSubdivision(tile)))
         ShowSubdivisionPurchase(*land);
     };
-    hand->TapCity = [] {  // whoever speaks there goes on
+    hand->TapCity = [] {  // leaves a speaking advisor alone
       const HUDPanels* panels = HUDPanels::Instance();
       if (panels && panels->GetTopId() == "CityPanel" && UIRootViewModel::Instance())
         UIRootViewModel::Instance()->ShowCityPanel();
@@ -288,13 +288,13 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
       return !card || card->TakesBuildingTaps();
     };
   }
-  InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
+  InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // gets the remaining touches
 }
 
-// The eye stays over the land that is open, and looks when more of it opens.
+// Keeps the camera over open land, and shows newly opened land.
 void PlayerCity::holdEye(GameboardCameraController& eye) {
   ModelRoot& root = *root_;
-  using enum LocatorType;  // one camera sees plans and held buildings, too
+  using enum LocatorType;  // one camera also draws plans and held buildings
   for (const LocatorType one : {CITY_CAMERA, PLANNING_CAMERA, SILHOUETTE_CAMERA, FROSTING_CAMERA})
     root.UIContext->add(one, eye.object());
   auto* settings = eye.object().below<GameboardCameraSettings>();
@@ -303,18 +303,18 @@ void PlayerCity::holdEye(GameboardCameraController& eye) {
     if (settings) keepEyeOverCity(root, *settings);
   };
   bound();
-  bounds_ += root.GameboardModel->OnGameboardInitialized.on(engine::safely(bound));
-  bounds_ += root.GameboardModel->CityScore.Changed.on(engine::safely(bound));
-  bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on(engine::safely([bound, &root](const std::string& id) {
+  listen(root.GameboardModel->OnGameboardInitialized, bound);
+  listen(root.GameboardModel->CityScore.Changed, bound);
+  listen(root.LandSubdivisionSystem->SubdivisionUnlock, [bound, &root](const std::string& id) {
     bound();
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
     const QuestStory* story = QuestStory::Instance();
     if (story && story->WillOpen(id)) return;
     if (area && area->SignCoordinate && root.ShownBoard) root.ShownBoard->root.start(presentLand(root, *area));
-  }));
+  });
 }
 
-// What quests ask of the board.
+// Connects quests to the board.
 void PlayerCity::helpQuests(CityLife& life) {
   if (QuestHints* hints = QuestHints::Instance()) {
     hints->CarriedBuilding = [] {
@@ -355,7 +355,6 @@ void PlayerCity::helpQuests(CityLife& life) {
 void PlayerCity::onDestroyed() {
   screens_.end();
   news_.end();
-  bounds_.end();
   moods_.end();
   inspecting_.end();
   lifting_.end();

@@ -1,5 +1,5 @@
-// The player's own city on the screen: shows the board of the running session, and passes on what the finger does
-// there. It stands in the scene "City", beside the camera and the screen with the tools.
+// The player's own city on the screen: shows the board of the running session and passes on touches. It is in the scene
+// "City", beside the camera and the screen with the tools.
 #pragma once
 
 #include "engine/scene/component.h"
@@ -23,7 +23,7 @@ class PlayerCity final : public engine::Component {
 
   ModelRoot* root_ = nullptr;
   std::optional<ShownBoard> board_;
-  base::Subscriptions screens_, inspecting_, news_, moods_, bounds_;
+  base::Subscriptions screens_, inspecting_, news_, moods_;
   base::Subscription lifting_;
 };
 

@@ -11,6 +11,7 @@
 #include "game/shell/words.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
@@ -19,22 +20,22 @@ namespace game {
 
 void SubdivisionSign::onStarted() {
   Initialize();
-  SharedSize::Set(object(), SharedSize::By::Touch);  // so a touch knows its size, even while it makes way
+  SharedSize::Set(object(), SharedSize::By::Touch);  // so touches know its full size even while it is shrunk
   size_ = shown_ = transform().localScale().x;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
   const TileCoordinates tile = tileAt(root->ShownBoard->root.transform(), transform().position());
   land_ = root->LandSubdivisionSystem->GetSubdivision(tile.index);
   if (!land_) return;
-  Component::follow(root->GameboardModel->CityScore.Changed, [this, root] { look(*root, false); });
-  Component::follow(root->LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string& id) {
+  listen(root->GameboardModel->CityScore.Changed, [this, root] { look(*root, false); });
+  listen(root->LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string& id) {
     if (id == land_->SubdivisionId) Show(SignState::Purchase);
   });
   look(*root, true);
   NotifyPropertyChanged("SignText");
 }
 
-// Who was away is told nothing new.
+// A sign that appears again does not present its land as newly opened.
 void SubdivisionSign::onEnabled() {
   ViewModelBase::onEnabled();
   if (const ModelRoot* root = land_ ? ModelRoot::Current() : nullptr) look(*root, true);
@@ -45,9 +46,9 @@ void SubdivisionSign::onLateUpdate() {
   if (!root || !root->UIContext) return;
   const UIContext& context = *root->UIContext;
   if (!context.CityCamera || !context.UICamera) return;
-  if (const float now = transform().localScale().x; now != shown_) size_ = now;  // it is being folded, or comes again
-  constexpr float kSeconds = 0.15f;                                              // to make way, and to come back
-  constexpr float kHalf = 0.59f, kFoot = 0.6f, kTop = 1.1f;                      // of its plate, which faces the eye
+  if (const float now = transform().localScale().x; now != shown_) size_ = now;  // something else has scaled it
+  constexpr float kSeconds = 0.15f;                                              // to shrink or to come back
+  constexpr float kHalf = 0.59f, kFoot = 0.6f, kTop = 1.1f;                      // of its plate, which faces the camera
   const glm::vec3 aside = context.CityCamera->transform().right() * kHalf * size_;
   const auto seen = [&](float height, float side) {
     const glm::vec3 place = transform().position() + aside * side + glm::vec3(0, height * size_, 0);
@@ -55,7 +56,7 @@ void SubdivisionSign::onLateUpdate() {
     return glm::vec2(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
   };
   const engine::Box plate{seen(kFoot, -1), seen(kTop, 1)};
-  constexpr float kInside = 0.5f;  // of its share of free room: it is there whole, or not at all
+  constexpr float kInside = 0.5f;  // share of the plate in free room: it is shown whole or not at all
   const bool stands = FreeRoom::ShareFor(plate) > kInside && over_.isFree(OverCity::Sign, plate);
   const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
   room_ = std::clamp(room_.value_or(stands ? 1.0f : 0.0f) + (stands ? step : -step), 0.0f, 1.0f);
@@ -80,8 +81,7 @@ void SubdivisionSign::look(const ModelRoot& root, bool comes) {
 void SubdivisionSign::Show(SignState state) {
   state_ = state;
   NotifyPropertyChanged("State");
-  const GameController* top = ToDoList::Instance().Controller();
-  if (!ReadyVFX || (top && (top->Name() == "BuildAll" || top->Name() == "Merge"))) return;  // nothing else shines then
+  if (!ReadyVFX || ToolsAreOpen() || MergeIsOpen()) return;  // no effects while building
   const bool shines = state == SignState::Unlocked || state == SignState::Newly_Unlocked;
   shines ? ReadyVFX->play() : ReadyVFX->stop();
 }

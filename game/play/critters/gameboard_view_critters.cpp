@@ -7,7 +7,6 @@
 #include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
@@ -34,9 +33,9 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr int32_t kBalloonLeast = 150, kBalloonMost = 300;  // seconds between two of them
+constexpr int32_t kBalloonLeast = 150, kBalloonMost = 300;  // seconds between two balloons
 constexpr float kBalloonHeight = 2.5f;
-constexpr float kFinger = 0.035f, kLargeFinger = 0.09f;  // of the picture's height, around an animal and the balloon
+constexpr float kFinger = 0.035f, kLargeFinger = 0.09f;  // touch radius for animals and the balloon, by screen height
 
 TileCoordinates under(const glm::vec3& place) {
   return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
@@ -46,29 +45,29 @@ int32_t balloonPause() { return base::chance().between(kBalloonLeast, kBalloonMo
 
 }  // namespace
 
-void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
+void GameboardViewCritters::attach(ModelRoot& root, const ShownBoard& board) {
   root_ = &root;
   board_ = &board;
   nextAnimal_ = static_cast<float>(nextAnimal());
   nextBalloon_ = static_cast<float>(balloonPause());
   root.City->CritterSystem->SetView(this);
-  // Of all balloons, those on cards too.
+  // Also applies to balloons on cards.
   if (const auto material = engine::load<engine::MaterialAsset>("materials/balloon");
       material && !BalloonColors.empty())
     material->material()->values.set(engine::propertyId("_BalloonColors"), BalloonColors);
-  landTurns_ = board.land.Turns.on([this](TileCoordinates tile) {
+  listen(board.land.Turns, [this](TileCoordinates tile) {
     for (const auto& animal : wild_) {
       if (animal && under(animal->transform().position()) == tile) animal->Leap();
     }
   });
-  parksShown_ += board.city.Spawned.on(engine::safely([this](TileCoordinates tile, SceneObject&) { populate(tile); }));
-  parksShown_ += board.city.AnimalChanged.on(engine::safely([this](TileCoordinates tile, const std::string& lives) {
-    const auto living = parks_.find(tile.index);  // one that has just found its park stays the same
+  listen(board.city.Spawned, [this](TileCoordinates tile, SceneObject&) { populate(tile); });
+  listen(board.city.AnimalChanged, [this](TileCoordinates tile, const std::string& lives) {
+    const auto living = parks_.find(tile.index);  // one that has just moved in stays
     if (living == parks_.end() || !living->second || living->second->ProtoData().id != lives) populate(tile);
-  }));
+  });
 }
 
-// Whoever lives in a park is there as soon as one sees it.
+// Shows a park's animal as soon as the park itself is shown.
 void GameboardViewCritters::populate(TileCoordinates tile) {
   const GameboardView::Data* park = board_->city.find(tile);
   const std::string lives = park && park->data && isBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
@@ -81,7 +80,7 @@ void GameboardViewCritters::onDestroyed() {
   if (compass_) engine::destroy(compass_->object());
 }
 
-// ---- who may come ----
+// ---- which animals may come ----
 
 int32_t GameboardViewCritters::nextAnimal() const {
   return base::chance().between(root_->ProtoDB->SettingAsInt("critterMinSpawnTime"),
@@ -159,7 +158,7 @@ void GameboardViewCritters::showCompass(HotAirBalloon& balloon) {
   if (compass_) compass_->OnBalloonSpawned(balloon);
 }
 
-// Wherever it lives now, in its park it has its place.
+// Registers the animal with its park and tells it how the park is laid out.
 void GameboardViewCritters::settle(Animal& animal, TileCoordinates tile) {
   parks_[tile.index] = engine::Ref<Animal>(&animal);
   const TilePtr data = root_->GameboardModel->Get(tile);
@@ -178,7 +177,7 @@ void GameboardViewCritters::OnParkTileChanged(TileCoordinates tile) {
   if (home && home.mapped()) engine::destroy(home.mapped()->object());
 }
 
-// Whoever stands in the row or the column of the new building has been frightened away.
+// Animals in the row or column of the new building are frightened away.
 void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
   std::erase_if(wild_, [&](const engine::Ref<Animal>& animal) {
     if (!animal) return true;
@@ -228,7 +227,7 @@ void GameboardViewCritters::timers(float seconds) {
   nextBalloon_ = static_cast<float>(balloonPause());
 }
 
-// One of the wild ones shows the way to a park without an animal.
+// Marks one of the wild animals as long as a park has none.
 void GameboardViewCritters::markEmptyPark() {
   const bool empty = root_->City->CritterSystem->HasEmptyPark();
   if (!empty && tagged_) {
@@ -253,7 +252,7 @@ static constexpr double kArrives = 1;  // seconds
 
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
   root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
-  board_->city.Admire(park, seconds + kArrives);  // houses step aside for its new home
+  board_->city.Admire(park, seconds + kArrives);  // houses fold down to show its new home
 }
 
 void GameboardViewCritters::claim(Critter& critter) {

@@ -1,7 +1,7 @@
 // Every animal that one sees, and the balloon: those of the open land, one in each park, and who is on his way.
 //
 //   auto& critters = engine::makeObject("Critters", &board.root).add<GameboardViewCritters>();
-//   critters.follow(root, board);
+//   critters.attach(root, board);
 #pragma once
 
 #include <map>
@@ -19,7 +19,7 @@ namespace game {
 struct ModelRoot;
 
 struct ParkSpot {
-  std::string Building;  // the name of its look
+  std::string Building;  // name of its model
   engine::Ref<ParkOffset> Offset;
 };
 
@@ -28,8 +28,8 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<ParkSpot> ParkSpots;
   std::vector<glm::vec4> BalloonColors;
 
-  void follow(ModelRoot& root, const ShownBoard& board);  // both outlive this
-  // False when nobody is near that place of the screen.
+  void attach(ModelRoot& root, const ShownBoard& board);  // both must outlive this
+  // False if there is no animal or balloon near that point of the screen.
   bool Tap(const engine::Camera& eye, const glm::vec2& point);
 
   bool CanSpawnWildernessCritters() const override;
@@ -41,9 +41,9 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   void OnEmptyTileFilled(TileCoordinates tile) override;
   void OnParkTileChanged(TileCoordinates tile) override;
   void OnInspect(std::optional<TileCoordinates> tile) override;
-  void OnZoopStart(const glm::vec3& park, float seconds) override;  // the eye goes with it
+  void OnZoopStart(const glm::vec3& park, float seconds) override;  // the camera follows
   void OnZoopComplete(Critter& critter) override { toClaim_.emplace_back(&critter); }
-  bool HoldsBalloon() const override;  // while the player builds
+  bool HoldsBalloon() const override;  // true while the player builds
   void OnBalloonExit(Critter& balloon) override { toDelete_.emplace_back(&balloon); }
   void ClearAllCritters() override;
 
@@ -62,18 +62,16 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   void markEmptyPark();
   void showCompass(HotAirBalloon& balloon);
   int32_t nextAnimal() const;
-  const TileData* growing(TileCoordinates tile) const;  // a park that is not at its end
+  const TileData* growing(TileCoordinates tile) const;  // a park below its last level
 
   ModelRoot* root_ = nullptr;
   const ShownBoard* board_ = nullptr;
   Animals wild_;
   std::map<int32_t, engine::Ref<Animal>> parks_;  // by tile
-  base::Subscriptions parksShown_;
-  base::Subscription landTurns_;
   engine::Ref<HotAirBalloon> balloon_;
   engine::Ref<BalloonCompassViewModel> compass_;
-  std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // at the next frame: others walk over the lists
-  engine::Ref<Critter> tagged_;                           // shows that a park is empty
+  std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // handled in the next frame, as the lists are in use now
+  engine::Ref<Critter> tagged_;                           // marked to show that a park is empty
   std::optional<TileCoordinates> inspected_;
   float nextAnimal_ = 0, nextBalloon_ = 0;  // seconds
 };

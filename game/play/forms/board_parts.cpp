@@ -15,7 +15,7 @@
 
 namespace game {
 
-// ---- what the pieces show
+// ---- appearance
 
 void RoadViewModel::onStarted() {
   Initialize();
@@ -44,7 +44,7 @@ int32_t WildernessViewModel::GetCityProximity() const {
   return distance_ >= 0 && distance_ <= 3 ? kShown[distance_] : 2;
 }
 
-// ---- what a tap on them does
+// ---- taps
 
 bool TapUnlockSubdivision::HandleTap(TileCoordinates coord) {
   return ModelRoot::Instance().LandSubdivisionSystem->TryUnlockSubdivision(coord);
@@ -72,12 +72,8 @@ void TapUpgradeXp::ForceCheckState() {
   if (markers) markers->refresh();
 }
 
-static engine::Ref<CityMembrane>& membrane() {
-  static engine::Ref<CityMembrane> instance;
-  return instance;
-}
-CityMembrane* CityMembrane::Instance() { return membrane().get(); }
-void CityMembrane::onCreated() { membrane() = this; }
+CityMembrane* CityMembrane::Instance() { return engine::theOne<CityMembrane>.get(); }
+void CityMembrane::onCreated() { engine::theOne<CityMembrane> = this; }
 
 void CityMembrane::AddHandler(engine::IClickHandler& handler, engine::Transform& transform) {
   const auto known = std::ranges::find(handlers_, &handler, [](const auto& one) { return one.first; });
@@ -101,14 +97,14 @@ void CityMembrane::OnPointerPressed(engine::PointerEvent& event) {
     const float away = glm::distance(at, event.pressPosition);
     if (away < least && InputSystem::Instance().CheckEnabledUI(one.second.get())) least = away, selected_ = one;
   }
-  if (!selected_.first) InputSystem::Instance().ReleaseTouch(&event, false);  // somebody else may want it
+  if (!selected_.first) InputSystem::Instance().ReleaseTouch(&event, false);  // another handler may want it
 }
 
 void CityMembrane::OnPointerClicked(engine::PointerEvent& event) {
   if (selected_.second) selected_.first->OnPointerClicked(event);
 }
 
-// ---- how they move
+// ---- movement
 
 void BlipBend::SetBend(int32_t bendIndex, int32_t delayIndex, int32_t count, float largestBend, float largestDelay) {
   const float delay = largestDelay / static_cast<float>(count) * static_cast<float>(delayIndex);
@@ -141,34 +137,25 @@ void GameboardCameraFacingBillboard::onLateUpdate() {
 void FTUECupcakeMonitor::onCreated() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->GameboardModel) return;
-  follow(root->GameboardModel->EconomyChanged, [this, &board = *root->GameboardModel] {
+  listen(root->GameboardModel->EconomyChanged, [this, &board = *root->GameboardModel] {
     if (board.GhostTileList && board.GhostTileList().empty()) object().setActive(false);
   });
 }
 
-static engine::Ref<CameraRTController>& coarseWorld() {
-  static engine::Ref<CameraRTController> instance;
-  return instance;
-}
-CameraRTController* CameraRTController::Instance() { return coarseWorld().get(); }
+CameraRTController* CameraRTController::Instance() { return engine::theOne<CameraRTController>.get(); }
 void CameraRTController::onCreated() {
-  if (!coarseWorld()) coarseWorld() = this;
+  if (!engine::theOne<CameraRTController>) engine::theOne<CameraRTController> = this;
 }
 void CameraRTController::onLateUpdate() {
   if (Instance() == this) engine::graphicsQuality().alwaysSharpWorld = debugDisableRT;
 }
 void CameraRTController::onDestroyed() {
-  if (coarseWorld().untilBuried() != this) return;
+  if (engine::theOne<CameraRTController>.untilBuried() != this) return;
   engine::graphicsQuality().alwaysSharpWorld = false;
-  coarseWorld() = nullptr;
 }
 
-static engine::Ref<RenderTargetCamera>& targetCamera() {
-  static engine::Ref<RenderTargetCamera> instance;
-  return instance;
-}
-RenderTargetCamera* RenderTargetCamera::Instance() { return targetCamera().get(); }
-void RenderTargetCamera::onCreated() { targetCamera() = this; }
+RenderTargetCamera* RenderTargetCamera::Instance() { return engine::theOne<RenderTargetCamera>.get(); }
+void RenderTargetCamera::onCreated() { engine::theOne<RenderTargetCamera> = this; }
 
 void registerBoardParts() {
   engine::registerComponents<RoadViewModel, RoadArrowsViewModel, WildernessViewModel, TapUnlockSubdivision,

@@ -3,6 +3,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/world.h"
 #include "game/city/loot/loot_tables.h"
+#include "game/city/planning/tool_box.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
@@ -45,11 +46,12 @@ void QuestViewModel::SetBlockHints(bool blocked) {
   if (QuestStory* story = QuestStory::Instance()) story->BlockHints = blocked;
 }
 bool QuestViewModel::BlockStorage() {
-  const auto* hud = game::UIRootViewModel::Instance();
-  return hud && hud->BlocksStorage();
+  const auto* session = game::ModelRoot::Current();
+  return session && session->ToolBox && session->ToolBox->BlocksStorage();
 }
 void QuestViewModel::SetBlockStorage(bool blocked) {
-  if (auto* hud = game::UIRootViewModel::Instance()) hud->SetBlockStorage(blocked);
+  if (const auto* session = game::ModelRoot::Current(); session && session->ToolBox)
+    session->ToolBox->SetBlockStorage(blocked);
 }
 void QuestViewModel::RefreshDailyTasks() {
   if (const QuestStory* story = QuestStory::Instance()) story->Day.Draw();

@@ -1,12 +1,13 @@
 #include "game/play/hud/coin_wallet.h"
 
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/hud/wishes.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -15,41 +16,38 @@
 namespace game {
 
 static const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
-static constexpr float kPaidAtOnce = 0.3f;  // seconds
+static constexpr float kPaidAtOnce = 0.3f;  // seconds; payments this close together are shown as one
 
 void CoinWalletViewModel::onStarted() {
   root_ = ModelRoot::Current();
   if (root_ && root_->GameboardModel) {
     GameboardModel& board = *root_->GameboardModel;
-    following_ += board.GetInventoryObservable(kCoins).ChangedValue.on(
-        engine::safely([this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); }));
-    following_ +=
-        board.GetAverageCurrencyPerHourObservable(kCoins).Changed.on(engine::safely([this] { rateChanged(); }));
-    following_ += board.TilesChanged.on(engine::safely([this] { waysChanged(); }));
+    listen(board.GetInventoryObservable(kCoins).ChangedValue,
+           [this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); });
+    listen(board.GetAverageCurrencyPerHourObservable(kCoins).Changed, [this] { rateChanged(); });
+    listen(board.TilesChanged, [this] { waysChanged(); });
     if (ratesShown()) visibleSpeed_ = GetBankSpeed();
   }
   if (root_ && root_->CitySimFast) {
-    following_ += root_->CitySimFast->Progress.Changed.on(engine::safely([this] {
+    listen(root_->CitySimFast->Progress.Changed, [this] {
       for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
       if (!IsRecalculatingBankSpeed()) announceRate();
-    }));
+    });
   }
-  if (root_ && root_->BuildModeModel)
-    following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this] { UpdatePlanningCosts(); }));
+  if (root_ && root_->BuildModeModel) listen(root_->BuildModeModel->TilesChanged, [this] { UpdatePlanningCosts(); });
   if (root_ && root_->ProjectMonitoringSystem)
-    following_ += root_->ProjectMonitoringSystem->OnProjectStatusChanged.on(
-        engine::safely([this](const std::string&) { waysChanged(); }));
-  if (root_ && root_->LocalPlayerInfo) {  // whoever finishes quests and projects may carry more
+    listen(root_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { waysChanged(); });
+  if (root_ && root_->LocalPlayerInfo) {  // finished quests and projects may enlarge the purse
     const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
-    const auto follow = [this](auto& event) { following_ += event.on(engine::safely([this] { amountsChanged(); })); };
-    follow(save.CompletedQuest.Changed);
-    follow(save.ProjectScheduleProgress.CollectionModified);
-    follow(save.ProjectChoiceNext.CollectionModified);
-    following_ += save.Inventory.CollectionModified.on(engine::safely([this](const auto& change) {
-      if (change.Modification == DictionaryModification::Clear) return showPaid(kPaidShown);  // a save is read anew
+    const auto changed = [this] { amountsChanged(); };
+    listen(save.CompletedQuest.Changed, changed);
+    listen(save.ProjectScheduleProgress.CollectionModified, changed);
+    listen(save.ProjectChoiceNext.CollectionModified, changed);
+    listen(save.Inventory.CollectionModified, [this](const auto& change) {
+      if (change.Modification == DictionaryModification::Clear) return showPaid(kPaidShown);  // the save is reloaded
       if (change.Modification == DictionaryModification::Set && change.Key == kCoins)
         savedChanged(change.OldValue, change.SingleValue);
-    }));
+    });
   }
   fillPurse();
   Initialize();
@@ -80,7 +78,7 @@ float CoinWalletViewModel::GetPlanningGainPercent() const { return share(std::mi
 
 CoinWalletViewModel::SpendState CoinWalletViewModel::GetSpendState() const {
   const int32_t cost = planningCost(root_);
-  if (GetGoldAmount() < cost) return SpendState::CANNOT_AFFORD;  // the last coin may be spent too
+  if (GetGoldAmount() < cost) return SpendState::CANNOT_AFFORD;  // spending the last coin is allowed
   return cost < 0 && GetPlanningGainPercent() > GetTotalPercent() ? SpendState::GAIN : SpendState::SPEND;
 }
 
@@ -104,10 +102,10 @@ void CoinWalletViewModel::amountsChanged() {
 
 void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   amountsChanged();
-  // What the city earns by itself is counted without ado: coins leap when somebody has tapped for them.
+  // Small automatic earnings are only counted; coins fly when the player has collected them.
   constexpr int32_t kTrickle = 4;
   if (now - before <= kTrickle) return;
-  // What comes while coins still sparkle keeps them going, without another burst.
+  // Coins that arrive during the effect prolong it without another burst.
   const float rate = GetCoinParticleRate();
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);
   effectTime_ = 0;
@@ -115,8 +113,8 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   tick(true, false);
 }
 
-// The counter itself falls also when the save speaks before the bank has heard of the latest earnings: then nothing was
-// paid.
+// Uses the save, not the counter: the counter also falls when the save is updated before the latest earnings are
+// booked, and then nothing was paid.
 void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
   if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRepeating())) return;
   paid_ = before - now + (paidTime_ < kPaidAtOnce ? paid_ : 0);
@@ -129,14 +127,14 @@ void CoinWalletViewModel::showPaid(float time) {
   for (const char* name : {"GetPaid", "GetPaidTime"}) NotifyPropertyChanged(name);
 }
 
-// A page of a book that is worth a good part of the purse: its gift stays. Else twins, or as many new houses as there
-// is room for, whatever costs more.
+// Suggests a finished project page if it costs a good part of the purse, since its reward lasts. Otherwise merging two
+// buildings, or filling the free places with new houses, whichever costs more.
 CoinWalletViewModel::Way CoinWalletViewModel::wayOut() const {
-  const UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!hud || !root_ || !root_->ProjectMonitoringSystem) return Way::Build;
+  if (!root_ || !root_->ProjectMonitoringSystem) return Way::Build;
+  const ToolBox& tools = *root_->ToolBox;
   int64_t building = 0;
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
-    building += int64_t{hud->CakeCost(zone)} * std::max(hud->ZoneCountRemaining(zone), 0);
+    building += int64_t{tools.CakeCost(zone)} * std::max(tools.ZoneCountRemaining(zone), 0);
   const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
   const ProtoProjectSchedule* book = books.Ripest();
   const int64_t page = book && books.CanHave(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
@@ -146,7 +144,7 @@ CoinWalletViewModel::Way CoinWalletViewModel::wayOut() const {
   return merging > building || building == 0 ? Way::Merge : Way::Build;
 }
 
-// Looked for only while somebody reads it.
+// Only updates while the purse is full, as the text is hidden otherwise.
 void CoinWalletViewModel::waysChanged() {
   if (IsFull()) NotifyPropertyChanged("GetFullKey");
 }
@@ -158,16 +156,16 @@ std::string CoinWalletViewModel::GetFullKey() const {
 
 void CoinWalletViewModel::OnFullPressed() {
   UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!hud) return;
+  if (!hud || !root_) return;
   switch (wayOut()) {
     case Way::Build:
       return hud->OnBuildPressed();
     case Way::Merge: {
       const auto twins = DearestTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
-      return hud->TwinsAsked.raise(twins ? &*twins : nullptr);
+      return root_->Wishes->TwinsAsked.raise(twins ? &*twins : nullptr);
     }
     case Way::Book:
-      return hud->ReadyBookAsked.raise();
+      return root_->Wishes->ReadyBookAsked.raise();
   }
 }
 
@@ -176,7 +174,7 @@ float CoinWalletViewModel::GetCoinParticleRate() const {
   return std::clamp(1 - effectTime_ / coinEffectDurationSeconds, 0.0f, 1.0f) * coinEffectMaxPerSecond_;
 }
 
-// ---- what the city brings ------------------------------------------------------------------------------------------
+// ---- hourly earnings ------------------------------------------------------------------------------------------------
 
 bool CoinWalletViewModel::ratesShown() const {
   return root_ && root_->LocalPlayerInfo && root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("recalculating", 0) >= 1;
@@ -192,8 +190,8 @@ float CoinWalletViewModel::GetRecalculatingPercent() const {
 }
 
 CoinWalletViewModel::BankRateState CoinWalletViewModel::GetBankRateState() const {
-  if (!ratesShown() || GetBankSpeed() <= 0) return BankRateState::HIDDEN;  // nothing is known yet
-  // It comes with the quest that brings it, not before that is told.
+  if (!ratesShown() || GetBankSpeed() <= 0) return BankRateState::HIDDEN;  // not calculated yet
+  // Hidden until the quest that introduces it has been presented.
   if (visibleSpeed_ <= 0 && root_->GameboardModel->InventoryHelper.IsHeld(kCoins)) return BankRateState::HIDDEN;
   return IsRecalculatingBankSpeed() ? BankRateState::RECALCULATING : BankRateState::NORMAL;
 }
@@ -205,9 +203,9 @@ bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
 
 void CoinWalletViewModel::rateChanged() {
   riseWaits_ = false;
-  if (root_->GameboardModel->visiting()) return announceRate();  // the neighbour's earnings are none of ours
+  if (root_->GameboardModel->visiting()) return announceRate();  // a neighbour's earnings are not the player's
   const int32_t now = GetBankSpeed();
-  // It is told after the celebration whose gifts are on their way, not while that begins.
+  // Announce a rise after a running celebration has paid its gifts, not at its start.
   riseWaits_ = ratesShown() && now > visibleSpeed_ && root_->GameboardModel->InventoryHelper.IsHeld(kCoins);
   if (riseWaits_) {
     tick(true, false);

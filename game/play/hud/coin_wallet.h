@@ -1,4 +1,4 @@
-// The player's purse: how many coins, how full it is, what a plan would take from it, and what the city brings an hour.
+// The player's purse: coins, fill level, the cost of the current plan, and the city's hourly earnings.
 #pragma once
 
 #include "game/ui/binding/view_model.h"
@@ -31,15 +31,15 @@ class CoinWalletViewModel final : public ViewModelBase {
   bool IsRecalculatingBankSpeed() const { return GetRecalculatingPercent() > 0; }
   BankRateState GetBankRateState() const;
   float GetCoinParticleRate() const;
-  int32_t GetPaid() const { return paid_; }  // what has just left it, and how long ago
+  int32_t GetPaid() const { return paid_; }  // last payment, and seconds since then
   float GetPaidTime() const { return paidTime_; }
   bool IsFull() const { return purse_.IsMeterFull(); }
-  std::string GetFullKey() const;  // it is full: what takes the most out of it now?
+  std::string GetFullKey() const;  // text for a full purse: the best way to spend now
   void OnFullPressed();
   void UpdatePlanningCosts();
   void onStarted() override;
   void onUpdate() override;
-  void onDisabled() override {  // it would go on telling where the counters come back to, long after
+  void onDisabled() override {  // otherwise it would show an old payment when the counters return
     showPaid(kPaidShown);
     ViewModelBase::onDisabled();
   }
@@ -51,7 +51,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   void amountsChanged();
   void coinsChanged(int32_t before, int32_t now);
   void savedChanged(int32_t before, int32_t now);
-  void showPaid(float time);  // seconds since then
+  void showPaid(float time);  // seconds since the payment
   void rateChanged();
   enum class Way : uint8_t { Build, Merge, Book };
   Way wayOut() const;
@@ -59,7 +59,6 @@ class CoinWalletViewModel final : public ViewModelBase {
   void announceRate();
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
   FillingMeterModel purse_;
   int32_t visibleSpeed_ = 0;
   bool riseWaits_ = false;

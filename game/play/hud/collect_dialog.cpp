@@ -1,9 +1,8 @@
-// What the city has earned meanwhile, or a game has won, flies to the counters, and then it is booked. Whoever is
-// interrupted before that finds it again.
+// Offline earnings and minigame winnings fly to the counters and are then booked. If this is interrupted before
+// booking, they are offered again.
 #include "base/tasks/clock.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/layout_groups.h"
 #include "engine/ui/rect.h"
@@ -12,9 +11,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/collect_score.h"
-#include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/hud/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -26,6 +24,7 @@
 #include "game/ui/motion/kit.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/tasks/task.h"
 
@@ -36,33 +35,33 @@ using engine::SceneObject;
 class CollectViewModel final : public ScreenModel {
  public:
   enum class State : int32_t { READY, COLLECTING };
-  // What the words speak of; at last of coins of which none fits into the purse: those of a night are lost, and a prize
-  // waits on a roof.
+  // Selects the text. The last two apply when no coin fits into the purse: offline earnings are lost, a prize waits on
+  // a roof.
   enum class Mode : int32_t { OFFLINE, MINIGAME, NO_ROOM, ON_A_ROOF };
-  engine::Ref<SceneObject> scoreAnchor;   // the prizes stand below it
+  engine::Ref<SceneObject> scoreAnchor;   // parent of the prizes
   engine::Ref<SceneObject> centerAnchor;  // from here they fly
   std::string scorePrefab = "ui/prize", manyPrefab = "ui/prize_low";
-  std::function<void()> emptied;  // the last prize has left the card
+  std::function<void()> emptied;  // called when the last prize has left the card
 
   State GetState() const { return state_; }
   Mode GetMode() const { return !nothingFits_ ? mode_ : mode_ == Mode::MINIGAME ? Mode::ON_A_ROOF : Mode::NO_ROOM; }
   int32_t GetLost() const { return lost_; }
   bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
-  // It comes with the last prize; when they fly, they have its place.
+  // The button appears with the last prize and is hidden while they fly.
   float GetAnswerAlpha() const { return state_ == State::READY && engine::frameTime().now >= filled_ ? 1 : 0; }
 
-  // Ends the dialog when it is done. So many coins have flown to the counter, which shows them already.
+  // Books the winnings and ends the dialog. `flown`: coins that flew to the counter, which already shows them.
   using Book = std::function<void(int32_t flown)>;
   void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, Book book) {
     mode_ = mode;
     book_ = std::move(book);
     keepWhatFits(winnings, RoomForGift(root));
-    // Of a night's points one hears what the next page of a book wants; those of a game have been counted before his
-    // eyes.
+    // For offline earnings only the points that the next project page needs are shown; a game shows all, as the player
+    // saw them counted.
     const DooberWorker::Winnings won = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
-    constexpr float kNextPrize = 0.12f;  // seconds
-    // Two rows of high cards would lie over the books, to which the points fly.
+    constexpr float kNextPrize = 0.12f;  // seconds between two prizes
+    // Two rows of tall cards would cover the project books, to which the points fly.
     constexpr int kOneRow = 4;
     const auto isShown = [this](const auto& kind) { return worker_->Left(kind.first) != nullptr; };
     const bool many = std::ranges::count_if(worker_->Amounts(), isShown) > kOneRow;
@@ -72,13 +71,13 @@ class CollectViewModel final : public ScreenModel {
       grid->cellSize = original->need<engine::LayoutWish>().least;
     for (const auto& [id, amount] : worker_->Amounts()) {
       const Observable<float>* left = worker_->Left(id);
-      if (!left) continue;  // nothing that a counter shows
-      leaving_ += left->Changed.on(engine::safely([this] {
+      if (!left) continue;  // no counter shows it
+      listen(left->Changed, [this] {
         if (!isEmpty()) return;
         constexpr float kGoes = 0.2f;
-        LeaveAsTheyCame(object(), kGoes);  // nobody looks at an empty chest
+        LeaveAsTheyCame(object(), kGoes);  // do not show an empty card
         if (emptied) emptied();
-      }));
+      });
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
       row.setLayers(scoreAnchor->layer());
       auto* comes = row.get<Arrives>();
@@ -96,7 +95,7 @@ class CollectViewModel final : public ScreenModel {
     count("view");
   }
 
-  void OnClose() { Close(); }  // whoever leaves takes the money along
+  void OnClose() { Close(); }  // closing collects too
   void OnCollect() {
     if (!worker_ || std::exchange(asked_, true)) return;
     count("close");
@@ -109,12 +108,12 @@ class CollectViewModel final : public ScreenModel {
 
  private:
   using Anchors = std::unordered_map<std::string, engine::Ref<SceneObject>>;
-  // The prizes slide to the middle, and fly. They are booked also when the dialog has gone meanwhile. Whoever is in a
-  // hurry has asked before the chest was open: the card keeps its answer until there is something on it.
+  // The prizes slide to the middle and fly off. They are booked even if the dialog is gone by then. If the player taps
+  // before the prizes are shown, this waits for them.
   static engine::Routine fly(engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
                              engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
                              Book book) {
-    constexpr float kSlide = 0.5f, kLeast = 2, kNextKind = 0.25f;  // seconds: the best moment of the day is no blink
+    constexpr float kSlide = 0.5f, kLeast = 2, kNextKind = 0.25f;  // seconds: long enough to enjoy it
     constexpr float kCounts = 0.5f;
     while (self && engine::frameTime().now < self->filled_ + kCounts) co_yield engine::NextFrame{};
     if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();  // points fly to the books there
@@ -141,7 +140,7 @@ class CollectViewModel final : public ScreenModel {
         {.least = kLeast, .between = kNextKind},
         [book = std::move(book), flown = worker->Amounts().valueOr(PlayerBlob::Inventory_Gold_ID, 0)] { book(flown); });
   }
-  // The lines of the dialog stay where they are.
+  // Keeps the row's place in the layout while it moves.
   static void letGo(engine::Rect& row) {
     SceneObject& gap = engine::makeObject("Gap", row.object().parent());
     gap.add<engine::Rect>();
@@ -149,7 +148,7 @@ class CollectViewModel final : public ScreenModel {
     gap.setSiblingIndex(row.object().siblingIndex());
     row.object().getOrAdd<engine::LayoutWish>().ignored = true;
   }
-  // No promise that the purse would break.
+  // Does not promise coins that do not fit into the purse.
   void keepWhatFits(DooberWorker::Winnings& winnings, int32_t room) {
     int32_t* coins = winnings.find(PlayerBlob::Inventory_Gold_ID);
     if (!coins) return;
@@ -170,23 +169,24 @@ class CollectViewModel final : public ScreenModel {
   }
   State state_ = State::READY;
   bool asked_ = false;
-  double filled_ = 0;  // the time when the last prize comes
+  double filled_ = 0;  // when the last prize appears
   Mode mode_ = Mode::OFFLINE;
-  int32_t lost_ = 0;  // coins that find no room: the purse is full afterwards
+  int32_t lost_ = 0;  // coins that do not fit into the purse
   bool nothingFits_ = false;
   Book book_;
   std::shared_ptr<DooberWorker> worker_;
   Anchors anchors_;
-  base::Subscriptions leaving_;
 };
 
 namespace {
 
-// The back key takes the money, too: nobody may lose it by leaving.
+// The back key collects too, so that leaving loses nothing.
 class CollectDialogController : public Screen<CollectViewModel> {
  public:
   CollectDialogController(ModelRoot& root, int32_t priority, std::string cityId)
-      : Screen({"CollectDialog", priority},
+      : Screen({.id = "CollectDialog",
+                .priority = priority,
+                .room = [] { return MakeRoom({.buttons = {"BuildButton"}, .panel = "_", .questFades = true}); }},
                [this](CollectViewModel& model) {
                  model_ = engine::Ref<CollectViewModel>(&model);
                  model.emptied = [self = weak_from_this()] {
@@ -201,33 +201,14 @@ class CollectDialogController : public Screen<CollectViewModel> {
     if (model_) model_->OnCollect();
     return true;
   }
-  void Exit() override {
-    if (std::exchange(alone_, false)) setAlone(false);  // first: the next screen may begin within the exit
-    Screen::Exit();
-  }
 
  protected:
-  void Initialize(SceneObject& object) override {
-    alone_ = true;
-    setAlone(true);
-    Screen::Initialize(object);
-  }
   virtual void fill(CollectViewModel& model) = 0;
   ModelRoot& root_;
   const std::string cityId_;
 
  private:
-  // The one who helps with the tasks steps aside, and what would look out behind the card.
-  static void setAlone(bool alone) {
-    alone ? HUDTween::Hide("BuildButton") : HUDTween::Show("BuildButton");
-    if (alone) HUDPanels::Show("_");
-    auto* hud = UIRootViewModel::Instance();
-    if (!hud) return;
-    hud->TaskAssistantHides.SetValue(hud->TaskAssistantHides.Value() + (alone ? 1 : -1));
-    if (!alone) hud->ShowCityPanel();
-  }
   engine::Ref<CollectViewModel> model_;
-  bool alone_ = false;
 };
 
 class CollectOfflineDialogController final : public CollectDialogController {
@@ -236,7 +217,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
       : CollectDialogController(root, HIGH, std::move(cityId)) {}
 
   State CheckState() override { return !waits() ? State::ABORT : SomebodySpeaks() ? State::PENDING : State::READY; }
-  // A tutorial lets no dialog come; the money comes all the same.
+  // During a tutorial no dialog opens, but the earnings are booked.
   void Cleanup() override {
     CollectDialogController::Cleanup();
     if (!booked_ && waits()) book(root_, cityId_);
@@ -244,7 +225,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   }
 
  private:
-  // A visit may have begun, or somebody else has collected, while it waited for its turn.
+  // A visit may have begun, or the earnings may have been collected, while this was queued.
   bool waits() const {
     const GameboardModel& board = *root_.GameboardModel;
     return board.OfflineEarningsWait() && !board.visiting() &&
@@ -256,7 +237,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   }
   void fill(CollectViewModel& model) override {
     const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
-    // Points arrive as well, also those that wait for a tap by day; only what he has never seen stays a secret.
+    // Includes points that need a tap by day, but no item the player has not discovered yet.
     DooberWorker::Winnings bank;
     for (const auto& [id, amount] : CollectBank::GetEarned(*root_.GameboardModel->City(), base::offsetNow())) {
       if (save.DiscoveredIds.Contains(id) || CollectBank::IsAutoCollectEnabled(*root_.ProtoDB, save, id))
@@ -295,7 +276,8 @@ class CollectMinigameDialogController final : public CollectDialogController {
     model.InitializeFor(root_, CollectViewModel::Mode::MINIGAME, std::move(won),
                         [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_,
                          coins](int32_t flown) {
-                          root.GameboardModel->Banking.raise();  // what has just been earned stays on the counter
+                          root.GameboardModel->Banking.raise();  // book first, so that recent earnings stay on the
+                                                                 // counter
                           root.CitySim->Earnings.KeepRest(TileCoordinates(), coins, flown);
                           const auto paused =
                               std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
@@ -313,11 +295,6 @@ class CollectMinigameDialogController final : public CollectDialogController {
 };
 
 }  // namespace
-
-bool SomebodySpeaks() {
-  const GameController* top = ToDoList::Instance().Controller();
-  return top && (top->Name() == "AdvisorScene" || top->Name() == "ProjectCompleteDialog");
-}
 
 void ShowOfflineEarnings(const std::string& cityId) {
   ToDoList::Instance().Add(std::make_shared<CollectOfflineDialogController>(ModelRoot::Instance(), cityId));

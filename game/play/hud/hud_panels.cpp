@@ -5,12 +5,7 @@
 
 namespace game {
 
-static engine::Ref<HUDPanels>& hudPanels() {
-  static engine::Ref<HUDPanels> instance;
-  return instance;
-}
-
-HUDPanels* HUDPanels::Instance() { return hudPanels().get(); }
+HUDPanels* HUDPanels::Instance() { return engine::theOne<HUDPanels>.get(); }
 
 void HUDPanels::Show(const std::string& id) {
   if (HUDPanels* panels = Instance()) {
@@ -19,10 +14,7 @@ void HUDPanels::Show(const std::string& id) {
   }
 }
 
-void HUDPanels::onCreated() { hudPanels() = this; }
-void HUDPanels::onDestroyed() {
-  if (hudPanels().untilBuried() == this) hudPanels() = nullptr;
-}
+void HUDPanels::onCreated() { engine::theOne<HUDPanels> = this; }
 
 float HUDPanels::bottom() const { return object().get<engine::Rect>()->corners()[0].y; }
 

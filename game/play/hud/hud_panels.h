@@ -29,7 +29,6 @@ class HUDPanels final : public engine::Component {
 
   void onCreated() override;
   void onUpdate() override;
-  void onDestroyed() override;
 
  private:
   friend class HUDPanel;

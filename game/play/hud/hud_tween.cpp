@@ -1,5 +1,6 @@
 #include "game/play/hud/hud_tween.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "base/data/per_run.h"
@@ -10,9 +11,15 @@ namespace game {
 
 namespace {
 struct Sets {
-  std::unordered_set<std::string> shown;  // by somebody's wish, or seen so
+  std::unordered_set<std::string> shown;  // requested, or shown from the start
   std::unordered_set<std::string> hidden;
+  std::unordered_map<std::string, base::HoldCounter> aside, in;
   base::Event<> changed;
+
+  static bool held(const std::unordered_map<std::string, base::HoldCounter>& counters, const std::string& id) {
+    const auto found = counters.find(id);
+    return found != counters.end() && found->second.held();
+  }
 };
 Sets& sets() {
   static base::PerRun<Sets> sets;
@@ -20,17 +27,28 @@ Sets& sets() {
 }
 }  // namespace
 
+// `Show` and `Hide` also end what holds have asked for until now.
 void HUDTween::Show(const std::string& id) {
   sets().shown.insert(id);
-  if (sets().hidden.erase(id)) sets().changed.raise();
+  const bool comes = sets().hidden.erase(id) + sets().aside.erase(id) > 0;
+  if (comes) sets().changed.raise();
 }
 
 void HUDTween::Hide(const std::string& id) {
   sets().shown.erase(id);
-  if (sets().hidden.insert(id).second) sets().changed.raise();
+  const bool goes = sets().in.erase(id) + sets().hidden.insert(id).second > 0;
+  if (goes) sets().changed.raise();
 }
 
-bool HUDTween::Showing(const std::string& id) { return !sets().hidden.count(id); }
+bool HUDTween::Showing(const std::string& id) {
+  return !Sets::held(sets().aside, id) && (Sets::held(sets().in, id) || !sets().hidden.count(id));
+}
+
+static base::Hold take(std::unordered_map<std::string, base::HoldCounter>& counters, const std::string& id) {
+  return counters.try_emplace(id, [](bool) { sets().changed.raise(); }).first->second.take();
+}
+base::Hold HUDTween::StepAside(const std::string& id) { return take(sets().aside, id); }
+base::Hold HUDTween::ComeIn(const std::string& id) { return take(sets().in, id); }
 
 static glm::vec3 placeOf(const engine::SceneObject& object) {
   const auto* rect = object.get<engine::Rect>();
@@ -39,7 +57,7 @@ static glm::vec3 placeOf(const engine::SceneObject& object) {
 
 glm::vec3 HUDTween::outside() const { return onScreen_ + OffScreenDelta * glm::vec3(engine::ahead(), 1, 1); }
 
-// Pieces of a hidden panel have no frames of their own, and go and come all the same.
+// Inactive objects get no updates, so their root places them.
 void HUDTween::onCreated() {
   if (!object().active()) object().root().start(placeLater(this));
 }
@@ -57,7 +75,7 @@ void HUDTween::onLateUpdate() {
 void HUDTween::place() {
   if (std::exchange(placed_, true)) return;
   onScreen_ = placeOf(object());
-  if (StartOffscreen && !sets().shown.count(id)) Hide(id);
+  if (StartOffscreen && !sets().shown.count(id) && sets().hidden.insert(id).second) sets().changed.raise();
   if (!StartOffscreen && Showing(id)) sets().shown.insert(id);
   if (StartOffscreen || !wanted()) {
     shown_ = false;
@@ -68,8 +86,8 @@ void HUDTween::place() {
       transform().setLocalPosition(away);
     }
   }
-  changed_ = sets().changed.on(engine::safely([this] { follow(wanted()); }));
-  if (shown_ != wanted()) return follow(wanted());
+  changed_ = sets().changed.on(engine::safely([this] { setShown(wanted()); }));
+  if (shown_ != wanted()) return setShown(wanted());
   if (!IsVisibleWhileOffscreen) object().setActive(shown_);
 }
 
@@ -79,11 +97,11 @@ void HUDTween::slide(const glm::vec3& to, float seconds, Ease ease, std::functio
   slide_.LocalMoveTo(object(), to, whole > 0 ? way / whole * seconds : 0, ease, 0, std::move(end));
 }
 
-void HUDTween::follow(bool shown) {
+void HUDTween::setShown(bool shown) {
   if (shown == shown_) return;
   shown_ = shown;
   if (shown) {
-    if (!IsVisibleWhileOffscreen) object().setActive(true);  // others switch those on and off
+    if (!IsVisibleWhileOffscreen) object().setActive(true);  // otherwise its owner controls this
     return slide(onScreen_, InSeconds, EaseInType, {});
   }
   slide(outside(), OutSeconds, EaseOutType, [this] {

@@ -2,9 +2,10 @@
 //
 //   HUDTween::Hide("BuildButton");   // every piece with this id slides away, also one that comes later
 //
-// The last word counts, and nobody is counted.
+// The last call of `Hide` and `Show` counts. A screen that needs room for a while calls `MakeRoom` (make_room.h).
 #pragma once
 
+#include "base/data/hold.h"
 #include "game/data/observable/observable_hash_set.h"
 #include "game/shell/bindable.h"
 #include "game/view/tween/tween.h"
@@ -16,22 +17,25 @@ class HUDTween final : public engine::Component {
   static void Show(const std::string& id);
   static void Hide(const std::string& id);
   static bool Showing(const std::string& id);
+  // For as long as at least one hold lasts: the piece is hidden, or shown although it is hidden otherwise.
+  static base::Hold StepAside(const std::string& id);
+  static base::Hold ComeIn(const std::string& id);
 
   std::string id;
-  std::string givesWayTo;                 // hidden as well while this one is shown
-  glm::vec3 OffScreenDelta{0, -1000, 0};  // where it goes from its place
+  std::string givesWayTo;                 // also hidden while the piece with this id is shown
+  glm::vec3 OffScreenDelta{0, -1000, 0};  // offset of its hidden place
   bool StartOffscreen = false;
-  bool IsVisibleWhileOffscreen = false;  // it goes on living there
+  bool IsVisibleWhileOffscreen = false;  // stays active while hidden
   Ease EaseInType = Ease::EaseOutQuad, EaseOutType = Ease::EaseInQuad;
   float InSeconds = 0.5f, OutSeconds = 0.5f;  // for the whole way
 
   void onCreated() override;
-  void onLateUpdate() override;  // once: by then it has its place
+  void onLateUpdate() override;  // runs once, after the layout
 
  private:
   void place();
   static engine::Routine placeLater(engine::Ref<HUDTween> self);
-  void follow(bool shown);
+  void setShown(bool shown);
   bool wanted() const { return Showing(id) && (givesWayTo.empty() || !Showing(givesWayTo)); }
   glm::vec3 outside() const;
   void slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end);

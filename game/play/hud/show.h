@@ -6,8 +6,7 @@
 namespace game {
 void ShowPopulationInfo();
 void ShowOfflineEarnings(const std::string& cityId);  // what the city has earned while the player was away
-bool SomebodySpeaks();                                // a celebration, which is seen to its end before the next one
-// What a game has won is collected; then it can be played again after a while.
+// Collects the winnings of a minigame, which starts its pause until the next game.
 void ShowMinigameWinnings(const std::string& cityId, const std::string& minigame, std::function<void()> collected);
 void LeaveVisit(std::function<void()> atHome = {});  // from a neighbour's city, behind clouds
 }  // namespace game

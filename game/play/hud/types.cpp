@@ -10,14 +10,14 @@ namespace game {
 void registerHudRoot();
 void registerPopulationInfo();
 void registerCollectDialog();
-void registerBuildShake();
+void registerToolShake();
 
 void registerHudTypes() {
   engine::registerComponents<HUDTween, HUDPanels, HUDPanel, CoinWalletViewModel, CollectScore>();
   registerHudRoot();
   registerPopulationInfo();
   registerCollectDialog();
-  registerBuildShake();
+  registerToolShake();
 }
 
 }  // namespace game

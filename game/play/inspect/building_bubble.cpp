@@ -33,22 +33,21 @@ std::string withIcon(const ProtoCityItem& item, const std::string& amount) {
 }  // namespace
 
 // ---- the bubble
-// ------------------------------------------------------------------------------------------------------
 
 void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
   root_ = &root;
   tile_ = tile;
   choose();
-  following_ += root.CitySimFast->OnSimulatingFinished.on(engine::safely([this] { refresh(); }));
-  following_ += root.CitySimFast->Progress.Changed.on(engine::safely([this, was = IsRecalculating()]() mutable {
+  listen(root.CitySimFast->OnSimulatingFinished, [this] { refresh(); });
+  listen(root.CitySimFast->Progress.Changed, [this, was = IsRecalculating()]() mutable {
     if (std::exchange(was, IsRecalculating()) != was) refresh();
-  }));
-  following_ += root.GameboardModel->TilesChanged.on(engine::safely([this] { refresh(); }));
+  });
+  listen(root.GameboardModel->TilesChanged, [this] { refresh(); });
   Initialize();
   NotifyAllPropertiesChanged();
 }
 
-// Also what is just being explained.
+// Also updates an open tooltip.
 void InspectBuildingViewModel::refresh() {
   choose();
   NotifyAllPropertiesChanged();
@@ -56,11 +55,6 @@ void InspectBuildingViewModel::refresh() {
   const auto* words = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
   auto* row = words ? dynamic_cast<InspectRowViewModel*>(words->Owner.get()) : nullptr;
   if (row && row->Parent() == this) row->Explain();
-}
-
-void InspectBuildingViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
 }
 
 const TileData& InspectBuildingViewModel::Data() const {
@@ -83,7 +77,7 @@ void InspectBuildingViewModel::choose() {
   };
   row(InspectRow::GAME, building.id == PlayerNameCache::kMinigameBuilding && !root_->GameboardModel->visiting());
   row(InspectRow::LAND, root_->LandSubdivisionSystem->IsActiveSign(tile_.index));
-  if (!root_->GameboardModel->visiting()) {  // nobody counts the traffic of a neighbour
+  if (!root_->GameboardModel->visiting()) {  // a neighbour's city has no traffic figures
     row(InspectRow::EARNED, !rates.fromGuests.empty());
     row(InspectRow::ARRIVING, Hourly(rates.guests) > 0 || !rates.fromGuests.empty());
     row(InspectRow::LOADS, !rates.fromCars.empty());
@@ -195,10 +189,9 @@ std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const
 }
 
 // ---- its rows
-// --------------------------------------------------------------------------------------------------------
 
 namespace {
-// The end of the keys of its words.
+// The suffix of its text keys.
 const char* wordsFor(InspectRow row) {
   switch (row) {
     case InspectRow::GAME:
@@ -238,7 +231,7 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
   NotifyAllPropertiesChanged();
 }
 
-// Others may have come before it, or gone.
+// Rows before it may have been added or removed.
 bool InspectRowViewModel::IsFirst() const {
   const std::vector<InspectRow> rows = of() ? of()->GetRows() : std::vector<InspectRow>();
   return rows.empty() || rows.front() == row_;
@@ -259,7 +252,7 @@ std::string InspectRowViewModel::GetIcon() const {
     case InspectRow::ARRIVING:
       return of()->GetPopulationIcon();
     case InspectRow::LEAVING:
-      return "";  // the car itself
+      return "";  // shows the car's model
     case InspectRow::MOOD:
       return of()->GetMood();
     case InspectRow::PEOPLE:
@@ -279,14 +272,14 @@ std::string InspectRowViewModel::GetValue() const {
   const BuildingRates& rates = of()->Rates();
   const ModelRoot& root = of()->Root();
   const auto hourly = [this](float amount) { return of()->IsRecalculating() ? "…" : number(Hourly(amount)); };
-  // What is less than one an hour is left out, but coins always have their number.
+  // Points below one per hour are left out; coins are always shown.
   const auto earned = [&](const std::vector<BuildingRates::Earning>& all) {
     if (of()->IsRecalculating()) return std::string("…");
     std::string text, points;
     int32_t kinds = 0;
     for (const auto& one : all) {
       if (&one == &all.front()) {
-        text = number(Hourly(one.perHour));  // its own: guests may have come from another shop
+        text = number(Hourly(one.perHour));  // no icon: guests may come from another kind of shop
       } else if (Hourly(one.perHour) > 0) {
         points += (kinds++ ? "  " : "") + withIcon(*one.item, number(Hourly(one.perHour)));
       }
@@ -309,7 +302,7 @@ std::string InspectRowViewModel::GetValue() const {
       return earned(rates.fromCars);
     case InspectRow::ARRIVING:
       return hourly(rates.guests);
-    case InspectRow::LEAVING:  // what happiness adds stands beside the mood
+    case InspectRow::LEAVING:  // without the cars added by happiness, which are in the mood row
       return hourly(rates.fromCars.empty() ? rates.wished : rates.cars);
     case InspectRow::MOOD:
       return mood();
@@ -326,7 +319,7 @@ static std::string parksNear(int32_t parks) {
            {{"parks", base::Any(TK("Dialogs", "InspectPark_name", parks))}, {"num", base::Any(parks)}});
 }
 
-// Who is near, and how many cars set out because people are happy.
+// The parks nearby, and the extra cars thanks to happiness.
 std::string InspectRowViewModel::mood() const {
   const HappinessSystem& happiness = *of()->Root().HappinessSystem;
   const int32_t tile = of()->Tile().index, parks = happiness.GetHappiness(tile), more = of()->Rates().MoreCars();
@@ -343,7 +336,7 @@ void InspectRowViewModel::Explain() {
   const BuildingRates& rates = of()->Rates();
   const auto building = [this] { return base::Any(TK("Dialogs", of()->Building().id + "_name", 1)); };
   InspectTooltipViewModel::Words words;
-  // 3 from each of 12 guests are 36.
+  // Shows the calculation: 3 from each of 12 guests makes 36.
   const auto earned = [&](const std::vector<BuildingRates::Earning>& all, float times, const std::string& car) {
     if (of()->ShowLevel())
       words.lines.push_back(

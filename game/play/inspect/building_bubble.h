@@ -1,5 +1,5 @@
-// The bubble over a building that the player looks at: its name and level, and in rows what it earns, who comes, who
-// lives there. Whatever the rates tell follows them while it is shown.
+// The bubble over an inspected building: its name and level, and rows for earnings, visitors and residents. The rates
+// are updated while it is shown.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"
@@ -11,13 +11,13 @@ namespace game {
 
 struct ModelRoot;
 
-// What a row says when it is tapped: its words, and how the number comes about.
+// The tooltip of a row: a text, and how the number is calculated.
 class InspectTooltipViewModel final : public TooltipViewModel {
  public:
   struct Words {
     std::vector<std::string> lines;
-    std::string car;     // of which they speak
-    std::string advice;  // how there could be more
+    std::string car;     // the car in the text
+    std::string advice;  // how to increase the number
   };
   void Say(Words words);
   std::string GetLines() const;
@@ -31,20 +31,20 @@ class InspectTooltipViewModel final : public TooltipViewModel {
   Words words_;
 };
 
-// In the order in which they stand.
+// Rows, from top to bottom.
 enum class InspectRow : int32_t {
-  GAME,      // how long until one can play here again
+  GAME,      // time until the next game
   LAND,      // what opens this land
-  EARNED,    // what guests leave here
-  ARRIVING,  // how many come
-  LOADS,     // what its cars bring home
-  LEAVING,   // how many cars it sends
+  EARNED,    // what guests spend here
+  ARRIVING,  // guests per hour
+  LOADS,     // what its cars bring back
+  LEAVING,   // cars sent per hour
   MOOD,
   PEOPLE,
   FAME,  // its stars of the city's score
 };
 
-// Keeps that tooltip over the sheet: beside its row it would hide the others, or the building.
+// Shows the tooltip above the sheet; beside its row it would cover the other rows or the building.
 class OverInspectSheet final : public ViewportFollower {
  public:
   bool UpdatePosition() override;
@@ -56,19 +56,19 @@ class InspectBuildingViewModel final : public ViewModelBase {
 
   std::vector<InspectRow> GetRows() const { return rows_; }
   std::string GetTypeName() const;
-  std::string GetMood() const;  // a face, or what is missing for one
+  std::string GetMood() const;  // name of a face, or of what is missing
   std::string GetFace() const { return GetMood() == "happy" ? "happy" : "sad"; }
-  std::string GetLandWords() const;  // of land that is still locked
+  std::string GetLandWords() const;  // for locked land
   bool IsLand() const { return !GetLandWords().empty(); }
   bool IsShop() const;
-  int32_t GetShopSign() const;  // the picture that hangs over its door
+  int32_t GetShopSign() const;  // picture over its door
   bool ShowLevel() const;
   int32_t LevelNum() const;
   int32_t CityScore() const;
   bool HasCityScore() const { return CityScore() > 0; }
 
   // ---- a park grows by the animals that live there ----
-  bool ShowLevelSlider() const;  // towards its next level
+  bool ShowLevelSlider() const;  // progress to its next level
   bool IsMaxLevel() const;
   bool ShowGrowth() const { return ShowLevelSlider() || IsMaxLevel(); }
   float SliderFill() const;
@@ -84,13 +84,11 @@ class InspectBuildingViewModel final : public ViewModelBase {
   const ProtoBuilding& Building() const;
   std::string GetBuildingKey() const;  // "Home", "Shop", "Office", "Factory", or nothing
   std::string GetPopulationIcon() const;
-  std::string GetCar() const;  // that it sends out
+  std::string GetCar() const;  // the kind it sends out
   std::string GetCarIcon() const;
-  std::string GetGuest() const;  // what those are called who come here
-  // The words for this kind of building, else for its car, else for all.
+  std::string GetGuest() const;  // text key for its visitors
+  // The key for this kind of building, or else for its car, or else the general one.
   std::string GetLocKey(const std::string& prefix, const std::string& suffix) const;
-
-  void onDestroyed() override;
 
  private:
   void choose();
@@ -100,7 +98,6 @@ class InspectBuildingViewModel final : public ViewModelBase {
   TileCoordinates tile_;
   std::optional<BuildingRates> rates_;
   std::vector<InspectRow> rows_;
-  base::Subscriptions following_;
 };
 
 class InspectRowViewModel final : public ViewModelBase {
@@ -108,12 +105,12 @@ class InspectRowViewModel final : public ViewModelBase {
   void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
 
   std::string GetIcon() const;
-  std::string GetModel() const;  // instead, where there is one
+  std::string GetModel() const;  // shown instead of the icon, if not empty
   bool HasModel() const { return !GetModel().empty(); }
   std::string GetLocKey() const;
   std::string GetValue() const;
   bool IsFirst() const;
-  void Explain();  // in the tooltip that is shown
+  void Explain();  // shows its tooltip
 
  private:
   const InspectBuildingViewModel* of() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }

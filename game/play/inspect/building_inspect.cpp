@@ -13,6 +13,7 @@
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/ui/screens/attention.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 
@@ -20,14 +21,14 @@ namespace game {
 
 namespace {
 constexpr float kCloser = 0.15f;
-constexpr float kFits = 8.2f;  // tiles: from the furthest place, so much fits between its card and the paint
+constexpr float kFits = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
 
 TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
 
-// The player looks at a building of the city, or at land that waits to be opened.
+// The player inspects a building, or land that can be opened.
 class BuildingInspectController final : public InspectScreen {
  public:
-  BuildingInspectController(ModelRoot& root, TileCoordinates tile);  // where it begins
+  BuildingInspectController(ModelRoot& root, TileCoordinates tile);  // `tile`: its first tile
 
  private:
   void Open() override;
@@ -39,20 +40,19 @@ class BuildingInspectController final : public InspectScreen {
   const TileCoordinates tile_;
   const bool locked_;
   GlowLights lights_;
-  bool changed_ = false;  // the happiness of somebody, in this frame
+  bool changed_ = false;  // some happiness has changed in this frame
   base::Subscription happiness_;
   engine::Ref<engine::SceneObject> place_;  // the bubble points there
 };
 }  // namespace
 
 BuildingInspectController::BuildingInspectController(ModelRoot& root, TileCoordinates tile)
-    : InspectScreen(root, "BuildingInspect",
-                    {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
+    : InspectScreen(root, screens::kBuilding, {"TopBar"}),
       tile_(tile),
       locked_(!root.LandSubdivisionSystem->IsUnlocked(tile.index)),
       lights_(root, *this) {}
 
-// A park shows whom it makes happy, and by which streets.
+// Highlights the buildings a park makes happy, and the streets between.
 void BuildingInspectController::highlight() {
   const GameboardModel& board = *root_.GameboardModel;
   root_.ShownBoard->city.RestoreAllMaterials();
@@ -68,7 +68,7 @@ void BuildingInspectController::highlight() {
 }
 
 BuildingInspectController::Light BuildingInspectController::Lit() {
-  if (std::exchange(changed_, false)) highlight();  // once, however many have changed
+  if (std::exchange(changed_, false)) highlight();  // once per frame, however many changes
   const TilePtr held = standing(root_, tile_);
   if (!held) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
   const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, held->Id.value_or("")), held->Rotation);
@@ -95,7 +95,7 @@ void BuildingInspectController::Open() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const float now = camera.Zoom.Value(),
               whole = camera.ZoomToSee ? camera.ZoomToSee(0, kFits / std::max(1.0f, anchor.y)) : 1;
-  camera.SetExtraZoom(std::min(ExtraZoomFor(now + kCloser), whole - now), kWay, false);  // a tower keeps its foot
+  camera.SetExtraZoom(std::min(ExtraZoomFor(now + kCloser), whole - now), kWay, false);  // keeps a tower's foot in view
   CountOnBuilding(root_, held->Id.value_or(""), "click", "inspect");
   if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);

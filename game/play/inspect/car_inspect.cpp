@@ -1,4 +1,4 @@
-// The player looks at a car: where it is going, and the light goes with it.
+// The player inspects a car: shows where it is going, and a light follows it.
 #include <glm/geometric.hpp>
 
 #include "engine/draw/camera.h"
@@ -36,8 +36,7 @@ class InspectCarViewModel final : public ViewModelBase {
 class CarInspectController final : public InspectScreen {
  public:
   CarInspectController(ModelRoot& root, std::shared_ptr<Car> car)
-      : InspectScreen(root, "CarInspect", {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"}),
-        car_(std::move(car)) {}
+      : InspectScreen(root, "CarInspect"), car_(std::move(car)) {}
 
  private:
   void Open() override {
@@ -56,7 +55,7 @@ class CarInspectController final : public InspectScreen {
     if (auto* shown = bubble.object().below<InspectCarViewModel>(engine::Search::All)) shown->Show(*car_);
     enabledUI_.emplace_back(&bubble.object());
   }
-  // It may have been at its door already. Its name goes with it; where it went can be read to the end.
+  // It may have been about to arrive. The bubble closes with the car; its destination stays readable for a while.
   static engine::Routine closeOnceRead(std::shared_ptr<CarInspectController> self) {
     constexpr double kGlance = 1, kRead = 4;  // seconds
     const auto left = [self](double seconds) {
@@ -67,9 +66,9 @@ class CarInspectController final : public InspectScreen {
     co_yield left(kRead);
     self->Close();
   }
-  // In the wide picture of a window; on a phone it is near enough.
+  // Zooms in on wide windows; on a phone the car is close enough.
   void comeNearer() {
-    constexpr float kWorth = 0.03f, kAhead = 1;  // of the zoom; tiles
+    constexpr float kWorth = 0.03f, kAhead = 1;  // share of the zoom; tiles
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const float closer = ExtraZoomFor(camera.Zoom.Value());
     if (closer < kWorth) return;
@@ -78,9 +77,9 @@ class CarInspectController final : public InspectScreen {
     camera.SetExtraZoom(closer, kWay, false);
     isNearer_ = true;
   }
-  // Near the edge the eye goes after it, unless the player moves it himself.
+  // The camera follows the car near the edge, unless the player moves it.
   void keepInPicture(const glm::vec2& at) {
-    constexpr float kEdge = 0.15f, kTop = 0.75f, kBottom = 0.3f;  // of the picture
+    constexpr float kEdge = 0.15f, kTop = 0.75f, kBottom = 0.3f;  // share of the screen
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const engine::Camera* eye = UIContext::Instance().CityCamera.get();
     const double now = engine::frameTime().now;
@@ -103,7 +102,7 @@ class CarInspectController final : public InspectScreen {
     keepInPicture(at);
     return {at, {1, 1}};
   }
-  bool DragCloses() const override { return false; }  // one may look after it
+  bool DragCloses() const override { return false; }  // the player may look around meanwhile
 
   const std::shared_ptr<Car> car_;
   engine::Ref<engine::SceneObject> place_;

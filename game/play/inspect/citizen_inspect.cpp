@@ -1,4 +1,4 @@
-// The player looks at a hero of his city. Everybody stands still, and a card comes flying from him.
+// The player inspects a citizen: everyone stops, and a card flies out of the citizen.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -18,17 +18,15 @@
 namespace game {
 
 namespace {
-constexpr float kHigh = 0.1f;   // the middle of somebody, over the ground
-constexpr float kNear = 1.3f;   // of the whole zoom
-constexpr float kSmall = 0.1f;  // the card, when it leaves him
+constexpr float kHigh = 0.1f;   // a citizen's centre above the ground
+constexpr float kNear = 1.3f;   // zoom factor
+constexpr float kSmall = 0.1f;  // scale of the card at its start
 }  // namespace
 
 class CitizenInspectController final : public InspectScreen {
  public:
   CitizenInspectController(ModelRoot& root, std::shared_ptr<Citizen> hero)
-      : InspectScreen(root, "CitizenInspect",
-                      {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}, "_"),
-        hero_(std::move(hero)) {}
+      : InspectScreen(root, "CitizenInspect", {"TopBar"}, "_"), hero_(std::move(hero)) {}
 
  private:
   void Open() override {
@@ -51,7 +49,7 @@ class CitizenInspectController final : public InspectScreen {
     card.start(fly(card_, {at.x, 0, at.y}));
   }
 
-  // It grows out of him on its way to its place.
+  // The card grows on its way from the citizen to its place.
   static engine::Routine fly(engine::Ref<engine::SceneObject> card, glm::vec3 feet) {
     const UIContext& context = UIContext::Instance();
     if (!context.CityCamera || !context.UICamera || !context.InspectCitizenFoot) co_return;
@@ -61,7 +59,7 @@ class CitizenInspectController final : public InspectScreen {
                     from = around.toLocal(context.UICamera->screenToWorld({seen.x, seen.y, 0}));
     CameraMove move = CameraMove::easeOut({1, 0}, {0, 0}, kWay);
     for (float left = 1;; left = move.advance(static_cast<float>(engine::frameTime().delta)).x) {
-      // His place beside the card leads it.
+      // The citizen's place on the card sets the path.
       const glm::vec3 foot = place.toLocal(context.InspectCitizenFoot->transform().position());
       const float size = 1 - (1 - kSmall) * left;
       const glm::vec2 way = glm::mix(glm::vec2(rest + foot), glm::vec2(from), left) - glm::vec2(foot) * size;
@@ -72,7 +70,7 @@ class CitizenInspectController final : public InspectScreen {
     }
   }
 
-  // He stands where the card has room for him.
+  // Moves the view so that the citizen fits beside the card.
   glm::vec2 Offset(const engine::Camera& eye, const glm::vec3& anchor) const override {
     const UIContext& context = UIContext::Instance();
     const engine::Camera* screen = context.UICamera.get();
@@ -99,7 +97,7 @@ class CitizenInspectController final : public InspectScreen {
 
   const std::shared_ptr<Citizen> hero_;
   engine::Ref<engine::SceneObject> card_;
-  glm::vec3 rest_{0};  // where the card lies in the end
+  glm::vec3 rest_{0};  // the card's final place
   base::Hold still_;
 };
 

@@ -1,10 +1,10 @@
-// Which fingers open the screens of this room.
+// Connects touches on the city to the inspect screens.
 #include "engine/scene/safely.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/citizen.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/inspect/show.h"
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
 #include "game/shell/model_root.h"
 
 namespace game {

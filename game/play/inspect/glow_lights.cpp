@@ -12,7 +12,7 @@ namespace game {
 
 void GlowLights::Begin(std::vector<Glow> lights, float wait) {
   End();
-  if (root_.ShownBoard) running_ = root_.ShownBoard->root.start(run(this, std::move(lights), wait));
+  if (root_.ShownBoard) running_ = root_.ShownBoard->root.start(run(std::move(lights), wait));
 }
 
 void GlowLights::End() {
@@ -24,13 +24,13 @@ void GlowLights::End() {
   if (root_.ShownBoard) root_.ShownBoard->glow.RestoreAllRoads();
 }
 
-engine::Routine GlowLights::run(GlowLights* self, std::vector<Glow> lights, float wait) {
+engine::Routine GlowLights::run(std::vector<Glow> lights, float wait) {
   if (wait > 0) {
     co_yield engine::Seconds{wait};
     co_yield engine::NextFrame{};
   }
   Timeline timeline;
-  for (const Glow& one : lights) timeline.Insert(one.time, [self, one] { self->light(one); });
+  for (const Glow& one : lights) timeline.Insert(one.time, [this, one] { light(one); });
   while (timeline.HasEvents()) {
     timeline.Update(static_cast<float>(engine::frameTime().delta));
     co_yield engine::NextFrame{};

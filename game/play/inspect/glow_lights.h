@@ -1,4 +1,4 @@
-// Lets the lights of glow.h go on over the board, with a face over each building that joy has reached. None hides a
+// Turns on the lights of glow.h over the board, with a face over each building that becomes happy. Faces never cover a
 // card or a sign.
 #pragma once
 
@@ -17,11 +17,11 @@ class GlowLights {
   GlowLights(ModelRoot& root, const GameController& screen) : root_(root), screen_(screen) {}
   ~GlowLights() { End(); }
 
-  void Begin(std::vector<Glow> lights, float wait = 0);  // from the start, whatever shone before
+  void Begin(std::vector<Glow> lights, float wait = 0);  // replaces earlier lights
   void End();
 
  private:
-  static engine::Routine run(GlowLights* self, std::vector<Glow> lights, float wait);
+  engine::Routine run(std::vector<Glow> lights, float wait);
   void light(const Glow& one);
   bool hasRoom(const GuitarPick& face) const;
 
@@ -29,7 +29,7 @@ class GlowLights {
   const GameController& screen_;
   engine::RoutineRef running_;
   std::vector<engine::Ref<engine::SceneObject>> faces_;
-  PlaceOverCity around_;  // takes none itself
+  PlaceOverCity around_;  // only avoids others, reserves nothing
 };
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// The player looks at where people smile: the parks, the streets that carry their joy, and the doors that it reaches.
+// The player inspects happiness: the parks, the streets that spread it, and the homes it reaches.
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/setting.h"
 #include "game/play/inspect/glow_lights.h"
@@ -12,9 +12,9 @@
 namespace game {
 
 namespace {
-constexpr float kFarther = 0.3f, kFarthest = -0.15f;  // of the zoom
+constexpr float kFarther = 0.3f, kFarthest = -0.15f;  // zoom offsets
 
-// Lawn as far as the joy of parks reaches, soot as far as factories spoil the air.
+// Green where parks spread happiness, soot where factories pollute.
 GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& happiness) {
   constexpr engine::Color32 kSoot{104, 84, 150, 190};
   constexpr int32_t kWeakest = 70, kStrongest = 170;  // of 255
@@ -37,9 +37,7 @@ GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& h
 class HappinessInspectController final : public InspectScreen {
  public:
   explicit HappinessInspectController(ModelRoot& root)
-      : InspectScreen(root, "HappinessInspect",
-                      {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
-        lights_(root, *this) {}
+      : InspectScreen(root, "HappinessInspect", {"TopBar"}), lights_(root, *this) {}
 
  private:
   void Open() override {
@@ -58,7 +56,7 @@ class HappinessInspectController final : public InspectScreen {
     camera.SetExtraZoom(target - zoom, kWay, false);
   }
 
-  // Joy runs along the streets to the happy homes. All others have at once a sign of what is wrong there.
+  // Lights run along the streets to the happy homes. All other homes show at once what is wrong.
   std::vector<Glow> lights() const {
     const GameboardModel& board = *root_.GameboardModel;
     std::vector<Glow> all = GlowOfAllParks(board, *root_.HappinessSystem);
@@ -83,11 +81,11 @@ class HappinessInspectController final : public InspectScreen {
   void Leave() override {
     lights_.End();
     ground_.Hide();
-    // The eye stays where it is: what it has gone back beyond its own range it comes nearer again.
+    // The camera stays; it only zooms back into its normal range.
     root_.GameboardCameraSystem->TakeOverExtraZoom(kWay);
   }
 
-  Light Lit() override { return {{0, 0}, {0, 0.001f}}; }  // no ground: only what is bright by itself
+  Light Lit() override { return {{0, 0}, {0, 0.001f}}; }  // no ground light: only the glowing parts are bright
   bool DragCloses() const override { return false; }
 
   GlowLights lights_;

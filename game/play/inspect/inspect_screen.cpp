@@ -10,9 +10,8 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/inspect/inspect_panel.h"
-#include "game/play/quests/quest_card.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
@@ -25,8 +24,8 @@ constexpr float kLightsUp = 1, kGoesOut = 0.1f;  // seconds
 constexpr float kTremble = 2;                    // pixels that a resting finger may move
 }  // namespace
 
-InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<const char*> stepAside, const char* panel)
-    : root_(root), name_(std::move(name)), stepAside_(std::move(stepAside)), panel_(panel) {}
+InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoAside, std::string panel)
+    : root_(root), name_(std::move(name)), alsoAside_(std::move(alsoAside)), panel_(std::move(panel)) {}
 
 InspectPanelViewModel* InspectScreen::Panel() const {
   const HUDPanels* panels = HUDPanels::Instance();
@@ -36,9 +35,7 @@ InspectPanelViewModel* InspectScreen::Panel() const {
 
 void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
-  if (root_.GameboardModel->visiting())  // there a guest has none of them to give back
-    std::erase_if(stepAside_, [](const char* piece) { return !HUDTween::Showing(piece); });
-  for (const char* piece : stepAside_) HUDTween::Hide(piece);
+  room_ = MakeRoom({.also = alsoAside_, .panel = panel_, .questWaits = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   following_ += input.OnClick.on(engine::safely([this](TileCoordinates) { Close(); }));
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
@@ -47,22 +44,20 @@ void InspectScreen::Enter() {
   following_ += InputSystem::Instance().AnyTwistPinch.on(engine::safely([this](const engine::PointerEvent& pair) {
     if (DragCloses() && std::abs(pair.delta.y) > kTremble) Close();
   }));
-  following_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city lies there
+  following_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city was loaded
     if (InspectPanelViewModel* panel = Panel()) panel->Forget();
     Close();
   }));
-  // Whoever comes back after hours opens his chest, and looks at the city after that.
+  // Offline earnings are collected first.
   following_ += root_.GameboardModel->OfflineEarningsFound.on(engine::safely([this](const std::string&) { Close(); }));
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   if (const auto* panel = Panel()) enabledUI_.emplace_back(&panel->object());
-  if (UIContext::Instance().VisitBar) enabledUI_.push_back(UIContext::Instance().VisitBar);  // the way home
+  if (UIContext::Instance().VisitBar) enabledUI_.push_back(UIContext::Instance().VisitBar);  // it ends the visit
   Open();
-  HUDPanels::Show(panel_);
   root_.ShownBoard->root.start(shine(std::static_pointer_cast<InspectScreen>(shared_from_this())));
 }
 
-// The screen lives as long as its light, whatever that falls on.
+// The routine of the light keeps the screen alive, even if drawing it fails.
 engine::Routine InspectScreen::shine(std::shared_ptr<InspectScreen> self) {
   const auto show = [&](float power) {
     engine::guarded(self->Name(), [&] {
@@ -90,16 +85,13 @@ bool InspectScreen::OnBackButton() {
 
 void InspectScreen::Exit() {
   following_.end();
-  for (const char* piece : stepAside_) HUDTween::Show(piece);
   Leave();
   if (anchor_) goBack();
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
-  if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
   if (root_.ShownBoard) root_.ShownBoard->city.RestoreAllMaterials();
   GameController::Exit();
 }
 
-// ---- the eye -------------------------------------------------------------------------------------------------------
+// ---- the camera -----------------------------------------------------------------------------------------------------
 
 void InspectScreen::LookAt(const glm::vec3& anchor) {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
@@ -123,7 +115,7 @@ float InspectScreen::ExtraZoomFor(float zoom) const {
 
 void InspectScreen::goBack() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  // A tap alone moves the eye by a hair.
+  // If the player moved nothing, the camera returns.
   const bool stayed = !camera.followTransform && camera.Zoom.Value() == zoomThen_ &&
                       glm::distance(camera.focusTarget(), glm::vec2(anchor_->x, anchor_->z)) < 0.01f;
   anchor_.reset();
@@ -139,7 +131,7 @@ void InspectScreen::keepInView() {
   if (!anchor_ || !eye || measuring_) return;
   measuring_ = true;
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  // Nothing is drawn between the two moves.
+  // Moves the camera to its target for measuring and back; nothing is drawn in between.
   engine::Transform& place = eye->transform();
   const glm::vec3 stands = place.localPosition();
   const float sees = std::exchange(eye->fieldOfView, camera.RawFov.Value());
@@ -157,7 +149,8 @@ static std::optional<glm::vec3> groundAt(const engine::Camera& eye, float height
   return ray.from - ray.direction * (ray.from.y / ray.direction.y);
 }
 
-// The eye moves over the ground, and a high roof comes nearer to it than the street: so it sinks by less.
+// When the camera moves over the ground, a high roof is closer to it and shifts more than the street, so a smaller
+// offset is enough.
 static float sunkBelow(const engine::Camera& eye, const glm::vec3& roof, float top, float offset) {
   constexpr float kStep = 0.01f, kMost = 1.5f;  // parts of the screen
   const auto middle = groundAt(eye, 0.5f);
@@ -166,13 +159,13 @@ static float sunkBelow(const engine::Camera& eye, const glm::vec3& roof, float t
     const auto moved = groundAt(eye, 0.5f + offset);
     const float seen = moved ? eye.worldToViewport(roof + *moved - *middle).y : top;
     if (seen <= top) return before ? offset + kStep * (top - seen) / (*before - seen) : offset;
-    if (before && seen >= *before) break;  // it stands higher than the eye
+    if (before && seen >= *before) break;  // the roof is higher than the camera
     before = seen;
   }
   return offset;
 }
 
-// The ground stands at the lower edge of the free part, and whatever is high below its upper one.
+// Puts the ground at the lower edge of the free area and keeps tall things below its upper edge.
 glm::vec2 InspectScreen::Offset(const engine::Camera& eye, const glm::vec3& anchor) const {
   const UIRootViewModel* hud = UIRootViewModel::Instance();
   const engine::Camera* screen = UIContext::Instance().UICamera.get();

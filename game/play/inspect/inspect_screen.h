@@ -1,10 +1,11 @@
-// A look at something in the city. The counters step aside, the rest of the city pales, and a panel tells about it. The
-// next touch of the ground ends the look: `Close` asks for that, and once the light has faded all is as it was.
+// Base of the screens that inspect something in the city. The counters make room, the rest of the city fades, and a
+// panel describes the object. The next touch of the ground calls `Close`; once the light has faded, everything is
+// restored.
 //
 //   class HouseScreen final : public InspectScreen {
-//     void Open() override;            // what it shows beside the panel
-//     void Leave() override;           // and takes away again
-//     void Cleanup() override;         // nobody is looked at any more, also when a lesson kept it from the screen
+//     void Open() override;            // shows more than the panel
+//     void Leave() override;           // removes that again
+//     void Cleanup() override;         // also called if a lesson kept the screen from opening
 //     Light Lit() const override;      // the ground that keeps its colour
 //   };
 #pragma once
@@ -35,9 +36,9 @@ class InspectScreen : public GameController {
   bool IsClosing() const { return !up_; }
 
  protected:
-  // `stepAside`: pieces of the interface that make room. `panel`: the one that comes instead of the city's.
-  InspectScreen(ModelRoot& root, std::string name, std::vector<const char*> stepAside,
-                const char* panel = "InspectPanel");
+  // `alsoAside`: pieces of the interface that leave together with the buttons. `panel`: replaces the city's panel.
+  InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoAside = {},
+                std::string panel = "InspectPanel");
 
   struct Light {
     glm::vec2 middle{0}, sides{0};
@@ -47,16 +48,16 @@ class InspectScreen : public GameController {
   virtual Light Lit() = 0;
   virtual bool DragCloses() const { return true; }
 
-  InspectPanelViewModel* Panel() const;  // none: this screen has no panel, or the interface lacks it
+  InspectPanelViewModel* Panel() const;  // null if this screen or the interface has no panel
 
-  // The eye goes to that place, and keeps it in the free part of the screen for as long as the look lasts. Then it goes
-  // back, unless somebody has led it elsewhere.
+  // Moves the camera to that place and keeps it in the free part of the screen while inspecting. Then the camera
+  // returns, unless it was moved meanwhile.
   static constexpr float kWay = 0.5f;  // seconds
   void LookAt(const glm::vec3& anchor);
-  // A wide window shows more of the city on both sides of what he looks at: that comes nearer, and has as much of the
-  // picture as on a phone.
+  // A wide window shows more of the city beside the object, so this zooms in until the object is as large as on a
+  // phone.
   float ExtraZoomFor(float zoom) const;
-  // How far the picture has to move, when `eye` stands where it will arrive.
+  // How far to shift the view, with `eye` already at its target.
   virtual glm::vec2 Offset(const engine::Camera& eye, const glm::vec3& anchor) const;
 
   ModelRoot& root_;
@@ -68,8 +69,8 @@ class InspectScreen : public GameController {
   void goBack();
 
   const std::string name_;
-  std::vector<const char*> stepAside_;
-  const char* const panel_;
+  const std::vector<std::string> alsoAside_;
+  const std::string panel_;
   bool up_ = true, measuring_ = false;
   std::optional<glm::vec3> anchor_;
   glm::vec2 cameFrom_{0};

@@ -3,12 +3,11 @@
 #include <set>
 
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
-#include "game/play/markers/collect_marker.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/makes_room.h"
+#include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_target.h"
 #include "game/shell/model_root.h"
 
@@ -16,9 +15,9 @@ namespace game {
 
 using engine::SceneObject;
 
-static constexpr float kOverSign = 1.65f;  // clear of its plate, also while that hops: it would keep the bubble away
+static constexpr float kOverSign = 1.65f;  // above the sign's plate even when that bounces, or it hides the bubble
 
-void BuildingMarkers::follow(const BoardModels& models, GameboardViewCity& city) {
+void BuildingMarkers::attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
   types_.push_back(makeCitizenActionMarkers(models.board));
@@ -30,24 +29,23 @@ void BuildingMarkers::follow(const BoardModels& models, GameboardViewCity& city)
   if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
     addComplaintMarkers(
         *root->City, [this] { refresh(); }, types_);
-  following_ += models.board.OnGameboardInitialized.on(engine::safely([this] { refresh(); }));
-  following_ += models.board.CitizenActions.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
-  following_ += models.board.VisitData.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
-  following_ += models.board.TilesChanged.on(engine::safely([this] { refresh(); }));
-  following_ += models.board.CityScore.Changed.on(engine::safely([this] { refresh(); }));
-  following_ += models.land.SubdivisionUnlock.on(engine::safely([this](const std::string&) { refresh(); }));
-  following_ += models.board.TapToCollectData.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
+  listen(models.board.OnGameboardInitialized, [this] { refresh(); });
+  listen(models.board.CitizenActions.CollectionModified, [this](const auto&) { refresh(); });
+  listen(models.board.VisitData.CollectionModified, [this](const auto&) { refresh(); });
+  listen(models.board.TilesChanged, [this] { refresh(); });
+  listen(models.board.CityScore.Changed, [this] { refresh(); });
+  listen(models.land.SubdivisionUnlock, [this](const std::string&) { refresh(); });
+  listen(models.board.TapToCollectData.CollectionModified, [this](const auto&) { refresh(); });
 }
 
 void BuildingMarkers::onDestroyed() {
-  following_.end();
   for (const auto& [tile, marker] : markers_) remove(marker);
   markers_.clear();
 }
 
 void BuildingMarkers::onLateUpdate() {
   if (city_) sites_.keep(*models_, *city_);
-  // Nor does anybody tell when the coins on a roof have become enough.
+  // No event tells when a roof has enough coins, so check every second.
   if (engine::frameTime().now >= nextLook_) {
     nextLook_ = engine::frameTime().now + 1;
     wanted_ = true;
@@ -71,7 +69,7 @@ void BuildingMarkers::showBubble(Marker& marker, bool shown) {
   pick->LateTick();
 }
 
-// An unseen object over the middle of the building, as high as its roof.
+// An invisible object over the middle of the building, at roof height.
 SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
   const TilePtr held = models_->board.Get(tile);
   glm::vec3 place(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
@@ -102,7 +100,7 @@ void BuildingMarkers::process() {
       SceneObject& handle = makeHandle(TileCoordinates(tile));
       type->AttachDataController(handle);
       Marker& made = markers_[tile] = {engine::Ref<SceneObject>(&handle), type.get(), {}};
-      type->UpdatePick(handle, tile);  // before its bubble looks at it
+      type->UpdatePick(handle, tile);  // before its bubble reads it
       showBubble(made, type->ShowsBubble(tile));
     }
   }

@@ -1,4 +1,4 @@
-// The markers over buildings. Each kind says which tiles need one; a tile shows the first kind that asks for it.
+// The markers over buildings. Each kind lists the tiles that need one; a tile shows the first kind that lists it.
 #pragma once
 
 #include <map>
@@ -17,10 +17,10 @@ class IBuildingPickType {
   virtual bool CanSpawn() const = 0;
   virtual std::vector<int32_t> GetTileIndices() const = 0;
   virtual void AttachDataController(engine::SceneObject& handle) = 0;
-  virtual GuitarPick* SpawnPickVisual(engine::SceneObject& handle) = 0;  // none: it stays without a bubble
-  virtual bool ShowsBubble(int32_t /*tile*/) const { return true; }      // of those that GetTileIndices has just named
+  virtual GuitarPick* SpawnPickVisual(engine::SceneObject& handle) = 0;  // null for a marker without a bubble
+  virtual bool ShowsBubble(int32_t /*tile*/) const { return true; }      // `tile`: one from GetTileIndices
   virtual void UpdatePick(engine::SceneObject& handle, int32_t tile) = 0;
-  virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true: nobody else gets it
+  virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true if handled
   virtual void Dismiss(engine::SceneObject& handle) { HandleClick(handle); }
 };
 
@@ -28,10 +28,10 @@ class BuildingMarkers final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
-  void follow(const BoardModels& models, GameboardViewCity& city);  // both outlive this
-  void refresh() { wanted_ = true; }                                // at the end of the frame
+  void attach(const BoardModels& models, GameboardViewCity& city);  // both must outlive this
+  void refresh() { wanted_ = true; }                                // takes effect at the end of the frame
   bool HandleClick(TileCoordinates tile);
-  void Dismiss(TileCoordinates tile);  // its building is lifted
+  void Dismiss(TileCoordinates tile);  // its building is picked up
   void onLateUpdate() override;
   void onDestroyed() override;
 
@@ -48,12 +48,11 @@ class BuildingMarkers final : public engine::Component {
 
   std::optional<BoardModels> models_;
   const GameboardViewCity* city_ = nullptr;
-  std::vector<std::unique_ptr<IBuildingPickType>> types_;  // the first one wins
+  std::vector<std::unique_ptr<IBuildingPickType>> types_;  // by priority
   std::map<int32_t, Marker> markers_;
   SitesInView sites_;
-  base::Subscriptions following_;
   bool wanted_ = true;
-  double nextLook_ = 0;  // at sites, which nobody tells that their time is over
+  double nextLook_ = 0;  // next check for finished sites, which raise no event
 };
 
 void registerMarkerTypes();

@@ -1,14 +1,13 @@
-// A hero has been somewhere and brings something back: its time runs over the building, then a tap collects it.
+// A citizen has run an errand: its timer is shown over the building, then a tap collects the reward.
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/loot.h"
 #include "game/data/save/player_records.h"
-#include "game/play/markers/collect_marker.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/marker_types.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/citizens.h"
@@ -30,7 +29,7 @@ class CitizenActionDataController final : public engine::Component, public engin
   Observable<float> TimerProgress{0.0f};
   Observable<int32_t> TimerSeconds{0};
 
-  // Again with each refresh: what is being collected already stays so.
+  // Called with each refresh; a running collection is not reset.
   void SetData(const std::shared_ptr<CitizenActionData>& data) {
     const bool same = data_ && data_->ActionNumber == data->ActionNumber;
     data_ = data;
@@ -39,13 +38,13 @@ class CitizenActionDataController final : public engine::Component, public engin
     if (!same) ActionState.SetValue(State::WAITING), waited_ = 0, arrived_.reset();
   }
   const ProtoCitizenAction* Kind() const { return kind_; }
-  // While the hero is on the way there is nothing to be seen here.
+  // Nothing is shown here until the citizen arrives.
   bool IsThere() const { return ActionState.Value() != State::WAITING || (kind_ && kind_->Duration <= 0); }
   base::Event<> TappedTooEarly;
 
   void onUpdate() override {
     if (!data_ || !kind_ || ActionState.Value() >= State::READY) return;
-    if (kind_->Duration <= 0) {  // it needs no tap, but does not fly across a celebration
+    if (kind_->Duration <= 0) {  // needs no tap, but waits for celebrations to end
       if (ToDoList::Busy()) return;
       if ((waited_ += engine::frameTime().delta) >= kInstantSeconds) collect();
       return;
@@ -57,7 +56,7 @@ class CitizenActionDataController final : public engine::Component, public engin
       }
       ActionState.SetValue(State::COOLDOWN);
     }
-    // Whoever saw the hero set out sees the whole errand; the way there has taken its time from it.
+    // If the player saw the citizen leave, the whole timer is shown, although the trip has used up some of it.
     const double since = arrived_ ? engine::frameTime().now - *arrived_ : kind_->Duration;
     const double left = std::max(
         {(data_->EndTime - base::offsetNow()).totalSeconds(), static_cast<double>(kind_->Duration) - since, 0.0});
@@ -83,7 +82,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     TappedTooEarly.raise();
     SpawnFlyoff<FlyoffTextSimple>("ui/refusal", object()).Initialize("StillBusy", TimerSeconds.Value());
   }
-  // What was collected leaves the list, and this with it. Refused, it can be tapped again.
+  // A collected action leaves the list, and this marker with it. If it was refused, it can be tapped again.
   void ended(int32_t number) {
     if (data_->ActionNumber == number && ActionState.Value() == State::COLLECTING) ActionState.SetValue(State::READY);
   }
@@ -91,7 +90,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     ActionState.SetValue(State::COLLECTING);
     const std::optional<int32_t> amount = lootAmount(*kind_, data_->Level);
     if (!amount) {
-      Log::Error("{0} brings nothing home at level {1}.", kind_->id, data_->Level + 1);
+      Log::Error("{0} has no reward at level {1}.", kind_->id, data_->Level + 1);
       return ActionState.SetValue(State::READY);
     }
     DooberWorker::Winnings loot;
@@ -112,7 +111,7 @@ class CitizenActionDataController final : public engine::Component, public engin
   std::shared_ptr<CitizenActionData> data_;
   const ProtoCitizenAction* kind_ = nullptr;
   double waited_ = 0;
-  std::optional<double> arrived_;  // when the hero was last seen on the way
+  std::optional<double> arrived_;  // when the citizen was last seen on the way
 };
 
 class CitizenActionViewModel final : public ViewModelBase {
@@ -122,13 +121,13 @@ class CitizenActionViewModel final : public ViewModelBase {
     controller_ = engine::Ref<CitizenActionDataController>(&controller);
     ViewModelBase::Initialize();
     const auto tell = [this](auto& event, const char* name) {
-      following_ += event.on(engine::safely([this, name] { NotifyPropertyChanged(name); }));
+      listen(event, [this, name] { NotifyPropertyChanged(name); });
     };
     tell(controller.ActionState.Changed, "GetState");
     tell(controller.TimerProgress.Changed, "GetTimerProgress");
     tell(controller.TimerSeconds.Changed, "GetTimerSeconds");
-    following_ += controller.TappedTooEarly.on(
-        engine::safely([this] { object().each<Swells>([](Swells& face) { face.Swell(); }, engine::Search::All); }));
+    listen(controller.TappedTooEarly,
+           [this] { object().each<Swells>([](Swells& face) { face.Swell(); }, engine::Search::All); });
     NotifyAllPropertiesChanged();
   }
   int32_t GetState() const { return controller_ ? static_cast<int32_t>(controller_->ActionState.Value()) : 0; }
@@ -144,7 +143,6 @@ class CitizenActionViewModel final : public ViewModelBase {
 
  private:
   engine::Ref<CitizenActionDataController> controller_;
-  base::Subscriptions following_;
 };
 
 namespace {

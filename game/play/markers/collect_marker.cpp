@@ -1,4 +1,4 @@
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
 
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -16,6 +16,7 @@
 #include "game/shell/statistics.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/life/blips.h"
 
@@ -26,14 +27,14 @@ using engine::SceneObject;
 namespace {
 
 constexpr size_t kMost = 4;         // bubbles at once, the richest first: more would hide the city
-constexpr int32_t kLeastCoins = 8;  // fewer wait on: who taps such a house wants to look at it
+constexpr int32_t kLeastCoins = 8;  // with fewer coins, a tap inspects the house instead
 constexpr const char* kTemplate = "BuildingCollectGuitarPick";
 
 using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
 
 }  // namespace
 
-// Stands on the marker's handle and knows what waits.
+// On the marker's handle; knows what can be collected.
 class BuildingCollectDataController final : public engine::Component, public engine::IClickHandler {
  public:
   void SetData(GameboardModel& board, int32_t tile) {
@@ -42,20 +43,20 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
   BoardWallet::Rewards& Rewards() const { return board_->GetTapToCollectObservable(tile_); }
 
-  // Also when a gift of the city has made the tap needless.
+  // Also when something else collects the coins.
   void onCreated() override {
-    leaving_ = earnings().Collecting.on(engine::safely([this](TileCoordinates from) {
+    listen(earnings().Collecting, [this](TileCoordinates from) {
       if (board_ && from.index == tile_) letThemFly();
-    }));
+    });
   }
 
   bool IsCollecting() const { return collecting_; }
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
-  // `tells`: with the sum over the roof; not while something greater goes on there.
+  // `tells`: shows the sum over the roof; false while something bigger happens there.
   bool HandleClick(bool tells = true) {
-    if (collecting_) return false;  // its coins are on their way: who taps again wants to look at the house
+    if (collecting_) return false;  // already collecting; a second tap inspects the house
     if (board_ && !earnings().HasRoomFor(TileCoordinates(tile_))) {
-      if (tells) tell(0);  // they stay where they are
+      if (tells) tell(0);  // the purse is full, the coins stay
       return true;
     }
     tells_ = tells;
@@ -86,7 +87,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   GameboardModel* board_ = nullptr;
   int32_t tile_ = 0;
   bool collecting_ = false, tells_ = true, tapped_ = false;
-  base::Subscription leaving_, earnsAgain_;
+  base::Subscription earnsAgain_;
 };
 
 void BuildingCollectDataController::letThemFly() {
@@ -109,7 +110,7 @@ void BuildingCollectDataController::letThemFly() {
   const int32_t coins = flying.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
   if (tells_ && coins > 0) tell(coins);
 
-  // What waits from now on gets a marker of its own, also while these are still on their way.
+  // New earnings get a marker of their own, even while these icons are still flying.
   constexpr float kLongest = 8, kBorn = 1.2f;
   SceneObject& place = engine::makeObject("Leaving", object().parent());
   place.transform().setPosition(transform().position());
@@ -123,10 +124,9 @@ void BuildingCollectDataController::letThemFly() {
     between = shown->secondsBetweenFlyoffs;
     shown->Collect(isFirst);
   }
-  // The counters stand still until the icons have landed; the save has everything at once. They leave before the sum is
-  // read, which they would cover, and not before a house that is born there has its colours.
-  const GameController* top = ToDoList::Instance().Controller();
-  const bool bears = !tells_ && top && top->Name() == "Merge";
+  // The save is updated at once, the counters when the icons land. The icons leave early, as they would cover the sum,
+  // but not before a newly merged house has its colours.
+  const bool bears = !tells_ && MergeIsOpen();
   std::make_shared<DooberWorker>(root, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
             {.before = bears ? kBorn : 0, .between = between, .atOnce = true}, {});
@@ -149,7 +149,7 @@ class BuildingCollectPicks final : public IBuildingPickType {
   bool CanSpawn() const override { return !board_.visiting(); }
 
   std::vector<int32_t> GetTileIndices() const override {
-    const bool all = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);  // they come without a tap
+    const bool all = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);  // collected without a tap
     std::vector<std::pair<int32_t, int32_t>> rich;
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
@@ -158,8 +158,8 @@ class BuildingCollectPicks final : public IBuildingPickType {
       if (sum > coins || coins >= (all ? 1 : kLeastCoins)) rich.emplace_back(-sum, tile);
     }
     std::ranges::sort(rich);
-    // These call the player; any other roof full of coins gives them to a tap as well. A single point without a bubble
-    // waits on, or one could never look at a park that many visit.
+    // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a
+    // bubble stay, or a busy park could never be inspected.
     seen_.clear();
     std::vector<int32_t> tiles;
     for (const auto& [sum, tile] : rich) {
@@ -196,7 +196,7 @@ class BuildingCollectPicks final : public IBuildingPickType {
 
  private:
   GameboardModel& board_;
-  mutable std::vector<int32_t> seen_;  // those with a bubble
+  mutable std::vector<int32_t> seen_;  // tiles with a bubble
 };
 
 }  // namespace

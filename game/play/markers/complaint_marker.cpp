@@ -1,4 +1,4 @@
-// A building has a sad face over it. A tap lets it say why; another one sends it away.
+// A building shows a sad face. The first tap shows the reason, the next one dismisses it.
 #include <glm/geometric.hpp>
 
 #include "base/data/per_run.h"
@@ -7,8 +7,8 @@
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
-#include "game/play/markers/collect_marker.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/marker_types.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/ui/binding/view_model.h"
@@ -27,13 +27,13 @@ class ComplaintDataController final : public engine::Component, public engine::I
   Observable<bool> expanded{false};
 
   void onCreated() override {
-    following_ += CollapseAll.on(engine::safely([this] { HandleHidden(); }));
+    listen(CollapseAll, [this] { HandleHidden(); });
     const ModelRoot* root = ModelRoot::Current();
     if (!root || !root->BackButtonStack) return;
-    following_ += root->BackButtonStack->InCity.on(engine::safely([this](bool& closed) {
+    listen(root->BackButtonStack->InCity, [this](bool& closed) {
       closed |= expanded.Value();
       HandleHidden();
-    }));
+    });
   }
   void Initialize() { track("add"); }
   void OnPointerClicked(engine::PointerEvent&) override {
@@ -51,7 +51,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
   static inline base::Event<> CollapseAll;
 
  private:
-  // Its words stand above the house: below the middle of the screen nothing covers them.
+  // Moves the camera so that the text above the house is below the middle of the screen, where nothing covers it.
   void showWhole() const {
     constexpr float kBehind = 1.2f, kSeconds = 0.4f;
     const auto& eye = UIContext::Instance().CityCamera;
@@ -71,7 +71,6 @@ class ComplaintDataController final : public engine::Component, public engine::I
                 .family = tile ? tile->Id : std::nullopt,
                 .genus = std::to_string(board.CityScore.Value())});
   }
-  base::Subscriptions following_;
 };
 
 class ComplaintViewModel final : public ViewModelBase {
@@ -84,22 +83,22 @@ class ComplaintViewModel final : public ViewModelBase {
     controller.Initialize();
     auto* pick = object().get<GuitarPick>();
     const float fromAfar = pick ? pick->MinZoomScale : 0;
-    following_ += controller.expanded.Changed.on(engine::safely([this, pick, fromAfar] {
-      if (pick) pick->MinZoomScale = IsExpanded() ? std::max(fromAfar, pick->MaxZoomScale) : fromAfar;  // to be read
+    listen(controller.expanded.Changed, [this, pick, fromAfar] {
+      if (pick) pick->MinZoomScale = IsExpanded() ? std::max(fromAfar, pick->MaxZoomScale) : fromAfar;  // readable
       NotifyPropertyChanged("IsExpanded");
       NotifyPropertyChanged("IsBlighted");
-    }));
+    });
     if (pick)
-      following_ += pick->OnHidden.on(engine::safely([this] {
+      listen(pick->OnHidden, [this] {
         if (controller_) controller_->HandleHidden();
-      }));
+      });
     NotifyAllPropertiesChanged();
   }
   bool IsExpanded() const { return controller_ && controller_->expanded.Value(); }
   bool IsBlighted() const {
     return controller_ && ModelRoot::Instance().HappinessSystem->IsBlighted(controller_->tileIndex);
   }
-  void Close() {  // answered
+  void Close() {  // the player has dismissed it
     if (!controller_) return;
     controller_->OnClose();
     close_(controller_->tileIndex);
@@ -112,13 +111,12 @@ class ComplaintViewModel final : public ViewModelBase {
  private:
   engine::Ref<ComplaintDataController> controller_;
   std::function<void(int32_t)> close_;
-  base::Subscriptions following_;
 };
 
 namespace {
 
-// Two are heard at a time, whatever they complain about, and nobody right after an answer. All others stand in the view
-// of happiness.
+// At most two complaints of any kind at a time, and none right after one was dismissed. The view of all happiness shows
+// the others.
 struct Hearing {
   static constexpr int kMost = 2;
   static constexpr double kRest = 60;  // seconds
@@ -165,7 +163,7 @@ class ComplaintPicks final : public IBuildingPickType {
   }
   bool HandleClick(SceneObject&) override { return false; }
   void Dismiss(SceneObject&) override {}
-  std::shared_ptr<const ComplaintSystem> Speakers;  // who is heard here alone
+  std::shared_ptr<const ComplaintSystem> Speakers;  // owns the system that only this marker uses
 
  private:
   void close(int32_t tile) {
@@ -200,7 +198,7 @@ void addComplaintMarkers(const CitySystems& city, const std::function<void()>& c
   add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", hearing);
   add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded", hearing);
   add(*city.ComplaintSystemIsolated, "isolated", "ComplaintGuitarPickIsolated", hearing);
-  // A quest may wait for what guests would leave there: it is heard however gloomy the town is.
+  // Landmarks have a limit of their own: a quest may need what their guests leave, however many complaints there are.
   const auto cutOff = std::make_shared<ComplaintSystemCutOff>(city.Session, *city.GameboardModel, *city.CitySimFast);
   add(*cutOff, "isolated", "ComplaintGuitarPickRoads", ofLandmarks);
   static_cast<ComplaintPicks&>(*types.back()).Speakers = cutOff;

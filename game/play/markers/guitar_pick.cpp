@@ -29,7 +29,7 @@ GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
   const auto original = record ? engine::load<SceneObject>(record->prefabPath) : engine::Ref<SceneObject>();
   SceneObject* root = UIContext::Instance().GuitarPickRoot.get();
   if (!original || !root)
-    throw base::NotFound("There is no marker " + std::string(dialogId) + ", or no place for one.");
+    throw base::NotFound("There is no marker " + std::string(dialogId) + ", or no parent for it.");
   SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);
   made.setLayers(root->layer());
   made.rename(dialogId);

@@ -1,7 +1,7 @@
-// A park in which enough animals live can grow: a star says so, and a tap brings its next look.
+// A park with enough animals can grow: shows a star, and a tap upgrades the park.
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/records/building.h"
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_picks.h"
 
 namespace game {

@@ -1,6 +1,6 @@
-// Land that the city's score opens: a bubble on its sign says so, and a tap opens it.
+// Land that the city's score can open: shows a bubble on its sign, and a tap opens the land.
 #include "game/data/records/city.h"
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_picks.h"
 
 namespace game {

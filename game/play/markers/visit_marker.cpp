@@ -1,10 +1,10 @@
-// Another player has been here and left something: a tap takes it, and says who it was.
+// Another player has visited and left something: a tap takes it and names the visitor.
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/roles.h"
 #include "game/data/save/city_data.h"
 #include "game/neighbours/players/player_name_cache.h"
-#include "game/play/markers/collect_marker.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/marker_types.h"
 #include "game/shell/model_root.h"
 #include "game/transactions/actions/acknowledge_visit.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -29,7 +29,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
     const ModelRoot& root = ModelRoot::Instance();
     if (root.PlayerNameCache && object().parent())
       object().parent()->start(tell(root, *object().parent(), transform().position(), visitor));
-    // He may have been here twice: the next visit can be taken once this one is gone.
+    // The same player may have come twice: the next visit can be taken after this one.
     CommitDetached(root.TransactionProcessor,
                    std::make_shared<AcknowledgeVisit>(board->CityId.Value(), TileCoordinates(tile), visitor),
                    [self = engine::Ref<VisitDataController>(this)] {
@@ -38,7 +38,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
   }
 
  private:
-  // A tap on the building opens its panel, too: that is read first.
+  // A tap on the building also opens its panel, so wait until that is closed.
   static engine::Routine tell(const ModelRoot& root, SceneObject& markers, glm::vec3 place, int64_t visitor) {
     co_yield engine::NextFrame{};
     const engine::Wait read([] { return !ToDoList::Busy(); });
@@ -58,7 +58,7 @@ namespace {
 class VisitPicks final : public IBuildingPickType {
  public:
   explicit VisitPicks(GameboardModel& board) : board_(board) {}
-  // The first lessons are over by then: before, one has hardly a town to like.
+  // Not during the first lessons, when there is hardly a city to visit.
   bool CanSpawn() const override { return !board_.visiting() && board_.AreCarTapsEnabled(); }
   std::vector<int32_t> GetTileIndices() const override {
     std::vector<int32_t> tiles;
@@ -75,7 +75,7 @@ class VisitPicks final : public IBuildingPickType {
     controller->tile = tile;
     controller->visitor = (*visits)->front().Visitor;
   }
-  bool HandleClick(SceneObject& handle) override {  // the building answers, too
+  bool HandleClick(SceneObject& handle) override {  // false, so the building reacts, too
     if (auto* controller = handle.get<VisitDataController>()) controller->Acknowledge();
     return false;
   }

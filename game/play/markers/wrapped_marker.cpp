@@ -1,7 +1,7 @@
-// A gift is built and waits for its player: a parcel says so, and a tap unwraps it.
+// A finished building is still wrapped: shows a parcel, and a tap unwraps it.
 #include "base/tasks/clock.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_picks.h"
 #include "game/shell/sound.h"
 #include "game/view/gameboard_view_city.h"
@@ -23,7 +23,7 @@ class WrappedPicks final : public TapPicks {
     return ready;
   }
   GuitarPick* SpawnPickVisual(engine::SceneObject& handle) override {
-    constexpr double kJustNow = 3;  // seconds: nobody is greeted by the parcels of a whole night
+    constexpr double kJustNow = 3;  // seconds: no sound for buildings finished while the player was away
     const TilePtr site = models_.board.Get(TileCoordinates(TileOf(handle)));
     const auto now = base::offsetNow();
     if (site && (now - site->ConstructionTime).totalSeconds() < kJustNow) RaiseAudio("Knock");

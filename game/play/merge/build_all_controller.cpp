@@ -1,5 +1,4 @@
 #include "game/play/merge/build_all_controller.h"
-#include "game/play/hud/hud_root.h"
 
 #include "engine/device/window.h"
 #include "engine/scene/safely.h"
@@ -11,7 +10,7 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/refusal.h"
@@ -22,14 +21,15 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/attention.h"
+#include "game/ui/screens/exit_game.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/view/shown_board.h"
 
 namespace game {
 
 BuildAllController::BuildAllController(ModelRoot& root)
-    : PlanningController(root, "BuildAll", {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"}),
+    : PlanningController(root, screens::kTools),
       tool_(*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem) {}
 
 std::string BuildAllController::kingdom() const {
@@ -58,7 +58,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   if (!view_) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
   GameboardInputSystem& input = *root_.GameboardInputSystem;
-  following_ += engine::leaveAsked().on([this](bool& stays) {  // a second try needs no answer
+  following_ += engine::leaveAsked().on([this](bool& stays) {  // a second attempt closes without asking
     if (std::exchange(asksToClose_, true) || !root_.BuildModeModel->AnyPlanningChanges()) return;
     stays = true;
     confirm(engine::leaveGame);
@@ -71,7 +71,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     BringBoardAlong(root_, finger);
   }));
   following_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
-  following_ += plan.OnBuildScribble.on(engine::safely([this] {  // for each tile of a stroke
+  following_ += plan.OnBuildScribble.on(engine::safely([this] {  // once per tile of a stroke
     ++laid_;
     count("add");
   }));
@@ -105,15 +105,13 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
 }
 
 // ---- tools
-// -----------------------------------------------------------------------------------------------------------
 
 void BuildAllController::take(std::optional<Target> target) {
   const Target taken = target.value_or(Target());
   tool_.Take(taken.mode, taken.zone);
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
-  // The line about the tool takes the place of the quest.
-  HUDTween::Hide(target ? "QuestCard" : "BuildTip");
-  HUDTween::Show(target ? "BuildTip" : "QuestCard");
+  // The tool's tip replaces the quest card.
+  tip_ = target ? MakeRoom({.buttons = {"QuestCard"}, .instead = {"BuildTip"}}) : base::Hold();
   hideArrows();
 }
 
@@ -124,7 +122,7 @@ void BuildAllController::hideArrows() {
 
 void BuildAllController::TrySwitchTools(std::optional<Target> target) {
   const auto go = [this, target] { target && target->mode == BuildModeType::STORAGE ? OpenStorage() : take(target); };
-  root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);  // until he has agreed, the old tool is in his hand
+  root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);  // the old tool stays until the player confirms
   root_.BuildModeModel->AnyPlanningChanges() ? confirm(go) : go();
 }
 
@@ -152,8 +150,7 @@ void BuildAllController::confirm(std::function<void()> leave) {
 
 void BuildAllController::Undo() { tool_.Undo(); }
 
-// ---- fingers
-// ---------------------------------------------------------------------------------------------------------
+// ---- touches
 
 void BuildAllController::click(TileCoordinates tile) {
   BuildModeModel& plan = *root_.BuildModeModel;
@@ -166,13 +163,12 @@ void BuildAllController::click(TileCoordinates tile) {
   if (bill_) bill_->Wait();
   tool_.Tap(tile);
   if (mode == BuildModeType::ERASE && !free) count("add", seen->Id);
-  if (mode == BuildModeType::ROAD && free) count("add");  // one that is taken away is none
+  if (mode == BuildModeType::ROAD && free) count("add");  // removing a road does not count
   if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) count("add");
   const bool refused = !plan.AnyChanges(tile) && plan.GetPlanningCount() == before;
-  if (mode == BuildModeType::ZONE && refused && plan.AnyPlanningChanges())
-    return;  // the bill stays with what it is for
+  if (mode == BuildModeType::ZONE && refused && plan.AnyPlanningChanges()) return;  // keep the price where it is
   if (mode == BuildModeType::ZONE) return showArrows(tile);
-  if (arrows_) arrows_->ShowAt(tile, RoadArrows::State::NONE);  // what the plan costs is told there
+  if (arrows_) arrows_->ShowAt(tile, RoadArrows::State::NONE);  // shows the plan's cost there
 }
 
 void BuildAllController::beginDrag(TileCoordinates tile) {
@@ -191,10 +187,10 @@ void BuildAllController::drag(TileCoordinates tile) {
 void BuildAllController::endDrag() {
   tool_.EndStroke();
   cameraLock_.release();
-  if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) hideArrows();  // houses are laid on by taps, too
+  if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) hideArrows();  // taps continue buildings, too
 }
 
-// From here the finger may draw on.
+// Shows that a stroke can continue from here.
 void BuildAllController::showArrows(TileCoordinates tile) {
   const BuildModeModel& plan = *root_.BuildModeModel;
   const ZoneType zone = plan.BuildZone.Value();
@@ -218,7 +214,6 @@ void BuildAllController::showArrows(TileCoordinates tile) {
 void BuildAllController::OpenStorage() { Close(ShowStorage); }
 
 // ---- leaving
-// ---------------------------------------------------------------------------------------------------------
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
   const int32_t planned = root_.BuildModeModel->GetPlanningCount();
@@ -235,14 +230,13 @@ void BuildAllController::TryClose() {
   root_.BuildModeModel->AnyPlanningChanges() ? confirm(leave) : leave();
 }
 
-// While the player is shown what to do here, the way out leads out of the game.
+// During a tutorial the back key leaves the game instead.
 bool BuildAllController::OnBackButton() {
   InputSystem::Instance().Limits.hintUI() ? ShowExitGame() : TryClose();
   return true;
 }
 
 void BuildAllController::Leave() {
-  HUDTween::Show("QuestCard");
   following_.end();
   cameraLock_.release();
   if (arrows_) {
@@ -250,11 +244,6 @@ void BuildAllController::Leave() {
     engine::destroy(engine::Ref<engine::SceneObject>(arrows_->object()));
   }
   tool_.PutAway();
-}
-
-// Who can go on building finds the tools at hand.
-void BuildAllController::showNext(UIRootViewModel& hud) {
-  hud.NotAtZoneLimitAny() ? hud.ShowBuildPanel() : hud.ShowCityPanel();
 }
 
 void ShowBuildTools() {

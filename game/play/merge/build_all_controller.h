@@ -1,5 +1,5 @@
-// The tool box is open: taps and strokes on the board plan roads and buildings until the player pays for them or
-// leaves. The rules are those of BuildTool; this puts them under the finger.
+// The toolbox: taps and strokes on the board plan roads and buildings until the player pays or leaves. BuildTool has
+// the rules; this connects them to touches.
 #pragma once
 
 #include "game/city/tools/build_tool.h"
@@ -17,12 +17,12 @@ class BuildAllController final : public PlanningController {
   using Target = BuildModeModel::Target;
   explicit BuildAllController(ModelRoot& root);
 
-  // None: back to the choice of tools. Asks first when something is planned.
+  // Null returns to the choice of tools. Asks first if something is planned.
   void TrySwitchTools(std::optional<Target> target);
   void Undo();
   void Apply(bool preserveConstructionTime = false);
   void TryClose();
-  void OpenStorage();  // instead
+  void OpenStorage();  // closes this and opens the storage
   const BuildTool& Tool() const { return tool_; }
 
   bool OnBackButton() override;
@@ -30,7 +30,6 @@ class BuildAllController final : public PlanningController {
  private:
   void Initialize(engine::SceneObject& object) override;
   void Leave() override;
-  void showNext(UIRootViewModel& hud) override;
   void take(std::optional<Target> target);
   void confirm(std::function<void()> leave);
   void click(TileCoordinates tile);
@@ -49,8 +48,8 @@ class BuildAllController final : public PlanningController {
   engine::Ref<ZoningToolViewModel> zoningTool_;
   engine::Ref<CakeToolViewModel> bill_;
   base::Hold cameraLock_;
-  int32_t laid_ = 0;          // tiles, by strokes
-  bool asksToClose_ = false;  // the window, with plans on the board
+  int32_t laid_ = 0;          // tiles laid by strokes
+  bool asksToClose_ = false;  // the player tried to close the window with a plan on the board
   base::Subscriptions following_;
 };
 

@@ -2,7 +2,7 @@
 
 #include "base/text/format.h"
 #include "engine/scene/object.h"
-#include "engine/scene/safely.h"
+#include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
@@ -33,11 +33,8 @@ BuildAllController* BuildModeViewModel::screen() const {
 
 void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
-  following_ +=
-      root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
-        changed();
-      }));
-  follow(root);
+  listen(root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] { changed(); });
+  attach(root);
 }
 
 void BuildModeViewModel::changed() {
@@ -53,15 +50,12 @@ BuildModeViewModel::Page BuildModeViewModel::GetPage() const {
 }
 
 PlanningViewModel::State BuildModeViewModel::GetState() const {
-  const QuestHints* hints = QuestHints::Instance();  // a plan that a quest asks for counts only as a whole
+  const QuestHints* hints = QuestHints::Instance();  // if a quest asked for the plan, only the complete plan counts
   return hints && hints->EnabledUI() && hints->IsQuestWaitingForGameboardInteraction() ? State::UNCHANGED
                                                                                        : PlanningViewModel::GetState();
 }
 
-int32_t BuildModeViewModel::GetZoneCost() const {
-  const auto* hud = UIRootViewModel::Instance();
-  return hud ? hud->CakeCost(GetSelectedZone()) : 0;
-}
+int32_t BuildModeViewModel::GetZoneCost() const { return root_ ? root_->ToolBox->CakeCost(GetSelectedZone()) : 0; }
 
 int32_t BuildModeViewModel::GetMissing() const {
   if (!root_) return 0;
@@ -162,32 +156,29 @@ void BuildModeViewModel::OnToolsButton() {
 }
 
 // ---- the tools
-// -------------------------------------------------------------------------------------------------------
 
 void BuildToolCell::onStarted() {
   root_ = ModelRoot::Current();
   Initialize();
-  if (root_ && root_->BuildModeModel)
-    following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
-  if (auto* hud = UIRootViewModel::Instance())
-    following_ += hud->follow("GetBuildShake", [this] { NotifyPropertyChanged("GetShake"); });
-  // Room that a quest gives, and tools that a lesson opens, come while the box is open.
-  if (auto* hud = UIRootViewModel::Instance())
-    following_ += hud->ZonesChanged.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  if (root_ && root_->City) {
+    listen(root_->BuildModeModel->BuildMode.Changed, [this] { NotifyAllPropertiesChanged(); });
+    // Quests and lessons may change limits and tools while the box is open.
+    listen(root_->ToolBox->ZonesChanged, [this] { NotifyAllPropertiesChanged(); });
+  }
+  if (ToolShake* shake = ToolShake::Instance()) listen(shake->Changed, [this] { NotifyPropertyChanged("GetShake"); });
   NotifyAllPropertiesChanged();
 }
 
 BuildToolCell::State BuildToolCell::GetState() const {
-  const auto* hud = UIRootViewModel::Instance();
-  if (!root_ || !hud) return State::Active;
-  if (mode == BuildModeType::STORAGE) return hud->HasStorageBuilding() ? State::Active : State::Locked;
+  if (!root_ || !root_->City) return State::Active;
+  if (mode == BuildModeType::STORAGE) return root_->ToolBox->HasStorageBuilding() ? State::Active : State::Locked;
   if (mode != BuildModeType::ZONE) return State::Active;
-  switch (hud->GetZoneStatus(zone)) {
-    case UIRootViewModel::ZoneToolStatus::Locked:
+  switch (root_->ToolBox->GetZoneStatus(zone)) {
+    case ToolBox::Status::Locked:
       return State::Locked;
-    case UIRootViewModel::ZoneToolStatus::New:
+    case ToolBox::Status::New:
       return State::New;
-    case UIRootViewModel::ZoneToolStatus::Max:
+    case ToolBox::Status::Max:
       return State::Max;
     default:
       return State::Active;
@@ -204,10 +195,7 @@ std::string BuildToolCell::GetModel() const {
   return base ? base->id : "";
 }
 
-int32_t BuildToolCell::GetCost() const {
-  const auto* hud = UIRootViewModel::Instance();
-  return hud ? hud->CakeCost(zone) : 0;
-}
+int32_t BuildToolCell::GetCost() const { return root_ && root_->City ? root_->ToolBox->CakeCost(zone) : 0; }
 
 std::string BuildToolCell::GetCount() const {
   if (!root_) return "";
@@ -215,14 +203,11 @@ std::string BuildToolCell::GetCount() const {
 }
 
 BuildToolShake BuildToolCell::GetShake() const {
-  const auto* hud = UIRootViewModel::Instance();
-  return hud && zone != ZoneType::EMPTY ? hud->GetToolShake(zone) : BuildToolShake();
+  const ToolShake* shake = ToolShake::Instance();
+  return shake ? shake->Of(zone) : BuildToolShake();
 }
 
-int32_t BuildToolCell::GetStored() const {
-  const auto* hud = UIRootViewModel::Instance();
-  return hud ? hud->NumBuildingsStored() : 0;
-}
+int32_t BuildToolCell::GetStored() const { return root_ && root_->City ? root_->ToolBox->NumBuildingsStored() : 0; }
 
 void BuildToolCell::Take() {
   if (IsLocked()) {

@@ -1,9 +1,9 @@
-// The sheet of the tool box: first which tool, then what is planned with it, and what that costs.
+// The sheet of the toolbox: first the choice of tools, then the plan and its cost.
 #pragma once
 
 #include "engine/motion/color.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/tool_shake.h"
 #include "game/play/merge/planning_view_model.h"
 #include "game/ui/binding/view_model.h"
 
@@ -26,24 +26,24 @@ class BuildModeViewModel final : public PlanningViewModel {
   State GetState() const override;
   int32_t GetZoneCost() const;
   ZoneDrawerState GetZoneDrawerState() const { return ZoneDrawerState::OPEN; }
-  std::string GetSelectedModeColor() const;  // as texts write it, "F2694F"
+  std::string GetSelectedModeColor() const;  // hex, for rich text: "F2694F"
   std::string GetToolIcon() const;
   bool ShowZoneLimits() const { return GetSelectedTool() == BuildModeType::ZONE; }
   int32_t GetZoneCount() const;
   int32_t GetZoneLimit() const;
   bool AtZoneLimit() const { return GetZoneCount() >= GetZoneLimit(); }
   std::string GetPlanned() const;  // "5 homes, 2 roads"
-  int32_t GetMissing() const;      // coins; 0: the player can pay
+  int32_t GetMissing() const;      // missing coins; 0 if affordable
   bool CannotAfford() const { return GetMissing() > 0; }
   bool CanUndo() const;
-  Observable<bool> CanPay{false};  // for what is planned, and something is
+  Observable<bool> CanPay{false};  // something is planned and affordable
 
   // ---- buttons ----
   void OnApplyButton();
-  void OnApplySwap();  // what is being built goes on being built
+  void OnApplySwap();  // keeps the progress of running constructions
   void OnCloseButton();
   void OnUndoButton();
-  void OnToolsButton();  // another tool
+  void OnToolsButton();  // back to the choice of tools
   void OnStorageButton();
 
  protected:
@@ -54,7 +54,7 @@ class BuildModeViewModel final : public PlanningViewModel {
   std::weak_ptr<GameController> screen_;
 };
 
-// One tool in the box: what it builds, what that costs, and how many more the city may have.
+// One tool in the box: what it builds, its cost, and how many more are allowed.
 class BuildToolCell final : public ViewModelBase {
  public:
   enum class State : int32_t { Locked, Active, New, Max };
@@ -76,7 +76,6 @@ class BuildToolCell final : public ViewModelBase {
 
  private:
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
 };
 
 }  // namespace game

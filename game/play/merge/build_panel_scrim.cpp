@@ -1,8 +1,8 @@
 #include "game/play/merge/build_panel_scrim.h"
 
-#include "engine/scene/safely.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/shown_board.h"
@@ -13,9 +13,9 @@ BuildPanelScrim::State BuildPanelScrim::GetState() const {
   const ModelRoot* root = ModelRoot::Current();
   const GameController* top = root && root->InnerToDoList ? root->InnerToDoList->Controller() : nullptr;
   if (!top) return State::SHOW_NORMAL;
-  if (top->Name() == "BuildAll") return State::SHOW_BUILD;
+  if (ToolsAreOpen()) return State::SHOW_BUILD;
   const MergeHandleViewModel* held = MergeHandleViewModel::Active();
-  if (top->Name() == "Merge") return held && held->IsMerging() ? State::SHOW_POST_MERGE : State::SHOW_MERGE;
+  if (MergeIsOpen()) return held && held->IsMerging() ? State::SHOW_POST_MERGE : State::SHOW_MERGE;
   return top->GetPriority() == GameController::MINIGAME ? State::SHOW_NONE : State::SHOW_NORMAL;
 }
 
@@ -24,17 +24,11 @@ void BuildPanelScrim::onStarted() {
   NotifyAllPropertiesChanged();
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->InnerToDoList) return;
-  following_ += root->InnerToDoList->OnControllerChanged.on(engine::safely([this, root] {
+  listen(root->InnerToDoList->OnControllerChanged, [this, root] {
     if (root->ShownBoard) GlobalShaderManager::Instance().ShowGrid(root->ShownBoard->root, IsBuildPanel());
     NotifyAllPropertiesChanged();
-  }));
-  following_ += GlobalShaderManager::Instance().MergeFade.Changed.on(
-      engine::safely([this] { NotifyPropertyChanged("GetState"); }));
-}
-
-void BuildPanelScrim::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
+  });
+  listen(GlobalShaderManager::Instance().MergeFade.Changed, [this] { NotifyPropertyChanged("GetState"); });
 }
 
 }  // namespace game

@@ -1,5 +1,4 @@
-// Which of its screens the city shows, for whatever in the interface depends on it. The tiles of the board are seen
-// while one plans on them.
+// Tells the interface which mode the city is in. The board's tiles are visible while planning.
 #pragma once
 
 #include "game/ui/binding/view_model.h"
@@ -8,21 +7,17 @@ namespace game {
 
 class BuildPanelScrim final : public ViewModelBase {
  public:
-  enum class State : int32_t { SHOW_NORMAL, SHOW_BUILD, SHOW_NONE, SHOW_MERGE, SHOW_POST_MERGE };  // none: a game
+  enum class State : int32_t { SHOW_NORMAL, SHOW_BUILD, SHOW_NONE, SHOW_MERGE, SHOW_POST_MERGE };  // NONE: minigame
   State GetState() const;
   bool IsBuildPanel() const { return GetState() == State::SHOW_BUILD; }
   bool IsMergePanel() const { return GetState() == State::SHOW_MERGE; }
   void onStarted() override;
-  void onDestroyed() override;
-
- private:
-  base::Subscriptions following_;
 };
 
-// Stands on what only developers see: it is gone before a player could see it.
+// For objects that only developers may see: deactivates them at once.
 class BuildEnabled final : public engine::Component {
  public:
-  bool IsEnabledForCITest = false;  // nobody asks any more; templates still say it
+  bool IsEnabledForCITest = false;  // unused, but templates still set it
   bool IsEnabledForProduction = false;
   void onCreated() override { object().setActive(IsEnabledForProduction); }
 };

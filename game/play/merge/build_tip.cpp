@@ -4,7 +4,6 @@
 
 #include "base/text/format.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/city/planning/build_mode_model.h"
@@ -49,7 +48,7 @@ static bool isFull(const ModelRoot& root) {
   return root.BuildModeModel->GetZoneCount(zone) >= root.GameboardModel->GetZoneLimit(zone);
 }
 
-// He has just taken the last place that there was for one of this kind: that is no fault.
+// The player has just used the last free place for this kind, so this is not an error.
 static bool placesLast(const ModelRoot& root) {
   const BuildModeModel& plan = *root.BuildModeModel;
   return std::ranges::any_of(plan.Planned(), [&](const auto& planned) {
@@ -61,25 +60,20 @@ void BuildTipViewModel::onStarted() {
   root_ = ModelRoot::Current();
   Initialize();
   if (!root_ || !root_->BuildModeModel) return;
-  const auto refresh = [this] {  // on its way out it still says what it said
+  const auto refresh = [this] {  // keeps its text while it disappears
     const BuildModeModel& plan = *root_->BuildModeModel;
     hopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*root_).Hopeless();
     if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) NotifyPropertyChanged("GetText");
   };
-  following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely(refresh));
-  following_ += root_->BuildModeModel->BuildZone.Changed.on(engine::safely([this, refresh] {
+  listen(root_->BuildModeModel->BuildMode.Changed, refresh);
+  listen(root_->BuildModeModel->BuildZone.Changed, [this, refresh] {
     if (root_->BuildModeModel->BuildZone.Value() != ZoneType::EMPTY) refresh();  // else the tool is being put away
-  }));
-  following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this, refresh] {
+  });
+  listen(root_->BuildModeModel->TilesChanged, [this, refresh] {
     if (root_->BuildModeModel->AnyPlanningChanges() || !isFull(*root_))
-      refresh();  // what he has just built was no fault
-  }));
+      refresh();  // a building just placed is no mistake to report
+  });
   NotifyPropertyChanged("GetText");
-}
-
-void BuildTipViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
 }
 
 void BuildTipViewModel::Refresh() {
@@ -97,21 +91,21 @@ void BuildTipViewModel::onUpdate() {
     SetProperty(glow_, hopeless_ ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
 }
 
-// A gift, or one from the store, hangs where something stands already: the player reads what it would cost him.
+// A new or stored building is held over others: lists what it would replace.
 static std::string takenAway(const IProtoDatabase& db) {
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!handle || handle->IsMerging() || handle->Held().WhatNow() == HeldBuilding::Drop::Nothing) return "";
   std::string names;
   for (const TilePtr& gone : handle->Held().Replaced()) {
-    if (gone->Id == handle->Held().Data().Id) continue;  // itself, as soon as it has been put down
+    if (gone->Id == handle->Held().Data().Id) continue;  // the building itself, just put down
     names += (names.empty() ? "" : ", ") + T("Dialogs", ProtoBuilding::Find(db, gone->Id.value_or("")).id + "_name");
   }
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
 }
 
-// It makes way for a high building that he holds there, unless it says what he would lose.
+// Hides when a tall held building is behind it, unless it lists what would be lost.
 bool BuildTipViewModel::covers() const {
-  constexpr float kWalls = 40;  // to each side of its middle, on the interface
+  constexpr float kWalls = 40;  // to each side of its middle, in interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!root_ || !handle || handle->IsMerging() || hopeless_ || !takenAway(*root_->ProtoDB).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
@@ -130,10 +124,9 @@ std::string BuildTipViewModel::GetText() const {
     if (std::string why = outlook.Text(); !why.empty()) return why;
     key = outlook.canMerge ? "BuildModeTipMerge" : "BuildModeTipMove";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
-    key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // the latter as the ground would answer
+    key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {
-    key =
-        MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // a gift, or the choice of tools
+    key = MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // building held, or no tool yet
   }
   return T("Dialogs", key);
 }

@@ -1,4 +1,4 @@
-// One line over the city says what the tool in the hand is for, or why the building there cannot merge.
+// One line over the city that explains the current tool, or why the held building cannot merge.
 #pragma once
 
 #include "game/ui/binding/view_model.h"
@@ -8,38 +8,36 @@ namespace game {
 struct ModelRoot;
 struct ProtoBuilding;
 
-// What can be said of the building that was taken up last, before it is over any other.
+// What the last picked-up building can do, before it is held over another one.
 struct MergeOutlook {
   MergeOutlook() = default;
   explicit MergeOutlook(const ModelRoot& root);
   const ProtoBuilding* building = nullptr;
-  bool canMerge = false;  // its kind does so
+  bool canMerge = false;  // its kind can merge at all
   bool isMaxLevel = true;
   bool noTargets = true;
   bool canAfford = true, isBeyondPurse = false;
   int32_t cost = 0;
 
   bool Hopeless() const { return canMerge && (noTargets || isMaxLevel || !canAfford); }
-  std::string Text() const;  // why; empty when it is not
+  std::string Text() const;  // the reason; empty if a merge is possible
 };
 
 class BuildTipViewModel final : public ViewModelBase {
  public:
   float GlowFrequency = 1;
-  static void Refresh();  // another building is in the hand
+  static void Refresh();  // call when the held building changes
 
   std::string GetText() const;
-  float GetGlow() const { return glow_; }  // while a merge is hopeless
+  float GetGlow() const { return glow_; }  // pulses while a merge is impossible
   void onStarted() override;
   void onUpdate() override;
-  void onDestroyed() override;
 
  private:
   const ModelRoot* root_ = nullptr;
   float glow_ = 0;
   bool covers() const;
   bool hopeless_ = false;
-  base::Subscriptions following_;
 };
 
 }  // namespace game

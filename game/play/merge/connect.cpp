@@ -1,8 +1,10 @@
-// Which buttons and fingers open the screens of this room.
+// Connects buttons and touches to the building screens.
 #include "engine/scene/object.h"
 #include "engine/scene/safely.h"
+#include "game/city/planning/tool_box.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hold_ring.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/merge/merge_mode.h"
 #include "game/play/merge/refusal.h"
 #include "game/play/merge/show.h"
@@ -12,7 +14,7 @@
 
 namespace game {
 
-static constexpr float kStretch = 0.08f;  // a building that is held long enough to be lifted
+static constexpr float kStretch = 0.08f;  // stretches a building when a long press picks it up
 
 base::Subscriptions connectMergeScreens(ModelRoot& root) {
   base::Subscriptions asked;
@@ -28,16 +30,14 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
   asked += input.HeldTooEarly.on(
       engine::safely([&root](TileCoordinates tile) { SayNo(root.ShownBoard, tile, "StillBuilt"); }));
   asked += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
-  if (auto* hud = UIRootViewModel::Instance()) {
-    hud->HeldFromStore = HeldFromStore;
-    asked += hud->BuildAsked.on(engine::safely(ShowBuildTools));
-    asked += hud->MergeAsked.on(engine::safely(ShowStorage));
-    asked += hud->TwinsAsked.on(engine::safely(ShowTwins));
-    asked += hud->StoreAsked.on(engine::safely([] { ShowStorePanel(); }));
-    asked += input.HoldPercent.Changed.on(engine::safely([&input] {
-      if (auto* hud = UIRootViewModel::Instance()) hud->ShowHold(input.HoldPercent.Value(), input.HoldPoint);
-    }));
-  }
+  asked += input.HoldPercent.Changed.on(engine::safely([&input] {
+    if (HoldRing* ring = HoldRing::Instance()) ring->Show(input.HoldPercent.Value(), input.HoldPoint);
+  }));
+  root.ToolBox->HeldFromStore = HeldFromStore;
+  asked += root.Wishes->BuildAsked.on(engine::safely(ShowBuildTools));
+  asked += root.Wishes->StorageAsked.on(engine::safely(ShowStorage));
+  asked += root.Wishes->TwinsAsked.on(engine::safely(ShowTwins));
+  asked += root.Wishes->StoreAsked.on(engine::safely([] { ShowStorePanel(); }));
   return asked;
 }
 

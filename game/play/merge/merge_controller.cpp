@@ -8,7 +8,7 @@
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/building_stat.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_compass.h"
 #include "game/play/merge/merge_handle.h"
@@ -19,6 +19,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/shown_board.h"
@@ -29,9 +30,7 @@ namespace {
 constexpr float kPales = 0.3f, kColours = 0.25f;  // seconds
 }  // namespace
 
-MergeController::MergeController(ModelRoot& root)
-    : PlanningController(root, "Merge",
-                         {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "QuestCard"}) {}
+MergeController::MergeController(ModelRoot& root) : PlanningController(root, screens::kMerge, {"QuestCard"}) {}
 
 void MergeController::count(const char* what, const base::OptText& family, int64_t value) const {
   CountOnBuilding(root_, root_.BuildModeModel->LastTargetBuildingId, what, family, value);
@@ -39,7 +38,7 @@ void MergeController::count(const char* what, const base::OptText& family, int64
 
 void MergeController::Initialize(engine::SceneObject& object) {
   PlanningController::Initialize(object);
-  HUDTween::Show("BuildTip");
+  tip_ = MakeRoom({.buttons = {}, .instead = {"BuildTip"}});
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
@@ -49,7 +48,7 @@ void MergeController::Initialize(engine::SceneObject& object) {
   const auto focus = std::exchange(plan.TargetBuilding, std::nullopt);
   if (!focus) return plan.BuildMode.SetValue(BuildModeType::STORAGE);
   if (focus->Data) {
-    plan.BuildMode.SetValue(BuildModeType::NONE);  // the tray would lie over the place where the gift is to go
+    plan.BuildMode.SetValue(BuildModeType::NONE);  // the tray would cover the place for the gift
     place(focus->Data, focus->Coord).SetVfxPrefab(focus->Effect);
   } else {
     pickUp(focus->Coord);
@@ -67,9 +66,9 @@ void MergeController::pickUp(TileCoordinates tile) {
       std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan, *root_.LandSubdivisionSystem, tile));
   view_->StartFrosting();
   RaiseAudio("Move");
-  root_.ShownBoard->city.RestoreAllMaterials();  // of the last twins
+  root_.ShownBoard->city.RestoreAllMaterials();  // of the previous matches
   InputSystem& input = InputSystem::Instance();
-  input.ContinueDrag(engine::Ref<engine::SceneObject>(handle_->object()));  // the same finger goes on with it
+  input.ContinueDrag(engine::Ref<engine::SceneObject>(handle_->object()));  // the same touch continues the drag
   input.CancelPotentialClicks();
   if (standing->ZoneType(*root_.ProtoDB) != ZoneType::FROSTING)
     GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 0, kPales);
@@ -114,7 +113,7 @@ MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates t
                                        std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan,
                                                                       *root_.LandSubdivisionSystem, building, tile),
                                        hangs);
-  if (!hangs)  // under no finger: he looks for it
+  if (!hangs)  // not under a finger, so show where it is
     root_.GameboardCameraSystem->LookAtMe(glm::vec2(tile.x, tile.y) + 0.5f * glm::vec2(hangs_.footprint), 1);
   RaiseAudio("Move");
   if (view_) view_->StartFrosting();
@@ -126,8 +125,7 @@ void MergeController::Dropped() {
   if (view_) view_->StopFrosting();
 }
 
-// ---- its end
-// ---------------------------------------------------------------------------------------------------------
+// ---- the end
 
 void MergeController::Apply(bool preserveConstructionTime) {
   BuildModeModel& plan = *root_.BuildModeModel;
@@ -141,12 +139,12 @@ void MergeController::Apply(bool preserveConstructionTime) {
 }
 
 void MergeController::TryClose() {
-  if (IsClosing()) return;  // he has decided
+  if (IsClosing()) return;  // already decided
   count("cancel");
   if (handle_ && !handle_->IsMerging() && !handle_->Held().IsNew()) {
     const glm::vec3 from = handle_->transform().localPosition();
     const TileCoordinates home = handle_->Held().Origin();
-    engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // and the plan with it
+    engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // this also clears the plan
     if (engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(home))
       root_.ShownBoard->city.PutDown(home, *building, from);
   }
@@ -159,7 +157,7 @@ bool MergeController::OnBackButton() {
   return true;
 }
 
-// Something more important has come: the finger no longer carries.
+// Something more important has opened: the touch no longer moves the building.
 void MergeController::Suspend() {
   if (handle_) handle_->Interrupt();
 }
@@ -176,7 +174,7 @@ void MergeController::Leave() {
   root_.BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
   if (!root_.ShownBoard) return;
   root_.ShownBoard->merge.Reset();
-  // The twins keep their colours until the rest has its own again.
+  // Matching buildings keep their colours until the others have theirs back.
   GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 1, kColours,
                                          [&city = root_.ShownBoard->city] { city.RestoreAllMaterials(); });
 }

@@ -1,4 +1,4 @@
-// A building is in the hand, or the store is open: until it has a place, or is back where it was.
+// Open while the player holds a building or the storage is shown, until the building is placed or returned.
 #pragma once
 
 #include "game/play/merge/planning_controller.h"
@@ -12,20 +12,21 @@ class MergeController final : public PlanningController {
  public:
   explicit MergeController(ModelRoot& root);
 
-  // What is planned becomes the city. `preserveConstructionTime`: buildings keep their finish times.
+  // Carries out the plan. `preserveConstructionTime`: buildings keep their finish times.
   void Apply(bool preserveConstructionTime = false);
-  void TryClose();  // the city stays as it is
+  void TryClose();  // discards the plan
   using PlanningController::CarryOut;
-  // Out of the store; the finger that holds it goes on with it.
+  // Takes a building out of the storage; the same touch continues with it.
   MergeHandleViewModel& TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
 
-  void Dropped();                       // nothing is in the hand any more
-  void MarkTwin(TileCoordinates tile);  // if what covers it can merge with the building that was picked up
-  // The handle tells where the building hangs, and how much ground it takes.
+  void Dropped();                       // the hand is empty again
+  void HideTip() { tip_.release(); }    // about what was in it
+  void MarkTwin(TileCoordinates tile);  // marks its building if that can merge with the held one
+  // Set by the handle: the position and footprint of the held building.
   void SetPosition(const glm::vec3& point) { hangs_.position = point; }
   void SetFootprint(int32_t x, int32_t z) { hangs_.footprint = {x, z}; }
   struct Hanging {
-    glm::vec3 position{0};  // in the world
+    glm::vec3 position{0};  // world coordinates
     glm::ivec2 footprint{0};
   };
   const Hanging& Hangs() const { return hangs_; }
@@ -50,7 +51,7 @@ class MergeController final : public PlanningController {
     TileCoordinates held;
   };
   std::optional<Twins> twins_;
-  base::Subscription finished_;  // those that were being built
+  base::Subscription finished_;  // marks matching buildings once they are finished
 };
 
 }  // namespace game

@@ -8,7 +8,6 @@
 #include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/pointer/pick.h"
@@ -18,7 +17,6 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/into_picture.h"
 #include "game/play/hud/building_stat.h"
-#include "game/play/hud/hud_tween.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_controller.h"
@@ -42,11 +40,11 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr float kHover = 0.7f, kRise = 12;  // over the ground, and how fast it gets there
-constexpr float kFollow = 0.125f;           // of the way, in each step
-constexpr float kPale = 0.5f;               // of its colours, where it cannot stand
+constexpr float kHover = 0.7f, kRise = 12;  // height above the ground, and speed of the rise
+constexpr float kFollow = 0.125f;           // share of the distance per step
+constexpr float kPale = 0.5f;               // share of its colours where it cannot be placed
 constexpr float kNear = 0.01f;
-constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees for a tile a second, at most, and back
+constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees: per tile a second, at most, and speed back
 
 MergeHandleViewModel*& theOne() {
   static MergeHandleViewModel* one = nullptr;
@@ -78,7 +76,7 @@ MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelR
 
 void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   theOne() = this;
-  root_->GameboardCameraSystem->Press();  // whomever the eye was following
+  root_->GameboardCameraSystem->Press();  // stops following anything
   place_ = raw_ = place.value_or(middleAt(*held_, held_->Target()));
   ground_ = middleAt(*held_, held_->Target());
   const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
@@ -93,19 +91,18 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   around_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
   object().add<engine::PickBox>();
   Initialize();
-  following_ +=
-      root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
-        const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-        if (merging_ || !held_ || !held_->NeedsRefresh(coins)) return;
-        held_->Refresh();
-        refresh();
-      }));
-  // A twin under it may be finished meanwhile, or gone.
-  following_ += root_->GameboardModel->TilesChanged.on([this] { cityChanged_ = true; });
-  following_ += root_->GameboardInputSystem->OnClick.on(engine::safely([this](TileCoordinates tile) { tapped(tile); }));
-  following_ += isResting.Changed.on(engine::safely([] {
+  listen(root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
+    const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+    if (merging_ || !held_ || !held_->NeedsRefresh(coins)) return;
+    held_->Refresh();
+    refresh();
+  });
+  // A matching building below may be finished or removed meanwhile.
+  listen(root_->GameboardModel->TilesChanged, [this] { cityChanged_ = true; });
+  listen(root_->GameboardInputSystem->OnClick, [this](TileCoordinates tile) { tapped(tile); });
+  listen(isResting.Changed, [] {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
-  }));
+  });
   if (model_) roof_ = HeightOfRoof(*model_);
   spawnFootprint();
   showBubbles();
@@ -144,8 +141,7 @@ void MergeHandleViewModel::showBubbles() {
   panel_ = engine::Ref<MergePanelViewModel>(merging->object().below<MergePanelViewModel>(engine::Search::All));
 }
 
-// ---- the ground under it
-// ---------------------------------------------------------------------------------------------
+// ---- the ground below
 
 void MergeHandleViewModel::spawnFootprint() {
   auto* box = object().get<engine::PickBox>();
@@ -175,8 +171,7 @@ void MergeHandleViewModel::fade() {
   engine::setValue(*model_, "_Fade", faded_ ? kPale : 1.0f);
 }
 
-// ---- fingers
-// ---------------------------------------------------------------------------------------------------------
+// ---- touches
 
 std::optional<glm::vec2> MergeHandleViewModel::groundAt(glm::vec2 point) const {
   const auto& camera = UIContext::Instance().CityCamera;
@@ -197,12 +192,12 @@ bool MergeHandleViewModel::liesUnder(glm::vec2 point) const {
 }
 
 void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
-  // Of two fingers one may stay, far from the building, which has gone home meanwhile.
+  // With two fingers, one may stay down far from the building after it was returned.
   if (merging_ || ended_ || (dragged_ && !liesUnder(event.pressPosition))) return;
   isResting.SetValue(false);
   refusedAt_.reset();
   const auto ground = groundAt(event.pressPosition);
-  // One from the store lies in the middle of the finger, one of the board where it was taken.
+  // A stored building is centred on the finger; one from the board keeps the point where it was grabbed.
   grab_ = ground && !(held_->IsNew() && !dragged_) ? place_ - *ground : glm::vec2(0);
   dragging_ = dragged_ = true;
   root_->GameboardCameraSystem->Press();
@@ -213,8 +208,8 @@ void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   const auto ground = groundAt(event.position);
   if (!ground) return;
   raw_ = *ground + grab_;
-  // What lies under the building counts, not under the finger: who takes a roof lays it onto a roof, and the ground
-  // seen there is that of the next tile.
+  // Use the ground under the building, not under the finger: the finger holds the roof, and the ground seen there
+  // belongs to the next tile.
   const glm::vec2 first = raw_ - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
   const TileCoordinates tile(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
   if (!(tile == held_->Target())) {
@@ -254,18 +249,17 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
   held_->MoveTo(tile);
   raw_ = middleAt(*held_, tile);
   refresh();
-  if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // there it goes
+  if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // marks the new place
     SceneObject& made = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
     made.transform().setLocalPosition({raw_.x, 0.1f, raw_.y});
   }
 }
 
 // ---- each frame
-// ------------------------------------------------------------------------------------------------------
 
 void MergeHandleViewModel::onUpdate() {
   if (merging_ || ended_ || !held_) return;
-  if (std::exchange(cityChanged_, false)) held_->Refresh(), refresh();  // once, however many tiles
+  if (std::exchange(cityChanged_, false)) held_->Refresh(), refresh();  // once, however many tiles have changed
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   const glm::vec2 before = place_, snapped = middleAt(*held_, held_->Target());
   const BuildModeModel::SnapRules& rules = root_->BuildModeModel->DragSnappingRules();
@@ -273,7 +267,7 @@ void MergeHandleViewModel::onUpdate() {
                      : held_->CanMerge()            ? rules.MatchingBuildingCannotAfford
                      : held_->CanSwap()             ? rules.NonMatchingBuilding
                                                     : rules.EmptyPlot;
-  const bool free = dragging_ && !snaps;  // it hangs at the finger
+  const bool free = dragging_ && !snaps;  // it follows the finger freely
   const bool arrived = follow_.step(seconds, place_, free ? raw_ : snapped, free ? 1 : kFollow);
   const bool fits = held_->WhatNow() != HeldBuilding::Drop::Nothing;
   ground_ = fits || !dragging_ ? snapped : raw_;
@@ -305,7 +299,7 @@ void MergeHandleViewModel::settle() {
   settled_ = true;
   updateStates();
   const bool refused = held_->WhatNow() == HeldBuilding::Drop::Nothing;
-  if (refused && refusedAt_ == held_->Target()) return;  // he has been told
+  if (refused && refusedAt_ == held_->Target()) return;  // already reported
   refusedAt_ = refused ? std::optional(held_->Target()) : std::nullopt;
   const bool waits = held_->IsNew() ? !refused || !dragged_ : held_->Target() == held_->Origin() || canSwap.Value();
   if (!waits) ConfirmButton();
@@ -315,15 +309,14 @@ void MergeHandleViewModel::updateStates() {
   const HeldBuilding::Drop drop = held_->WhatNow();
   canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
   const bool overTwin = held_->CanMerge() && held_->WhyNot() != HeldBuilding::Obstacle::Lesson;
-  canRotate.SetValue(!overTwin);  // also where he cannot pay for it
+  canRotate.SetValue(!overTwin);  // even if the merge is too expensive
   canConfirm.SetValue(drop == HeldBuilding::Drop::Move);
   canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
   canCancel.SetValue(!held_->IsNew());
   isResting.SetValue(settled_ && !dragging_ && !merging_);
 }
 
-// ---- what becomes of it
-// ----------------------------------------------------------------------------------------------
+// ---- results
 
 void MergeHandleViewModel::count(const char* what, const base::OptText& family, int64_t value) const {
   CountOnBuilding(*root_, held_->Data().Id.value_or(""), what, family, value);
@@ -335,7 +328,7 @@ void MergeHandleViewModel::ConfirmButton() {
   if (!screen) return;
   switch (held_->WhatNow()) {
     case HeldBuilding::Drop::Nothing: {
-      // What a merge would cost stands above the city already, and in red over its twin.
+      // The price is already shown above the city, and in red over the matching building.
       if (held_->WhyNot() == HeldBuilding::Obstacle::Coins && MergeOutlook(*root_).Hopeless()) return RaiseAudio("No");
       constexpr const char* kWords[] = {"",           "NotEnoughCoinFlyoff", "LandLocked",
                                         "PlaceTaken", "TwinUnfinished",      "PlaceNotNow"};
@@ -357,7 +350,7 @@ void MergeHandleViewModel::MergeButton() {
   merging_ = true;
   isResting.SetValue(false);
   around_.reset();
-  HUDTween::Hide("BuildTip");
+  screen->HideTip();
   root_->ShownBoard->merge.ClearMergeHighlights();
   screen->CarryOut([this](BuildModeModel::Done done) {
     PlayMerge(*root_, std::move(held_), model_, std::move(done));
@@ -370,7 +363,7 @@ void MergeHandleViewModel::SwapButton() {
   if (!merging_ && !ended_ && held_->WhatNow() == HeldBuilding::Drop::Swap) ConfirmButton();
 }
 
-// The finger that has confirmed it leaves the city first.
+// Wait a frame, so that the confirming touch has ended.
 static engine::Routine bring(const ModelRoot& root, TileCoordinates tile, float roof) {
   co_yield engine::NextFrame{};
   BringIntoPicture(root, tile, roof, true);
@@ -381,7 +374,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   if (swaps) {
     const TilePtr other = root_->GameboardModel->Get(held_->Target());
     count("swap", other ? other->Id : base::OptText());
-    around_->TakeBack();  // the rules know the board itself
+    around_->TakeBack();  // the rules need the actual board
   } else if (!(held_->Target() == held_->Origin())) {
     count("move");
   }
@@ -400,10 +393,10 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
                     .paints = false});
   held_->Plan();
   if (held_->IsNew()) root_->ShownBoard->root.start(bring(*root_, held_->Target(), roof_));
-  screen.Apply(swaps);  // two that change places go on being built
+  screen.Apply(swaps);  // swapped buildings keep their construction progress
 }
 
-// One that is new stays where it hangs, if it fits there; every other goes back.
+// A new building stays if it fits at its current place; any other one goes back.
 void MergeHandleViewModel::MakeWay() {
   if (merging_ || ended_) return;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
@@ -421,8 +414,8 @@ void MergeHandleViewModel::StoreButton() {
   if (merging_ || ended_) return;
   count("store");
   if (held_->IsNew()) return CancelButton();
-  // It was taken out of the plan when it was lifted: as it is now, the city does without it, but not without the one
-  // over which it hangs.
+  // Picking it up has already removed it from the plan, so the plan is right as it is; only the building below must be
+  // restored.
   around_->TakeBack();
   ended_ = true;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
@@ -446,7 +439,6 @@ void MergeHandleViewModel::onDestroyed() {
     theOne() = nullptr;
     if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Dropped();
   }
-  following_.end();
   GuitarPick::Kill(object());
   around_.reset();
   ViewModelBase::onDestroyed();

@@ -1,8 +1,8 @@
-// A building in the player's hand, as one sees it: it follows the finger, shows on the ground where it would stand, and
-// pulls at its twins. The rules are those of HeldBuilding. Where it is let go it does what it offers there, unless the
-// player shall choose: then it rests, with its buttons beside it.
+// A building in the player's hand: it follows the finger, shows its footprint on the ground, and makes matching
+// buildings lean towards it. HeldBuilding has the rules. When released, it does what is possible there; if the player
+// has to choose, it rests with its buttons beside it.
 //
-// A call, a dialog or a second finger on it brings it back to where it was.
+// A call, a dialog or a second finger returns it to its old place.
 #pragma once
 
 #include "engine/ui/pointer/roles.h"
@@ -17,10 +17,11 @@ class MergeController;
 class MergePanelViewModel;
 struct ModelRoot;
 
-// Follows a place in steps of a sixtieth of a second, each a part of the way that is left; all of it: it is there.
+// Follows a target in steps of 1/60 second, each covering the share `power` of the remaining distance; 1 arrives at
+// once.
 struct Follower {
   float time = 0;
-  // True once it has arrived.
+  // True on arrival.
   bool step(float seconds, glm::vec2& place, glm::vec2 target, float power);
 };
 
@@ -30,31 +31,31 @@ class MergeHandleViewModel final : public ViewModelBase,
                                    public engine::IDragStopHandler,
                                    public engine::ITiltPeekHandler {
  public:
-  static MergeHandleViewModel* Active();  // the one that lives, if any
-  // `place`: where it hangs first, on the board.
+  static MergeHandleViewModel* Active();  // null if there is none
+  // `place`: its first position on the board.
   static MergeHandleViewModel& Make(MergeController& screen, ModelRoot& root, std::unique_ptr<HeldBuilding> held,
                                     std::optional<glm::vec2> place = {});
 
-  void SetVfxPrefab(const std::string& effect);  // plays around it for as long as it is held; none: nothing
+  void SetVfxPrefab(const std::string& effect);  // an effect that plays while it is held; empty for none
 
   const HeldBuilding& Held() const { return *held_; }
   bool IsResting() const { return isResting.Value(); }
   bool IsMerging() const { return merging_; }
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, roof_, 0); }
 
-  // ---- what it offers where it is ----
+  // ---- what is possible at its current place ----
   Observable<bool> isResting{false}, isHoveringAndCanMerge{false};
   Observable<bool> canCancel{true}, canStore{true}, canConfirm{true}, canSwap{true}, canRotate{true}, canAfford{true};
   Observable<int32_t> numMergeTargets{0};
 
   void ConfirmButton();
-  void MergeButton();  // nothing happens where there is no group
+  void MergeButton();  // does nothing without a matching group
   void SwapButton();
   void CancelButton();
   void StoreButton();
   void RotateButton();
-  void Interrupt();  // back to where it was
-  void MakeWay();    // another one comes into the hand
+  void Interrupt();  // returns it to its old place
+  void MakeWay();    // another building is picked up
 
   void OnDragStarted(engine::PointerEvent& event) override;
   void OnDragMoved(engine::PointerEvent& event) override;
@@ -70,8 +71,8 @@ class MergeHandleViewModel final : public ViewModelBase,
   void begin(std::optional<glm::vec2> place);
   void showBubbles();
   void spawnFootprint();
-  void refresh();  // the ground under it has changed
-  void fade();     // where it cannot stand
+  void refresh();  // call when the ground below has changed
+  void fade();     // pales it where it cannot be placed
   void updateStates();
   void settle();
   void hang(float seconds);
@@ -87,16 +88,15 @@ class MergeHandleViewModel final : public ViewModelBase,
   std::unique_ptr<HeldBuilding> held_;
   std::unique_ptr<HeldGround> around_;
   engine::Ref<MergePanelViewModel> panel_;
-  base::Subscriptions following_;
 
   glm::vec2 place_{0}, raw_{0}, grab_{0};  // middles, on the board
-  glm::vec2 ground_{0};                    // of the footprint
+  glm::vec2 ground_{0};                    // centre of the footprint
   Follower follow_;
   float height_ = 0, roof_ = 1;
   glm::vec2 lean_{0};
   bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false, faded_ = false;
   bool cityChanged_ = false;
-  std::optional<TileCoordinates> refusedAt_;  // and why was said there
+  std::optional<TileCoordinates> refusedAt_;  // already told why not there
 };
 
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include "base/data/random.h"
 #include "engine/scene/world.h"
+#include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
@@ -18,16 +19,10 @@ base::OptText HeldFromStore() {
   return handle && !handle->IsMerging() && handle->Held().IsNew() ? handle->Held().Data().Id : base::OptText();
 }
 
-std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::OptText& held) {
+std::vector<StorageModel> StoredBuildings(const ModelRoot& root) {
   std::vector<StorageModel> stored;
-  const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
-  const std::string& shown = root.GameboardModel->CityId.Value();
-  for (const auto& [id, owned] : blob.Storage.Items()) {
-    int32_t placed = held == id;
-    for (const auto& [cityId, city] : blob.Cities.Items()) {
-      placed += city->Placed.Items().valueOr(id, 0);
-      if (cityId == shown) placed += root.BuildModeModel->GetPlanningCount(id);
-    }
+  for (const auto& [id, owned] : root.LocalPlayerInfo->Blob.Storage.Items()) {
+    const int32_t placed = root.ToolBox->Placed(id);
     if (placed >= owned) continue;
     const auto data = std::make_shared<TileData>(id, base::chance().between(0, 65535));
     data->Rotation = 1;
@@ -38,7 +33,7 @@ std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::Opt
 
 void MergeModeViewModel::Show(MergeController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
-  follow(root);
+  attach(root);
   RefreshStorage();
 }
 
@@ -59,7 +54,7 @@ bool MergeModeViewModel::ShowsStorage() const {
 
 void MergeModeViewModel::RefreshStorage() {
   if (!root_) return;
-  inventory_ = StoredBuildings(*root_, HeldFromStore());
+  inventory_ = StoredBuildings(*root_);
   NotifyAllPropertiesChanged();
 }
 
@@ -70,7 +65,7 @@ static void carryOut(MergeController* screen, const ModelRoot& root, bool preser
   if (plan.GetPlanningCost() > std::max(0, coins))
     return SayNo(root.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
   screen->Apply(preserveConstructionTime);
-  // What hangs in the hand has its place in the plan; left alone it would be put down once more.
+  // The held building is in the plan already; its handle would place it again.
   if (MergeHandleViewModel* held = MergeHandleViewModel::Active(); held && !held->IsMerging())
     engine::destroyNow(engine::Ref<engine::SceneObject>(held->object()));
   screen->Close();

@@ -1,5 +1,5 @@
-// What lies over the city while a building is in the hand or the store is open: the tray with what waits there, and
-// labels at the edges of the screen that point to twins out of sight.
+// The interface over the city while a building is held or the storage is open: the tray with stored buildings, and
+// labels at the edges of the screen that point to matching buildings.
 #pragma once
 
 #include "game/play/merge/build_tip.h"
@@ -11,7 +11,7 @@ class GameController;
 class MergeController;
 struct ModelRoot;
 
-// A kind of building in the store.
+// One kind of building in the storage.
 struct StorageModel {
   TilePtr Data;  // as it would be placed
   int32_t Placed = 0, Owned = 0;
@@ -19,15 +19,15 @@ struct StorageModel {
     return a.Data->Id == b.Data->Id && a.Placed == b.Placed && a.Owned == b.Owned;
   }
 };
-base::OptText HeldFromStore();  // the building in the player's hand, as long as no city has it
-// What the player owns and has put nowhere; `held`: in his hand.
-std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::OptText& held);
+base::OptText HeldFromStore();  // a held building that is in no city yet
+// What the player owns but has not placed; `held`: the building in their hand.
+std::vector<StorageModel> StoredBuildings(const ModelRoot& root);
 
 class MergeModeViewModel final : public PlanningViewModel {
  public:
   void Show(MergeController& screen, ModelRoot& root);
   MergeController* Screen() const;
-  void StartFrosting() override;  // what is in the hand is no longer in the tray
+  void StartFrosting() override;  // removes the held building from the tray
   void StopFrosting() override;
 
   bool HasStorage() const { return !inventory_.empty(); }
@@ -35,7 +35,7 @@ class MergeModeViewModel final : public PlanningViewModel {
   std::vector<StorageModel> GetInventory() const { return inventory_; }
   void RefreshStorage();
 
-  // ---- the building that was taken up last ----
+  // ---- the last picked-up building ----
   bool IsMergeMode() const { return GetSelectedTool() == BuildModeType::MERGE; }
   bool CanMerge() const { return outlook().canMerge; }
   bool IsMaxLevel() const { return outlook().isMaxLevel; }
@@ -44,7 +44,7 @@ class MergeModeViewModel final : public PlanningViewModel {
   bool ShowCenterText() const { return IsMergeMode() && outlook().Hopeless(); }
 
   void OnApplyButton();
-  void OnApplySwap();  // what is being built goes on being built
+  void OnApplySwap();  // keeps the progress of running constructions
   void OnCloseButton();
 
  private:

@@ -40,13 +40,13 @@ constexpr float kFall = 0.2f, kHop = 0.08f;
 constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
 constexpr float kDuckFrom = 0.1f, kDuckTo = 0.75f, kDucked = 0.45f, kDuckWide = 1.1f;  // parts of the fall; sizes
 constexpr float kUsualRoof = 0.6f;
-constexpr float kBreath = 0.1f;   // held before the result of many
-constexpr float kTidies = 0.02f;  // until what stands at the door of the twin goes
+constexpr float kBreath = 0.1f;   // pause before several results
+constexpr float kTidies = 0.02f;  // seconds to remove the target's decorations
 constexpr const char *kGather = "effects/gather", *kGift = "effects/gift";
-// The rest of the city stays pale until the result stands there.
+// The rest of the city stays pale until the result is shown.
 constexpr double kMoment = 0.75, kMomentOfMany = 0.95;
 
-// Waits for buildings that the board has not made yet.
+// Buildings expected on the board, and how each appears.
 class Arrivals final : public engine::Component {
  public:
   void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
@@ -67,7 +67,7 @@ class Arrivals final : public engine::Component {
   base::Subscription spawned_;
 };
 
-// A building of the group on its way to the others.
+// A building of the group that jumps to the others.
 struct Guest {
   Ref<SceneObject> object;
   glm::vec3 place;
@@ -79,7 +79,7 @@ void resize(const Ref<SceneObject>& building, const glm::vec3& size) {
   if (building) SharedSize::Set(*building, SharedSize::By::Merging, size);
 }
 
-// Under those who have left; until the board shows what comes there.
+// Lawn under the removed buildings, until the board shows what replaces them.
 struct Lawns {
   std::vector<Ref<SceneObject>> all;
   ~Lawns() {
@@ -90,7 +90,7 @@ struct Lawns {
   }
 };
 
-// On the roof of what stands there now.
+// On the roof of the building that is there now.
 SceneObject& anchorOver(const glm::vec3& place, SceneObject& board) {
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &board);
   engine::destroyLater(&anchor, 3);
@@ -120,7 +120,7 @@ void burst(const char* effect, SceneObject& board, const glm::vec3& place, const
   made.transform().setLocalScale(size);
 }
 
-// What decorates a building makes room for a better one; it comes back when there is none.
+// Removes a building's decorations before the merge; `takeBack` restores them if it fails.
 class Tidied {
  public:
   explicit Tidied(const Ref<SceneObject>& building) {
@@ -146,19 +146,19 @@ struct Merge {
   base::Hold done;
 };
 
-// What there is to tell of it, one after the other: what was won stands on the house, the price leaves at the purse.
-// The gift is told where it has just landed.
+// The results, shown one after the other: gains above the building, the price at the purse, the bonus where it has
+// landed.
 struct News {
-  int32_t gifts = 0, score = 0, perHour = 0;  // the last before it
+  int32_t gifts = 0, score = 0, perHour = 0;  // perHour: before the merge
   std::string discovered;
   glm::vec3 over{0}, overGift{0};
 };
 engine::Routine tellResult(Ref<SceneObject> board, News news) {
   const auto& [gifts, score, perHour, discovered, over, overGift] = news;
-  const Flyoff::Sight more(true);  // also between two of them
+  const Flyoff::Sight more(true);  // also between two texts
   co_yield engine::Seconds{0.1};
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
-  co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // the new name has the place for itself
+  co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
   if (gifts > 0 && board) {
     burst(kGift, *board, overGift);
     flyOff("CityMergeBonusFlyoff", gifts, overGift, *board);
@@ -170,8 +170,8 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
         .Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
     co_yield engine::Seconds{1.9};
   }
-  if (perHour <= 0) co_return;  // the first rate of a town is what all its houses bring
-  // The town is reckoned anew meanwhile; a large one takes a while.
+  if (perHour <= 0) co_return;  // the first rate comes from the whole city, not from this merge
+  // The rates are being recalculated, which takes a while for a large city.
   constexpr double kPatience = 12;
   const double until = engine::frameTime().now + kPatience;
   const auto rate = [] {
@@ -187,7 +187,7 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
   if (rate() > perHour && board) flyOff("RateFlyoff", rate() - perHour, over, *board);
 }
 
-// A plot that the merge frees, and the colours of the house that stood there.
+// A tile that the merge frees, with the palette of its former house.
 struct Freed {
   TileCoordinates tile;
   base::OptText palette;
@@ -203,9 +203,9 @@ std::vector<Freed> freedBy(const std::vector<int32_t>& group, const HeldBuilding
   return freed;
 }
 
-// Who has come so far is offered new houses for them.
+// Advanced players are offered new houses for the free tiles.
 void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone, int32_t rotation) {
-  if (zone < ZoneType::HOME || zone > ZoneType::FACTORY) return;  // nobody lives or works in the others
+  if (zone < ZoneType::HOME || zone > ZoneType::FACTORY) return;  // only homes and workplaces
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* house =
@@ -214,13 +214,88 @@ void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone,
   }
 }
 
-// No two merges in a row sound quite alike.
+// Varies the pitch, so that merges in a row do not sound the same.
 void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
   const std::string id = MergeSound(db, merged);
   const auto* sound = db.GetDataByTypeAndId<ProtoSound>(id);
   const float step = sound ? base::chance().between(sound->pitchMin, sound->pitchMax) : 0;
   RaiseAudio({.id = id, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
 }
+
+// How the buildings of the group come together where the first of them stands.
+class Gathering {
+ public:
+  // `held`: what the player's hand has dropped.
+  Gathering(ShownBoard& board, const std::vector<int32_t>& group, const glm::vec3& middle, Ref<SceneObject> held)
+      : middle_(middle),
+        held_(std::move(held)),
+        drop_(board.city.GetBuilding(TileCoordinates(group.front()))),
+        lifted_(board.city.GetBuilding(TileCoordinates(group.back()))),
+        tidied_(drop_) {
+    for (size_t i = 1; i + 1 < group.size(); ++i) {
+      SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
+      if (!object) continue;
+      board.merge.SetBend(TileCoordinates(group[i]), 0);
+      guests_.push_back(
+          {object, object->transform().localPosition(), kLeapFrom + kLeapEach * static_cast<float>(guests_.size())});
+    }
+    if (held_) held_->setParent(&board.root, engine::Keep::World);
+    from_ = held_ ? held_->transform().localPosition() : middle;
+    const SceneObject* ridge = drop_ ? drop_->find("CoinAnchor") : nullptr;
+    if (ridge) roof_ = ridge->transform().position().y;
+    resize(lifted_, glm::vec3(0));  // hidden, as the held model is shown instead
+  }
+
+  float roof() const { return roof_; }
+  float length() const { return guests_.empty() ? kFall : guests_.back().from + kLeap + kBreath; }  // seconds
+
+  void show(float time) {
+    const float fallen = std::min(time / kFall, 1.0f);
+    if (held_) fall(held_->transform(), fallen);
+    for (Guest& guest : guests_) leap(guest, std::clamp((time - guest.from) / kLeap, 0.0f, 1.0f));
+    const bool breath = !guests_.empty() && time > length() - kBreath;
+    // A single target ducks before it is touched.
+    const float ducks = guests_.empty() ? std::clamp((fallen - kDuckFrom) / (kDuckTo - kDuckFrom), 0.0f, 1.0f) : 0;
+    const float size = breath ? 0.7f : swell_ * (1 - (1 - kDucked) * ducks), wide = swell_ + (kDuckWide - 1) * ducks;
+    resize(drop_, {wide, size, wide});
+  }
+
+  void takeBack() const {
+    for (const Guest& guest : guests_) {
+      if (!guest.object) continue;
+      guest.object->transform().setLocalPosition(guest.place);
+      resize(guest.object, glm::vec3(1));
+    }
+    resize(drop_, glm::vec3(1));
+    resize(lifted_, glm::vec3(1));
+    tidied_.takeBack();
+  }
+
+ private:
+  void fall(engine::Transform& place, float fallen) const {
+    const float roof = roof_ * kDucked;
+    place.setLocalPosition({from_.x + (middle_.x - from_.x) * fallen,
+                            from_.y + kHop * std::sin(fallen * 3.14f) + (roof - from_.y) * fallen * fallen,
+                            from_.z + (middle_.z - from_.z) * fallen});
+    place.setLocalScale(glm::vec3(fallen < 1 ? 1 : 0));
+  }
+  void leap(Guest& guest, float way) {
+    if (!guest.object || way <= 0) return;
+    const glm::vec3 now = guest.place + (middle_ - guest.place) * way;
+    guest.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHigh * 4 * way * (1 - way), 0));
+    resize(guest.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
+    if (way < 1 || std::exchange(guest.there, true)) return;
+    swell_ += 0.07f;
+    RaiseAudio("Move");
+  }
+
+  const glm::vec3 middle_;
+  const Ref<SceneObject> held_, drop_, lifted_;
+  const Tidied tidied_;
+  std::vector<Guest> guests_;
+  glm::vec3 from_{0};
+  float roof_ = kUsualRoof, swell_ = 1;
+};
 
 engine::Routine play(std::shared_ptr<Merge> merge) {
   ModelRoot& root = *merge->root;
@@ -239,70 +314,29 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const base::Hold quiet =
       isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
   playMergeSound(db, building);
-  bool touched = false;  // whoever reaches for the next house meanwhile gets it
+  bool touched = false;  // the player already reaches for the next building
   const base::Subscription reaching = root.GameboardInputSystem->OnPressed.on([&touched] { touched = true; });
 
   const glm::vec3 middle = footprintCentre(target, building, held.Rotation());
-  std::vector<Guest> guests;
-  for (size_t i = 1; i + 1 < group.size(); ++i) {
-    SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
-    if (!object) continue;
-    root.ShownBoard->merge.SetBend(TileCoordinates(group[i]), 0);
-    guests.push_back(
-        {object, object->transform().localPosition(), kLeapFrom + kLeapEach * static_cast<float>(guests.size())});
-  }
   Lawns lawns;
   for (const int32_t tile : std::span(group).subspan(1))
     lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
-  if (merge->model) merge->model->setParent(&board.root, engine::Keep::World);
-  const glm::vec3 from = merge->model ? merge->model->transform().localPosition() : middle;
-  const Ref<SceneObject> drop = board.city.GetBuilding(target),
-                         lifted = board.city.GetBuilding(TileCoordinates(group.back()));
-  const Tidied tidied(drop);
-  const SceneObject* ridge = drop ? drop->find("CoinAnchor") : nullptr;
-  const float high = ridge ? ridge->transform().position().y : kUsualRoof;
   const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
   const std::vector<Freed> freed = freedBy(group, results, *root.GameboardModel);
 
-  // The save has the better ones at once; the board shows them when the others have come together.
+  // The save changes at once; the board shows the result when the group has come together.
   std::array asBefore{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};
-  resize(lifted, glm::vec3(0));  // it hangs in the hand
+  Gathering gathering(board, group, middle, merge->model);
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
-  constexpr float kGrows = 0.5f;                              // tiles, at most
-  if (!quiet) BringIntoPicture(root, target, high + kGrows);  // a masterpiece has an eye of its own
+  constexpr float kGrows = 0.5f;                                          // tiles, at most
+  if (!quiet) BringIntoPicture(root, target, gathering.roof() + kGrows);  // celebrations control the camera themselves
   burst(kGather, board.root, middle, {held.Width(), 1, held.Depth()});
-  const float length = guests.empty() ? kFall : guests.back().from + kLeap + kBreath;
-  float swell = 1;
-  for (float time = 0; time < length;) {
+  for (float time = 0; time < gathering.length();) {
     co_yield engine::NextFrame{};
     if (!root.ShownBoard) co_return;
-    time = std::min(time + static_cast<float>(engine::frameTime().delta), length);
-    const float fallen = std::min(time / kFall, 1.0f);
-    if (merge->model) {
-      engine::Transform& place = merge->model->transform();
-      const float roof = high * kDucked;
-      place.setLocalPosition({from.x + (middle.x - from.x) * fallen,
-                              from.y + kHop * std::sin(fallen * 3.14f) + (roof - from.y) * fallen * fallen,
-                              from.z + (middle.z - from.z) * fallen});
-      place.setLocalScale(glm::vec3(fallen < 1 ? 1 : 0));
-    }
-    for (Guest& guest : guests) {
-      const float way = std::clamp((time - guest.from) / kLeap, 0.0f, 1.0f);
-      if (!guest.object || way <= 0) continue;
-      const glm::vec3 now = guest.place + (middle - guest.place) * way;
-      guest.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHigh * 4 * way * (1 - way), 0));
-      resize(guest.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
-      if (way == 1 && !std::exchange(guest.there, true)) {
-        swell += 0.07f;
-        RaiseAudio("Move");
-      }
-    }
-    const bool breath = !guests.empty() && time > length - kBreath;
-    // A single twin ducks before it is touched.
-    const float ducks = guests.empty() ? std::clamp((fallen - kDuckFrom) / (kDuckTo - kDuckFrom), 0.0f, 1.0f) : 0;
-    const float size = breath ? 0.7f : swell * (1 - (1 - kDucked) * ducks), wide = swell + (kDuckWide - 1) * ducks;
-    resize(drop, {wide, size, wide});
+    time = std::min(time + static_cast<float>(engine::frameTime().delta), gathering.length());
+    gathering.show(time);
   }
 
   while (begun && !*answered) co_yield engine::NextFrame{};
@@ -310,15 +344,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   engine::destroy(merge->model);
   for (base::Hold& layer : asBefore) layer.release();
   const TilePtr now = root.GameboardModel->Get(target);
-  if (!now || now->Id != better->id) {  // refused: everything goes back to its place
-    for (const Guest& guest : guests) {
-      if (!guest.object) continue;
-      guest.object->transform().setLocalPosition(guest.place);
-      resize(guest.object, glm::vec3(1));
-    }
-    resize(drop, glm::vec3(1));
-    resize(lifted, glm::vec3(1));
-    tidied.takeBack();
+  if (!now || now->Id != better->id) {  // the merge was refused: restore everything
+    gathering.takeBack();
     co_return;
   }
   for (int32_t i = 1; i < results.all; ++i) {

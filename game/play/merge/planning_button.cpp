@@ -1,5 +1,4 @@
-// A button that rests while nothing is planned.
-#include "engine/scene/safely.h"
+// A button that is disabled while nothing is planned.
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
 #include "game/ui/widgets/basic_button.h"
@@ -12,15 +11,11 @@ class ButtonDisablerNoPlanning final : public ButtonDisabler {
     const ModelRoot* root = ModelRoot::Current();
     if (!root || !root->BuildModeModel) return;
     BuildModeModel& planning = *root->BuildModeModel;
-    const auto follow = [this, &planning] { SetEnabled(planning.AnyPlanningChanges()); };
-    planned_ += planning.TilesChanged.on(engine::safely(follow));  // what is torn down is planned, too
-    planned_ += planning.AnyPlanning.Changed.on(engine::safely(follow));
-    follow();
+    const auto refresh = [this, &planning] { SetEnabled(planning.AnyPlanningChanges()); };
+    listen(planning.TilesChanged, refresh);  // demolition counts as a plan
+    listen(planning.AnyPlanning.Changed, refresh);
+    refresh();
   }
-  void onDestroyed() override { planned_.end(); }
-
- private:
-  base::Subscriptions planned_;
 };
 
 }  // namespace game

@@ -6,9 +6,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/safely.h"
 #include "game/input/input_system.h"
-#include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -17,20 +15,20 @@ namespace game {
 
 void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
   constexpr float kEdge = 0.1f;  // of the screen
-  // Who lifts a house that stands there has not yet asked for another place.
+  // A resting finger has only picked the building up.
   if (engine::rests(finger)) return;
   const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
   if (std::min(away.x, away.y) < kEdge && root.GameboardCameraSystem->EdgeDrag)
     root.GameboardCameraSystem->EdgeDrag(finger);
 }
 
-PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<const char*> stepAside)
-    : PanelController(std::move(id), MID), root_(root), stepAside_(std::move(stepAside)) {}
+PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoAside)
+    : PanelController(std::move(id), MID), root_(root), alsoAside_(std::move(alsoAside)) {}
 
-// The city can be touched, and the counters.
+// The city and the counters stay usable.
 void PlanningController::Initialize(engine::SceneObject&) {
   makeRoom();
-  tool_ = root_.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { showPanel(); }));
+  tool_ = root_.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { makeRoom(); }));
   replaced_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   const UIContext& context = UIContext::Instance();
@@ -39,20 +37,10 @@ void PlanningController::Initialize(engine::SceneObject&) {
   }
 }
 
+// The storage has a panel of its own.
 void PlanningController::makeRoom() {
-  for (const char* piece : stepAside_) HUDTween::Hide(piece);
-  showPanel();
-}
-
-// The store has a panel of its own.
-void PlanningController::showPanel() {
-  HUDPanels::Show(root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE ? "Storage" : "BuildTip");
-}
-
-// Whatever came over it, such as the morning's chest, has brought the pieces back.
-void PlanningController::Resume() {
-  PanelController::Resume();
-  makeRoom();
+  const bool store = root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
+  room_ = MakeRoom({.also = alsoAside_, .panel = store ? "Storage" : "BuildTip"});
 }
 
 void PlanningController::Forget() {
@@ -72,17 +60,13 @@ void PlanningController::WhenDialogIsHidden(const std::function<void()>& hidden)
   PanelController::WhenDialogIsHidden(hidden);
 }
 
-void PlanningController::showNext(UIRootViewModel& hud) { hud.ShowCityPanel(); }
-
 void PlanningController::Exit() {
   if (--waiting_ > 0) return;
   replaced_.end();
   tool_.end();
-  for (const char* piece : stepAside_) HUDTween::Show(piece);
-  HUDTween::Hide("BuildTip");
+  tip_.release();
   root_.BuildModeModel->IsBuildPanel.SetValue(false);
   Leave();
-  if (auto* hud = UIRootViewModel::Instance()) showNext(*hud);
   PanelController::Exit();
 }
 

@@ -1,5 +1,5 @@
-// A screen in which the player changes his city. The counters step aside while he plans; what he has decided is carried
-// out while the screen already leaves, and only then is the city his own again.
+// Base of the screens in which the player changes the city. The counters make room while planning. The plan is carried
+// out while the screen closes; the normal view returns when both are done.
 #pragma once
 
 #include "engine/ui/pointer/roles.h"
@@ -8,39 +8,36 @@
 
 namespace game {
 
-class UIRootViewModel;
 struct ModelRoot;
 
-// Near the edge of the screen the board comes towards the finger that carries or draws.
+// Scrolls the board when the finger that carries or draws is near the edge of the screen.
 void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger);
 
 class PlanningController : public PanelController {
  public:
   void Exit() final;
-  void Resume() override;
 
  protected:
-  // `stepAside`: pieces of the interface that make room.
-  PlanningController(ModelRoot& root, std::string id, std::vector<const char*> stepAside);
+  // `alsoAside`: pieces of the interface that leave together with the buttons.
+  PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoAside = {});
 
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogIsHidden(const std::function<void()>& hidden) override;
-  virtual void Leave() = 0;  // everything is as before
-  // Another city lies there, perhaps as the player left it on another device: nothing of this one's plans fits it.
+  virtual void Leave() = 0;  // restores everything
+  // Another city was loaded, or this one as changed on another device: drops the plan, as it no longer fits.
   virtual void Forget();
-  virtual void showNext(UIRootViewModel& hud);  // the panel that the city has then
 
-  // `begin` gets what to call in the end; false: there is nothing to carry out.
+  // `begin` gets the callback for the end; returns false if there is nothing to carry out.
   bool CarryOut(const std::function<bool(BuildModeModel::Done)>& begin);
 
   ModelRoot& root_;
+  base::Hold tip_;  // the line about what is in the player's hand
 
  private:
   void makeRoom();
-  void showPanel();
 
-  const std::vector<const char*> stepAside_;
-  int waiting_ = 1;  // the screen, and what is being carried out
+  const std::vector<std::string> alsoAside_;
+  int waiting_ = 1;  // for the screen, and for each plan being carried out
   base::Subscription replaced_, tool_;
 };
 

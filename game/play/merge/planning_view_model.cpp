@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/shell/model_root.h"
@@ -37,24 +36,19 @@ float GlowAt(double seconds, float frequency) {
   return 4 * share * (1 - share);
 }
 
-void PlanningViewModel::follow(ModelRoot& root) {
+void PlanningViewModel::attach(ModelRoot& root) {
   root_ = &root;
   BuildModeModel& plan = *root.BuildModeModel;
-  following_ += plan.TilesChanged.on(engine::safely([this] { changed(); }));
-  following_ += plan.AnyPlanning.Changed.on(engine::safely([this] { changed(); }));
-  following_ += plan.BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
-  following_ += plan.BuildZone.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
-  following_ += Frosting.Changed.on(engine::safely([this] {
+  listen(plan.TilesChanged, [this] { changed(); });
+  listen(plan.AnyPlanning.Changed, [this] { changed(); });
+  listen(plan.BuildMode.Changed, [this] { NotifyAllPropertiesChanged(); });
+  listen(plan.BuildZone.Changed, [this] { NotifyAllPropertiesChanged(); });
+  listen(Frosting.Changed, [this] {
     for (const char* name : {"IsFrosting", "GetState"}) NotifyPropertyChanged(name);
-  }));
+  });
   Initialize();
   changed();
   NotifyAllPropertiesChanged();
-}
-
-void PlanningViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
 }
 
 void PlanningViewModel::changed() {

@@ -1,10 +1,7 @@
-// New land: the sign tells what waits there, and opens it once the city has grown enough.
+// New land: describes it, and opens it once the city's score is high enough.
 #include "game/city/land/land_subdivision_system.h"
-#include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/merge/show.h"
-#include "game/play/quests/quest_card.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -37,18 +34,10 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
   }
 };
 
-// The eye rests on the land, above the sheet, and nothing else asks for a tap.
+// The eye rests on the land, above the sheet.
 static void lookAt(const ProtoSubdivision& land, bool begins) {
   constexpr float kWay = 0.5f, kHigher = 0.16f;  // seconds; a part of the screen
   ModelRoot& root = ModelRoot::Instance();
-  for (const char* piece : {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"})
-    begins ? HUDTween::Hide(piece) : HUDTween::Show(piece);
-  if (begins) {
-    HUDPanels::Show("_");  // the books would stick out below
-  } else if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-    hud->ShowCityPanel();
-  }
-  if (QuestViewModel* card = QuestViewModel::Instance()) begins ? card->ForceOffscreen() : card->ForceOnscreen();
   if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), begins);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.SetCameraOffset({0, begins ? kHigher : 0}, kWay);
@@ -60,7 +49,10 @@ static void lookAt(const ProtoSubdivision& land, bool begins) {
 
 void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
   ShowScreen<SubdivisionPurchaseViewModel, PanelController>(
-      {"SubdivisionPurchaseDialog", GameController::MID, [&land] { lookAt(land, false); }}, [&land](auto& model) {
+      {.id = "SubdivisionPurchaseDialog",
+       .closed = [&land] { lookAt(land, false); },
+       .room = [] { return MakeRoom({.panel = "_", .questWaits = true}); }},
+      [&land](auto& model) {
         model.land = &land;
         lookAt(land, true);
       });

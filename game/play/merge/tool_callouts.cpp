@@ -13,8 +13,7 @@
 
 namespace game {
 
-// ---- how many more
-// ---------------------------------------------------------------------------------------------------
+// ---- remaining number
 
 void ZoningToolViewModel::SetState(bool shown) {
   shown_ = shown;
@@ -34,8 +33,7 @@ int32_t ZoningToolViewModel::GetZoneLimit() const {
   return root.GameboardModel->GetZoneLimit(root.BuildModeModel->BuildZone.Value());
 }
 
-// ---- what the plan costs
-// ----------------------------------------------------------------------------------------------
+// ---- cost of the plan
 
 void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<bool>* canConfirm) {
   sheet_ = engine::Ref<BuildModeViewModel>(sheet);
@@ -52,7 +50,7 @@ void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<
   NotifyAllPropertiesChanged();
 }
 
-// As on the sheet below it, while there is room for all digits.
+// Formatted as on the sheet below, while all digits fit.
 std::string CakeToolViewModel::GetBill() const {
   constexpr int64_t kFits = 1'000'000;
   const int64_t sum = std::abs(int64_t{GetCost()});
@@ -66,7 +64,7 @@ static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delay
   if (bill) bill->NotifyPropertyChanged("IsCalm");
 }
 
-// The sheet keeps the time: it stays, while this bubble is off whenever it is out of sight.
+// The delay runs on the sheet, because this bubble is inactive while out of sight.
 void CakeToolViewModel::Wait() {
   constexpr float kCalm = 1.2f, kSurely = 0.05f;
   calm_ = engine::frameTime().now + kCalm;
@@ -83,21 +81,15 @@ void CakeToolViewModel::onDestroyed() {
   ViewModelBase::onDestroyed();
 }
 
-// ---- the buttons
-// -----------------------------------------------------------------------------------------------------
+// ---- the buttons ----------------------------------------------------------------------------------------------------
 
 void FrostingToolViewModel::Initialize(MergeHandleViewModel& handle) {
   handle_ = handle;
   for (auto* ability : {&handle.canConfirm, &handle.canSwap, &handle.canRotate, &handle.canAfford, &handle.canStore,
                         &handle.canCancel, &handle.isResting})
-    following_ += ability->Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+    listen(ability->Changed, [this] { NotifyAllPropertiesChanged(); });
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
-}
-
-void FrostingToolViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
 }
 
 bool FrostingToolViewModel::CanConfirm() const { return handle_ && handle_->canConfirm.Value(); }
@@ -125,21 +117,15 @@ void FrostingToolViewModel::ConfirmButton() {
   if (handle_) handle_->ConfirmButton();
 }
 
-// ---- what a merge would bring
-// ----------------------------------------------------------------------------------------
+// ---- result of a merge
 
 void MergingToolViewModel::Initialize(MergeHandleViewModel& handle) {
   handle_ = handle;
   const auto refresh = [this] { NotifyAllPropertiesChanged(); };
-  following_ += handle.numMergeTargets.Changed.on(engine::safely(refresh));
-  following_ += handle.isHoveringAndCanMerge.Changed.on(engine::safely(refresh));
+  listen(handle.numMergeTargets.Changed, refresh);
+  listen(handle.isHoveringAndCanMerge.Changed, refresh);
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
-}
-
-void MergingToolViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
 }
 
 int32_t MergingToolViewModel::GetNumTargets() const { return handle_ ? handle_->numMergeTargets.Value() : 0; }

@@ -1,4 +1,4 @@
-// The bubbles beside what is planned or held: its buttons, and what letting go would make of it.
+// The bubbles beside a planned or held building: its buttons, and what releasing it would do.
 #pragma once
 
 #include "game/city/board/tile_getter.h"
@@ -11,7 +11,7 @@ class BuildModeViewModel;
 struct ProtoBuilding;
 class MergeHandleViewModel;
 
-// Over the tile that was planned last: how many more the city may have.
+// Over the last planned tile: how many more are allowed.
 class ZoningToolViewModel final : public ViewModelBase {
  public:
   enum class State : int32_t { MORE, NOMORE };
@@ -27,32 +27,32 @@ class ZoningToolViewModel final : public ViewModelBase {
   bool shown_ = false;
 };
 
-// Beside it: what the plan costs, and a tick that pays for it where the finger is.
+// Beside it: the cost of the plan, and a button to pay on the spot.
 class CakeToolViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(BuildModeViewModel* sheet, const IObservable<bool>* canConfirm);  // both outlive this, or are none
+  void Initialize(BuildModeViewModel* sheet, const IObservable<bool>* canConfirm);  // both outlive this, or are null
 
   bool CanConfirm() const { return canConfirm_ && canConfirm_->Value(); }
   int32_t GetCost() const { return planningCost_ ? planningCost_->Value() : 0; }
   bool HasCost() const { return GetCost() != 0; }
-  std::string GetBill() const;  // what one gets back has a plus
-  // It waits until the finger has done with planning: the next tap may be meant for the ground behind it.
+  std::string GetBill() const;  // refunds have a plus sign
+  // False while the player is still planning: the next tap may be for the ground behind the bubble.
   bool IsCalm() const;
   void Wait();
   void ConfirmButton();
-  void CancelButton() {}  // the sheet below has one
+  void CancelButton() {}  // the sheet has a button for this
   void onDestroyed() override;
 
  private:
   engine::Ref<BuildModeViewModel> sheet_;
   const IObservable<bool>* canConfirm_ = nullptr;
   const IObservable<int32_t>* planningCost_ = nullptr;
-  double calm_ = 0;  // from then on
+  double calm_ = 0;  // time when planning is considered finished
   base::Subscriptions following_;
 };
 
-// Beside a building that rests in the hand.
+// Beside a held building at rest.
 class FrostingToolViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
@@ -70,14 +70,12 @@ class FrostingToolViewModel final : public ViewModelBase {
   void CancelButton();
   void StoreButton();
   void ConfirmButton();
-  void onDestroyed() override;
 
  private:
   engine::Ref<MergeHandleViewModel> handle_;
-  base::Subscriptions following_;
 };
 
-// Over a building that hangs above its twin.
+// Over a building held above a matching one.
 class MergingToolViewModel final : public ViewModelBase {
  public:
   enum class CanAffordState : int32_t { NONE, ONE, MANY };
@@ -86,17 +84,15 @@ class MergingToolViewModel final : public ViewModelBase {
 
   int32_t GetNumTargets() const;
   CanAffordState GetCanAffordState() const;
-  int32_t GetUpgradeCost() const;  // of the group; of one step while there is none
+  int32_t GetUpgradeCost() const;  // for the whole group, or for one merge if there is no group
   bool CannotAfford() const { return GetCanAffordState() == CanAffordState::NONE; }
   std::string GetBuilding() const;
   std::string GetBetter() const;
   bool MakesMany() const;
   std::string GetResult() const;  // "×3"
-  void onDestroyed() override;
 
  private:
   engine::Ref<MergeHandleViewModel> handle_;
-  base::Subscriptions following_;
 };
 
 // What the building below would become.
@@ -107,7 +103,7 @@ class MergePanelViewModel final : public ViewModelBase {
 
   TilePtr GetMergeData() const;
   std::string GetTypeName() const;
-  std::string GetNextName() const;  // as it is called when it stands there
+  std::string GetNextName() const;  // name of the result
   int32_t GetDensity() const;       // its level
   int32_t GetNextDensity() const { return GetDensity() + 1; }
   std::string GetHintColor() const { return "0095FF"; }

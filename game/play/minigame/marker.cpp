@@ -1,4 +1,4 @@
-// A building with a game to play: a bubble over it says when, and a tap asks whether to begin.
+// A building with a minigame: its bubble shows when the next game is possible, and a tap asks whether to play.
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
@@ -6,7 +6,7 @@
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/minigame_confirm.h"
 #include "game/view/building_tap.h"
 
 namespace game {
@@ -41,10 +41,10 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
   void StartForGameboard() override {
     MinigameSystem* games = ModelRoot::Instance().MinigameSystem;
     if (!games || std::exchange(started_, true)) return;
-    follow(games->OnMinigameReady, [this](const std::string& id) {
+    listen(games->OnMinigameReady, [this](const std::string& id) {
       if (id == minigameId) mark();
     });
-    follow(games->OnMinigamePlayed, [this](const std::string& id) {
+    listen(games->OnMinigamePlayed, [this](const std::string& id) {
       if (id == minigameId) unmark();
     });
     if (games->GetCooldownSeconds(minigameId) <= 0) mark();
@@ -59,7 +59,7 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
     });
     return true;
   }
-  void OnPointerClicked(engine::PointerEvent&) override { HandleTap({}); }  // on the bubble
+  void OnPointerClicked(engine::PointerEvent&) override { HandleTap({}); }  // a tap on the bubble
   void onDestroyed() override { unmark(); }
 
  private:

@@ -1,4 +1,4 @@
-// Whoever wants something done tells why, and is glad afterwards.
+// Advisors explain what they want done, and say thanks afterwards.
 #include "game/play/quests/advisor.h"
 
 #include "base/data/sum.h"
@@ -9,12 +9,12 @@
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/screen.h"
 
 namespace game {
@@ -78,7 +78,7 @@ static Gift giftOf(const ModelRoot& root, const ProtoQuest& quest) {
   return gift;
 }
 
-// A larger purse from the same quest came after its coins.
+// The quest enlarges the purse after paying its coins, so leave that out.
 bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
   const Gift gift = giftOf(root, quest);
@@ -86,7 +86,7 @@ bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest) {
   return gift.coins > 0 && BuffHelper::GetMaxGold(*root.ProtoDB, save) - held <= gift.largerPurse;
 }
 
-// Else the larger purse takes the rest from the roof by itself, a few seconds later.
+// False if the larger purse will soon collect the rest from the roof automatically.
 static bool restHasToWait(const ModelRoot& root, const ProtoQuest& quest) {
   const Gift gift = giftOf(root, quest);
   return gift.largerPurse < gift.coins && FilledThePurse(root, quest);
@@ -118,12 +118,10 @@ class AdvisorSceneViewModel final : public ScreenModel {
 
 namespace {
 
-constexpr const char* kBesideAdvisor[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
-
 class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
  public:
   AdvisorSceneController(const ProtoQuest& quest, const std::string& suffix)
-      : Screen({"AdvisorScene"},
+      : Screen({.id = screens::kAdvisor, .room = [this] { return makeRoom(); }},
                [&quest, suffix](AdvisorSceneViewModel& model) {
                  model.quest = &quest;
                  model.suffix = suffix;
@@ -132,14 +130,10 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
         done_(suffix == "outro") {}
 
   void Exit() override {
-    if (std::exchange(alone_, false)) {  // first: the next screen may begin within the exit, and hide them again
-      for (const char* id : kBesideAdvisor) HUDTween::Show(id);
-      if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(true);
-      if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-        hud->ShowCityPanel();
-        hud->GoToCityPanel();
-        hud->ShowTaskAssistant();
-      }
+    UIRootViewModel* hud = UIRootViewModel::Instance();
+    if (room_ && hud) {  // with the first project books, if the quest has brought them
+      hud->ShowCityPanel();
+      hud->GoToCityPanel();
     }
     Screen::Exit();
   }
@@ -153,24 +147,20 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
     }
     Screen::WhenDialogLeaves();
   }
-  void Initialize(engine::SceneObject& object) override {
-    alone_ = true;
-    for (const char* id : kBesideAdvisor) HUDTween::Hide(id);
-    if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(false);
-    Screen::Initialize(object);
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
-    if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
-  }
 
  private:
-  // The story lets them fly once this is closed.
+  base::Hold makeRoom() const {
+    QuestViewModel* card = QuestViewModel::Instance();
+    if (done_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
+    return MakeRoom({.also = {"TopBar"}, .questWaits = true, .questFades = true});
+  }
+  // The story starts their flight once this is closed.
   static void coinsLeaveHere(const engine::SceneObject& sheet) {
     const QuestViewModel* card = QuestViewModel::Instance();
     const auto* coins = sheet.below<QuestRewardCellItem>();
     if (card && card->DooberAnchor && coins) card->DooberAnchor->transform().setPosition(coins->transform().position());
   }
   const bool done_;
-  bool alone_ = false;
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// The way to the tasks of the day. It comes with a word of its own, and calls when one of them is done, or when the day
-// before has left its prizes.
+// The button for the daily tasks. A note introduces it, and appears again when a task is done or when yesterday's
+// prizes are left.
 #include <set>
 
 #include "engine/scene/frame_time.h"
@@ -23,6 +23,7 @@
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -32,10 +33,10 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   enum class State : int32_t { OFFSCREEN, NEW, ONSCREEN, COMPLETE };
   enum class ToastState : int32_t { OFFSCREEN, TASKCOMPLETE, QUESETCOMPLETE };
   float initialCooldownSeconds = 2, cooldownSeconds = 2;
-  std::string flag;  // of the player, without which there are no tasks yet
+  std::string flag;  // the player's flag that unlocks the tasks
 
   State GetState() const;
-  bool ShouldShowNotif() const { return GetState() == State::NEW; }  // a delivery that nobody has looked at
+  bool ShouldShowNotif() const { return GetState() == State::NEW; }  // a delivery that the player has not seen yet
   ToastState GetToastState() const { return ToastState::OFFSCREEN; }
   std::string GetToastLocKey() const;
   std::string GetToastText() const;
@@ -53,27 +54,27 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   const ProtoDynamicQuest* quest() const;
   bool hasTasks() const;
   bool questReady() const;
-  std::vector<std::string> ready() const;  // the goals that are reached, and wait to be collected
+  std::vector<std::string> ready() const;  // reached goals that can be collected
   void noteTold();
   void checkState();
   void followTasks();
   void followQuest();
   engine::Routine coolDown(float seconds);
-  enum class News { Task, Yesterday, FirstDay };  // of which the note speaks
+  enum class News { Task, Yesterday, FirstDay };  // subject of the note
   void tell(News news);
   bool isTurn() const;
   engine::Routine toast();
   void letYesterdayFly();
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_, ofTasks_, ofQuest_;
+  base::Subscriptions ofTasks_, ofQuest_;
   bool cooling_ = false, toasting_ = false;
-  bool isKnown_ = true;     // he has seen the button before
-  bool hasLooked_ = false;  // at the list, while the note was still to come
+  bool isKnown_ = true;     // the player has seen the button before
+  bool hasLooked_ = false;  // at the list, before the note appeared
   News news_ = News::Task;
-  TaskPtr toasted_;             // of which the note speaks
-  base::OffsetDate day_;        // whose tasks they are
-  std::set<std::string> told_;  // its goals that the note spoke of, or that he has seen in the list
+  TaskPtr toasted_;             // task in the note
+  base::OffsetDate day_;        // the day of the current tasks
+  std::set<std::string> told_;  // goals that the note or the list has shown
 };
 
 void DynamicQuestButtonViewModel::onStarted() {
@@ -86,21 +87,21 @@ void DynamicQuestButtonViewModel::onStarted() {
   }
   GameboardModel& board = *root_->GameboardModel;
   PlayerBlob& save = root_->LocalPlayerInfo->Blob;
-  following_ += board.DynamicQuestId.Changed.on(engine::safely([this] {
+  listen(board.DynamicQuestId.Changed, [this] {
     followQuest();
     if (!quest() && !cooling_) start(coolDown(cooldownSeconds));
-  }));
-  following_ += board.OnGameboardInitialized.on(engine::safely([this] { followTasks(); }));
+  });
+  listen(board.OnGameboardInitialized, [this] { followTasks(); });
   isKnown_ = hasTasks();
   day_ = save.DailyTaskStartTime.Value();
-  following_ += save.DailyTaskStartTime.Changed.on(engine::safely([this, &save] {
-    // The server's save brings the same tasks anew.
+  listen(save.DailyTaskStartTime.Changed, [this, &save] {
+    // Keep it if the server's save brings the same tasks.
     const base::OffsetDate now = save.DailyTaskStartTime.Value();
     if (std::exchange(day_, now) != now) told_.clear();
     followTasks();
-  }));
-  following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto&...) { checkState(); }));
-  observe("ShouldShowNotif", ObserveFrequency::Second);  // a wish comes by itself
+  });
+  listen(save.Flags.CollectionModified, [this](const auto&...) { checkState(); });
+  observe("ShouldShowNotif", ObserveFrequency::Second);  // new wishes raise no event
   start(coolDown(initialCooldownSeconds));
   followQuest();
   followTasks();
@@ -194,41 +195,41 @@ void DynamicQuestButtonViewModel::tell(News news) {
   start(toast());
 }
 
-// Whoever has something greater to show is not covered by it, and doesn't cover it. Only yesterday's prizes come before
-// the chest of the night.
+// Waits for anything more important, so that neither covers the other. Only yesterday's prizes come before the offline
+// earnings.
 bool DynamicQuestButtonViewModel::isTurn() const {
   const QuestStory* story = QuestStory::Instance();
-  if (news_ == News::Yesterday) return !story || story->HasLookedAround();  // he looks at his town first
-  return !root_->GameboardModel->OfflineEarningsWait() && !(story && story->IsTelling()) &&
-         !ToDoList::Instance().Holds("ProjectCompleteDialog") && !ToDoList::OuterInstance().Controller();
+  if (news_ == News::Yesterday) return !story || story->HasLookedAround();  // after the first look at the city
+  return !root_->GameboardModel->OfflineEarningsWait() && !(story && story->IsTelling()) && !ProjectIsCelebrated() &&
+         !ToDoList::OuterInstance().Controller();
 }
 
 static bool isSeen() {
-  const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // it stands on that
+  const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // holds the button
   return HUDTween::Showing("DynamicQuestButton") && !CityCovered().held() && !ToDoList::Busy() &&
          (panel == "CityPanel" || panel == "ProjectPanel");
 }
 
-// Once for each task, however long it waits to be collected: the button keeps its sign. What is done meanwhile needs no
-// call of its own: he looks at the list in any case.
+// Shown once per task, however long that waits to be collected: the button keeps its mark. Tasks finished meanwhile
+// need no note, as the player opens the list anyway.
 engine::Routine DynamicQuestButtonViewModel::toast() {
-  constexpr double kCard = 0.4;                  // seconds; whatever comes back to the screen is there by then
-  constexpr double kReading = 4, kGlance = 1.5;  // after the latter he knows
+  constexpr double kCard = 0.4;                  // seconds until returning pieces are in place
+  constexpr double kReading = 4, kGlance = 1.5;  // seconds; after kGlance it counts as read
   toasting_ = true;
   hasLooked_ = false;
-  if (news_ == News::Yesterday) co_yield engine::Seconds{1};  // the eye lands first
+  if (news_ == News::Yesterday) co_yield engine::Seconds{1};  // wait for the camera
   for (bool told = false; !told;) {
     const engine::Wait free([this] { return isTurn() && isSeen(); });
     co_yield free;
     co_yield engine::Seconds{kCard};
     co_yield UntilAdmired(*root_);
     if (!free.ready()) continue;
-    if (news_ == News::Task && (hasLooked_ || ready().empty())) break;  // he knows
+    if (news_ == News::Task && (hasLooked_ || ready().empty())) break;  // the player has seen it
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     if (news_ == News::FirstDay) HUDTween::Show("DynamicQuestContents");
     HUDTween::Show("DynamicQuestToast");
     news_ == News::Yesterday ? letYesterdayFly() : RaiseAudio("sndUIAlert");
-    const Flyoff::Sight unread(true);  // nobody speaks meanwhile
+    const Flyoff::Sight unread(true);  // holds back dialogs
     const engine::Wait over([&told, since = engine::frameTime().now] {
       const double time = engine::frameTime().now - since;
       const bool covered = !isSeen();

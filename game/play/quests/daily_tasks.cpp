@@ -10,8 +10,8 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
 #include "game/data/schedule/timeline.h"
-#include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/session.h"
@@ -25,7 +25,8 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/attention.h"
+#include "game/ui/screens/full_purse.h"
 
 namespace game {
 
@@ -44,8 +45,8 @@ int32_t coinsFor(const DailyTaskData* task) {
   return coins;
 }
 
-// What was won leaves from there for its counters. They stand still until it has landed, whatever the save knows
-// already.
+// The winnings fly to their counters. These stand still until the winnings have landed, even though the save has
+// changed already.
 void letFly(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& from, const DooberWorker::Pauses& pauses,
             std::function<void()> landed = {}) {
   const auto frozen = std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory(won.keys()));
@@ -63,7 +64,7 @@ void letFly(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& f
 void DailyTaskCellViewModel::onStarted() {
   Initialize();
   if (!ModelRoot::Current() || !root().LocalPlayerInfo) return;
-  replaced_ = save().DailyTaskStartTime.Changed.on(engine::safely([this] { refresh(); }));
+  listen(save().DailyTaskStartTime.Changed, [this] { refresh(); });
   refresh();
 }
 
@@ -82,7 +83,7 @@ void DailyTaskCellViewModel::refresh() {
       if (dialog_) dialog_->HandleDailyTaskCompleted();
     }));
   }
-  object().setActive(task_ != nullptr);  // a day may have fewer tasks than rows
+  object().setActive(task_ != nullptr);  // some days have fewer tasks than rows
   NotifyAllPropertiesChanged();
 }
 
@@ -103,7 +104,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
     if (!item || grant.amount <= 0) continue;
-    const std::string amount = base::toText(int64_t{grant.amount}, "N0", playersCulture());  // there is room for all
+    const std::string amount = base::toText(int64_t{grant.amount}, "N0", playersCulture());  // there is room for it
     line += (line.empty() ? "" : "\n") + ("<sprite name=\"" + item->FontSprite + "\"> +" + amount);
   }
   return line;
@@ -127,7 +128,7 @@ void DailyTaskCellViewModel::Collect() {
 
 void DailyTaskCellViewModel::Go() {
   const ProtoDailyTaskGoal* goal = Goal();
-  if (dialog_ && goal && !dialog_->GoTo(*goal)) OpenRewardTooltip();  // then it is at least explained
+  if (dialog_ && goal && !dialog_->GoTo(*goal)) OpenRewardTooltip();  // nowhere to go, so explain the task
 }
 
 void DailyTaskCellViewModel::OpenRewardTooltip() {
@@ -139,15 +140,14 @@ void DailyTaskCellViewModel::OpenRewardTooltip() {
 // ---- the day -------------------------------------------------------------------------------------------------------
 
 void DynamicQuestDialogViewModel::Begin() {
-  following_ += root().GameboardModel->DynamicQuestId.ChangedValue.on(
-      engine::safely([this](const auto& change) { questChanged(change.OldValue); }));
-  following_ += save().DailyTaskStartTime.Changed.on(engine::safely([this] {
+  listen(root().GameboardModel->DynamicQuestId.ChangedValue,
+         [this](const auto& change) { questChanged(change.OldValue); });
+  listen(save().DailyTaskStartTime.Changed, [this] {
     refreshing_ = crateAsked_ = false;
     checkDay();
-  }));
-  following_ += save().DailyTasksRewardCollected.Changed.on(engine::safely([this] { checkDay(); }));
-  if (UIRootViewModel* hud = UIRootViewModel::Instance())
-    following_ += hud->GameWaitsAtNeighbours.Changed.on(engine::safely([this] { checkHint(); }));
+  });
+  listen(save().DailyTasksRewardCollected.Changed, [this] { checkDay(); });
+  listen(root().Wishes->GameWaitsAtNeighbours.Changed, [this] { checkHint(); });
   showQuest();
   checkQuest();
   checkHint();
@@ -165,7 +165,7 @@ void DynamicQuestDialogViewModel::onEnabled() {
 engine::Routine DynamicQuestDialogViewModel::countdown() {
   while (true) {
     NotifyPropertyChanged("GetDailyTaskSeconds");
-    const bool plays = IsInitialized() && QuestStory::Instance();  // a new start may end the session below it
+    const bool plays = IsInitialized() && QuestStory::Instance();  // false while the game restarts
     if (plays && GetDailyTaskSeconds() <= 0) checkDay();
     co_yield engine::RealSeconds{1};
   }
@@ -183,7 +183,7 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
       std::count_if(tasks.begin(), tasks.end(), [](const TaskPtr& task) { return task && task->Collected.Value(); }));
 }
 
-// Whoever reads the state only gets it; what follows from the time is done here.
+// Getters only report the state; changes due to the time happen here.
 void DynamicQuestDialogViewModel::checkDay() {
   if (!refreshing_ && GetDailyTaskSeconds() <= 0) {
     refreshing_ = true;
@@ -258,13 +258,13 @@ void DynamicQuestDialogViewModel::collectCrate() {
   crateAsked_ = true;
   NotifyPropertyChanged("ChestOpens");
   RaiseAudio("DailyQuestRewardCollect");
-  constexpr float kRead = 1.2f;  // seconds, once all have landed
+  constexpr float kRead = 1.2f;  // seconds, after all have landed
   letFly({{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
          [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
            const ModelRoot* session = ModelRoot::Current();
            if (!session) return;
            session->BogTimeline->Insert(kRead, [self] {
-             // While a neighbour's wish can be brought it stays: it closes once he has been thanked.
+             // Stay open while a delivery can be completed or its thanks are shown.
              if (self && self->state_ == State::NORMAL) self->Close();
            });
          });
@@ -298,14 +298,14 @@ namespace {
 class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewModel> {
  public:
   DynamicQuestDialogController()
-      : Screen({"DynamicQuestDialog"}, [](DynamicQuestDialogViewModel& model) { model.Begin(); }) {}
+      : Screen({.id = screens::kTasks,
+                .room = [] { return MakeRoom({.buttons = {"DebugButton"}, .instead = {"DebugButtonAlt"}}); }},
+               [](DynamicQuestDialogViewModel& model) { model.Begin(); }) {}
 
   void Enter() override {
     if (root().GameboardModel->visiting()) return Exit();
-    HUDTween::Hide("DebugButton");
-    HUDTween::Show("DebugButtonAlt");
     TrackDailyTasks("view");
-    // A delivery begins with the first look at it; without one the tasks of the day are there all the same.
+    // A delivery begins when the player first sees it; the daily tasks are there without one, too.
     if (Deliveries::WishWaits())
       CommitDetached(root().TransactionProcessor, std::make_shared<StartDynamicQuest>(*root().ProtoDB, save()));
     Screen::Enter();
@@ -313,8 +313,6 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
 
   void Exit() override {
     TrackDailyTasks("close");
-    HUDTween::Show("DebugButton");
-    HUDTween::Hide("DebugButtonAlt");
     Screen::Exit();
   }
 };

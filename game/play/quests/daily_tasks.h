@@ -1,5 +1,5 @@
-// The tasks of the day: three rows, and a chest for whoever does them all. With it come the deliveries for the
-// neighbours (dynamic quests), which only social play starts.
+// The daily tasks: three rows, and a chest for completing them all. Below are the deliveries for neighbours (dynamic
+// quests), which only social play starts.
 #pragma once
 
 #include "engine/scene/object.h"
@@ -15,13 +15,13 @@ class Flyoff;
 class DailyTaskCellViewModel final : public ViewModelBase {
  public:
   enum class State : int32_t { NORMAL, READY, COMPLETE };
-  int32_t index = 0;  // of its task
+  int32_t index = 0;  // index of its task
   engine::Ref<engine::SceneObject> flyOffAnchor;
 
   const ProtoDailyTaskGoal* Goal() const { return words().Goal(); }
   int32_t GetTargetProgress() const { return words().Target(); }
   int32_t GetCurrentProgress() const { return task_ ? task_->Progress.Value() + task_->StartAmount : 0; }
-  // How much of what was asked for: a city score counts from where it stood.
+  // Progress towards the amount asked for; a city score counts from its value at the start.
   int32_t GetDone() const { return task_ ? std::min(task_->Progress.Value(), task_->Requirement) : 0; }
   int32_t GetAsked() const { return task_ ? task_->Requirement : 0; }
   float GetRatio() const;
@@ -44,7 +44,7 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   void SetDialog(DynamicQuestDialogViewModel& dialog) { dialog_ = engine::Ref<DynamicQuestDialogViewModel>(&dialog); }
   void Collect();
   void OpenRewardTooltip();
-  void Go();  // where it can be done
+  void Go();  // shows where to do it
   void onStarted() override;
 
  private:
@@ -53,7 +53,6 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   TaskPtr task_;
   bool listens_ = false;
   engine::Ref<DynamicQuestDialogViewModel> dialog_;
-  base::Subscription replaced_;
   base::Subscriptions following_;
 };
 
@@ -64,7 +63,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   enum class CombinedState : int32_t { DAILY_TASKS, DAILY_TASKS_AND_DYNAMIC_QUEST };
   enum class TooltipState : int32_t { Reward, Task };
   engine::Ref<engine::SceneObject> DooberAnchor, flyoffPrefab, RadialAnchor;
-  base::OrderedMap<std::string, engine::Ref<engine::SceneObject>> Radials;  // by the item that it counts
+  base::OrderedMap<std::string, engine::Ref<engine::SceneObject>> Radials;  // by item id
 
   // ---- the day ----
   DailyTaskState GetDailyTaskState() const { return dailyState_; }
@@ -72,19 +71,19 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   std::string GetTaskLabelKey() const;
   int32_t GetChestCoins() const;
   bool IsShortDay() const;       // two tasks instead of three
-  float GetSheetHeight() const;  // as high as its rows
+  float GetSheetHeight() const;  // depends on its rows
   std::string GetChestTitleKey() const;
   int32_t GetCollected() const;
   bool HasOne() const { return GetCollected() >= 1; }
   bool HasTwo() const { return GetCollected() >= 2; }
   bool HasThree() const { return GetCollected() >= 3; }
   bool ChestWaits() const { return dailyState_ == DailyTaskState::READY; }
-  bool ChestOpens() const { return crateAsked_; }  // its coins leap out
-  bool ChestTells() const;                         // its sum, unless it looks small beside the prizes
+  bool ChestOpens() const { return crateAsked_; }  // while its coins fly out
+  bool ChestTells() const;                         // whether to show its sum; not if it looks small beside the prizes
   void RefreshDailyTasks();
   void HandleDailyTaskCompleted() { checkDay(); }
   void HandleDailyTaskCollect(int32_t index);
-  // `next`: what comes behind it in the same line.
+  // `next`: the text that follows in the same line.
   const Flyoff* ShowFlyOff(const engine::SceneObject& at, const std::string& key, int32_t amount,
                            const Flyoff* next = nullptr) const;
   void DailyTaskCollectCrate();
@@ -97,9 +96,9 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   std::string GetBodyKey() const { return questKey(fulfilled_ ? "_thanks" : "_body"); }
   std::string GetBanner() const;
   void OnComplete();
-  void OnGoToTeamPlay();  // the games of the neighbours
+  void OnGoToTeamPlay();  // opens the neighbours' games
 
-  // ---- the bubble that explains a task, or the chest ----
+  // ---- the tooltip of a task or the chest ----
   bool ShouldShowTooltip() const { return showingTooltip_; }
   TooltipState TipState() const { return tip_; }
   std::string TooltipTitle() const;
@@ -112,7 +111,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void HideToolTip();
   void TooltipConfirm();
   void closeAtOnce();
-  bool GoTo(const ProtoDailyTaskGoal& goal);  // false: there is nowhere to go yet, and the list stays
+  bool GoTo(const ProtoDailyTaskGoal& goal);  // false if there is nowhere to go yet; the list stays open
 
   void OnClose() { Close(); }
   void Begin();
@@ -138,10 +137,10 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   DailyTaskState dailyState_ = DailyTaskState::NORMAL;
   State state_ = State::NORMAL;
   bool refreshing_ = false, crateAsked_ = false, showingTooltip_ = false;
-  const ProtoDynamicQuest* fulfilled_ = nullptr;  // the wish for which he is thanked
+  const ProtoDynamicQuest* fulfilled_ = nullptr;  // the completed delivery, while its thanks are shown
   TooltipState tip_ = TooltipState::Reward;
   engine::Ref<DailyTaskCellViewModel> row_;
-  base::Subscriptions following_, ofQuest_;
+  base::Subscriptions ofQuest_;
 };
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// A delivery for the neighbours: what they want, how much of it is gathered, and what they think of whoever brings it.
+// A delivery for the neighbours: what they want, the progress, and their thanks.
 #include "game/play/quests/delivery.h"
 
 #include "base/tasks/clock.h"
@@ -8,8 +8,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/buff.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_radial.h"
 #include "game/play/quests/session.h"
@@ -25,7 +25,7 @@ namespace game {
 
 using engine::SceneObject;
 
-// Wishes are the same for a village and a metropolis, so the pauses between them keep the contest open.
+// Wishes do not depend on the size of the city, so pauses between them keep the contest fair.
 static constexpr PrefKey<int64_t> kLastThanks{"lastDelivery"};
 static constexpr double kPause = 2 * 60 * 60;
 
@@ -95,15 +95,14 @@ void DynamicQuestDialogViewModel::checkQuest() {
   checkHint();
 }
 
-// While a neighbour's game waits, it is the quickest way to what is still missing.
+// Points to the neighbours' games while one is ready, as it is the quickest way to the missing items.
 void DynamicQuestDialogViewModel::checkHint() const {
-  const UIRootViewModel* hud = UIRootViewModel::Instance();
-  const bool waits = hud && hud->GameWaitsAtNeighbours.Value() && state_ == State::NORMAL;
+  const bool waits = root().Wishes->GameWaitsAtNeighbours.Value() && state_ == State::NORMAL;
   waits ? HUDTween::Show("DynamicQuestDialogHint") : HUDTween::Hide("DynamicQuestDialogHint");
 }
 
 void DynamicQuestDialogViewModel::OnGoToTeamPlay() {
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->TeamPlayAsked.raise();
+  root().Wishes->TeamPlayAsked.raise();
   closeAtOnce();
 }
 

@@ -9,15 +9,13 @@
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
-#include "game/play/quests/quest_card.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
-#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
@@ -31,7 +29,7 @@ void EnhancementSubPanelViewModel::Initialize(EnhancementDialogViewModel& dialog
   dialog_ = engine::Ref<EnhancementDialogViewModel>(&dialog);
   const auto* schedule = root().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
   if (!schedule || !root().ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
-  follow(schedule);
+  setSchedule(schedule);
   ViewModelBase::Initialize();
 
   const auto project = [](const std::string& id) { return root().ProtoDB->GetDataByTypeAndId<ProtoProject>(id); };
@@ -61,7 +59,7 @@ void EnhancementSubPanelViewModel::showProjects(std::initializer_list<const Prot
   SceneObject& made = engine::copy(*original, ContentAnchor.get(), engine::Attach::Fresh);
   made.setLayers(ContentAnchor->layer());
   const auto views = made.all<EnhancementContentViewModel>(engine::Search::All);
-  const auto lineHeight = std::make_shared<Observable<float>>();  // what two projects bring stands side by side
+  const auto lineHeight = std::make_shared<Observable<float>>();  // two offers side by side share their line height
   for (size_t i = 0; i < std::min(views.size(), projects.size()); ++i)
     views[i]->Initialize(dialog_.get(), *schedule_, projects.begin()[i], lineHeight);
   if (auto* gauge = made.below<EnhancementTempViewModel>(engine::Search::All)) gauge->Initialize(*schedule_);
@@ -170,12 +168,10 @@ void EnhancementDialogViewModel::onDestroyed() {
 
 namespace {
 
-constexpr const char* kBesideBooks[] = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"};
-
 class EnhancementDialogController final : public Screen<EnhancementDialogViewModel, PanelController> {
  public:
   explicit EnhancementDialogController(const ProtoProjectSchedule& schedule)
-      : Screen({"EnhancementDialog"},
+      : Screen({screens::kBooks},
                [this](EnhancementDialogViewModel& model) {
                  model_ = engine::Ref<EnhancementDialogViewModel>(&model);
                  model.startingIndex = schedule_.UISortIndex;
@@ -193,21 +189,21 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   void Enter() override {
     open_ = true;
-    for (const char* id : kBesideBooks) HUDTween::Hide(id);
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
-    HUDPanels::Show("ProjectPanel");
+    room_ = MakeRoom({.buttons = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"},
+                      .panel = "ProjectPanel",
+                      .questWaits = true,
+                      .questFades = true});
     GameboardInputSystem& board = *root().GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this](const auto&...) { Close(); }));
     board_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
-      constexpr float kStill = 2;  // pixels a frame
+      constexpr float kStill = 2;  // pixels per frame
       if (glm::length(event.delta) > kStill) Close();
     }));
     Screen::Enter();
-    // The cards of the other books stay within reach, and so does the city: a touch there closes the books.
+    // The other books' cards stay active, and so does the city: a touch there closes the books.
     if (HUDPanel* cards = HUDPanels::Instance() ? HUDPanels::Instance()->Find("ProjectPanel") : nullptr)
       enabledUI_.emplace_back(&cards->object());
     enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
-    if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   }
 
   void Exit() override {
@@ -221,12 +217,6 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                   .family = schedule_.StatProjectPair(save().ProjectScheduleProgress.Items().valueOr(schedule_.id, 0),
                                                       next ? *next : std::nullopt),
                   .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, save()))});
-      for (const char* id : kBesideBooks) HUDTween::Show(id);
-      if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-        hud->ShowCityPanel();
-        hud->ShowTaskAssistant();
-      }
-      if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
     }
     Screen::Exit();
   }
@@ -245,7 +235,7 @@ EnhancementDialogController* openBooks() {
 }  // namespace
 
 void ShowProjectBooks(const ProtoProjectSchedule* schedule) {
-  if (!schedule) return;  // without a book there is nothing to open
+  if (!schedule) return;  // there may be no book
   if (EnhancementDialogController* open = openBooks())
     return open->Shows(*schedule) ? open->Close() : open->Focus(*schedule);
   ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(*schedule));

@@ -14,10 +14,10 @@ namespace game {
 
 class EnhancementDialogViewModel;
 
-const ProtoCityItem* PointsOf(const ProtoProjectSchedule* schedule);  // that its book collects
+const ProtoCityItem* PointsOf(const ProtoProjectSchedule* schedule);  // the points its book collects
 engine::Color32 PointColor(const ProtoProjectSchedule* schedule);
 
-// How far the points of a book are. Whatever shows them derives from this.
+// Base of everything that shows the progress of a book's points.
 class ProjectPointsViewModel : public ViewModelBase {
  public:
   std::string ProjectScheduleId() const { return schedule_ ? schedule_->id : ""; }
@@ -26,12 +26,12 @@ class ProjectPointsViewModel : public ViewModelBase {
   std::string EPRatio() const;
   float SliderProgress() const;
   bool MeetsEPRequirements() const;
-  std::string GetSpare() const;  // he holds more than the page asks for, and it takes them all: told before
-  void ShowTooltip();            // how one earns them
-  void Stand(bool stands);       // as it was read: what was bought leaves so
+  std::string GetSpare() const;  // warns that all points are taken, if the player has more than needed
+  void ShowTooltip();            // how to earn the points
+  void Stand(bool stands);       // true freezes the numbers until the page has closed
 
  protected:
-  void follow(const ProtoProjectSchedule* schedule);
+  void setSchedule(const ProtoProjectSchedule* schedule);
   const ProtoProjectSchedule* schedule_ = nullptr;
   bool stands_ = false;
 
@@ -39,23 +39,23 @@ class ProjectPointsViewModel : public ViewModelBase {
   base::Subscription changed_;
 };
 
-// The gauge above a choice of two.
+// The progress bar above a choice of two.
 class EnhancementTempViewModel final : public ProjectPointsViewModel {
  public:
   using ViewModelBase::Initialize;
   void Initialize(const ProtoProjectSchedule& schedule);
 };
 
-// One line of what a project brings.
+// One line about a project's benefits.
 class EnhancementInfoViewModel final : public ViewModelBase {
  public:
-  using TargetSize = std::shared_ptr<Observable<float>>;  // as high as the highest of those that share it
+  using TargetSize = std::shared_ptr<Observable<float>>;  // the largest height of the lines that share it
   using ViewModelBase::Initialize;
   void Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon, bool darkBackground,
                   TargetSize targetSize);
   std::string GetLocKey() const { return locKey_; }
   std::string GetIcon() const;
-  std::string GetModel() const;  // shown in place of the icon
+  std::string GetModel() const;  // shown instead of the icon
   bool HasIcon() const { return !GetIcon().empty(); }
   bool UseDarkBackground() const { return dark_; }
   void onEnabled() override;
@@ -75,7 +75,7 @@ class EnhancementInfoViewModel final : public ViewModelBase {
 class EnhancementContentViewModel final : public ProjectPointsViewModel {
  public:
   enum class RequirementState : int32_t { BASIC, DEPENDENCY, COMPLETE };
-  engine::Ref<engine::SceneObject> ContentAnchor;  // its lines stand below
+  engine::Ref<engine::SceneObject> ContentAnchor;  // parent of its lines
   engine::Ref<engine::SceneObject> _cantAffordFlyOffPrefab, _cantAffordFlyoffTransform;
   bool UseDarkInfoBackgrounds = false;
 
@@ -103,7 +103,7 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   void TryCompleteProject();
   void TempDisabledBuyButtonPressed();
   void CloseDialog();
-  void SpawnContent() {}  // older templates call these two
+  void SpawnContent() {}  // unused, but older templates call them
   void HandleCellCountChanged() {}
 
  private:
@@ -113,10 +113,9 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   engine::Ref<EnhancementDialogViewModel> dialog_;
   int32_t lines_ = 0;
   bool tooltip_ = false, completing_ = false;
-  base::Subscriptions following_;
 };
 
-// One page: the book of one colour, and whoever keeps it.
+// One page: the book of one colour, and its advisor.
 class EnhancementSubPanelViewModel final : public ProjectPointsViewModel {
  public:
   std::string _projectScheduleId;
@@ -141,9 +140,9 @@ class EnhancementSubPanelViewModel final : public ProjectPointsViewModel {
 
 class EnhancementDialogViewModel final : public ScreenModel {
  public:
-  static base::Event<const std::string&>& OnEnhancementFocused();  // the schedule in sight; empty: none any more
+  static base::Event<const std::string&>& OnEnhancementFocused();  // the visible schedule; empty when the books close
 
-  int startingIndex = -1;  // in the order of the books
+  int startingIndex = -1;  // index of the book
   void Begin();
   void FocusOnEnhancement(int sortIndex);
   int CurrentFocusIndex() const;
@@ -158,7 +157,7 @@ class EnhancementDialogViewModel final : public ScreenModel {
 
   engine::Ref<CustomScrollRect> scroll_;
   std::vector<engine::Ref<EnhancementSubPanelViewModel>> content_;
-  std::vector<int> pages_;  // of each book; -1: hidden
+  std::vector<int> pages_;  // page of each book; -1: hidden
   base::Subscription moved_;
 };
 

@@ -1,5 +1,4 @@
-// One card for each project book, at the lower edge: how far its points are, and whether something is ready.
-#include "engine/scene/safely.h"
+// One card for each project book, at the lower edge: the progress of its points, and whether a project is ready.
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -34,7 +33,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   bool ShouldShowNotif() const { return CurrentState == ProjectScheduleState::NEW; }
   bool HasAnyProgress() const { return SliderProgress > 0; }
   bool IsReady() const { return CurrentState == ProjectScheduleState::COMPLETE; }
-  // A page that costs more than the purse holds is not ready, however many points there are: its price stands there.
+  // A page that costs more than the purse can hold is not ready, even with enough points; the card shows its price.
   std::string GetFace() const { return IsReady() && !canBePaid_ ? "DEAR" : base::nameOf(CurrentState); }
   std::string GetPrice() const { return BriefNumber(price_); }
   bool IsOpen() const { return CurrentState != ProjectScheduleState::LOCKED; }
@@ -65,11 +64,11 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     if (!root || !root->ProjectMonitoringSystem) return;
     ProjectMonitoringSystem& projects = *root->ProjectMonitoringSystem;
     const auto update = [this, &projects] { show(projects.GetProgress(_projectScheduleId)); };
-    following_ += projects.OnProjectStatusChanged.on(engine::safely([this, update](const std::string& id) {
-      if (id == _projectScheduleId || IsReady()) update();  // another book may bring a larger purse
-    }));
-    following_ += EnhancementDialogViewModel::OnEnhancementFocused().on(engine::safely(
-        [this](const std::string& id) { SetProperty(IsFocused, id == _projectScheduleId, "IsFocused"); }));
+    listen(projects.OnProjectStatusChanged, [this, update](const std::string& id) {
+      if (id == _projectScheduleId || IsReady()) update();  // another book may have enlarged the purse
+    });
+    listen(EnhancementDialogViewModel::OnEnhancementFocused(),
+           [this](const std::string& id) { SetProperty(IsFocused, id == _projectScheduleId, "IsFocused"); });
     update();
   }
 
@@ -83,7 +82,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     if (!state) return;
     CurrentState = state->State;
     const bool none = state->Max <= 0;
-    constexpr int64_t kNarrow = 1000;  // both sums stand side by side in a small card
+    constexpr int64_t kNarrow = 1000;  // shorten larger numbers, as the card is small
     SliderProgress = none ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
                           : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
     ProgressText = T("Dialogs", "Ratio",
@@ -96,43 +95,38 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     canBePaid_ = MeetsGoldRequirements || price_ <= BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
     NotifyAllPropertiesChanged();
   }
-  int32_t price_ = 0;  // in coins
+  int32_t price_ = 0;  // coins
   bool canBePaid_ = true;
-  base::Subscriptions following_;
 };
 
-// While a book is open: the city lies in the dark.
+// Darkens the city while a book is open.
 class ProjectBooksShade final : public ViewModelBase {
  public:
   float GetRatio() const { return open_ ? 1 : 0; }
   void onStarted() override {
     Initialize();
-    following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(
-        engine::safely([this](const std::string& id) { SetProperty(open_, !id.empty(), "GetRatio"); }));
+    listen(EnhancementDialogViewModel::OnEnhancementFocused(),
+           [this](const std::string& id) { SetProperty(open_, !id.empty(), "GetRatio"); });
   }
 
  private:
   bool open_ = false;
-  base::Subscription following_;
 };
 
-// Darkens all parts of the panel but one: the card of the open book. Each has its shade in its own outline.
+// Darkens all parts of the panel except the open book's card. Each part has a shade of its own shape.
 class OtherCardsShade final : public engine::Component {
  public:
   std::vector<engine::Ref<engine::SceneObject>> _targets;  // in the order of the books
 
   void onStarted() override {
-    following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(engine::safely([this](const std::string& id) {
+    listen(EnhancementDialogViewModel::OnEnhancementFocused(), [this](const std::string& id) {
       const auto* book = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(id);
       for (size_t i = 0; i < _targets.size(); ++i) {
         engine::SceneObject* shade = _targets[i] ? _targets[i]->find("Shade") : nullptr;
         if (shade) shade->setActive(book && static_cast<size_t>(book->UISortIndex) != i);
       }
-    }));
+    });
   }
-
- private:
-  base::Subscription following_;
 };
 
 }  // namespace game

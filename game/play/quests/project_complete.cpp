@@ -1,5 +1,6 @@
-// A great moment: a project is complete, something was discovered, the city has grown. Afterwards comes what the
-// project is there for: its building wants a place, or the next book opens.
+// Celebrations: a completed project, a discovery, a larger city. Afterwards the project's result follows: its building
+// is placed, or the next book opens.
+#include <algorithm>
 #include <set>
 
 #include "base/data/hold.h"
@@ -10,6 +11,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
@@ -19,9 +21,9 @@
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
@@ -39,6 +41,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -65,8 +68,8 @@ class ProjectCompleteViewModel final : public ScreenModel {
  public:
   Type type = Type::ProjectComplete;
   const ProtoProject* project = nullptr;
-  std::string subject;                 // what was discovered, or the buff
-  std::shared_ptr<base::Hold> frozen;  // the purse, until a gift of coins has landed there
+  std::string subject;                 // id of the discovery or the buff
+  std::shared_ptr<base::Hold> frozen;  // freezes the purse until the gift of coins has landed
   engine::Ref<engine::SceneObject> _buildingAnchor, _capRaiseAnchor;
   RewardCells cells;
 
@@ -76,14 +79,14 @@ class ProjectCompleteViewModel final : public ScreenModel {
   std::string Title2() const;
   std::string CompletionKey() const;
   std::string CompletionText() const;
-  std::string Name() const;   // the large line
-  std::string Words() const;  // the sentence, whichever of the two it is
+  std::string Name() const;   // the headline
+  std::string Words() const;  // the sentence below, from either source
   int32_t PopulationMilestoneAmount() const { return milestone() ? milestone()->Population : 0; }
   int32_t GetDisoveredLevel() const { return level().value_or(0) + 1; }
   std::string GetDiscoveredItem() const { return subject.empty() ? "" : T("Dialogs", subject + "_name"); }
   std::string RewardIcon() const;
-  std::string RewardModel() const;    // in place of the icon
-  std::string RewardPalette() const;  // the colours in which he has just built it
+  std::string RewardModel() const;    // shown instead of the icon
+  std::string RewardPalette() const;  // the palette of the building just made
   bool UseRewardIcon() const { return RewardModel().empty(); }
   std::string ButtonText() const;
   std::string AdvisorImage() const;
@@ -92,8 +95,8 @@ class ProjectCompleteViewModel final : public ScreenModel {
   void CloseDialog() { Close(); }
 
   void Begin();
-  void Leave();   // while it is still there; a gift of coins flies
-  void Finish();  // once it is closed
+  void Leave();   // before closing; starts the flight of the coins
+  void Finish();  // after closing
 
  private:
   const ProtoBuilding* building() const { return root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject); }
@@ -109,64 +112,48 @@ class ProjectCompleteViewModel final : public ScreenModel {
                                                                                              : nullptr;
   }
   int32_t gift() const { return milestone() ? milestone()->GoldReward : 0; }
-  bool flies_ = false;  // its coins: the moment ends when they have landed
+  bool flies_ = false;  // coins are flying; wait until they have landed
 };
 
-std::string ProjectCompleteViewModel::Title1() const {
-  constexpr const char* kTitles[] = {"pcd_project",
-                                     "Announcement_CityScore",
-                                     "Announcement_Discovery",
-                                     "Announcement_Building",
-                                     "Announcement_Population_Increase",
-                                     "Announcement_Population_Reward",
-                                     "",
-                                     "",
-                                     ""};
-  return kTitles[static_cast<size_t>(type)];
-}
+// What each kind of announcement says and shows. `words`, `icon` and `button` of a project are its own.
+struct Announcement {
+  Type type;
+  const char *title, *subtitle, *words, *icon, *button, *sound = "ProjectComplete";
+};
+static constexpr Announcement kAnnouncements[] = {
+    {Type::ProjectComplete, "pcd_project", "pcd_complete", "", "", ""},
+    {Type::CityScore, "Announcement_CityScore", "Announcement_Achieved", "Announcement_CityScore_Completion",
+     "announcement_dialog_circle", "Announcement_CityScore_cta"},
+    {Type::CritterDiscovered, "Announcement_Discovery", "", "Announcement_Discovery_Critter", "ep_reward_image",
+     "Awesome"},
+    {Type::BuildingDiscovered, "Announcement_Building", "", "Announcement_Discovery_Building", "ep_reward_image",
+     "Announcement_Building_cta"},
+    {Type::CityPopulationMilestone, "Announcement_Population_Increase", "", "", "", "Awesome", "PopulationLevelUp"},
+    {Type::CityPopulationReward, "Announcement_Population_Reward", "", "Announcement_Population_Reward_Description", "",
+     "Awesome"},
+    {Type::EPDiscovered, "", "", "Announcement_Discovery_EP_", "", "Announcement_EP_cta", "EPDiscovered"},
+    {Type::TownSquare, "", "", "Announcement_TownSquare_Completion", "ep_reward_image", "Announcement_TownSquare_cta"},
+    {Type::CapRaise, "", "", "Announcement_CapRaise_Completion", "ep_reward_image", "Announcement_CapRaise_cta"}};
 
+static const Announcement& rowOf(Type type) { return *std::ranges::find(kAnnouncements, type, &Announcement::type); }
+
+std::string ProjectCompleteViewModel::Title1() const { return rowOf(type).title; }
 std::string ProjectCompleteViewModel::Title2() const {
-  switch (type) {
-    case Type::ProjectComplete:
-      return "pcd_complete";
-    case Type::CityScore:
-      return "Announcement_Achieved";
-    case Type::CritterDiscovered:
-      return subject + "_name";
-    default:
-      return "";
-  }
+  return type == Type::CritterDiscovered ? subject + "_name" : rowOf(type).subtitle;
 }
 
 std::string ProjectCompleteViewModel::CompletionKey() const {
-  switch (type) {
-    case Type::ProjectComplete:
-      return project ? project->Completion() : "";
-    case Type::CityScore:
-      return "Announcement_CityScore_Completion";
-    case Type::CritterDiscovered:
-      return "Announcement_Discovery_Critter";
-    case Type::BuildingDiscovered:
-      return level() ? "Announcement_Discovery_Building_Level" : "Announcement_Discovery_Building";
-    case Type::CityPopulationMilestone:
-      return "";
-    case Type::CityPopulationReward:
-      return "Announcement_Population_Reward_Description";
-    case Type::EPDiscovered:
-      return "Announcement_Discovery_EP_" + subject;
-    case Type::TownSquare:
-      return "Announcement_TownSquare_Completion";
-    case Type::CapRaise:
-      return "Announcement_CapRaise_Completion";
-  }
-  return "";
+  if (project) return project->Completion();
+  const std::string words = rowOf(type).words;
+  if (type == Type::BuildingDiscovered && level()) return words + "_Level";
+  return type == Type::EPDiscovered ? words + subject : words;
 }
 
 std::string ProjectCompleteViewModel::CompletionText() const {
   if (type != Type::CityPopulationMilestone) return "";
   const std::string title = milestone() ? T("Dialogs", milestone()->CityTitleLocKey()) : "";
   const int32_t people = root().GameboardModel->Population.Value();
-  const bool isLate = milestone(1) && people >= milestone(1)->Population;  // "the first 40" were long ago
+  const bool isLate = milestone(1) && people >= milestone(1)->Population;  // that number was passed long ago
   return T(
       "Dialogs", isLate ? "Announcement_Population_Increase_Late" : "Announcement_Population_Increase_Description",
       {{"cityTitle", base::Any(title)},
@@ -174,14 +161,14 @@ std::string ProjectCompleteViewModel::CompletionText() const {
 }
 
 std::string ProjectCompleteViewModel::Words() const {
-  const std::string own = subject + "_found";  // some animals are none
+  const std::string own = subject + "_found";  // only some animals have one
   if (type == Type::CritterDiscovered && Localization() && Localization()->Translator().Exists("Dialogs", own))
     return T("Dialogs", own);
   const std::string text = CompletionText();
   return text.empty() ? T(Package(), CompletionKey()) : text;
 }
 
-// Names of things stand within sentences elsewhere: "a town house". Alone they begin like one.
+// Names are written for use within a sentence: "a town house". Alone they need a capital letter.
 std::string ProjectCompleteViewModel::Name() const {
   if (project) return T("Enhancements", project->Title());
   if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
@@ -193,22 +180,10 @@ std::string ProjectCompleteViewModel::Name() const {
 }
 
 std::string ProjectCompleteViewModel::RewardIcon() const {
-  switch (type) {
-    case Type::ProjectComplete:
-      return project ? project->Icon : "";
-    case Type::CityScore:
-      return "announcement_dialog_circle";
-    case Type::CityPopulationMilestone:
-      return milestone() ? milestone()->Icon : "";
-    case Type::CityPopulationReward:
-      return "";
-    case Type::EPDiscovered: {
-      const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(subject);
-      return item ? item->Icon : "";
-    }
-    default:
-      return "ep_reward_image";
-  }
+  if (project) return project->Icon;
+  if (milestone()) return milestone()->Icon;
+  const auto* item = type == Type::EPDiscovered ? root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(subject) : nullptr;
+  return item ? item->Icon : rowOf(type).icon;
 }
 
 std::string ProjectCompleteViewModel::RewardModel() const {
@@ -236,16 +211,7 @@ std::string ProjectCompleteViewModel::ButtonText() const {
   }
   const bool booksOpen = root().LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
   if (type == Type::EPDiscovered && !booksOpen) return T("Dialogs", "Awesome");
-  constexpr const char* kTexts[] = {"",
-                                    "Announcement_CityScore_cta",
-                                    "Awesome",
-                                    "Announcement_Building_cta",
-                                    "Awesome",
-                                    "Awesome",
-                                    "Announcement_EP_cta",
-                                    "Announcement_TownSquare_cta",
-                                    "Announcement_CapRaise_cta"};
-  return T("Dialogs", kTexts[static_cast<size_t>(type)]);
+  return T("Dialogs", rowOf(type).button);
 }
 
 std::string ProjectCompleteViewModel::AdvisorImage() const {
@@ -257,7 +223,7 @@ std::string ProjectCompleteViewModel::AdvisorImage() const {
 
 void ProjectCompleteViewModel::Begin() {
   if (project) HideNewSights(root(), *project);
-  if (type == Type::CityPopulationMilestone && !milestone()) return;  // it was the last: nothing to celebrate aloud
+  if (type == Type::CityPopulationMilestone && !milestone()) return;  // nothing to celebrate after the last one
   const auto* buff = type == Type::CapRaise ? root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
   if (buff && _capRaiseAnchor) cells.ShowRoom(*_capRaiseAnchor, *buff);
   if (gift() > 0 && _capRaiseAnchor) {
@@ -265,12 +231,10 @@ void ProjectCompleteViewModel::Begin() {
     coins.coinAmount = gift();
     cells.Show(*_capRaiseAnchor, {coins});
   }
-  RaiseAudio(type == Type::EPDiscovered              ? "EPDiscovered"
-             : type == Type::CityPopulationMilestone ? "PopulationLevelUp"
-                                                     : "ProjectComplete");
+  RaiseAudio(rowOf(type).sound);
 }
 
-// ---- what a project is there for -----------------------------------------------------------------------------------
+// ---- what follows a project -----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -284,20 +248,19 @@ void findPlace(const std::string& id) {
   root().GameboardInputSystem->MergeAsked.raise();
 }
 
-// The tool of a kind that may be built from now on points at itself.
+// Highlights the tools for buildings that are now allowed.
 void hintZones(const std::string& buffId) {
   const auto* buff = root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
-  UIRootViewModel* hud = UIRootViewModel::Instance();
-  for (const ProtoBuffEffectGeneral& effect : buff&& hud ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
+  for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
     if (effect.Op != BuffOperation::ADD || effect.Type != BuffType::ZONE_CAP || !effect.Tile) continue;
     const ZoneType zone = effect.Tile->TileType;
     if (root().GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
-    hud->ForceLockZone(zone, false);
+    root().ToolBox->ForceLockZone(zone, false);
     if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
   }
 }
 
-// What he may build now wants a place, and a grown town has few.
+// Shows a free place for a new building, as a large city has few.
 void lookAtFreePlot() {
   GameboardCameraSystem& eye = *root().GameboardCameraSystem;
   const glm::vec2 focus = eye.FocusPoint.Value();
@@ -319,13 +282,13 @@ ZoneType roomFor(const std::string& buffId) {
   return ZoneType::EMPTY;
 }
 
-// The project may have been what a quest asked for: whoever speaks then would close the tools again.
+// Waits for the story: if the project was a quest's goal, the next advisor would close the tools.
 void afterTheStory(std::function<void()> act) {
   QuestStory* story = QuestStory::Instance();
   story ? story->OnceTold(std::move(act)) : act();
 }
 
-// Somebody may do so meanwhile: then the new tool only points at itself.
+// A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
 bool somebodyWishesForStreets() {
   const QuestStory* story = QuestStory::Instance();
   const ProtoQuest* wish = story ? story->Current() : nullptr;
@@ -339,7 +302,7 @@ void complete(const ProtoProject& project, bool isFree) {
     using enum ProtoProjectCompleteAction;
     case None:
       break;
-    case PickMayorName:  // it stands on what he is given
+    case PickMayorName:  // the name is written on the building
       AskForName().raise();
       [[fallthrough]];
     case FindBuildingPlacement:
@@ -380,11 +343,11 @@ base::Event<>& Celebrated() {
   return celebrated;
 }
 
-// New points show where they belong: to their book. Coins fly into the purse.
+// New points fly to their book, coins into the purse.
 void ProjectCompleteViewModel::Leave() {
   if (frozen && gift() > 0 && _capRaiseAnchor) {
     engine::SceneObject& from = engine::makeObject("gift", UIContext::Instance().DooberRoot.get());
-    from.transform().setPosition(_capRaiseAnchor->transform().position());  // it outlives the sheet
+    from.transform().setPosition(_capRaiseAnchor->transform().position());  // remains after the sheet is gone
     engine::destroyLater(&from, 5);
     std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
@@ -401,7 +364,7 @@ static engine::Routine keepSilent(float seconds) {
   co_yield engine::Seconds{seconds};
 }
 
-// He has just been asked to admire it: its middle comes into the middle of the screen, not its door.
+// Centres the whole building on the screen, not its door.
 static void lookAtBuilding(const std::string& newBuilding) {
   constexpr float kWay = 0.6f, kAdmired = 4;  // seconds
   const auto tile = root().GameboardModel->TryFindBuilding(newBuilding);
@@ -427,23 +390,17 @@ void ProjectCompleteViewModel::Finish() {
 
 namespace {
 
-// Its large letters stand where these are.
-constexpr const char* kInTheWay[] = {"TopBar",      "QuestCard",   "TeamButton",
-                                     "StoreButton", "BuildButton", "DynamicQuestButton"};
-
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
   ProjectCompleteDialogController(Type type, const ProtoProject* project, std::string subject)
-      : Screen({"ProjectCompleteDialog"},
+      : Screen({screens::kCelebration},
                [this](ProjectCompleteViewModel& model) {
                  model.type = type_, model.project = project_, model.subject = subject_;
                  model.frozen = std::exchange(frozen_, nullptr);
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  count("view");
-                 if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
-                 for (const char* id : kInTheWay) HUDTween::Hide(id);
-                 HUDPanels::Show("_");  // the books would look out below the sheet
+                 room_ = MakeRoom({.also = {"TopBar", "QuestCard"}, .panel = "_", .questFades = true});
                }),
         type_(type),
         project_(project),
@@ -453,7 +410,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                 ? std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}))
                 : nullptr) {}
 
-  // He may have found it on a house that he has just carried to its twin.
+  // Discoveries wait until the merge that caused them has been shown.
   State CheckState() override {
     const bool isFound =
         type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
@@ -466,13 +423,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool shown = model_.untilBuried() != nullptr;
     ProjectCompleteViewModel* model = model_.untilBuried();
     if (shown) count("close");
-    if (shown && !finished_) {
-      for (const char* id : kInTheWay) HUDTween::Show(id);
-      if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-        hud->ShowTaskAssistant();
-        hud->ShowCityPanel();
-      }
-    }
+    room_.release();  // gifts fly to the counters
     if (model && !finished_) model->Leave();
     Screen::Exit();
     if (model && !std::exchange(finished_, true)) model->Finish();
@@ -504,7 +455,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   const Type type_;
   const ProtoProject* const project_;
   const std::string subject_;
-  std::shared_ptr<base::Hold> frozen_;  // until it is shown
+  std::shared_ptr<base::Hold> frozen_;  // until the dialog is shown
   engine::Ref<ProjectCompleteViewModel> model_;
   bool finished_ = false, asked_ = false;
   engine::RoutineRef admired_;
@@ -519,21 +470,20 @@ void ShowProjectComplete(const ProtoProject& project) {
   ToDoList::Instance().Add(std::make_shared<ProjectCompleteDialogController>(Type::ProjectComplete, &project, ""));
 }
 
-// ---- who hears of it -----------------------------------------------------------------------------------------------
+// ---- triggers -------------------------------------------------------------------------------------------------------
 
-// Announces what the systems of the city tell.
+// Opens announcements on events of the city.
 class Announcer final : public engine::Component {
  public:
   void onStarted() override {
     const ModelRoot* session = ModelRoot::Current();
     if (!session || !session->City || !session->LocalPlayerInfo) return;
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-      follow(hud->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
-      follow(hud->ReadyBookAsked, [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
-    }
+    listen(session->Wishes->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
+    listen(session->Wishes->ReadyBookAsked,
+           [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
     const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
     for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
-    follow(discovered.CollectionModified, [this, session](const auto& change) {
+    listen(discovered.CollectionModified, [this, session](const auto& change) {
       if (change.Modification != HashSetModification::Add) return;
       const std::string id = change.SingleItem.value_or("");
       if (!known_.insert(id).second) return;
@@ -545,17 +495,17 @@ class Announcer final : public engine::Component {
   }
 
  private:
-  // Its icon fades over the roof first; a screen that hides it doesn't hold up the news.
+  // Waits until its icon has faded over the roof, but not for long, as another screen may hide that.
   static engine::Routine announceFind(std::string id) {
     constexpr double kPatience = 2;
     const double latest = engine::frameTime().now + kPatience;
     const engine::Wait faded(
         [latest] { return !BuildingCollectViewModel::AnyShowsFind() || engine::frameTime().now > latest; });
-    const Flyoff::Sight first(true);  // the story goes on after it
+    const Flyoff::Sight first(true);  // holds back the story
     co_yield faded;
     ShowAnnouncement(Type::EPDiscovered, std::move(id));
   }
-  std::set<std::string> known_;  // a save that comes from the server tells of everything anew
+  std::set<std::string> known_;  // a save from the server reports everything again
 };
 
 }  // namespace game

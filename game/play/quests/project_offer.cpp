@@ -1,4 +1,4 @@
-// A project on a page of the books: what it brings, what it costs, and how it is begun.
+// A project on a page of the books: its benefits, its cost, and buying it.
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
 #include "base/text/text.h"
@@ -21,7 +21,7 @@
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
@@ -43,7 +43,7 @@ engine::Color32 PointColor(const ProtoProjectSchedule* schedule) {
   return {part(0), part(1), part(2), 255};
 }
 
-void ProjectPointsViewModel::follow(const ProtoProjectSchedule* schedule) {
+void ProjectPointsViewModel::setSchedule(const ProtoProjectSchedule* schedule) {
   schedule_ = schedule;
   changed_ = projects().OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
     if (!stands_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
@@ -89,12 +89,12 @@ void ProjectPointsViewModel::ShowTooltip() {
 
 void EnhancementTempViewModel::Initialize(const ProtoProjectSchedule& schedule) {
   if (!projects().IsUnlocked(schedule)) return object().setActive(false);
-  follow(&schedule);
+  setSchedule(&schedule);
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
 
-// ---- what it brings ------------------------------------------------------------------------------------------------
+// ---- its benefits ---------------------------------------------------------------------------------------------------
 
 void EnhancementInfoViewModel::Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon,
                                           bool darkBackground, TargetSize targetSize) {
@@ -112,7 +112,7 @@ void EnhancementInfoViewModel::onEnabled() {
   tick(true, false);
 }
 
-// Once its words have their place.
+// After its text has been laid out.
 void EnhancementInfoViewModel::onUpdate() {
   tick(false, false);
   if (targetSize_ && height() > targetSize_->Value()) targetSize_->SetValue(height());
@@ -146,22 +146,20 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
   dialog_ = engine::Ref<EnhancementDialogViewModel>(dialog);
   project_ = project;
   if (!projects().IsUnlocked(schedule)) return object().setActive(false);
-  follow(&schedule);
+  setSchedule(&schedule);
   ViewModelBase::Initialize(dialog);
   if (project) {
-    following_ +=
-        root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
-          if (stands_) return;
-          for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
-        }));
-    following_ += ProjectPointsTooltipVisible().on(
-        engine::safely([this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); }));
+    listen(root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
+      if (stands_) return;
+      for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
+    });
+    listen(ProjectPointsTooltipVisible(), [this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); });
     showLines(lineHeight);
   }
   NotifyAllPropertiesChanged();
 }
 
-// As many as there are texts for.
+// One line for each existing text.
 void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::TargetSize& height) {
   if (!ContentAnchor) return;
   for (SceneObject* child : ContentAnchor->children()) {
@@ -199,7 +197,7 @@ bool EnhancementContentViewModel::MeetsAllRequirements() const {
   return project_ && projects().MeetsAllRequirements(*project_);
 }
 
-// ---- beginning it --------------------------------------------------------------------------------------------------
+// ---- buying it ------------------------------------------------------------------------------------------------------
 
 void EnhancementContentViewModel::TryCompleteProject() {
   if (!project_ || completing_) return;
@@ -221,7 +219,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   struct Once {
     engine::Ref<EnhancementContentViewModel> offer;
     decltype(stand)& keeps;
-    bool leaves = false;  // with the numbers that it shows
+    bool leaves = false;  // bought: keep the numbers until the page has closed
     ~Once() {
       if (offer) offer->completing_ = false;
       if (!leaves) keeps(false);
@@ -284,7 +282,7 @@ class EnhancementDialogTooltipViewModel final : public ScreenModel {
   void CloseDialog() { Close(); }
 
  private:
-  // Three buildings whose guests bring such points; the content names them.
+  // Up to three buildings whose guests bring such points; a setting lists them.
   std::string example(size_t at) const {
     const ProtoSetting* named = schedule ? root().ProtoDB->GetSetting(schedule->ItemId + "_examples") : nullptr;
     const std::vector<std::string> ids = named ? base::split(named->stringValue, ",") : std::vector<std::string>();

@@ -11,47 +11,39 @@
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/attention.h"
+#include "game/ui/screens/diagram.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
-static engine::Ref<QuestViewModel>& questCard() {
-  static engine::Ref<QuestViewModel> instance;
-  return instance;
-}
-
-QuestViewModel* QuestViewModel::Instance() { return questCard().get(); }
+QuestViewModel* QuestViewModel::Instance() { return engine::theOne<QuestViewModel>.get(); }
 
 void QuestViewModel::onStarted() {
-  questCard() = this;
+  engine::theOne<QuestViewModel> = this;
   ViewModelBase::Initialize();
+  listen(QuestShallWait(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return tick(false, false);
   root_ = session;
   const auto told = engine::safely([this] { TellProgress(); });
-  following_ += root_->LocalPlayerInfo->Blob.QuestProgress.Changed.on(told);
-  following_ += root_->GameboardModel->CityScore.Changed.on(told);
-  following_ += root_->CitySimFast->OnReport.on(told);
+  listen(root_->LocalPlayerInfo->Blob.QuestProgress.Changed, told);
+  listen(root_->GameboardModel->CityScore.Changed, told);
+  listen(root_->CitySimFast->OnReport, told);
   rootX_ = rootStart_ = -contentOpenX;
   NotifyPropertyChanged("GetRootPosition");
 }
 
 static bool isCompletePending() { return QuestStory::Instance() && QuestStory::Instance()->IsCompletePending(); }
-
-void QuestViewModel::onDestroyed() {
-  following_.end();
-  if (questCard().untilBuried() == this) questCard() = nullptr;
-  ViewModelBase::onDestroyed();
-}
 
 const ProtoQuest* QuestViewModel::current() const {
   return QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
@@ -75,12 +67,9 @@ void QuestViewModel::ForceOnscreen() {
   if (state_ == State::HIDDEN) SetState(before_);
 }
 
-// What was built last may stand where the card has its place: one that is away comes once that has been seen, and
-// praised.
+// The latest building may be behind the card's place, so the card waits until that has been shown and celebrated.
 void QuestViewModel::onUpdate() {
-  const auto isAdmired = [this] {
-    return IsNewestAdmired(*root_) && !ToDoList::Instance().Holds("ProjectCompleteDialog");
-  };
+  const auto isAdmired = [this] { return IsNewestAdmired(*root_) && !ProjectIsCelebrated(); };
   const bool stays = comes_ && HUDTween::Showing("QuestCard"), comes = in_ && (stays || isAdmired());
   if (std::exchange(comes_, comes) != comes) {
     rootTime_ = 0;
@@ -135,7 +124,7 @@ void QuestViewModel::SpawnRewards() {
   NotifyPropertyChanged("HasRewards");
 }
 
-// What the whole game is made of is explained in pictures; empty for the rest.
+// The diagram for a quest about the basics of the game; empty for others.
 static std::string_view diagramOf(const ProtoQuest& quest) {
   switch (quest.goalType) {
     using enum QuestGoalType;
@@ -153,7 +142,7 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
   }
 }
 
-// Where a single building of the town has what is asked for.
+// The building where the player gets what the quest asks for.
 static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, const ModelRoot& root) {
   const GameboardModel& board = *root.GameboardModel;
   if (quest.goalType == QuestGoalType::MINIGAME) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
@@ -170,7 +159,7 @@ static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, cons
 void QuestViewModel::Explain() {
   if (!visible_) return;
   if (const std::string_view diagram = diagramOf(*visible_); !diagram.empty()) return ShowDiagram(diagram);
-  Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its gifts
+  Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards
   const ModelRoot& root = ModelRoot::Instance();
   if (const auto place = placeOfQuest(*visible_, root))
     root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);

@@ -1,8 +1,5 @@
 // The card of the current quest: who wants what, how far it is, and what it gives. It comes and goes as the story
-// (quest_story.h) tells it, and makes room for screens.
-//
-//   QuestViewModel* card = QuestViewModel::Instance();   // none: nobody is in the way
-//   if (card) card->ForceOffscreen();                    // a screen needs the room
+// (quest_story.h) tells it, and makes room for screens that ask for it (`Room::questWaits`, hud/make_room.h).
 #pragma once
 
 #include "engine/motion/curve.h"
@@ -20,23 +17,23 @@ class QuestViewModel final : public ViewModelBase {
   enum class State : int32_t {
     OFFSCREEN,
     OPEN,
-    COMPLETE,  // done; it stays where it is, and does not come in again
-    HIDDEN,    // pushed aside by a screen
-    SILENT     // the quest runs without its card
+    COMPLETE,  // done; it stays in place without sliding in again
+    HIDDEN,    // hidden by a screen
+    SILENT     // the quest is active without its card
   };
   static QuestViewModel* Instance();
 
-  // ---- from the template ----
+  // ---- set by the template ----
   engine::Curve InCurve = engine::Curve::ease(), OutCurve = engine::Curve::ease();
   float contentOpenX = 750, offscreenDurationSeconds = 0.5f, onscreenDurationSeconds = 0.5f;
-  engine::Ref<engine::SceneObject> DooberAnchor, RewardAnchor;  // gifts fly from the one and stand below the other
+  engine::Ref<engine::SceneObject> DooberAnchor, RewardAnchor;  // start of the rewards' flight; their parent
   RewardCells cells;
 
   // ---- for other screens ----
   State GetState() const { return state_; }
   void SetState(State state);
   void ForceOffscreen();
-  void ForceOnscreen();  // as it was before; two pushes need one pull
+  void ForceOnscreen();  // restores its state; one call is enough for several ForceOffscreen
   bool TakesBuildingTaps() const;
 
   // ---- what it shows ----
@@ -56,21 +53,19 @@ class QuestViewModel final : public ViewModelBase {
   int32_t GetProgress() const;
   float GetProgressRatio() const { return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal()); }
   void SpawnRewards();
-  void Explain();  // how it is done, in pictures or a bubble
+  void Explain();  // explains the quest with a diagram or a tooltip
 
   void onStarted() override;
   void onUpdate() override;
-  void onDestroyed() override;
 
  private:
   std::string key(const char* suffix) const;
   const ProtoQuest* current() const;
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
   State state_ = State::OFFSCREEN, before_ = State::OFFSCREEN;
   bool in_ = false;     // its place is on the screen
-  bool comes_ = false;  // it is there, or on its way
+  bool comes_ = false;  // shown, or sliding in
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootTime_ = 0, rootStart_ = 0;
   const ProtoQuest* visible_ = nullptr;

@@ -1,7 +1,6 @@
 #include "game/play/quests/quest_hints.h"
 
 #include "engine/scene/assets.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
@@ -19,16 +18,12 @@
 #include "game/shell/model_root.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
 
 namespace {
-engine::Ref<QuestHints>& questHints() {
-  static engine::Ref<QuestHints> instance;
-  return instance;
-}
-bool is(const GameController* top, std::string_view name) { return top && top->Name() == name; }
 std::string toolOf(ZoneType zone) {
   switch (zone) {
     case ZoneType::HOME:
@@ -43,13 +38,12 @@ std::string toolOf(ZoneType zone) {
       return "";
   }
 }
-constexpr const char *kBuild = "BuildAll", *kMerge = "Merge", *kProjects = "EnhancementDialog";
 }  // namespace
 
-QuestHints* QuestHints::Instance() { return questHints().get(); }
+QuestHints* QuestHints::Instance() { return engine::theOne<QuestHints>.get(); }
 
 void QuestHints::onStarted() {
-  questHints() = this;
+  engine::theOne<QuestHints> = this;
   root_ = ModelRoot::Current();
   if (!root_ || !root_->City || !root_->InnerToDoList) {
     root_ = nullptr;
@@ -58,42 +52,38 @@ void QuestHints::onStarted() {
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
   limits.HintTiles = [this] { return enabledTiles_ ? &*enabledTiles_ : nullptr; };
-  if (HUDPanels* panels = HUDPanels::Instance())
-    following_ += panels->Changed.on(engine::safely([this] { SetHints(); }));
-  following_ += root_->InnerToDoList->Settled.on(engine::safely([this] { SetHints(); }));
+  if (HUDPanels* panels = HUDPanels::Instance()) listen(panels->Changed, [this] { SetHints(); });
+  listen(root_->InnerToDoList->Settled, [this] { SetHints(); });
   for (ToDoList* list : {&*root_->InnerToDoList, &*root_->OuterToDoList})
-    following_ += list->OnControllerChanged.on(engine::safely([this] { SetHints(); }));
-  following_ +=
-      root_->ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const auto&) { SetHints(); }));
+    listen(list->OnControllerChanged, [this] { SetHints(); });
+  listen(root_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const auto&) { SetHints(); });
   BuildModeModel& plan = *root_->BuildModeModel;
-  following_ += plan.TilesChanged.on(engine::safely([this] { SetHints(); }));
-  following_ += root_->GameboardModel->TilesChanged.on(engine::safely([this] { SetHints(); }));
+  listen(plan.TilesChanged, [this] { SetHints(); });
+  listen(root_->GameboardModel->TilesChanged, [this] { SetHints(); });
   const auto chosen = [this, &plan] {
     if (plan.BuildMode.Value() == BuildModeType::ZONE)
       ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
     SetHints();
   };
-  following_ += root_->LocalPlayerInfo->Blob.CompletedQuest.Changed.on(engine::safely([this] { forced_.reset(); }));
-  following_ += plan.BuildMode.Changed.on(engine::safely(chosen));
-  following_ += plan.BuildZone.Changed.on(engine::safely(chosen));
+  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, [this] { forced_.reset(); });
+  listen(plan.BuildMode.Changed, chosen);
+  listen(plan.BuildZone.Changed, chosen);
   SetHints();
 }
 
 void QuestHints::onDestroyed() {
-  following_.end();
   if (!root_) return;
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.HintUI = nullptr;
   limits.HintTiles = nullptr;
   if (ModelRoot::Current()) root_->BuildModeModel->EnabledTiles.reset();
-  if (questHints().untilBuried() == this) questHints() = nullptr;
 }
 
 const ProtoQuest* QuestHints::quest() const {
   return frozenQuest_ ? frozenQuest_ : QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
 
-// ---- from outside --------------------------------------------------------------------------------------------------
+// ---- for other modules ----------------------------------------------------------------------------------------------
 
 void QuestHints::ClearHints() {
   wishedButtons_.clear();
@@ -135,13 +125,13 @@ void QuestHints::FreezeHints() {
   if (frozen_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
 void QuestHints::ThawHints() {
-  frozen_ = std::max(0, frozen_ - 1);  // an end may be told after a restart, without its beginning
+  frozen_ = std::max(0, frozen_ - 1);  // after a restart, this may be called without FreezeHints
   if (frozen_ == 0) frozenQuest_ = nullptr;
 }
 
 bool QuestHints::IsQuestWaitingForGameboardInteraction() const {
   const ProtoQuest* now = root_ ? quest() : nullptr;
-  if (!now || !is(root_->InnerToDoList->Controller(), kBuild)) return false;
+  if (!now || !ToolsAreOpen()) return false;
   return std::any_of(now->MakeZoneHints.begin(), now->MakeZoneHints.end(), [&](const ProtoQuestHintCoord& hint) {
     return !root_->BuildModeModel->AnyChanges({hint.X, hint.Z});
   });
@@ -154,29 +144,28 @@ void QuestHints::SetHints() {
   ClearHints();
   const UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!allowInput_ && hud && hud->GetInspectState() != "ON") compute();
-  if (ToDoList::OuterInstance().Controller()) wishedGestures_.clear();  // a lesson speaks of something else
+  if (ToDoList::OuterInstance().Controller()) wishedGestures_.clear();  // a lesson is open
   publish();
-  tick(true, false);  // the rest in the next frame, however often it was asked for
+  tick(true, false);  // shown in the next frame, once for all calls
 }
 
 void QuestHints::compute() {
-  const GameController* top = root_->InnerToDoList->Controller();
-  if (is(top, kBuild)) {
-    if (holdsTool() && !hintTiles(top)) hintButtons(QuestHintType::BUILD);
-    hintGestures(top);
+  if (ToolsAreOpen()) {
+    if (holdsTool() && !hintTiles()) hintButtons(QuestHintType::BUILD);
+    hintGestures();
     hintForced(QuestHintType::TOOLS);
-  } else if (is(top, kMerge)) {
-    if (!toolWanted()) hintTiles(top);
+  } else if (MergeIsOpen()) {
+    if (!toolWanted()) hintTiles();
     const bool rests = CarriedBuilding && CarriedBuilding() == Carried::Resting;
     hintButtons(rests ? QuestHintType::BUILD : QuestHintType::PLAN);
-    hintGestures(top);
-  } else if (is(top, kProjects)) {
+    hintGestures();
+  } else if (ProjectBooksAreOpen()) {
     hintButtons(QuestHintType::ENHANCEMENT);
-    hintGestures(top);
-  } else if (!top) {
-    hintGestures(top);
+    hintGestures();
+  } else if (!ToDoList::Busy()) {
+    hintGestures();
     const bool tools = HUDPanels::Instance() && HUDPanels::Instance()->Showing("CityPanel");
-    if (!hintTiles(top)) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
+    if (!hintTiles()) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
     hintForced(QuestHintType::TOOLS, UIContext::Instance().BuildButton.get());
   }
 
@@ -186,14 +175,14 @@ void QuestHints::compute() {
   const bool shown = state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT;
   const QuestStory* story = QuestStory::Instance();
   if (card && !frozenQuest_ && (!shown || (story && story->IsCompletePending()))) {
-    // Who took a tool before anybody asked for something may use it; the wish waits until he lays it down.
-    if (limited()) is(top, kBuild) ? ClearHints() : limitToBoard();
+    // If the player took a tool before the quest began, they may use it; the hints wait until it is put away.
+    if (limited()) ToolsAreOpen() ? ClearHints() : limitToBoard();
     if (enabledTiles_ && !enabledTiles_->empty()) {
       ClearHints();
       enabledTiles_.emplace();
     }
     if (!wishedGestures_.empty()) ClearHints();
-    if (story && story->IsCompletePending()) wishedButtons_.clear();  // nothing is wished for any more
+    if (story && story->IsCompletePending()) wishedButtons_.clear();  // the quest is complete
   }
   if (limited() && root_->GameboardModel->AnyConstructing()) limitToBoard();
   if (story && story->BlockHints) limitToBoard();
@@ -208,7 +197,7 @@ void QuestHints::limitToBoard() {
   enabledUI_ = board();
 }
 
-// What makes the building that the quest asks for: a kind of zone in the tool box. Others are carried there.
+// The tool for the building that the quest asks for, if it is in the toolbox. Other buildings are placed by hand.
 std::optional<ZoneType> QuestHints::toolWanted() const {
   const ProtoQuest* now = quest();
   if (!now || now->goalType != QuestGoalType::BUILD) return std::nullopt;
@@ -218,7 +207,7 @@ std::optional<ZoneType> QuestHints::toolWanted() const {
   return zone == ZoneType::ROAD || !toolOf(zone).empty() ? std::optional(zone) : std::nullopt;
 }
 
-// Without it, marked tiles would only keep him from choosing it.
+// Without the right tool, restricted tiles would only keep the player from choosing it.
 bool QuestHints::holdsTool() const {
   const BuildModeModel& plan = *root_->BuildModeModel;
   const BuildModeType tool = plan.BuildMode.Value();
@@ -228,11 +217,11 @@ bool QuestHints::holdsTool() const {
                                  : tool == BuildModeType::ZONE && plan.BuildZone.Value() == *zone;
 }
 
-// True while the buttons are not asked for yet: one of the tiles still waits for its building.
-bool QuestHints::hintTiles(const GameController* top) {
+// True while one of the tiles is still empty; buttons are not highlighted until then.
+bool QuestHints::hintTiles() {
   const ProtoQuest* now = quest();
-  const bool planning = is(top, kBuild) || is(top, kMerge);
-  if (!now || (top && !planning)) return false;
+  const bool planning = ToolsAreOpen() || MergeIsOpen();
+  if (!now || (ToDoList::Busy() && !planning)) return false;
   const std::vector<ProtoQuestHintCoord>& tiles = planning ? now->MakeZoneHints : now->CityHints;
   if (tiles.empty()) return false;
   BuildModeModel& plan = *root_->BuildModeModel;
@@ -249,17 +238,17 @@ bool QuestHints::hintTiles(const GameController* top) {
     const TilePtr there = static_cast<const ITileGetter&>(plan).Get(tile);
     waits |= !there || there->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
   }
-  // All of them are built on, and the quest goes on: he must find another place.
+  // All of them are used and the quest is not complete: the player needs another place.
   if (planning && !waits && !anyPlanned_) {
     wishedTiles_.clear();
     enabledTiles_.reset();
     return true;
   }
-  if (!is(top, kMerge)) enabledUI_ = board();
+  if (!MergeIsOpen()) enabledUI_ = board();
   return waits;
 }
 
-// It never keeps the player from doing something else, and one hand is enough.
+// Does not restrict the player, and is not shown beside another hand.
 void QuestHints::hintForced(QuestHintType type, engine::SceneObject* wayThere) {
   if (!forced_ || forced_->first != type || !wishedGestures_.empty()) return;
   engine::SceneObject* found = engine::World::current().find(forced_->second);
@@ -292,7 +281,7 @@ engine::Routine QuestHints::retry() {
   SetHints();
 }
 
-// What the player has begun to build is not asked for again while the builders are there.
+// Hints pause while the buildings that the player has begun are under construction.
 bool QuestHints::IsUnderWay(const ProtoQuest& quest) const {
   const GameboardModel& board = *root_->GameboardModel;
   const TileSet* sites = quest.goalType == QuestGoalType::BUILD ? board.GetTilesById(quest.goalTileId) : nullptr;
@@ -307,18 +296,19 @@ bool QuestHints::canBuyPage() const {
   return ripest && books.CanHave(*ripest);
 }
 
-void QuestHints::hintGestures(const GameController* top) {
+void QuestHints::hintGestures() {
   const ProtoQuest* now = quest();
   if (!now || IsUnderWay(*now)) return;
-  if (!top && now->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage()) return;  // points and coins come first
+  if (!ToDoList::Busy() && now->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
+    return;  // cannot be paid for yet
   const QuestHintType planned = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
-  if (is(top, kProjects)) type = QuestHintType::ENHANCEMENT;
-  if (is(top, kMerge)) {
+  if (ProjectBooksAreOpen()) type = QuestHintType::ENHANCEMENT;
+  if (MergeIsOpen()) {
     const bool rests = CarriedBuilding && CarriedBuilding() == Carried::Resting;
     type = rests ? QuestHintType::BUILD : planned;
   }
-  if (is(top, kBuild)) type = wishedTiles_.empty() ? QuestHintType::BUILD : planned;
+  if (ToolsAreOpen()) type = wishedTiles_.empty() ? QuestHintType::BUILD : planned;
   for (const ProtoQuestHintGesture& gesture : now->Gestures) {
     if (gesture.Type == type) wishedGestures_.insert(gesture.hintPrefabId);
   }

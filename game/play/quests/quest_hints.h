@@ -1,6 +1,5 @@
-// Points at what the quest wants done next, and keeps the player's fingers to it meanwhile: hands at buttons, marks on
-// tiles, and shown gestures. It works out anew what to show whenever somebody says that things have changed; at most
-// once a frame it puts that on the screen.
+// Highlights the next step of the quest and restricts input to it: hands at buttons, marks on tiles, and gestures. It
+// is recalculated whenever something changes, but updates the screen at most once per frame.
 //
 //   if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
 #pragma once
@@ -15,7 +14,6 @@
 
 namespace game {
 
-class GameController;
 struct ModelRoot;
 
 class QuestHints final : public engine::Component {
@@ -26,24 +24,24 @@ class QuestHints final : public engine::Component {
 
   void SetHints();
   void ClearHints();
-  void ForceAllowInput(bool on);  // nothing is restricted, and nothing shown
+  void ForceAllowInput(bool on);  // removes all restrictions and hints
 
-  // One hand more, for now: until the button says that it was pressed.
+  // Shows an additional hand until ProcessForcedHint reports the press.
   void ForceHint(QuestHintType type, std::string target, float delay);
   void ProcessForcedHint(QuestHintType type, std::string_view source);
-  void HintTool(ZoneType zone, float delay);  // of that kind of building; first the way to the tool box
+  void HintTool(ZoneType zone, float delay);  // at the tool for that kind, after the way to the toolbox
 
-  // While frozen, they stay with the quest of that moment.
+  // While frozen, the hints stay with the quest of that moment.
   void FreezeHints();
   void ThawHints();
 
-  // None: no limit. An empty one lets nothing pass.
+  // Null means no limit; an empty set blocks everything.
   const std::optional<InputLimits::Roots>& EnabledUI() const { return enabledUI_; }
   const std::optional<TileSet>& EnabledTiles() const { return enabledTiles_; }
   bool IsQuestWaitingForGameboardInteraction() const;
-  bool IsUnderWay(const ProtoQuest& quest) const;  // what it asks for is being built
+  bool IsUnderWay(const ProtoQuest& quest) const;  // its goal is under construction
 
-  // The building in the player's hand: none, on its way, or at rest. Whoever lets him carry one answers.
+  // Whether the player holds a building; set by the module that handles that.
   enum class Carried { Nothing, Moving, Resting };
   std::function<Carried()> CarriedBuilding;
 
@@ -59,11 +57,11 @@ class QuestHints final : public engine::Component {
   InputLimits::Roots board() const;
   std::optional<ZoneType> toolWanted() const;
   bool holdsTool() const;
-  bool hintTiles(const GameController* top);
+  bool hintTiles();
   void hintButtons(QuestHintType type);
   void hintForced(QuestHintType type, engine::SceneObject* wayThere = nullptr);
   bool canBuyPage() const;
-  void hintGestures(const GameController* top);
+  void hintGestures();
   void reconcile();
   void publish();
   void place() const;
@@ -72,15 +70,14 @@ class QuestHints final : public engine::Component {
   engine::Routine forceLater(QuestHintType type, std::string target, float delay);
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
   std::optional<InputLimits::Roots> enabledUI_{std::in_place};
   std::optional<TileSet> enabledTiles_{std::in_place};
 
-  // What is wished, and what is there.
+  // Hints that should be shown; below, those that are.
   std::vector<Object> wishedButtons_;
   std::unordered_map<int32_t, std::string> wishedTiles_;
   std::set<std::string> wishedGestures_;
-  std::vector<std::pair<Object, Object>> hands_;  // the button, and the hand at it
+  std::vector<std::pair<Object, Object>> hands_;  // each button and its hand
   std::unordered_map<int32_t, Object> marks_;
   std::unordered_map<std::string, Object> gestures_;
 

@@ -1,7 +1,6 @@
 #include "game/play/quests/quest_radial.h"
 
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/ui/graphic.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -14,13 +13,13 @@ static GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }
 
 void QuestRadialViewModel::onStarted() {
   Initialize();
-  following_ += board().GetDynamicQuestInventoryObservable(itemId).Changed.on(engine::safely([this] { tell(); }));
-  following_ += board().DynamicQuestId.Changed.on(engine::safely([this] { tell(); }));
+  listen(board().GetDynamicQuestInventoryObservable(itemId).Changed, [this] { tell(); });
+  listen(board().DynamicQuestId.Changed, [this] { tell(); });
   start(fill());
 }
 
 void QuestRadialViewModel::tell() {
-  if (!board().DynamicQuestId.Value()) return;  // it has been brought: the ring stays full while thanks are flying
+  if (!board().DynamicQuestId.Value()) return;  // delivered: the ring stays full during the thanks
   for (const char* name : {"GetTargetProgress", "GetCurrentProgress", "SliderProgress", "IsComplete"})
     NotifyPropertyChanged(name);
 }

@@ -1,4 +1,4 @@
-// How much of one kind of points has been gathered for a delivery.
+// Progress of one kind of points for a delivery.
 #pragma once
 
 #include "game/data/records/daily_task.h"
@@ -9,7 +9,7 @@ namespace game {
 class QuestRadialViewModel final : public ViewModelBase {
  public:
   std::string itemId;
-  float warmUpDuration = 1;  // it fills in that time when it appears
+  float warmUpDuration = 1;  // seconds to fill when it appears
 
   void Expand(const ProtoDynamicQuestGoal& goal);
   int32_t GetTargetProgress() const;
@@ -21,7 +21,6 @@ class QuestRadialViewModel final : public ViewModelBase {
  private:
   engine::Routine fill();
   void tell();
-  base::Subscriptions following_;
   float warmUp_ = 0;
 };
 

@@ -7,6 +7,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
@@ -22,6 +23,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -38,10 +40,6 @@ using Pause = QuestPause;
 constexpr float kCloser = 0.25f, kCloserSeconds = 1, kBackSeconds = 0.5f;
 
 bool idle() { return !ToDoList::Busy(); }
-bool merging() {
-  const GameController* top = ToDoList::Instance().Controller();
-  return top && top->Name() == "Merge";
-}
 
 Pause nothing(At) { return {}; }
 Pause untilIdle(At) { return {false, idle}; }
@@ -62,7 +60,7 @@ Pause complete(At at) {
   return {};
 }
 
-// ---- somebody speaks -----------------------------------------------------------------------------------------------
+// ---- advisors -------------------------------------------------------------------------------------------------------
 
 std::optional<TileCoordinates> named(const ModelRoot& root, const std::string& place) {
   const auto* record = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(place);
@@ -70,11 +68,11 @@ std::optional<TileCoordinates> named(const ModelRoot& root, const std::string& p
   return record->TileCoordinate->ToTileCoordinates();
 }
 
-// What the player has built for it stands beside whoever thanks him, and the town on his other side.
+// Where on the screen to show what the player has built: beside the speaking advisor, with the city on the other side.
 glm::vec2 besideTheSpeaker(const ModelRoot& root) {
-  constexpr float kToHorizon = 0.3f;  // of the way; beyond, a little higher on the screen means miles of land
-  constexpr float kWider = 0.06f;     // from near, a plot is wider than a head
-  glm::vec2 beside(0.3f, 0.12f);      // of the screen
+  constexpr float kToHorizon = 0.3f;  // share of the way to the horizon; beyond, distances grow too fast
+  constexpr float kWider = 0.06f;     // from close up, a plot is wider than the advisor's head
+  glm::vec2 beside(0.3f, 0.12f);      // share of the screen
   if (root.GameboardCameraSystem->ExtraZoom.Value() > 0) beside.x += kWider;
   const engine::Camera* eye = UIContext::Instance().CityCamera.get();
   if (!eye) return beside;
@@ -93,16 +91,12 @@ Pause speak(At at) {
   constexpr float kSeconds = 0.5f;
   const QuestHints* hints = QuestHints::Instance();
   const bool isThere = QuestHelper::IsReached(at.root.LocalPlayerInfo->Blob, *at.root.ProtoDB, at.quest);
-  if (at.intro && (isThere || (hints && hints->IsUnderWay(at.quest)))) return {};  // nobody asks for what one has
+  if (at.intro && (isThere || (hints && hints->IsUnderWay(at.quest)))) return {};  // the player has it already
   ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(at.root), kSeconds);
   return {true, idle, [&camera, &story = at.story, intro = at.intro] {
             if (!intro && story.ShowsBuilt()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
-            QuestViewModel* card = QuestViewModel::Instance();
-            if (!card) return;
-            // What is done has left behind the sheet. Hidden for good, the card would hold up the story.
-            intro ? card->ForceOnscreen() : card->SetState(State::OFFSCREEN);
           }};
 }
 Pause announceTownSquare(At) {
@@ -116,7 +110,7 @@ Pause announceRoom(At at) {
 
 std::string topPanel() { return HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : ""; }
 
-// A line in passing, above what lies at the lower edge.
+// One line that does not interrupt, above the panels at the lower edge.
 Pause speakInPassing(At at) {
   constexpr struct {
     std::string_view below, speech;
@@ -143,7 +137,7 @@ Pause fallSilent(At at) {
     hud->GoToCityPanel();
   }
   if (at.intro && top == "AdvisorPopPanelBuild") HUDPanels::Show("BuildTip");
-  if (at.intro && top == "AdvisorPopPanelStorage" && merging()) HUDPanels::Show("Storage");
+  if (at.intro && top == "AdvisorPopPanelStorage" && MergeIsOpen()) HUDPanels::Show("Storage");
   return {};
 }
 
@@ -160,13 +154,13 @@ Pause blockHints(At at) {
   return {};
 }
 template <ZoneType zone, bool locked>
-Pause tool(At) {
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ForceLockZone(zone, locked);
+Pause tool(At at) {
+  at.root.ToolBox->ForceLockZone(zone, locked);
   return {};
 }
 template <bool blocked>
-Pause storage(At) {
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->SetBlockStorage(blocked);
+Pause storage(At at) {
+  at.root.ToolBox->SetBlockStorage(blocked);
   return {};
 }
 template <bool withheld>
@@ -177,7 +171,7 @@ Pause yellowPoints(At) {
 
 // ---- waiting for the player ----------------------------------------------------------------------------------------
 
-// Single taps count until the player draws a stroke: then he has understood.
+// Taps count until the player draws a stroke, which shows that they have understood.
 Pause waitForTaps(At at) {
   struct Taps {
     int32_t left;
@@ -195,14 +189,14 @@ Pause waitForMerging(At at) {
   };
   return {false, may, {}, true};
 }
-// He may have merged before anybody saw it: then it is done, too.
+// If the player has already merged, this is done, too.
 Pause waitForCarrying(At at) {
-  return {true, [&story = at.story] { return merging() || story.CutShort(); }, {}, true};
+  return {true, [&story = at.story] { return MergeIsOpen() || story.CutShort(); }, {}, true};
 }
 
 // ---- the city ------------------------------------------------------------------------------------------------------
 
-// A home that the player may have stands there as an offer, its door to the street.
+// Offers a home that the player may build there, with its door to the street.
 Pause offerHome(At at) {
   const auto tile = named(at.root, at.param);
   const GameboardModel& board = *at.root.GameboardModel;
@@ -244,9 +238,9 @@ Pause introduced(At at) {
   return {};
 }
 
-// ---- the eye -------------------------------------------------------------------------------------------------------
+// ---- the camera -----------------------------------------------------------------------------------------------------
 
-constexpr float kWay = 1.6f;  // seconds to where something small is looked at, and back
+constexpr float kWay = 1.6f;  // seconds to a close-up and back
 
 template <bool closer>
 Pause zoom(At at) {
@@ -255,8 +249,8 @@ Pause zoom(At at) {
   camera.SetExtraZoom(closer ? kCloser : 0, closer ? kCloserSeconds : back, false);
   return {};
 }
-// What is small is looked at from nearer for a moment, if the step says so; after a new start the eye is somewhere
-// else. Whoever takes a tool meanwhile wants to see his town.
+// Zooms in on something small for a moment if the step gives a zoom; skipped after a restart, when the camera is
+// elsewhere. Zooms out again if the player takes a tool meanwhile.
 Pause zoomIn(At at) {
   constexpr double kLooks = 2.6;  // seconds
   if (at.param.empty()) return zoom<true>(at);
@@ -284,8 +278,8 @@ Pause lookHome(At at) {
   return {};
 }
 
-// The car of whoever lives at that place, once it can be seen. The player may have moved his house long ago: nobody
-// waits for ever. Without a place, the eye lets go again.
+// Follows the car of the home at that place, once it is visible. Gives up after a while, as the player may have moved
+// the home. Without a place, stops following.
 Pause followCar(At at) {
   constexpr double kPatience = 8;
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
@@ -317,7 +311,7 @@ Pause followCar(At at) {
           }};
 }
 
-// ---- all of them ---------------------------------------------------------------------------------------------------
+// ---- the table of steps ---------------------------------------------------------------------------------------------
 
 constexpr struct {
   Step type;
@@ -332,7 +326,7 @@ constexpr struct {
               {Step::ANNOUNCE, announceTownSquare, announceRoom},
               {Step::QUEST_COMPLETE, nothing, complete},
               {Step::TAP_BUILD, waitForTaps, nothing},
-              {Step::BREAK_IF_DONE, nothing, nothing},  // the story looks at it itself
+              {Step::BREAK_IF_DONE, nothing, nothing},  // handled by the story itself
               {Step::FREEZE_HINTS, hints<&QuestHints::FreezeHints>, hints<&QuestHints::FreezeHints>},
               {Step::THAW_HINTS, hints<&QuestHints::ThawHints>, hints<&QuestHints::ThawHints>},
               {Step::WAIT_FOR_IDLE, untilIdle, untilIdle},
@@ -373,7 +367,7 @@ static_assert(inOrder());
 }  // namespace
 
 QuestPause PlayStep(ProtoQuestSequenceType type, const QuestMoment& moment) {
-  if (static_cast<size_t>(type) >= std::size(kSteps)) return {};  // of a newer game
+  if (static_cast<size_t>(type) >= std::size(kSteps)) return {};  // from a newer version of the game
   const auto& step = kSteps[static_cast<size_t>(type)];
   return moment.intro ? step.intro(moment) : step.outro(moment);
 }

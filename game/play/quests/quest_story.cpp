@@ -28,6 +28,7 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -50,7 +51,7 @@ QuestStory*& currentStory() {
   return instance;
 }
 
-// True for as long as the routine lives that holds it.
+// Sets the flag while it exists.
 struct Running {
   explicit Running(bool& flag) : flag(flag) { flag = true; }
   ~Running() { flag = false; }
@@ -61,7 +62,7 @@ void count(const ProtoQuest& quest, const char* phylum, const base::OptText& ste
   TrackCount({.counter = "ftue_automated", .kingdom = quest.id, .phylum = phylum, .class_ = step});
 }
 
-// Sent as the content writes it; all other counts travel in small letters.
+// Sent exactly as written in the content; all other counts are sent in lower case.
 void count(const ProtoTrackStatCount& stat) {
   const ProtoTrackStatTaxonomy levels = stat.Taxonomy.value_or(ProtoTrackStatTaxonomy());
   Track(sdk::track::Count{.Counter = stat.Counter,
@@ -76,14 +77,14 @@ int32_t coinsOf(const ProtoQuest& quest) {
   return coins;
 }
 
-// A tutorial would swallow a scene that comes meanwhile; and whoever looks at somebody keeps his eye there. Nobody
-// speaks while the city still passes by.
+// An advisor's scene waits for open tutorials, which would block it, and until the player has stopped moving the city.
+// A step that moves the camera waits until the player inspects nothing.
 engine::Wait untilHeard(const ProtoQuestSequence& step, const GameboardCameraSystem& eye) {
   if (step.type == ProtoQuestSequenceType::FOLLOW_CAR || step.type == ProtoQuestSequenceType::FOCUS_TILE)
     return engine::Wait(LooksFreely);
   const bool speaks =
       step.type == ProtoQuestSequenceType::ADVISOR_SCENE || step.type == ProtoQuestSequenceType::ANNOUNCE;
-  constexpr double kRests = 0.7, kPatience = 5;  // seconds; he may not let go of it
+  constexpr double kRests = 0.7, kPatience = 5;  // seconds; the player may go on dragging
   const double now = engine::frameTime().now;
   return engine::Wait(
       [&eye, speaks, at = eye.FocusPoint.Value(), since = now - kRests, latest = now + kPatience]() mutable {
@@ -98,17 +99,16 @@ bool endsWithScene(const ProtoQuest& quest) {
          quest.Outro.end();
 }
 
-// Some ends wait anyway until the player has closed what he looks at. He may go on there, and reach the next goal.
+// Some outros wait anyway until the player has closed everything. The player may go on and reach the next goal
+// meanwhile.
 bool waitsForIdle(const ProtoQuest& quest) {
   return !quest.Outro.empty() && quest.Outro.front().type == ProtoQuestSequenceType::WAIT_FOR_IDLE;
 }
 
-// The gift is shown somewhere else: whatever is under way here would come while nobody looks.
+// Its reward is shown elsewhere, so constructions here would finish unseen.
 bool leadsAway(const ProtoQuestReward& gift) {
   return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
 }
-
-bool landing() { return ToDoList::Instance().Holds("FirstLook"); }
 
 State cardState() {
   const QuestViewModel* card = QuestViewModel::Instance();
@@ -119,7 +119,7 @@ void setHints() {
   if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
 }
 
-// One that fails is passed over: ended there, the story would never go on.
+// A failing step is skipped; otherwise the story would stop for good.
 QuestPause tryStep(const ProtoQuestSequence& step, const QuestMoment& moment) {
   QuestPause pause;
   engine::guarded("quest " + moment.quest.id, [&] { pause = PlayStep(step.type, moment); });
@@ -145,7 +145,7 @@ QuestStory::~QuestStory() {
 void QuestStory::Begin() {
   following_.end();
   begins_ = engine::frameTime().now;
-  lands_ = landing();
+  lands_ = CityIsFirstShown();
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   following_ += save.CompletedQuest.Changed.on(engine::safely([this] { startIntro(); }));
   following_ += save.QuestProgress.Changed.on(engine::safely([this] {
@@ -158,13 +158,13 @@ void QuestStory::Begin() {
   following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
   following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
-    if (lands_ && !landing()) {  // however long the last content was on its way
+    if (lands_ && !CityIsFirstShown()) {  // the camera has arrived, even if that was delayed by loading
       lands_ = false;
       begins_ = std::max(begins_, engine::frameTime().now - kLands);
     }
     if (ToDoList::Busy()) return;
     remind();
-    // Some screen may have led the eye away, and the player cannot take it back.
+    // A screen may have moved the camera, and the player cannot move it back yet.
     if (HoldsCamera()) LookAtPlace(root_, kMiddleOfTown);
   }));
   following_ += Told.on(engine::safely([this] {
@@ -176,10 +176,10 @@ void QuestStory::Begin() {
   recallUntold();
   Day.Begin();
   wanted_.Begin();
-  startIntro();  // of the quest that the player has come to
+  startIntro();  // of the current quest
 }
 
-// What earlier quests keep shut stays shut after a new start, until a later one opens it.
+// What earlier quests have locked stays locked after a restart, until a later quest unlocks it.
 void QuestStory::restoreGates() {
   const auto quests = root_.ProtoDB->GetDataByType<ProtoQuest>();
   const ProtoQuest* current = Current();
@@ -195,16 +195,16 @@ void QuestStory::restoreGates() {
   }
 }
 
-// The program may have ended between a goal and its end scene: the save has the gifts, and nobody has seen them.
+// The game may have ended between a goal and its outro: the rewards are in the save, but were never shown.
 void QuestStory::recallUntold() {
   untold_ = base::split(kUntold.Value(), " ", true);
   if (untold_.empty() || !reached_.empty() || outroRuns_) return;
-  if (untold_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value()) return noteUntold({});  // another save
+  if (untold_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value()) return noteUntold({});  // of another save
   for (const std::string& id : untold_) {
     const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
     if (quest && celebrated_.insert(id).second) reached_.push_back(quest);
   }
-  kUntold.Set("");  // tried once: no scene may come back with each start
+  kUntold.Set("");  // only one attempt, so that a failing scene does not return at each start
   if (reached_.empty()) return;
   completePending_ = true;
   const char* coin = PlayerBlob::Inventory_Gold_ID;
@@ -212,7 +212,7 @@ void QuestStory::recallUntold() {
   for (const ProtoQuest* quest : reached_) coins = base::sum(coins, coinsOf(*quest));
   coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(coin).Value());
   holdPurse();
-  root_.GameboardModel->ShowMore(coin, -coins);  // they are seen to arrive
+  root_.GameboardModel->ShowMore(coin, -coins);  // subtract them until they arrive
   recalled_ = true;
   ending_ = host_.start(outros());
 }
@@ -226,29 +226,29 @@ const ProtoQuest* QuestStory::Current() const {
   return QuestHelper::GetQuest(root_.LocalPlayerInfo->Blob, *root_.ProtoDB);
 }
 
-// A newcomer begins with a view that shows all he needs; looking around is the gift of his first quest. As a guest he
-// may do it before.
+// A new player starts with a view that shows everything needed; the first quest unlocks the camera. When visiting, it
+// is free at once.
 bool QuestStory::HoldsCamera() const {
   return LocksCamera ||
          (!root_.GameboardModel->visiting() && root_.LocalPlayerInfo->Blob.Flags.Items().valueOr("camera", 0) < 1);
 }
 
-// An end that waits for the player anyway lets him go on first.
+// If the outro waits for the player anyway, `act` runs first.
 void QuestStory::OnceTold(std::function<void()> act) {
   const bool waits = endWaits_ && !introRuns_;
   IsTelling() && !waits ? onceTold_.push_back(std::move(act)) : act();
 }
 
-// Whoever comes sees his town first: the eye lands, the counters come, somebody drives by.
+// After the start, the player sees the city first: the camera lands, the counters appear, traffic passes.
 bool QuestStory::HasLookedAround() const { return !lands_ && engine::frameTime().now - begins_ >= kLands + kLooks; }
 
-// Not in the middle of the action that has changed it: that one counts itself.
+// Not within the action that changed it, as that one counts itself.
 engine::Routine QuestStory::countGrown() {
   co_yield engine::NextFrame{};
   if (!IsTelling()) CountReached(root_);
 }
 
-// ---- beginning -----------------------------------------------------------------------------------------------------
+// ---- intros ---------------------------------------------------------------------------------------------------------
 
 void QuestStory::startIntro() {
   if (!introWaits_) waiting_ = host_.start(waitIntro());
@@ -258,7 +258,7 @@ engine::Routine QuestStory::waitIntro() {
   {
     const Running waits(introWaits_);
     HUDTween::Hide("DynamicQuestButtonMaster");
-    co_yield engine::NextFrame{};  // a save that is replayed passes quests that are long done
+    co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
     const engine::Wait free([this] {
       return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN && HasLookedAround() &&
              !root_.GameboardModel->OfflineEarningsWait();
@@ -272,8 +272,8 @@ engine::Routine QuestStory::waitIntro() {
     co_return;
   }
   introduced_ = quest ? quest->id : "";
-  celebrated_.erase(introduced_);  // if it was done once, the server knew nothing of it
-  restoreGates();                  // he may have passed the quests that open them on another phone
+  celebrated_.erase(introduced_);  // if it was completed before, the server did not know
+  restoreGates();                  // the player may have unlocked them on another device
   beginning_ = host_.start(intro());
 }
 
@@ -320,9 +320,10 @@ engine::Routine QuestStory::intro() {
   Told.raise();
 }
 
-// ---- end -----------------------------------------------------------------------------------------------------------
+// ---- outros ---------------------------------------------------------------------------------------------------------
 
-// Comes from inside the action that reached the goal: the gifts are granted after this, and seen when they land.
+// Called within the action that reached the goal. The rewards are granted after this and become visible when they
+// arrive.
 void QuestStory::goalReached(const ProtoQuest& quest) {
   if (!celebrated_.insert(quest.id).second) return;
   reached_.push_back(&quest);
@@ -331,8 +332,8 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   count(quest, "complete");
   holdPurse();
   completePending_ = true;
-  setHints();  // no hand asks for more, however long his tools stay open
-  // That, too, is repeated then.
+  setHints();  // removes the hints, even while tools stay open
+  // A replay repeats that as well.
   if (!root_.TransactionProcessor->IsRepeating()) KeepRestInTown(root_, coinsOf(quest));
   if (!outroRuns_) ending_ = host_.start(outros());
 }
@@ -348,8 +349,8 @@ void KeepRestInTown(const ModelRoot& root, int32_t coins) {
       middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(), coins);
 }
 
-// What was done before anybody asked for it has no end of its own: its gifts, and what its end does in the city, come
-// with the quest that the player was asked for.
+// Quests completed in advance have no outro of their own: their rewards, and what their outros change in the city, are
+// joined to the quest that the player was given.
 const ProtoQuest& QuestStory::nextReached() {
   const ProtoQuest* asked = reached_.front();
   reached_.pop_front();
@@ -357,7 +358,7 @@ const ProtoQuest& QuestStory::nextReached() {
   ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
   for (; !reached_.empty(); reached_.pop_front()) {
     const ProtoQuest& more = *reached_.front();
-    for (ProtoQuestReward gift : more.Rewards) {  // their coins are one sum
+    for (ProtoQuestReward gift : more.Rewards) {  // add up the coins
       const auto coins = std::ranges::find_if(all.Rewards, [](const auto& one) { return one.coinAmount > 0; });
       if (coins != all.Rewards.end())
         coins->coinAmount = base::sum(coins->coinAmount, std::exchange(gift.coinAmount, 0));
@@ -372,13 +373,13 @@ const ProtoQuest& QuestStory::nextReached() {
 }
 
 engine::Routine QuestStory::outros() {
-  constexpr double kJustBegun = 5, kAll = 3600;  // seconds ago: he wants to see it before he is praised
+  constexpr double kJustBegun = 5, kAll = 3600;  // seconds since construction began; shown before the praise
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
       const bool waits = waitsForIdle(*reached_.front());
       const engine::Wait free([this, waits] {
-        const bool speaks = ToDoList::Busy() || ToDoList::Instance().Holds("ProjectCompleteDialog");
+        const bool speaks = ToDoList::Busy() || ProjectIsCelebrated();
         return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits) && HasLookedAround() &&
                !root_.GameboardCameraSystem->Presents() && !root_.GameboardModel->OfflineEarningsWait();
       });
@@ -392,11 +393,11 @@ engine::Routine QuestStory::outros() {
         if (const double left = SecondsUntilBuilt(root_, leads ? kAll : kJustBegun); left > 0)
           co_yield engine::Seconds{left};
         co_yield admire();
-      } while (!free.ready());  // somebody else has spoken meanwhile, and what he covered is still to be seen
+      } while (!free.ready());  // another dialog was open, so show it again
       endWaits_ = false;
       co_yield outro(quest);
       const engine::Wait landed([this] { return flight_.expired(); });
-      co_yield landed;  // before anybody wishes for more
+      co_yield landed;  // before the next quest
       std::vector<std::string> left;
       for (const ProtoQuest* next : reached_) left.push_back(next->id);
       noteUntold(std::move(left));
@@ -407,11 +408,11 @@ engine::Routine QuestStory::outros() {
   startIntro();
 }
 
-// He may have taken a tool meanwhile, or looks at something else: nobody leads his eye away from that.
+// If the player has taken a tool or looks at something else by then, the camera stays there.
 engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
   const engine::Wait free([] { return !ToDoList::Busy(); });
   if (root_.BuildModeModel->IsBuildPanel.Value() && root_.ShownBoard)
-    root_.ShownBoard->land.FinishUnlocks();  // he has heard of it, and may want to build there
+    root_.ShownBoard->land.FinishUnlocks();  // the player has been told and may want to build there
   for (const ProtoQuestReward& gift : quest.Rewards) {
     if (!Present || !leadsAway(gift)) continue;
     endWaits_ = true;
@@ -434,8 +435,8 @@ bool QuestStory::WillOpen(const std::string& subdivisionId) const {
 
 engine::Routine QuestStory::admire() {
   constexpr float kWay = 0.6f;
-  co_yield engine::NextFrame{};  // the board draws it at the end of this one
-  setHints();                    // nothing is wished for any more
+  co_yield engine::NextFrame{};  // the board draws it at the end of this frame
+  setHints();                    // removes them, as the goal is reached
   co_yield engine::NextFrame{};
   if (const auto newest = BuiltJustNow(root_); newest && !HoldsCamera() && !root_.GameboardCameraSystem->Presents()) {
     showsBuilt_ = true;
@@ -445,7 +446,7 @@ engine::Routine QuestStory::admire() {
 }
 
 engine::Routine QuestStory::outro(const ProtoQuest& quest) {
-  // More may come than was promised: the card says so once he has seen his gifts.
+  // There may be more rewards than announced: the card adds them once the player has seen them.
   const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
   bool waited = false;
@@ -476,7 +477,7 @@ engine::Routine QuestStory::outro(const ProtoQuest& quest) {
     setHints();
   }
   if (!waited) co_yield engine::NextFrame{};
-  if (reached_.empty()) {  // its record may have forgotten to say so; nothing may stay frozen
+  if (reached_.empty()) {  // in case its record lacks that step: nothing may stay frozen
     completePending_ = false;
     frozen_ = nullptr;
   }
@@ -490,19 +491,19 @@ void QuestStory::Complete(const ProtoQuest& quest) {
     card->TellProgress();
   }
   flyRewards(quest);
-  // Else it has been heard with the stamp of that scene.
+  // Otherwise that scene has played it.
   if (!endsWithScene(quest)) RaiseAudio("QuestComplete");
 }
 
-// The counters follow the save again once all has landed.
+// The counters follow the save again once everything has arrived.
 void QuestStory::flyRewards(const ProtoQuest& quest) {
   const std::shared_ptr<base::Hold> frozen = completePending_ ? frozen_ : std::exchange(frozen_, nullptr);
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
   int32_t coins = coinsOf(quest);
-  const bool isLate = recalled_;  // he may have spent some of them before he left
+  const bool isLate = recalled_;  // the player may have spent some before the restart
   recalled_ = recalled_ && completePending_;
-  // Only what has found room flies, or the counter would seem to pay the rest back.
+  // Only coins that fit into the purse fly, or the counter would seem to pay the rest back.
   if (isLate || FilledThePurse(root_, quest)) {
     const char* coin = PlayerBlob::Inventory_Gold_ID;
     const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(coin, 0) -
@@ -515,17 +516,17 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;
-    run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // the purse is seen to have them
+    run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // released when they have arrived
   }
-  if (endsWithScene(quest)) return;  // whatever else he is given has flown from there
+  if (endsWithScene(quest)) return;  // its other rewards flew from that scene
   for (const ProtoQuestReward& reward : quest.Rewards) {
     if (!reward.buildingId.empty()) return FlyBuilding(reward.buildingId, anchor.get(), [frozen] {});
   }
 }
 
-// ---- a reminder ----------------------------------------------------------------------------------------------------
+// ---- reminders ------------------------------------------------------------------------------------------------------
 
-// One quest lets the player find the tool himself; after a while, it points at itself.
+// One quest lets the player find the tool alone; after a while, the tool is highlighted.
 void QuestStory::remind() {
   const ProtoQuest* quest = Current();
   if (!quest || quest->id != kTeachesTools) return;

@@ -1,4 +1,4 @@
-// What a task of the day means, and the way to where it can be done.
+// Explains a daily task and shows where to do it.
 #include <cmath>
 #include <glm/geometric.hpp>
 
@@ -10,6 +10,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
@@ -77,7 +78,7 @@ static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
   const GameboardModel& board = *root().GameboardModel;
   if (isAny(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
-  return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // they can be painted, and merged
+  return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // homes can be painted and merged
 }
 
 static constexpr std::initializer_list<Goal> kAtBuilding = {Goal::PAINT, Goal::MERGE, Goal::UPGRADE_BUILDING,
@@ -89,7 +90,7 @@ bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
   return goal && (!isAny(goal->goalType, kAtBuilding) || placeOf(*goal));
 }
 
-// What comes by itself, wherever the player is, needs no way.
+// These happen by themselves, wherever the player is.
 static constexpr std::initializer_list<Goal> kAnywhere = {Goal::COLLECT_FROM_BALLOONS, Goal::COLLECT_CRITTERS,
                                                           Goal::EMIT_POPULATION};
 
@@ -99,8 +100,8 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
   comesByItself ? HideToolTip() : void(GoTo(*goal));
 }
 
-// A car that rings, or a truck with new neighbours; the one that drives longest. When none rings, one that is still on
-// its way: it rings when it comes home.
+// A car with something to collect, or a truck with new residents; the one with the longest way left. Otherwise a car
+// that will have something when it returns.
 static SceneObject* carOnItsWay(AgentKind kind) {
   const QuestStory* city = QuestStory::Instance();
   SceneObject* best = nullptr;
@@ -115,7 +116,7 @@ static SceneObject* carOnItsWay(AgentKind kind) {
   return best;
 }
 
-// The nearest that has no park yet.
+// The nearest animal without a park.
 static SceneObject* animalOutside() {
   const glm::vec2 eye = root().GameboardCameraSystem->FocusPoint.Value();
   SceneObject* nearest = nullptr;
@@ -127,7 +128,7 @@ static SceneObject* animalOutside() {
   return nearest;
 }
 
-// Whoever can be tapped for it now.
+// Something the player can tap for this task now.
 static SceneObject* tappedFor(Goal type) {
   const ICritterView* critters = root().City->CritterSystem->View();
   const Critter* balloon = critters ? critters->ActiveBalloon() : nullptr;
@@ -145,7 +146,7 @@ static SceneObject* tappedFor(Goal type) {
   }
 }
 
-// The eye goes there; with a car it goes along until the player touches something.
+// Moves the camera there; it follows a car until the player touches something.
 static void lookAt(SceneObject& somebody, bool drives) {
   constexpr float kSeconds = 0.6f, kNear = 0.56f;
   GameboardCameraSystem& eye = *root().GameboardCameraSystem;
@@ -157,11 +158,11 @@ static void lookAt(SceneObject& somebody, bool drives) {
   const glm::vec3 place = somebody.transform().position();
   eye.LookAtMe({place.x, place.z}, kSeconds);
   constexpr double kFinds = 3;
-  if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFinds);  // houses step aside for it
+  if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFinds);  // houses fold down
 }
 
-// Right after a start all are still at home, or in the woods. The eye waits in the middle of the town and goes to the
-// first that comes, unless he has turned to something else by then.
+// Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first
+// one, unless the player has opened something by then.
 static engine::Routine await(const ModelRoot& root, Goal type) {
   constexpr double kPatience = 45;
   const bool drives = type == Goal::COLLECT_FROM_CARS;
@@ -184,7 +185,7 @@ static engine::Routine await(const ModelRoot& root, Goal type) {
   lookAt(*somebody, drives);
 }
 
-// What he is sent to begins in the same moment.
+// Without an animation, so that the next screen can open at once.
 void DynamicQuestDialogViewModel::closeAtOnce() {
   if (auto* dialog = object().get<DialogSimple>()) dialog->OutSeconds = 0;
   Close();
@@ -234,23 +235,23 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   return true;
 }
 
-static bool mayBuild(const UIRootViewModel& hud, std::initializer_list<ZoneType> zones) {
+static bool mayBuild(std::initializer_list<ZoneType> zones) {
   const auto isFree = [](int32_t tile) { return root().LandSubdivisionSystem->IsUnlocked(tile); };
-  return std::ranges::any_of(zones, [&](ZoneType zone) { return hud.NotAtZoneLimit(zone); }) &&
+  return std::ranges::any_of(zones, [&](ZoneType zone) { return root().ToolBox->ZoneCountRemaining(zone) > 0; }) &&
          std::ranges::any_of(root().GameboardModel->empty, isFree);
 }
 
-// A city becomes better known by each merge that he can pay, else by what he may still build. New people need homes. In
-// a town that is full a project makes room.
+// The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes.
+// In a full city, a project makes room.
 bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!hud) return false;
   using enum ZoneType;
   const bool people = goal == Goal::GAIN_POPULATION;
-  const bool builds = people ? mayBuild(*hud, {HOME}) : mayBuild(*hud, {HOME, SHOP, OFFICE, FACTORY});
+  const bool builds = people ? mayBuild({HOME}) : mayBuild({HOME, SHOP, OFFICE, FACTORY});
   const auto twins = CheapestTwins(*root().ProtoDB, *root().GameboardModel);
   const int32_t coins = root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-  const bool stored = hud->NumBuildingsStored() > 0 && !people;
+  const bool stored = root().ToolBox->NumBuildingsStored() > 0 && !people;
   if (!twins && !builds && !stored) return goToProject();
   closeAtOnce();
   const bool merges = twins && !people && twins->price <= coins;

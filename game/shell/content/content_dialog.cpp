@@ -35,17 +35,17 @@ float DLCUICoordinator::ConvertToMB(int64_t bytes) {
 }
 
 DLCUICoordinator::DLCUICoordinator(DLCSystemCoordinator& content) : content_(content) {
-  const auto follow = [this] {
+  const auto showStatus = [this] {
     const bool before = Downloading.Value();
     Downloading.SetValue(content_.DownloadingStatus.Value() != DlcCheckpointStatus::None);
     if (!before || Downloading.Value() || model_.DialogState != DLCDialogState::OutOfContent) return;
     track("complete", statNameOf(model_.DialogState) + "_" + std::to_string(downloadSizeBytes_));
     Closed.raise();
   };
-  following_ += content_.DownloadingStatus.Changed.on(engine::safely(follow));
+  following_ += content_.DownloadingStatus.Changed.on(engine::safely(showStatus));
   following_ += content_.DownloadProgressUpdated.on(
       engine::safely([this](TransferProgress progress) { OnDownloadProgressUpdated(progress); }));
-  follow();
+  showStatus();
 }
 
 void DLCUICoordinator::OpenDLCDialog(DLCDialogState state) {

@@ -50,7 +50,7 @@ base::Task<> ProtoDBLoader::LoadFile(FileRef file, const ManifestFile& entry) {
     try {
       co_await base::within(life_, switching);
     } catch (const base::Error& error) {
-      sdk::Log<ProtoDBLoader>::Error("The definitions could not be changed: {0}", error.message());
+      sdk::Log<ProtoDBLoader>::Error("The new definitions could not be applied: {0}", error.message());
     }
   } else {
     LoadProtoDbFile(file.FullPath());

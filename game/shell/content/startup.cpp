@@ -134,7 +134,7 @@ base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest(Manifest
   const auto copying = base::Pool::run([files = config_->PersistentDataFileSystem, hash = manifest->Hash] {
     const std::string bytes = FileRef(files, kNewManifest).ReadAll();
     if (ManifestUtil::LoadFromZip(std::make_shared<base::MemoryStream>(bytes))->Hash != hash)
-      throw base::Error("A newer one has come meanwhile.");
+      throw base::Error("A newer release has replaced this one meanwhile.");
     files->ReplaceFile(kManifest, bytes);
   });
   try {

@@ -1,5 +1,4 @@
-// The account as the settings show it, and the page of a player who has signed in.
-#include "engine/scene/safely.h"
+// The account in the settings, and the page of a player who has signed in.
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
@@ -10,14 +9,14 @@
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/offline.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
 
-// What both show, and what their buttons do.
+// The common part of both.
 class SocialLoginViewModel : public ScreenModel {
  public:
   using Source = sdk::TrackAuthenticationPromptSource;
@@ -52,7 +51,7 @@ class SocialLoginViewModel : public ScreenModel {
     accounts()->Opened();
     TrackView();
     if (ShouldLogInitializeButtonStat) accounts()->TrackButtons(GetTrackSource());
-    changed_ = accounts()->Changed.on(engine::safely([this] { Refresh(); }));
+    listen(accounts()->Changed, [this] { Refresh(); });
     SocialLoginViewModel::Refresh();
   }
   virtual void Refresh() {
@@ -69,7 +68,7 @@ class SocialLoginViewModel : public ScreenModel {
     if (accounts()) accounts()->TrackView(GetTrackSource());
   }
 
-  // The thanks for a first login at the social network are seen for a moment.
+  // How long the reward for the first login with the social network is shown.
   float GoldHideDelaySecs = 1;
   bool GetHasFacebookChestToClaim() const { return accounts() && accounts()->ThanksWait(); }
   int32_t GetGold() const { return gold_; }
@@ -117,7 +116,6 @@ class SocialLoginViewModel : public ScreenModel {
     co_yield engine::Seconds{GoldHideDelaySecs};
     ShowGold(false);
   }
-  base::Subscription changed_;
   int32_t gold_ = 0;
   float goldAlpha_ = 0;
 };
@@ -140,17 +138,17 @@ class AuthInterstitialViewModel final : public SocialLoginViewModel {
     OnTap_QorvaneAuth();
     OnTap_Close();
   }
-  void OnTap_GoOn() {  // with the address that he has there
+  void OnTap_GoOn() {  // with the address used there
     AttachWithSsoToken();
     OnTap_Close();
   }
-  void OnTap_Close() {  // with the screen that it is a part of
+  void OnTap_Close() {  // also closes the screen around it
     auto* host = object().parent() ? object().parent()->above<ScreenModel>() : nullptr;
     host ? host->Close() : Close();
   }
 };
 
-// One of the maker's games, by the number that its card knows.
+// One of the maker's games, chosen by the number on its card.
 class QISGameCardViewModel final : public ViewModelBase {
  public:
   enum Game : int32_t { Tavrin, Brackwell, Ostrel };

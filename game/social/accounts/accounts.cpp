@@ -12,7 +12,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/loading_transitions.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/offline.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
@@ -23,13 +23,13 @@ namespace game {
 
 using Log = sdk::Log<Accounts>;
 
-static constexpr double kSecondsOfLater = 600;  // until somebody who puts it off is asked again who he is
+static constexpr double kSecondsOfLater = 600;  // until a player who postpones logging in is asked again
 
 static Accounts* current = nullptr;
 
 Accounts* Accounts::Current() { return current; }
 
-// The login asks by these screens for as long as there is an interface.
+// The login uses these dialogs while the interface exists.
 Accounts::Accounts(ModelRoot& root) : root_(root) {
   current = this;
   LoginPrompts& prompts = root_.ClientPackages->Prompts();
@@ -56,7 +56,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     const auto asking = AskToConfirm(AuthQuestion::ChallengeCancel);
     const std::optional<bool> again = co_await base::within(life_, asking);
     if (again) co_return *again;
-    const auto playing = base::delay(kSecondsOfLater);  // only who says so leaves his city
+    const auto playing = base::delay(kSecondsOfLater);  // not answered: play on, and ask again later
     co_await base::within(life_, playing);
     co_return true;
   };
@@ -82,7 +82,7 @@ sdk::AuthenticationFlowTracking& Accounts::tracking() const {
   return *root_.ClientPackages->Sdk().Authentication()->Tracking();
 }
 
-// ---- as it is now --------------------------------------------------------------------------------------------------
+// ---- state ---------------------------------------------------------------------------------------------------------
 
 Accounts::State Accounts::GetState() const {
   const sdk::AccountDetails* account = flow() ? flow()->Account() : nullptr;
@@ -113,7 +113,7 @@ void Accounts::setError(ErrorState error) {
 void Accounts::Opened() {
   if (IsWorking()) return;
   setError(ErrorState::None);
-  if (flow()) thank();  // a login that began a city of its own could not
+  if (flow()) thank();  // a login that started a new city could not
 }
 void Accounts::TrackView(Source source) {
   if (flow()) tracking().AuthenticationPrompt(source);
@@ -134,7 +134,7 @@ base::Task<> Accounts::SignIn(Source source) {
   const auto asking = AskHowToSignIn();
   const EntryChoice choice = co_await base::within(life_, asking);
   if (choice == EntryChoice::Cancel) co_return;
-  if (GetEmailState() != EmailState::None) {  // he has added one meanwhile
+  if (GetEmailState() != EmailState::None) {  // an address was added meanwhile
     if (choice != EntryChoice::LearnMore) tracking().SettingsAction(sdk::TrackSettingsAction::EmailUpdate);
     co_return;
   }
@@ -142,7 +142,7 @@ base::Task<> Accounts::SignIn(Source source) {
   const auto connecting =
       Connect(choice == EntryChoice::Network ? Method::Facebook : Method::QorvaneEmailUnverified, source);
   co_await base::within(life_, connecting);
-  // He hoped for another city; were there one, he would be in it, or have declined it.
+  // The player hoped for another city. If there were one, it would be loaded by now, or declined.
   if (choice != EntryChoice::Login || GetEmailState() == EmailState::None) co_return;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "NoCityFound_Title",
@@ -153,7 +153,7 @@ base::Task<> Accounts::SignIn(Source source) {
               .AfterLessons = true});
 }
 
-// Whatever went wrong is told here: the screen that it began on may be gone.
+// Errors are shown here, as the screen on which the change began may be gone.
 void Accounts::end() {
   setWorking(false);
   if (error_ == ErrorState::None) return;
@@ -214,7 +214,7 @@ base::Task<> Accounts::Connect(Method method, Source source) {
                                           : ErrorState::ChannelFailedLoginEmail);
 }
 
-// He stays who he is; the new address counts once he has proved it.
+// The player keeps the account; the new address counts once it is verified.
 base::Task<> Accounts::ChangeAddress() {
   if (IsWorking() || !flow() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
   const base::Hold ended([this, alive = life_.ref()] {
@@ -224,7 +224,7 @@ base::Task<> Accounts::ChangeAddress() {
   setWorking(true);
   tracking().SettingsAction(sdk::TrackSettingsAction::EmailUpdate);
   const auto changing = flow()->UpdateEmail();
-  (co_await base::within(life_, changing)).PreventUncheckedError();  // the screen has told him
+  (co_await base::within(life_, changing)).PreventUncheckedError();  // already shown to the player
 }
 
 // From the moment when it is known that somebody else will play, until their city is there.
@@ -253,7 +253,7 @@ base::Task<bool> Accounts::leaveCity() {
   co_return co_await base::within(life_, holding);
 }
 
-// `work` may end with another player, whose save comes then. It must not throw: one half of the change would be
+// `work` may log another player in, whose save is then loaded. It must not throw, or half of the change would be
 // missing.
 base::Task<HardSyncResult> Accounts::change(Work work) {
   const auto guarded = [](base::LifeRef alive, Accounts& self, Work work) -> base::Task<> {
@@ -292,7 +292,7 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   }
   if (synced.ResultType == HardSyncResultType::Success) {
     packages.KeepAccount();
-  } else if (before) {  // the other city did not arrive, so the player stays
+  } else if (before) {  // the other city could not be loaded: back to the old account
     setError(ErrorState::Unknown);
     const auto returning = flow()->Login(*before);
     (co_await base::within(life_, returning)).PreventUncheckedError();
@@ -302,11 +302,11 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
       co_return synced;
     }
   }
-  packages.CityLeft.raise();  // the next start finds the player by the key that lies beside the city
+  packages.CityLeft.raise();  // the next start finds the player by the key stored beside the save
   co_return synced;
 }
 
-// Who cannot come back stays who he is. If only the proof of his address is missing, he can give it now.
+// An account without a way back in is kept. If only the address is not verified yet, the player can do that now.
 base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
   if (!flow()) co_return;
   if (!login && GetEmailState() == EmailState::Unverified && !flow()->Account()->CanComeBack()) {
@@ -345,7 +345,7 @@ base::Task<> Accounts::enter(Method method, Source source) {
 base::Task<bool> Accounts::comesBackFromResting(sdk::AccountDetails before) {
   const auto looking = root_.TransactionProcessor->ReadMarkAtServer();
   if (co_await base::within(life_, looking) < 1) co_return false;
-  Log::Info("Nobody may play with that account; the player stays who he was.");
+  Log::Info("That account cannot be played; the player keeps the current one.");
   const auto leaving = flow()->Logout();
   (co_await base::within(life_, leaving)).PreventUncheckedError();
   const auto returning = flow()->Login(before);
@@ -375,7 +375,7 @@ base::Task<> Accounts::attach(Method method, Source source) {
   Changed.raise();
 }
 
-// The login belongs to another player: does he want that city?
+// The login belongs to another player: asks whether to switch to that city.
 base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   using enum sdk::TrackPromptAction;
   const bool asks = root_.ProtoDB->SettingAsBool("confirmRecoverAccount_ONOFF");
@@ -386,7 +386,7 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
     const auto asking = AskToConfirm(AuthQuestion::SwitchAccount);
     if (!(co_await base::within(life_, asking)).value_or(false)) {
       Log::Info("not recovering {0}", base::nameOf(method));
-      // He stays who he is, at the network too; next time he may name another user.
+      // The player keeps the account. Logging out of the network lets them choose another user next time.
       if (method == Method::Facebook)
         root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
       co_return tracking().RecoverPrompt(&conflict, Cancel);

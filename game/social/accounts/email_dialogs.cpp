@@ -1,5 +1,5 @@
-// The address, and then the code that went there. What is refused stays in the field, with a word below that says what
-// to do; whoever closes the dialog gives up.
+// Asks for the address, then for the code that was mailed there. Refused input stays in the field, with a hint below;
+// closing the dialog cancels.
 #include "base/tasks/life.h"
 #include "game/shell/model_root.h"
 #include "game/social/accounts/entry.h"
@@ -11,15 +11,15 @@ namespace game {
 
 class EmailLoginViewModel final : public EntryViewModel {
  public:
-  engine::Ref<engine::TextField> LearnMoreInputField;  // a layout may have another one beside the longer text
-  sdk::LoginFlowPtr flow;                              // let go without an answer, it ends as given up
+  engine::Ref<engine::TextField> LearnMoreInputField;  // a layout may have a second field beside the longer text
+  sdk::LoginFlowPtr flow;                              // if released without an answer, it counts as cancelled
   EmailEntry kind = EmailEntry::Login;
 
   int32_t GetState() const { return static_cast<int32_t>(kind); }
   std::string BodyLocKey() const { return kind == EmailEntry::ChangeEmail ? "EmailLogin_Change" : "EmailLogin_Text"; }
   void onStarted() override {
     EntryViewModel::onStarted();
-    follow(LearnMoreInputField);
+    bindInput(LearnMoreInputField);
   }
   void OnLearnMorePressed() {
     if (LearnMoreInputField && InputField) LearnMoreInputField->setText(InputField->text());
@@ -29,8 +29,8 @@ class EmailLoginViewModel final : public EntryViewModel {
   void OnConfirmPressed() {
     if (!IsSending()) sdk::LogExceptions(submit());
   }
-  void OnAbortClicked() { aborting_ = true; }  // after the next address that is refused
-  // What is under way may still succeed; whoever taps once more does not want to wait for it.
+  void OnAbortClicked() { aborting_ = true; }  // closes after the next refusal
+  // The pending request may still succeed; a second tap closes without waiting for it.
   void OnCloseClicked() {
     if (!IsSending() || aborting_) return leave();
     OnAbortClicked();
@@ -57,12 +57,12 @@ class EmailLoginViewModel final : public EntryViewModel {
     if (result.IsSuccessful()) co_return Answer(address);
     const auto failure = result.ErrorInfo();
     const auto* info = std::get_if<sdk::LoginErrorInfo>(&failure->Error);
-    if (!info) {  // whoever began this asks what shall become of the conflict
+    if (!info) {  // a conflict: the caller asks the player what to do
       flow->Fail(failure);
       co_return Answer(address);
     }
     using enum sdk::LoginError;
-    const auto& cause = failure->InnerError;  // trouble of the services comes under the same name
+    const auto& cause = failure->InnerError;  // service errors have the same code
     const bool hasFailed = cause && cause->Error.as<sdk::IdentityServiceError>();
     showError(info->LoginError == SecuringCanceledLogin && !hasFailed ? ""
               : info->LoginError == InvalidEmailAddress               ? "InvalidEmailAddress"
@@ -99,7 +99,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
                                                  "InternalError",   "UnknownError", kResent};
     return names;
   }
-  // A code copied from the letter brings blanks along, and some write them between its digits.
+  // Removes spaces: copied codes contain them, and some players type them between the digits.
   void tidy() override {
     if (!InputField) return;
     const std::string& text = InputField->text();
@@ -121,7 +121,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
     switch (result.ErrorInfo()->Error) {
       using enum sdk::AuthSecretError;
       case Invalid:
-      case Expired:  // the way out is the same: a new one
+      case Expired:  // the solution is the same: a new code
         co_return showError("InvalidSecret");
       case NotFound:
         co_return showError("AccountNotFound");
@@ -160,7 +160,7 @@ std::function<std::string(const std::string&)>& PostAtHome() {
 }
 
 base::Task<base::OptText> AskCode(sdk::AuthCodeFlowPtr flow) {
-  // The entry of the address waits behind it, in case the player has mistyped.
+  // The dialog for the address stays open behind it, in case of a typo.
   return Ask<EmailVerifyViewModel>(
       "email_verify", std::nullopt, [=](auto& model) { model.flow = flow; }, GameController::SUPERMAX);
 }

@@ -1,9 +1,8 @@
-// A dialog with one field and something to send. What is refused stays in the field, with a word below that says why.
+// A dialog with one field whose text is sent. Refused input stays in the field, with the reason below.
 #pragma once
 
 #include "base/data/hold.h"
 #include "base/tasks/life.h"
-#include "engine/scene/safely.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/social/accounts/question.h"
 
@@ -22,28 +21,28 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   bool HasError() const { return !error_.empty() && !HasNotice(); }
   bool HasNotice() const { return error_ == kResent || error_ == kStopping; }
   bool IsSending() const { return sending_; }
-  void onStarted() override { follow(InputField); }
+  void onStarted() override { bindInput(InputField); }
   void OnInputChanged() {
     tidy();
     if (input() && !input()->text().empty()) showError("");
   }
 
  protected:
-  static constexpr const char *kResent = "ResentCode", *kStopping = "Stopping";  // news in the same place
-  virtual std::string Package() const = 0;                                       // how the keys of its texts begin
+  static constexpr const char *kResent = "ResentCode", *kStopping = "Stopping";  // notices in place of an error
+  virtual std::string Package() const = 0;                                       // the prefix of its text keys
   virtual std::span<const std::string_view> ErrorNames() const = 0;
   virtual engine::TextField* input() const { return InputField.get(); }
-  virtual void tidy() {}  // what was typed or pasted
-  void follow(const engine::Ref<engine::TextField>& field) {
-    if (field) edited_ += field->edited.on(engine::safely([this] { OnInputChanged(); }));
+  virtual void tidy() {}  // cleans up what was typed or pasted
+  void bindInput(const engine::Ref<engine::TextField>& field) {
+    if (field) listen(field->edited, [this] { OnInputChanged(); });
   }
   std::string entered() const { return input() ? std::string(base::trim(input()->text())) : std::string(); }
   void showError(std::string error) {
     error_ = std::move(error);
     for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
-    if (!error_.empty() && input() && input()->object().active()) input()->invite();  // he goes on writing
+    if (!error_.empty() && input() && input()->object().active()) input()->invite();  // so the player can type on
   }
-  // While it is held, no second one goes out.
+  // Nothing else is sent while it is held.
   base::Hold sending() {
     SetProperty(sending_, true, "IsSending");
     return base::Hold([self = engine::Ref<EntryViewModel>(this)] {
@@ -58,7 +57,6 @@ class EntryViewModel : public QuestionModel<base::OptText> {
  private:
   std::string error_;
   bool sending_ = false;
-  base::Subscriptions edited_;
 };
 
 }  // namespace game

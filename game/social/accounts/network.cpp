@@ -1,4 +1,4 @@
-// The social network of a player who has another login, too: he adds it or signs out there, and is thanked once.
+// The social network of a player who also has another login: connecting, logging out there, and the one-time reward.
 #include "game/account/client_packages.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
@@ -8,7 +8,7 @@
 #include "game/social/accounts/show.h"
 #include "game/social/network/game_facebook_wrapper.h"
 #include "game/transactions/actions/new_player.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/offline.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
@@ -63,10 +63,10 @@ void Accounts::facebookMayHaveChanged(bool wasConnected) {
   if (isConnected == wasConnected) return;
   FacebookConnectedChanged.raise();
   if (isConnected && root_.GameFacebookWrapper && root_.ProtoDB->SettingAsBool("fb_friends_onoff"))
-    root_.GameFacebookWrapper->Initialize(true);  // his friends come with it
+    root_.GameFacebookWrapper->Initialize(true);  // also loads the player's friends
 }
 
-// Only while his own city is here: after a change of players the game starts again first.
+// Only in the player's own city: after a change of players the game restarts first.
 void Accounts::thank() {
   const sdk::AccountDetails* account = flow() ? flow()->Account() : nullptr;
   if (!account || !account->UserAccount || !account->UserAccount->Facebook || !root_.ClientPackages->IsOwnCity() ||
@@ -79,7 +79,7 @@ void Accounts::thank() {
 bool Accounts::ThanksWait() const { return thanksFrom(root_).Waits(); }
 int32_t Accounts::ThanksToCome() const { return ThanksWait() ? thanksFrom(root_).Gold() : 0; }
 
-// The network's own page asks in the middle of it, and must be touched.
+// The network's own page opens in the middle of the login and needs touches.
 base::Task<base::OptText> Accounts::askNetworkUser() {
   const bool wasLocked = static_cast<bool>(untouchable_);
   untouchable_.release();

@@ -66,7 +66,7 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
     const auto fetching = getUserPin();
     pin = co_await base::within(life_, fetching);
   } catch (const base::Error& error) {
-    Log::Error(error, "The pin cannot be read.");
+    Log::Error(error, "The PIN cannot be read.");
   }
   if (!pin) {
     if (kStored.Value() == static_cast<int32_t>(GdprState::DeleteNow))

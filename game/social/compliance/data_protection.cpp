@@ -1,12 +1,12 @@
-// The game has to stop: the player's account rests, or is gone. Nothing leads past this dialog but its own button.
+// The game has to stop: the account is suspended or deleted. This dialog can only be left by its own button.
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
+#include "game/ui/screens/offline.h"
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/tasks/task.h"
 
@@ -37,14 +37,14 @@ class GDPRViewModel final : public ScreenModel {
 
  private:
   std::string key(const char* part) const {
-    const char* name = "GDPR_Suspended";  // also for marks that later services may know
+    const char* name = "GDPR_Suspended";  // also for marks that only later services know
     if (state == GdprState::PendingDeletion) name = "GDPR_PendingDeletion";
     if (state == GdprState::Delete || state == GdprState::DeleteNow) name = "GDPR_Deleted";
     return std::string(name) + part;
   }
 };
 
-// A button in the settings: what is kept of me?
+// A button in the settings that shows the player's stored data.
 class YourDataViewModel final : public ViewModelBase {
  public:
   void OnTap_YourData() {
@@ -73,7 +73,7 @@ void ShowDataProtectionError() {
               .BodyKey = "GDPR_Error_Body",
               .Buttons = {{"Dialogs", "GDPR_Error_Button"}},
               .BackButton = 0,
-              .Priority = GameController::SUPERMAX});  // also over the dialog above, which never closes
+              .Priority = GameController::SUPERMAX});  // also in front of that dialog, which never closes
 }
 
 }  // namespace game

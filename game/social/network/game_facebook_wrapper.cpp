@@ -210,7 +210,7 @@ base::Task<GameFacebookWrapper::Players> GameFacebookWrapper::MapSnuidsToPlayerI
     }
     SaveSnuidToPlayerIdMap();
   } catch (const base::Error& error) {
-    Log::Warn("The players among the friends are not known: {0}", error.message());
+    Log::Warn("The players among the friends could not be found: {0}", error.message());
   }
   co_return found;
 }

@@ -29,7 +29,7 @@ static base::Task<> answerWhenSent(sdk::Task<sdk::WebResult> sending, SocialGrap
 void SocialGraphStandIn::send(sdk::WebMethod method, const std::string& path, base::OptText body, Answer answer) {
   const auto token = network_->CurrentAccessToken();
   const auto request = web_->CreateRequest(method, services_ + "network/" + path, std::move(body));
-  if (!token || !request) return answer({.Error = "Nobody is logged in."});
+  if (!token || !request) return answer({.Error = "No player is logged in."});
   request->Call.Headers.set("Network-Token", base::encodeUrlPart(token->TokenString));
   sdk::LogExceptions(answerWhenSent(request->Send(), std::move(answer)));
 }

@@ -21,7 +21,7 @@ Value readMap(const std::string& text) {
     const Value read = sdk::Json::Deserialize(text);
     if (read.isMap()) return read;
   } catch (const base::Error& error) {
-    sdk::Log<Replies>::Warn("The phone sent something that cannot be read: {0}", error.message());
+    sdk::Log<Replies>::Warn("The message from the phone cannot be read: {0}", error.message());
   }
   return {};
 }

@@ -69,7 +69,7 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
   PushLog::Info("*****PN: RegisterDeviceForPushNotification called");
   std::string token = token_;
   if (token.empty() || isKindle) {
-    const auto why = std::make_shared<std::string>("The phone has no address.");
+    const auto why = std::make_shared<std::string>("The phone has no push address.");
     const char* service = isKindle ? KindleClassName : ClassName;
     const base::TaskSource<std::string> answered;
     const std::string key =
@@ -205,7 +205,7 @@ void PushMessages::CheckLaunchReason() {
   try {
     if (const base::Value read = sdk::Json::Deserialize(payload); read.isMap()) HandleLaunchReason(read);
   } catch (const base::Error& error) {
-    PushLog::Warn("The message that has led here cannot be read: {0}", error.message());
+    PushLog::Warn("The push message that started the game cannot be read: {0}", error.message());
   }
 }
 

@@ -41,7 +41,9 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
     VisitText::Read(before, from, static_cast<int32_t>(base::units(before)), Salt, marks);
   }
   const std::string now = textOf(week);
-  const int32_t from = city->VisitWeek == week ? city->VisitIndex : 0;
+  int32_t from = city->VisitWeek == week ? city->VisitIndex : 0;
+  // The server has dropped old visits from a full list, so those that are left have other places.
+  if (!now.empty() && static_cast<int32_t>(base::units(now)) < from) from = 0;
   // An index that was already processed adds nothing and moves nothing back.
   const int32_t to = std::max(from, std::min(Index, static_cast<int32_t>(base::units(now))));
   VisitText::Read(now, from, to, Salt, marks);

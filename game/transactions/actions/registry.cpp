@@ -55,26 +55,38 @@
 
 namespace game {
 
+namespace {
+
+// A new action or result takes this number, and raises it here by one.
+constexpr int kNextAction = 505, kNextResult = 118;
+
+template <int next, class... T>
+void registerBelow() {
+  static_assert((... && (base::Fields<T>::tag < next)), "A new class takes the next number and raises it above.");
+  wire::registerSubtypes<T...>();
+}
+
+}  // namespace
+
 void registerActions() {
-  wire::registerSubtypes<
-      TimeBasedTransaction, AcceptTermsOfService, AcknowledgeVisit, AddMilestoneStatFlag, AdvancePopulation,
-      BuyInventoryItem, ChangePlayerLocale, ChangePlayerName, CheatAddCitizen, CheatAddPopulation, CheatClearVisitData,
-      CheatDeleteSharedBlob, CheatGetSharedBlobList, CheatGrantChest, CheatGrantStorageItem, CheatImpersonate,
-      CheatInventoryItem, CheatLevelUpCitizens, CheatLoadSharedBlob, CheatModifyGoldCap, CheatResetFTUEs,
-      CheatSaveSharedBlob, CheatSetBlob, CheatSetProjectScheduleProgress, CheatSetTimestampCheckingMode,
-      CheatSkipQuests, CheatUnlockAllLandSubdivisions, CheatUnrecoverableServerError, CheatWipeCitizens, CollectCritter,
-      CompleteFTUE, EmitPopulation, EnsureFTUEFlagsSet, MergeTiles, ModifyCity, NewPlayer, PaintBuilding, SetBlobFlag,
-      SetLastSeenRank, SetMinigameResult, StartDynamicQuest, TrainCitizen, UnlockLandSubdivision, UpgradeBuilding,
-      UpgradeCaps, ViewProject, WanderCitizen>();
-  wire::registerSubtypes<AcknowledgeContest, AcknowledgeMinigameResult, AppRating, BankTapToCollectCurrency, ChestClaim,
-                         CollectBank, CollectCitizenAction, CollectCityCurrency, CollectTapToCollectCurrency,
-                         CompleteDailyTask, CompleteDynamicQuest, CompleteProject, ConsumeCityVisits,
-                         ExecuteCitizenAction, GrantPurchasedGoods, IncrementSessionCount, NewCity, RefreshDailyTasks,
-                         SetCityCurrencyPerHour, VisitCity>();
-  wire::registerSubtypes<NestedTransactionResult, AcknowledgeMinigameResultResult, ChestClaimTransactionResult,
-                         CollectBankResult, CollectCityCurrencyResult, CollectTapToCollectCurrencyResult,
-                         CompleteDailyTaskResult, CompleteProjectResult, GetSharedBlobListTransactionResult,
-                         MergeTilesResult>();
+  registerBelow<kNextAction, TimeBasedTransaction, AcceptTermsOfService, AcknowledgeVisit, AddMilestoneStatFlag,
+                AdvancePopulation, BuyInventoryItem, ChangePlayerLocale, ChangePlayerName, CheatAddCitizen,
+                CheatAddPopulation, CheatClearVisitData, CheatDeleteSharedBlob, CheatGetSharedBlobList, CheatGrantChest,
+                CheatGrantStorageItem, CheatImpersonate, CheatInventoryItem, CheatLevelUpCitizens, CheatLoadSharedBlob,
+                CheatModifyGoldCap, CheatResetFTUEs, CheatSaveSharedBlob, CheatSetBlob, CheatSetProjectScheduleProgress,
+                CheatSetTimestampCheckingMode, CheatSkipQuests, CheatUnlockAllLandSubdivisions,
+                CheatUnrecoverableServerError, CheatWipeCitizens, CollectCritter, CompleteFTUE, EmitPopulation,
+                EnsureFTUEFlagsSet, MergeTiles, ModifyCity, NewPlayer, PaintBuilding, SetBlobFlag, SetLastSeenRank,
+                SetMinigameResult, StartDynamicQuest, TrainCitizen, UnlockLandSubdivision, UpgradeBuilding, UpgradeCaps,
+                ViewProject, WanderCitizen>();
+  registerBelow<kNextAction, AcknowledgeContest, AcknowledgeMinigameResult, AppRating, BankTapToCollectCurrency,
+                ChestClaim, CollectBank, CollectCitizenAction, CollectCityCurrency, CollectTapToCollectCurrency,
+                CompleteDailyTask, CompleteDynamicQuest, CompleteProject, ConsumeCityVisits, ExecuteCitizenAction,
+                GrantPurchasedGoods, IncrementSessionCount, NewCity, RefreshDailyTasks, SetCityCurrencyPerHour,
+                VisitCity>();
+  registerBelow<kNextResult, NestedTransactionResult, AcknowledgeMinigameResultResult, ChestClaimTransactionResult,
+                CollectBankResult, CollectCityCurrencyResult, CollectTapToCollectCurrencyResult,
+                CompleteDailyTaskResult, CompleteProjectResult, GetSharedBlobListTransactionResult, MergeTilesResult>();
 }
 
 }  // namespace game

@@ -16,7 +16,7 @@ void loadOrForget(const char* what, F load) {
   try {
     load();
   } catch (const base::Error& error) {
-    Log::Error(error, "{0} cannot be read and is left out.", what);
+    Log::Error(error, "{0} cannot be read and is skipped.", what);
   }
 }
 }  // namespace

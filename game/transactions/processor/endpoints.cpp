@@ -17,7 +17,7 @@ const base::Value& unwrapped(const base::Value& reply) {
 void checkQuestion(const base::Value& answer, std::string_view asked) {
   const base::Value& answered = answer["question"];
   if (!asked.empty() && answered.isText() && answered.asText() != asked)
-    throw base::BadFormat("The answer belongs to another question.");
+    throw base::BadFormat("The response belongs to another request.");
 }
 
 // Ignores an impossible time: the game's clock follows it, and a city cannot begin before the earliest possible time.

@@ -49,7 +49,7 @@ base::Task<int32_t> ClientTransactionProcessor::ReadMarkAtServer() {
     remote.Deserialize(response.InitResult->Blob, true);
     co_return remote.GDPRFlag.Value();
   } catch (const base::Error& error) {
-    sdk::Log<ClientTransactionProcessor>::Warn("The server's save cannot be looked at: {0}", error.message());
+    sdk::Log<ClientTransactionProcessor>::Warn("The server's save cannot be read: {0}", error.message());
   }
   co_return 0;
 }

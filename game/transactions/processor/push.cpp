@@ -199,7 +199,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
       log.AppendLine(Warn, "Batch handled a CAS mismatch.");
       co_return end(PushResultType::HandledCASMismatch, answer->Exception);
   }
-  throw base::BadOperation("The server gave the unknown verdict " + base::nameOf(answer->ResultType) + ".");
+  throw base::BadOperation("The server returned an unknown result: " + base::nameOf(answer->ResultType) + ".");
 }
 
 // Removes actions that the server has accepted or will never accept; the rest is sent again.

@@ -24,7 +24,7 @@ TransactionContext::TransactionContext(Parts parts)
     : parts_(std::move(parts)), blacklist_(*parts_.ProtoDB, "BlacklistedPlayerNames") {}
 
 ProtoExpressionBaseEvalContext& TransactionContext::ExpressionContext() const {
-  if (!parts_.ExpressionContext) throw base::NoObject("The session has no context for expressions.");
+  if (!parts_.ExpressionContext) throw base::NoObject("The session has no expression context.");
   return *parts_.ExpressionContext;
 }
 

@@ -18,7 +18,7 @@ std::optional<std::string> BackingStoreFile::Read(const std::optional<SaveSeal>&
   if (!seal) return bytes;
   const std::string name(base::fileName(Path));
   if (!seal->Fits(name, bytes))
-    throw base::BadFormat(Path + (bytes ? " is damaged, or belongs to another save." : " is gone."));
+    throw base::BadFormat(Path + (bytes ? " is damaged, or belongs to another save." : " is missing."));
   return seal->Counted(name, std::move(bytes));
 }
 
@@ -143,7 +143,7 @@ void StageAndCommitGroup::writeSeal() {
 
 void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
   if (!IsDirty()) return;
-  if (!isRead_) throw base::IoError(base::IoKind::Other, "What the files hold was never read.");
+  if (!isRead_) throw base::IoError(base::IoKind::Other, "The files have not been read yet.");
   std::unique_lock<std::mutex> whole;
   try {
     for (Storage* child : children_) child->Stage(log);

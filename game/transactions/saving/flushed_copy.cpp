@@ -25,9 +25,9 @@ void SetAside(const std::string& folder, const std::vector<std::string>& names) 
     }
     base::removeFolder(aside);
     base::moveFile(copies, aside);
-    Log::Warn("The save is replaced; what it was lies in {0}.", aside);
+    Log::Warn("The save is being replaced; the old one is in {0}.", aside);
   } catch (const base::Error& error) {
-    Log::Error(error, "The save is replaced, and what it was cannot be kept.");
+    Log::Error(error, "The save is being replaced, but the old one cannot be kept.");
   }
 }
 
@@ -97,7 +97,7 @@ void FlushedCopy::Flush() {
     }
     if (!set.Files.empty()) file_.Write(set);
   } catch (const base::Error& error) {
-    Log::Warn(error, "The save could not be copied; it is tried again.");
+    Log::Warn(error, "The save could not be copied; trying again.");
     flushIn(kRetryDelay);
   }
 }
@@ -125,7 +125,7 @@ bool FlushedCopy::mend(const FlushedSet& copy) const {
   for (const std::string& name : broken) {
     const auto bytes = copy.Bytes(name);
     if (bytes && fits(name)) base::replaceFile(base::joinPath(folder_, name), *bytes);
-    Log::Error("{0} was damaged. {1}", name, fits(name) ? "Its copy takes its place." : "Its copy is older.");
+    Log::Error("{0} was damaged. {1}", name, fits(name) ? "It was restored from its copy." : "Its copy is older.");
   }
   return true;
 }

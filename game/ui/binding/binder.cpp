@@ -25,7 +25,7 @@ void UIBinderBase::onCreated() {
     if (kind != BoundKind::Followed || name.empty()) return;
     if (std::find(names.begin(), names.end(), name) != names.end()) return;
     names.push_back(name);
-    following_ += host_->follow(name, [this, name] { HandlePropertyChanged(name); });
+    following_ += host_->onProperty(name, [this, name] { HandlePropertyChanged(name); });
   });
 }
 
@@ -46,7 +46,7 @@ void UIBinderBase::onEnabled() {
 }
 
 void UIBinderBase::onStarted() {
-  if (!host_) host_ = hostOf(object());  // it came after its widget: read, though not followed
+  if (!host_) host_ = hostOf(object());  // host added after its widget: read, but not followed
   if ((bindEvents & BindEvents::Start || bindEvents & BindEvents::Visible) && mayBind()) bind();
 }
 
@@ -66,8 +66,7 @@ void UIBinderBase::call(const BoundFunction& function) const {
     member->entry->call(member->part(host_->type().whole(*host_)), nullptr);
 }
 
-// ---- a view model below another
-// --------------------------------------------------------------------------------------
+// ---- nested view models --------------------------------------------------------------------------------------------
 
 void ViewModelBinder::onCreated() {
   UIBinderBase::onCreated();

@@ -3,7 +3,6 @@
 #include "base/text/date.h"
 #include "base/text/format.h"
 #include "engine/scene/messages.h"
-#include "engine/scene/safely.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
 
@@ -23,7 +22,7 @@ std::optional<double> numberIn(const Any& value) {
   return number;
 }
 
-static constexpr std::string_view kBrief = "brief";  // a form of our own
+static constexpr std::string_view kBrief = "brief";  // a format of this game
 
 static base::FormatArg argumentOf(const Any& value) {
   return {&value, [](const void* held, std::string_view form, const base::Culture& culture) -> std::string {
@@ -58,14 +57,14 @@ void UILabelBinder::OnBind() {
   if (const auto tint = value<engine::Color>(bindColorTint)) label->setColor(*tint);
 }
 
-// ---- texts of the player's language --------------------------------------------------------------------------------
+// ---- localised texts -----------------------------------------------------------------------------------------------
 
 void UILocLabelBinder::onStarted() {
   LocalizationPackage* package = Localization();
   if (!package) return;
   UIBinderBase::onStarted();
   bind();
-  localeChanged_ = package->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { bind(); }));
+  listen(package->LocaleSelector().LocaleChanged, [this](const auto&) { bind(); });
 }
 
 void UILocLabelBinder::OnBind() {
@@ -73,14 +72,14 @@ void UILocLabelBinder::OnBind() {
   if (engine::Label* label = widget(_target)) label->setText(GetLocalizedText());
 }
 
-// Turns the value into what the translator puts into the text.
+// Converts the value for the translator. False if it is missing.
 bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
   using Type = LocReplacement::ReplacementType;
   value = place.overrideValue.empty() ? this->value(place.propertyName) : Any(place.overrideValue);
   if (!value) return false;
   const auto number = [&] {
     const auto found = numberIn(value);
-    if (!found) throw base::BadFormat("\"" + value.text() + "\" is no number");
+    if (!found) throw base::BadFormat("\"" + value.text() + "\" is not a number");
     return *found;
   };
   switch (place.type) {
@@ -106,7 +105,9 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
                   : base::toText(base::Date::fromUnixSeconds(number()).toLocal(), place.stringFormat, playersCulture());
       break;
     case Type::LocalizedToken:
-      if (value.text().empty()) return false;  // names no text: some languages cannot go on without its word
+      if (value.text().empty())
+        return false;  // without a key there is no word, which some languages need to build the
+                       // sentence
       value = Localization()->Translator().TK(place.localizedTokenPackage, value.text(),
                                               base::Decimal(place.localizedTokenCount));
       break;

@@ -1,5 +1,5 @@
-// What stands on labels: plain values, and texts of the player's language with values in them. Our labels serve panels
-// and signs in the world alike, so each binder exists once.
+// Binders for labels: plain values, and localised texts with values. The same labels are used on panels and on signs in
+// the scene, so each binder exists only once.
 #pragma once
 
 #include "base/data/ordered.h"
@@ -8,8 +8,8 @@
 
 namespace game {
 
-// "{0:N0}/{1:N0}", or the first value alone. Numbers are written as the player's language does; "{0:brief}" writes
-// "1.2M", where seven digits have no room.
+// Shows "{0:N0}/{1:N0}", or the first value alone. Numbers are formatted for the player's language; "{0:brief}" gives
+// "1.2M", for places without room for seven digits.
 class UILabelBinder : public UIBinderBase {
  public:
   engine::Ref<engine::Label> _target;
@@ -17,42 +17,42 @@ class UILabelBinder : public UIBinderBase {
   std::vector<BoundProperty> bindProperties;
   ReadProperty bindColorTint;
 
-  void onStarted() override;  // shows what there is, whatever `bindEvents` say
+  void onStarted() override;  // always binds, whatever `bindEvents` is
 
  protected:
   void OnBind() override;
 };
 
-// One {place} of a translated text.
+// One {placeholder} of a localised text.
 struct LocReplacement {
   enum class ReplacementType : int32_t {
     String,
-    Timer,           // seconds as "2h 5m"
-    Number,          // in `stringFormat`
-    Token,           // as the view model made it
-    DateTime,        // Unix seconds in `stringFormat`
+    Timer,           // seconds, shown as "2h 5m"
+    Number,          // formatted with `stringFormat`
+    Token,           // a token made by the view model
+    DateTime,        // Unix seconds, formatted with `stringFormat`
     LocalizedToken,  // the value is a key of `localizedTokenPackage`
   };
   std::string replacementKey;
   ReplacementType type = ReplacementType::String;
   BoundProperty propertyName;
-  std::string stringFormat;  // of a Timer: "HMS" counts days as hours
+  std::string stringFormat;  // for a Timer: "HMS" counts days as hours
   int32_t timerPartLimit = 3;
-  std::string overrideValue;  // a text in place of the property's value
+  std::string overrideValue;  // fixed text instead of the property's value
   std::string localizedTokenPackage;
   float localizedTokenCount = 0;
 };
 
-// A text by its key, with its places filled; it changes with the language. While a value is missing nothing is shown.
-// Without a key the first value stands alone.
+// Shows a localised text with its placeholders filled, and updates it when the language changes. Shows nothing while a
+// value is missing. Without a key it shows the first value alone.
 class UILocLabelBinder : public UIBinderBase {
  public:
   engine::Ref<engine::Label> _target;
   std::string locPackage = "Dialogs", locKey;
-  BoundProperty locPackageProperty, locKeyProperty;  // given: they say package and key
+  BoundProperty locPackageProperty, locKeyProperty;  // override package and key
   std::vector<LocReplacement> bindProperties;
 
-  // Changes a `Number` before it is written; told for which {place}.
+  // Can change a `Number` before it is formatted.
   std::function<base::Any(const std::string& replacementKey, const base::Any& value)> ConvertNumber;
 
   std::string GetLocalizedText() const;
@@ -63,10 +63,9 @@ class UILocLabelBinder : public UIBinderBase {
 
  private:
   bool fill(const LocReplacement& place, base::Any& value) const;
-  base::Subscription localeChanged_;
 };
 
-// A value as a number; texts are read too. None when it is not one.
+// The value as a number; also parses texts. Null if it is not a number.
 std::optional<double> numberIn(const base::Any& value);
 
 }  // namespace game

@@ -20,7 +20,7 @@ void UIToggleBinder::apply(engine::Toggle& toggle, const Any& value) {
   bool on = false;
   if (value.type().shape == base::Shape::Text) {
     if (base::parse(value.text(), on) != base::Parse::Ok)
-      throw base::BadFormat("\"" + value.text() + "\" is no switch");
+      throw base::BadFormat("\"" + value.text() + "\" is not a boolean");
   } else if (value) {
     on = numberIn(value).value_or(0) != 0;
   }
@@ -73,7 +73,7 @@ void UITransformBinder::apply(const TransformComponentBind& bind) {
     number = (*list)[std::min<size_t>(static_cast<size_t>(std::max(bind.bindProperty.index, 0)), list->size() - 1)];
   } else if (given) {
     const auto found = numberIn(given);
-    if (!found) throw base::BadFormat(bind.bindProperty.name + " is no number");
+    if (!found) throw base::BadFormat(bind.bindProperty.name + " is not a number");
     number = static_cast<float>(*found);
   }
   number *= bind.multiplier;
@@ -147,7 +147,7 @@ void UISpriteBinder::OnBind() {
   if (const auto tint = value<engine::Color>(bindColorTint)) picture->setColor(*tint);
   if (sizeProperty.name.empty()) return;
   const auto size = value<glm::vec2>(sizeProperty);
-  if (!size) throw base::WrongType(sizeProperty.name + " is no size");
+  if (!size) throw base::WrongType(sizeProperty.name + " is not a size");
   resize(*size);
 }
 

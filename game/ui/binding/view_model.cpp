@@ -16,16 +16,29 @@ void ViewModelBase::Initialize(ViewModelBase* parent, std::span<const Any>) {
   if (active()) watch();
 }
 
-base::Subscription ViewModelBase::follow(std::string_view name, std::function<void()> call) {
+base::Subscription ViewModelBase::onProperty(std::string_view name, std::function<void()> call) {
   return followers_[std::string(name)].on(engine::safely(std::move(call)));
 }
 
+void ViewModelBase::report(std::string_view member, std::exception_ptr error) const {
+  engine::reportFault(std::string(type().name) + "." + std::string(member), std::move(error));
+}
+
+void ViewModelBase::reportModels(std::span<const Any> models, std::initializer_list<const base::Type*> wanted) const {
+  std::string given, expected;
+  for (const Any& model : models) given.append(given.empty() ? "" : ", ").append(model.type().name);
+  for (const base::Type* type : wanted) expected.append(expected.empty() ? "" : ", ").append(type->name);
+  report("Initialize", std::make_exception_ptr(base::WrongType("Expected " + expected + ", found " + given + ".")));
+}
+
 void ViewModelBase::NotifyPropertyChanged(std::string_view name) {
-  const auto report = [&](std::exception_ptr error) {
-    engine::reportFault(std::string(type().name) + "." + std::string(name), std::move(error));
-  };
-  if (const auto found = followers_.find(name); found != followers_.end()) found->second.raiseEach(report);
-  if (!PropertyChanged.empty()) PropertyChanged.raiseEach(report, name);
+  const auto failed = [&](std::exception_ptr error) { report(name, std::move(error)); };
+  if (const auto found = followers_.find(name); found != followers_.end()) {
+    found->second.raiseEach(failed);
+  } else if (const base::Record* record = type().record; record && !record->find(name)) {
+    report(name, std::make_exception_ptr(base::NotFound("There is no such property.")));
+  }
+  if (!PropertyChanged.empty()) PropertyChanged.raiseEach(failed, name);
 }
 
 engine::Routine ViewModelBase::later(Ref<ViewModelBase> model, std::string name, float delay) {
@@ -50,7 +63,7 @@ void ViewModelBase::onDestroyed() {
   OnDestroyed.raise();
 }
 
-// ---- members that are read from time to time -----------------------------------------------------------------------
+// ---- members that are polled ---------------------------------------------------------------------------------------
 
 void ViewModelBase::observe(std::string_view name, ObserveFrequency frequency, bool alwaysNew) {
   observed_.push_back({std::string(name), frequency, alwaysNew, {}});
@@ -76,7 +89,7 @@ void ViewModelBase::watch() {
   }
 }
 
-// One member a frame: many of them would be felt together.
+// One member per frame: reading many at once would be noticeable.
 engine::Routine ViewModelBase::watching(Ref<ViewModelBase> model, int watch, ObserveFrequency frequency,
                                         double seconds) {
   while (model && model->watch_ == watch) {

@@ -21,27 +21,31 @@ namespace game {
 
 class ViewModelBase : public engine::Component {
  public:
-  // Subclasses take what they show, then call this and `NotifyAllPropertiesChanged`.
+  // Subclasses store the models they show, then call this and `NotifyAllPropertiesChanged`.
   virtual void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {});
   bool IsInitialized() const { return initialized_; }
   ViewModelBase* Parent() const { return parent_.get(); }
   engine::Ref<ViewModelBase> ParentRef() const { return parent_; }  // bound as "Parent"
 
-  // The widgets of that name show their value anew, inside the call. One that fails is reported, and the others go on.
+  // The widgets of that name show their value anew, inside the call. One that fails is reported, and the others go on;
+  // so is a name that the class does not list.
   void NotifyPropertyChanged(std::string_view name);
-  void NotifyPropertyChanged(std::string_view name, float delay);  // in so many seconds of game time
+  void NotifyPropertyChanged(std::string_view name, float delay);  // delay in seconds of game time
   void NotifyAllPropertiesChanged();
 
-  base::Event<std::string_view> PropertyChanged;  // for those that want every name
+  base::Event<std::string_view> PropertyChanged;  // for listeners that want every name
   base::Event<> OnDestroyed;
-  base::Subscription follow(std::string_view name, std::function<void()> call);
+  base::Subscription onProperty(std::string_view name, std::function<void()> call);
 
-  // Whether each model has the type of its place; all are given out, or none.
+  // Whether each model has the type of its place; all are given out, or none. Models of other types are a fault, which
+  // is reported; no models at all are none.
   template <class... T>
-  static bool ValidateArguments(std::span<const base::Any> models, T&... slots) {
-    if (models.size() != sizeof...(T)) return false;
+  bool ValidateArguments(std::span<const base::Any> models, T&... slots) const {
     size_t at = 0;
-    if (!(... && (models[at++].as<T>() != nullptr))) return false;
+    if (models.size() != sizeof...(T) || !(... && (models[at++].as<T>() != nullptr))) {
+      if (!models.empty()) reportModels(models, {&base::typeOf<T>()...});
+      return false;
+    }
     at = 0;
     ((slots = *models[at++].as<T>()), ...);
     return true;
@@ -59,7 +63,7 @@ class ViewModelBase : public engine::Component {
     NotifyPropertyChanged(name);
   }
 
-  // Members that nobody tells of are read from time to time, and told when they have changed.
+  // For members without change notifications: they are polled, and their widgets told when the value has changed.
   enum class ObserveFrequency : uint8_t { Frame, Second, Minute };  // every 0.1, 0.99 and 60 seconds
   void observe(std::string_view name, ObserveFrequency frequency, bool alwaysNew = false);
   void setObserving(bool on);
@@ -74,6 +78,8 @@ class ViewModelBase : public engine::Component {
   struct TextHash : std::hash<std::string_view> {
     using is_transparent = void;
   };
+  void report(std::string_view member, std::exception_ptr error) const;
+  void reportModels(std::span<const base::Any> models, std::initializer_list<const base::Type*> wanted) const;
   void watch();
   static engine::Routine watching(engine::Ref<ViewModelBase> model, int watch, ObserveFrequency frequency,
                                   double seconds);
@@ -83,7 +89,7 @@ class ViewModelBase : public engine::Component {
   std::vector<Observed> observed_;
   engine::Ref<ViewModelBase> parent_;
   bool initialized_ = false, observing_ = true;
-  int watch_ = 0, watched_ = -1;  // the present one, and the one whose routines run
+  int watch_ = 0, watched_ = -1;  // the current one, and the one whose routines run
 };
 
 }  // namespace game

@@ -1,6 +1,5 @@
 #include "game/ui/pickups/flag_disabler.h"
 
-#include "engine/scene/safely.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 
@@ -9,8 +8,7 @@ namespace game {
 void FlagDisabler::onCreated() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->LocalPlayerInfo) return;
-  changed_ = root->LocalPlayerInfo->Blob.Flags.CollectionModified.on(
-      engine::safely([this](const auto&...) { UpdateValue(); }));
+  listen(root->LocalPlayerInfo->Blob.Flags.CollectionModified, [this](const auto&...) { UpdateValue(); });
   UpdateValue();
 }
 

@@ -1,4 +1,4 @@
-// Shows its object only while a flag of the player is set: what he has not reached yet is not there.
+// Shows its object only while a flag of the player is set, for example for features not unlocked yet.
 #pragma once
 
 #include "base/data/event.h"
@@ -14,7 +14,6 @@ class FlagDisabler final : public engine::Component {
 
  private:
   void UpdateValue();
-  base::Subscription changed_;
 };
 
 }  // namespace game

@@ -49,7 +49,7 @@ void Flyoff::show(float share) {
   }
   place.setPosition({seen, place.position().z});
   alpha_ = alphaCurve.empty() ? 1 : alphaCurve.at(share);
-  for (const char* name : {"GetAlpha", "Alpha"}) NotifyPropertyChanged(name);
+  alphaChanged();
 }
 
 glm::vec2 Flyoff::inside(const glm::vec2& place) const {

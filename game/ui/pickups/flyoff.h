@@ -47,6 +47,7 @@ class Flyoff : public ViewModelBase {
  protected:
   void begin(std::string locKey);
   virtual void at(float) {}  // seconds since the start
+  virtual void alphaChanged() { NotifyPropertyChanged("GetAlpha"); }
 
  private:
   static engine::Routine run(engine::Ref<Flyoff> self);
@@ -121,6 +122,10 @@ class FlyOffProgressBar final : public Flyoff {
 
  protected:
   void at(float seconds) override;
+  void alphaChanged() override {
+    Flyoff::alphaChanged();
+    NotifyPropertyChanged("Alpha");
+  }
 
  private:
   int32_t from_ = 0, delta_ = 0;
@@ -138,7 +143,7 @@ F& SpawnFlyoff(std::string_view path, engine::SceneObject& over) {
   engine::SceneObject& made = engine::copy(*original, &holder, engine::Attach::Fresh);
   made.setLayers(holder.layer());
   F* flyoff = made.below<F>(engine::Search::All);
-  if (!flyoff) throw base::NotFound(std::string(path) + " shows nothing of that kind.");
+  if (!flyoff) throw base::NotFound(std::string(path) + " has no component of that kind.");
   flyoff->SetViewportFollower(follower);
   return *flyoff;
 }

@@ -1,5 +1,6 @@
-// What has become of the player's city, where he should know it before he plays on.
-#include "game/ui/screens/show.h"
+// News about the player's save that they should know before they play on.
+#include "game/ui/screens/about_save.h"
+
 #include "game/ui/screens/simple_dialog.h"
 
 namespace game {

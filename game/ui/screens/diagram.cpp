@@ -1,8 +1,9 @@
-// Three pictures that explain one thing: roads, cars, merging, projects. It takes no dark behind it.
+// Three pictures that explain one thing: roads, cars, merging, projects. It does not darken the city.
+#include "game/ui/screens/diagram.h"
+
 #include "base/text/text.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 
 namespace game {
 
@@ -56,6 +57,8 @@ void ShowDiagram(std::string_view name) {
   ShowScreen<DiagramDialogViewModel, DiagramController>({"DiagramDialog", GameController::HIGH},
                                                         [=](auto& model) { model.diagram = diagram; });
 }
+
+bool DiagramIsShown() { return dynamic_cast<DiagramController*>(ToDoList::Instance().Controller()) != nullptr; }
 
 void registerDiagram() { engine::registerComponent<DiagramDialogViewModel>(); }
 

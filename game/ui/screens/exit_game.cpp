@@ -1,6 +1,7 @@
 // The back key in the open city: leave, or stay?
+#include "game/ui/screens/exit_game.h"
+
 #include "game/ui/screens/back_button.h"
-#include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 
 namespace game {

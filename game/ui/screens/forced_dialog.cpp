@@ -1,6 +1,7 @@
-// News with one button. Whoever leaves it, by the button or the back key, sets off what comes next.
+// News with one button. The callback runs when the player leaves it, by the button or the back key.
+#include "game/ui/screens/forced_dialog.h"
+
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 
 namespace game {
 
@@ -16,7 +17,7 @@ class ForcedDialog final : public Screen<GenericForcedDialogViewModel> {
  public:
   ForcedDialog(std::function<void()> callback, Fill fill)
       : Screen({"GenericForcedDialog", MID}, std::move(fill)), callback_(std::move(callback)) {}
-  bool OnBackButton() override {  // at once, while it still leaves the screen
+  bool OnBackButton() override {  // calls back at once, while it is still closing
     const bool handled = Screen::OnBackButton();
     if (const auto callback = std::exchange(callback_, nullptr)) callback();
     return handled;

@@ -1,10 +1,11 @@
-// A purse that is full takes nothing. Whoever gives something asks here first: then it waits, and the player learns
-// why.
+// A full purse takes no coins. Call this before giving any: if they don't fit, the player is told why, and the gift
+// waits.
+#include "game/ui/screens/full_purse.h"
+
 #include "base/text/format.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/ui/pickups/purse.h"
-#include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 
 namespace game {

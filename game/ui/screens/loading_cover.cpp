@@ -1,6 +1,4 @@
-// What is seen while something changes that nobody should see change: paper over the whole screen, as dense as
-// `LoadingScreenSystem` wants it.
-#include "engine/scene/safely.h"
+// Hides changes that the player should not see: paper over the whole screen, as opaque as `LoadingScreenSystem` says.
 #include "game/shell/model_root.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/screens/loading_transitions.h"
@@ -12,7 +10,7 @@ class LoadingCoverViewModel final : public ViewModelBase {
   float GetRatio() const { return cover() ? cover()->Ratio.Value() : 0; }
   void onStarted() override {
     Initialize();
-    if (cover()) following_ = cover()->Ratio.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetRatio"); }));
+    if (cover()) listen(cover()->Ratio.Changed, [this] { NotifyPropertyChanged("GetRatio"); });
     NotifyAllPropertiesChanged();
   }
 
@@ -21,7 +19,6 @@ class LoadingCoverViewModel final : public ViewModelBase {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->SceneTransitionHelper ? root->SceneTransitionHelper->Cover() : nullptr;
   }
-  base::Subscription following_;
 };
 
 }  // namespace game

@@ -1,10 +1,11 @@
 // Asks whether to play now.
+#include "game/ui/screens/minigame_confirm.h"
+
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 
 namespace game {
 

@@ -24,7 +24,7 @@ void ModalController::Enter() {
   const std::string path = TemplatePath();
   if (path.empty()) return Exit();
   const auto original = engine::load<engine::SceneObject>(path);
-  if (!original) throw base::NotFound("The screen " + id_ + " lacks its template " + path + ".");
+  if (!original) throw base::NotFound("The screen " + id_ + " has no template " + path + ".");
   engine::SceneObject& object = engine::copy(*original, Root(), engine::Attach::Fresh);
   object.rename(original->name());
   enabledUI_ = {&object};

@@ -1,6 +1,7 @@
-// Something needs the net, and there is none.
+// Something needs a network connection, and there is none.
+#include "game/ui/screens/offline.h"
+
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 
 namespace game {
 

@@ -1,9 +1,10 @@
-// The player lacks coins for a project: how many, and how fast they come.
+// The player lacks coins for a project: shows how many, and how fast they come in.
+#include "game/ui/screens/out_of_currency.h"
+
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 
 namespace game {
 
@@ -14,7 +15,7 @@ class OutOfCurrencyViewModel final : public ScreenModel {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->GameboardModel ? root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin").Value() : 0;
   }
-  // However long he waits: first he needs a larger purse.
+  // Waiting doesn't help: the player first needs a larger purse.
   bool IsBeyondPurse() const {
     const ModelRoot* root = ModelRoot::Current();
     return root && missing > RoomInPurse(*root);

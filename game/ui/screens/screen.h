@@ -11,7 +11,7 @@
 //                                        [=](auto& model) { model.missing = missing; });
 //   }
 //
-// README.md tells the whole way.
+// README.md explains all the steps.
 #pragma once
 
 #include "game/ui/binding/view_model.h"
@@ -19,10 +19,10 @@
 
 namespace game {
 
-// What stands on the root of such a template. Buttons call `Close`.
+// The component on the root of such a template. Buttons call `Close`.
 class ScreenModel : public ViewModelBase {
  public:
-  void Close() {  // as the back key does
+  void Close() {  // same as the back key
     if (const auto screen = Controller.lock()) screen->OnBackButton();
   }
   std::weak_ptr<ModalController> Controller;
@@ -31,8 +31,9 @@ class ScreenModel : public ViewModelBase {
 struct ScreenId {
   std::string id;  // of the record with its template
   int32_t priority = GameController::MID;
-  std::function<void()> closed = {};  // however it ended, once the next screen may come
-  bool afterLessons = false;          // waits while one runs; other screens are dropped then
+  std::function<void()> closed = {};      // called however it ended, when the next screen may open
+  bool afterLessons = false;              // waits for a running lesson, which would otherwise drop it
+  std::function<base::Hold()> room = {};  // what steps aside while it is shown: `MakeRoom`, game/play/hud/make_room.h
 };
 
 template <class Model, class Base = DialogController>
@@ -43,24 +44,26 @@ class Screen : public Base {
       : Base(std::move(screen.id), screen.priority),
         closed_(std::move(screen.closed)),
         fill_(std::move(fill)),
-        afterLessons_(screen.afterLessons) {}
+        afterLessons_(screen.afterLessons),
+        needs_(std::move(screen.room)) {}
 
   GameController::State CheckState() override {
     return afterLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING
                                                                    : Base::CheckState();
   }
   void Exit() override {
-    const auto held = this->shared_from_this();  // the list lets go of it
+    const auto held = this->shared_from_this();  // the list releases it
     Base::Exit();
     if (const auto closed = std::exchange(closed_, nullptr)) closed();
   }
 
  protected:
   void Initialize(engine::SceneObject& object) override {
+    if (needs_) this->room_ = needs_();
     Base::Initialize(object);
     auto* model = object.get<Model>();
     if (!model)
-      throw base::NotFound("The template of " + this->Name() + " lacks its " +
+      throw base::NotFound("The template of " + this->Name() + " has no " +
                            std::string(base::typeOf<Model>().shortName()) + ".");
     model->Controller = std::static_pointer_cast<ModalController>(this->shared_from_this());
     if (fill_) fill_(*model);
@@ -72,6 +75,7 @@ class Screen : public Base {
   std::function<void()> closed_;
   Fill fill_;
   const bool afterLessons_;
+  const std::function<base::Hold()> needs_;
 };
 
 template <class Model, class Base = DialogController>

@@ -11,8 +11,8 @@
 #include "game/shell/model_root.h"
 #include "game/ui/binding/spawn_binders.h"
 #include "game/ui/screens/bright_button.h"
+#include "game/ui/screens/exit_game.h"
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/widgets/tooltip.h"
 
@@ -61,7 +61,7 @@ ScreenSystems::~ScreenSystems() {
   limits.Filter = nullptr;
 }
 
-// It comes over the screen that asks for it.
+// Opens the screen above the one that asks for it.
 void ScreenSystems::openFor(const UIDialogSpawnBinder& asks, const std::string& screen) {
   const ToDoList& list = ToDoList::Instance();
   if (asks.OnlyOpenOneAtATime && list.Holds(screen)) return;
@@ -86,7 +86,7 @@ void ScreenSystems::Update() {
 bool ScreenSystems::Disabled::OnBackButton() { return InputDisablerSystem::IsDisabled(); }
 
 bool ScreenSystems::LeaveGame::OnBackButton() {
-  if (Tooltip::Shown()) {  // it goes first
+  if (Tooltip::Shown()) {  // closes first
     Tooltip::Hide();
     return true;
   }

@@ -5,7 +5,6 @@
 #include "base/data/per_run.h"
 #include "engine/draw/light.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
 
@@ -52,11 +51,11 @@ float DialogScrim::GetRatio() const { return system() ? system()->ScrimRatio.Val
 void DialogScrim::onStarted() {
   Initialize();
   if (const DialogScrimSystem* scrim = system()) {
-    following_ += scrim->ScrimState.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetState"); }));
-    following_ += scrim->ScrimRatio.Changed.on(engine::safely([this] {
+    listen(scrim->ScrimState.Changed, [this] { NotifyPropertyChanged("GetState"); });
+    listen(scrim->ScrimRatio.Changed, [this] {
       NotifyPropertyChanged("GetRatio");
       PaleCity(DarkBehind::Dialog, GetRatio());
-    }));
+    });
   }
   NotifyAllPropertiesChanged();
 }

@@ -1,4 +1,4 @@
-// The dark behind open dialogs. All of them share it: it comes with the first and goes with the last.
+// The dark behind open dialogs. They share it: it fades in with the first dialog and out with the last.
 #pragma once
 
 #include "base/data/hold.h"
@@ -9,7 +9,7 @@
 
 namespace game {
 
-// The city pales together with whatever darkens it: dark alone would turn lawns brown.
+// The city also loses colour while it is darkened: darkness alone would turn lawns brown.
 enum class DarkBehind { Dialog, Lesson };
 void PaleCity(DarkBehind what, float share);
 
@@ -23,7 +23,7 @@ class DialogScrimSystem {
   DialogScrimSystem(engine::SceneObject& host, const IProtoDatabase& db) : host_(host), db_(db) {}
   ~DialogScrimSystem() { fading_.stop(); }
 
-  Observable<State> ScrimState{State::NoDialogs};  // up from the first dialog until the dark has gone
+  Observable<State> ScrimState{State::NoDialogs};  // `Dialogs` from the first dialog until the dark is gone
   Observable<float> ScrimRatio{0};                 // how dark, 0 to 1
 
  private:
@@ -38,15 +38,12 @@ class DialogScrimSystem {
   base::HoldCounter holds_{[this](bool held) { changed(held); }};
 };
 
-// Shows it.
+// Its view model.
 class DialogScrim final : public ViewModelBase {
  public:
   DialogScrimSystem::State GetState() const;
   float GetRatio() const;
   void onStarted() override;
-
- private:
-  base::Subscriptions following_;
 };
 
 }  // namespace game

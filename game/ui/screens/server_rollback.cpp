@@ -1,9 +1,8 @@
-// The server has refused much of what the player had done, and his city went back to what it has.
+// The server has rejected much of the player's progress, and the city went back to the server's version.
 #include "game/ui/screens/server_rollback.h"
 
 #include "game/data/records/i_proto_database.h"
 #include "game/shell/statistics.h"
-#include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 
 namespace game {

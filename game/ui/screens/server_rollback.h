@@ -4,7 +4,8 @@ namespace game {
 
 class IProtoDatabase;
 
-// Whether a player is told at all that the server has taken much of what he did.
+// Whether players are told that the server rejected much of their progress.
 bool IsServerRollbackMessageEnabled(const IProtoDatabase& db);
+void ShowServerRollback(const IProtoDatabase& db);  // if the definitions want it told
 
 }  // namespace game

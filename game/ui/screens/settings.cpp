@@ -1,4 +1,6 @@
-// Music, sounds, the legal pages, and who and what this is.
+// Music, sounds, the legal pages, and the player's id and the version.
+#include "game/ui/screens/settings.h"
+
 #include "engine/device/facts.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
@@ -6,7 +8,6 @@
 #include "game/shell/web_pages.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 
 namespace game {
 

@@ -4,6 +4,7 @@
 #include "engine/scene/object.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/attention.h"
 
 namespace game {
 
@@ -11,6 +12,7 @@ ToDoList& ToDoList::Instance() { return *ModelRoot::Instance().InnerToDoList; }
 ToDoList& ToDoList::OuterInstance() { return *ModelRoot::Instance().OuterToDoList; }
 
 void GameController::Exit() {
+  room_.release();  // before the next screen begins, which may need the same place
   if (system_) system_->Continue(*this);
 }
 
@@ -21,14 +23,18 @@ ToDoList::~ToDoList() {
   walk_.stop();
   if (top_) suspended_.push_back(top_);
   for (const auto* list : {&suspended_, &pending_}) {
-    for (const Pointer& one : *list) one->system_ = nullptr;  // a dialog that still slides out may keep it
+    for (const Pointer& one : *list) {
+      one->system_ = nullptr;  // a dialog that is still sliding out may keep it alive
+      one->room_.release();
+    }
   }
   setTop(nullptr);
 }
 
-// The last that a controller hears of its list.
+// The last call that a controller gets from its list.
 void ToDoList::end(const Pointer& controller) {
   controller->system_ = nullptr;
+  controller->room_.release();
   engine::guarded(controller->Name(), [&] { controller->Cleanup(); });
 }
 
@@ -68,7 +74,7 @@ bool ToDoList::settled() const { return pending_.empty() || blocks(pending_.fron
 
 engine::Routine ToDoList::walk() {
   while (!settled()) {
-    engine::guarded("screens", [this] { step(); });  // ended here, nobody else would ever get his turn
+    engine::guarded("screens", [this] { step(); });  // an error must not keep all later screens closed
     co_yield engine::NextFrame{};
   }
   running_ = false;
@@ -76,7 +82,7 @@ engine::Routine ToDoList::walk() {
   Settled.raise();
 }
 
-// Asks those who wait, in their order, until one of them runs that outranks the rest.
+// Checks waiting controllers in order, until the running one outranks the rest.
 void ToDoList::step() {
   for (size_t i = 0; i < pending_.size() && !blocks(pending_[i]->GetPriority());) {
     const Pointer next = pending_[i];
@@ -87,7 +93,7 @@ void ToDoList::step() {
       continue;
     }
     std::erase(pending_, next);
-    const bool dropped = outer_ && outer_->top_ && next->Name() != "DynamicQuestDialog";
+    const bool dropped = outer_ && outer_->top_ && next->Name() != screens::kTasks;
     if (state == GameController::State::ABORT || dropped) {
       end(next);
     } else {
@@ -104,7 +110,7 @@ void ToDoList::enter(const Pointer& next) {
   setTop(next);
   for (const Pointer& waiting : pending_) waiting->History.push_back(next);
   OnControllerChanged.raise();
-  // One that cannot begin must not keep all others from the screen.
+  // One that fails to start must not block all others.
   if (!engine::guarded(next->Name(), [&] { next->Enter(); })) next->Exit();
   InputSystem::Instance().CancelInput();
 }

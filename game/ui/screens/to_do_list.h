@@ -1,16 +1,17 @@
-// Who has the player's attention. Every screen, dialog and mode of play is a `GameController` that waits in a list; one
-// at a time runs. A more important one interrupts it, and hands back when it ends:
+// Decides what has the player's attention. Every screen, dialog and mode of play is a `GameController` that waits in a
+// list; only one runs at a time. A more important one interrupts it, and hands back when it ends:
 //
 //   ToDoList::Instance().Add(std::make_shared<SettingsDialog>());
 //
-// The outer list holds the tutorial and the developer's menu only. While one of them runs, it decides about touches and
-// the back key, and what becomes ready in the inner list is dropped.
+// The outer list holds only the tutorial and the developer's menu. While one of them runs, it controls touches and the
+// back key, and controllers of the inner list that become ready are dropped.
 #pragma once
 
 #include <memory>
 #include <string>
 
 #include "base/data/event.h"
+#include "base/data/hold.h"
 #include "engine/scene/routine.h"
 #include "game/input/input_limits.h"
 #include "game/ui/screens/back_button.h"
@@ -22,7 +23,7 @@ class ToDoList;
 class GameController : public IBackButtonHandler, public std::enable_shared_from_this<GameController> {
  public:
   enum Priority : int32_t { LOW, MID, INSPECT, MINIGAME, HIGH, EXITGAME, MAX, SUPERMAX };
-  enum class State : int32_t { PENDING, READY, ABORT };  // not yet; may run; shall not run any more
+  enum class State : int32_t { PENDING, READY, ABORT };  // not yet; may run; must not run any more
 
   virtual std::string Name() const = 0;
   virtual int32_t GetPriority() const = 0;
@@ -30,14 +31,17 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
   virtual void Enter() = 0;
   virtual void Suspend() {}
   virtual void Resume() {}
-  virtual void Exit();       // called by the controller itself when it has finished
-  virtual void Cleanup() {}  // the last that it hears of its list
+  virtual void Exit();       // called by the controller itself when it is done
+  virtual void Cleanup() {}  // the last call from its list
   bool OnBackButton() override { return false; }
-  // What can be touched while it runs: these objects and all below them. None: everything.
+  // What can be touched while it runs: these objects and all below them. Null: everything.
   virtual const InputLimits::Roots* EnabledUI() const { return nullptr; }
   virtual bool FilterInput(InputRole, engine::SceneObject&) { return true; }
 
-  std::vector<std::weak_ptr<GameController>> History;  // who ran while it waited
+  std::vector<std::weak_ptr<GameController>> History;  // controllers that ran while it waited
+
+ protected:
+  base::Hold room_;  // what has stepped aside for it; released when the screen ends, for whatever reason
 
  private:
   friend class ToDoList;
@@ -46,23 +50,23 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
 
 class ToDoList {
  public:
-  static ToDoList& Instance();       // every ordinary screen
+  static ToDoList& Instance();       // for all ordinary screens
   static ToDoList& OuterInstance();  // see above
   static bool Busy() { return Instance().top_ != nullptr; }
 
-  // `host` outlives this. The inner list gets the outer one.
+  // `host` must outlive this. The inner list gets the outer one.
   ToDoList(engine::SceneObject& host, BackButtonStack& backButton, const ToDoList* outer = nullptr);
   ~ToDoList();
   ToDoList(const ToDoList&) = delete;
 
-  void Add(std::shared_ptr<GameController> controller);  // one that is ready runs inside the call
-  void Enable();                                         // until then they wait
+  void Add(std::shared_ptr<GameController> controller);  // a ready one starts inside the call
+  void Enable();                                         // until then all wait
   void Continue(GameController& finished);               // for `GameController::Exit`
 
   GameController* Controller() const { return top_.get(); }
   bool Holds(std::string_view name) const;  // it runs, was interrupted, or waits
-  base::Event<> OnControllerChanged;        // perhaps: another one runs
-  base::Event<> Settled;                    // nobody waits any more who could run
+  base::Event<> OnControllerChanged;        // another one may be running now
+  base::Event<> Settled;                    // nothing that waits can run any more
 
  private:
   using Pointer = std::shared_ptr<GameController>;
@@ -80,7 +84,7 @@ class ToDoList {
   const ToDoList* const outer_;
   engine::RoutineRef walk_;
   Pointer top_;
-  std::vector<Pointer> suspended_;  // the one interrupted last stands first
+  std::vector<Pointer> suspended_;  // the one interrupted last is first
   std::vector<Pointer> pending_;    // the most important first, equal ones in order of arrival
   bool enabled_ = false, running_ = false;
 };

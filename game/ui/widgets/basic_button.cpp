@@ -1,6 +1,5 @@
 #include "game/ui/widgets/basic_button.h"
 
-#include "engine/scene/safely.h"
 #include "engine/ui/picture.h"
 #include "game/shell/sound.h"
 
@@ -9,9 +8,9 @@ namespace game {
 void BasicButton::onCreated() {
   if (!touchTrackingBinder || &touchTrackingBinder->object() == &object()) return;
   if (auto* beside = object().get<UITouchTrackingBinder>()) beside->replaced = true;
-  counting_ = clicked.on(engine::safely([this] {
+  listen(clicked, [this] {
     if (touchTrackingBinder) touchTrackingBinder->OnGesture();
-  }));
+  });
 }
 
 void BasicButton::Fade(const engine::Color& color) {

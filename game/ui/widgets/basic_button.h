@@ -1,4 +1,4 @@
-// A button with sounds and a colour of its own; the click that all buttons make comes from `Button::anyClicked`.
+// A button with its own sounds and colours; the click that all buttons make comes from `Button::anyClicked`.
 #pragma once
 
 #include "engine/ui/graphic.h"
@@ -10,11 +10,11 @@ namespace game {
 
 class BasicButton : public engine::Button, public engine::IReleaseHandler {
  public:
-  std::vector<std::string> soundIds;  // beside the click that all of them make
+  std::vector<std::string> soundIds;  // in addition to that click
   engine::Color normalColor, pressedColor{0.5f, 0.5f, 0.5f, 1};
-  float fadeDuration = 0.15f;             // between the two
-  std::string normalImage, pressedImage;  // sprites; without the first, what its picture shows
-  // Counts the taps from another object, in place of one beside the button, which hears of them by itself.
+  float fadeDuration = 0.15f;             // seconds between the two colours
+  std::string normalImage, pressedImage;  // sprites; if the first is empty, the picture's own
+  // Counts the taps. Only needed if it is on another object; one on the button's own object is found by itself.
   engine::Ref<UITrackingBinder> touchTrackingBinder;
 
   void Fade(const engine::Color& color);
@@ -24,18 +24,15 @@ class BasicButton : public engine::Button, public engine::IReleaseHandler {
   void OnPointerPressed(engine::PointerEvent& event) override;
   void OnPointerReleased(engine::PointerEvent& event) override;
   void OnPointerClicked(engine::PointerEvent& event) override;
-
- private:
-  base::Subscription counting_;
 };
 
-// The list that it stands in can still be dragged with a finger that began on it.
+// A list can still be dragged by a touch that began on this button.
 class BasicDraggableButton final : public BasicButton, public engine::IAllowsDragInput {};
 
-// Whether a button can be pressed, and what shows it.
+// Whether a button can be pressed, and the objects that show it.
 class ButtonDisabler : public engine::Component {
  public:
-  engine::Ref<engine::Graphic> target;  // takes the touches; without one that of its own object
+  engine::Ref<engine::Graphic> target;  // takes the touches; null: the graphic of its own object
   engine::Ref<engine::SceneObject> enabledIndicator, disabledIndicator;
   void SetEnabled(bool enabled);
 };

@@ -3,11 +3,10 @@
 #include <algorithm>
 
 #include "engine/scene/object.h"
-#include "engine/scene/safely.h"
 
 namespace game {
 
-// Half of the handle may stand beyond each end.
+// The handle may overlap each end by half its size.
 BasicSlider::Track BasicSlider::track() const {
   const engine::Box box = object().need<engine::Rect>().box();
   const int axis = dir >= Direction::T_TO_B ? 1 : 0;
@@ -36,7 +35,7 @@ void BasicSlider::place() {
 }
 
 void BasicSlider::onStarted() {
-  changed_ = Value.Changed.on(engine::safely([this] { place(); }));
+  listen(Value.Changed, [this] { place(); });
   place();
 }
 

@@ -1,5 +1,4 @@
-// A handle that is pulled along a track. It goes with the finger from where it is, however far from it the finger
-// began.
+// A handle that is dragged along a track. It moves as far as the finger does, wherever on the track the touch began.
 #pragma once
 
 #include "engine/ui/pointer/roles.h"
@@ -17,11 +16,11 @@ class BasicSlider final : public engine::Component,
  public:
   enum class Direction : int32_t { L_TO_R, R_TO_L, T_TO_B, B_TO_T };
   engine::Ref<engine::Rect> handle;
-  float extraHandlePadding = 0;  // its own size counts for so much less at each end
+  float extraHandlePadding = 0;  // makes it overlap each end by this much less
   Direction dir = Direction::L_TO_R;
   Observable<float> Value{0.0f};  // 0 to 1
 
-  // Where the middle of the handle belongs along the track, in its own space, and the way back.
+  // Converts a value to the position of the handle's centre along the track, in local space, and back.
   float ValueToPosition() const;
   float PositionToValue(float position) const;
 
@@ -32,13 +31,12 @@ class BasicSlider final : public engine::Component,
   void onResized() override { place(); }
 
  private:
-  struct Track {  // in its own space, for the middle of the handle
+  struct Track {  // in local space, for the centre of the handle
     int axis;
     float from, to;
   };
   Track track() const;
   void place();
-  base::Subscription changed_;
   float original_ = 0;
   glm::vec2 start_{0};
 };

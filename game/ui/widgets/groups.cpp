@@ -1,14 +1,13 @@
 #include "game/ui/widgets/groups.h"
 
 #include "base/data/per_run.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 
 namespace game {
 
 void TabControl::onCreated() {
   for (const TabPage& page : TabPages) {
-    if (page.Tab) tapped_ += page.Tab->clicked.on(engine::safely([this, page] { OnTabClicked(page); }));
+    if (page.Tab) listen(page.Tab->clicked, [this, page] { OnTabClicked(page); });
   }
 }
 
@@ -45,7 +44,7 @@ void ButtonGroupViewModel::onStarted() {
   Initialize();
   NotifyAllPropertiesChanged();
   if (group.empty()) return engine::destroy(engine::Ref<engine::Component>(*this));
-  changed_ = choices().changed.on(engine::safely([this] { NotifyPropertyChanged("GetState"); }));
+  listen(choices().changed, [this] { NotifyPropertyChanged("GetState"); });
   if (defaultToSelected) Force(group, id);
 }
 

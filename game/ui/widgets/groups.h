@@ -1,4 +1,4 @@
-// Buttons that belong together: tabs with their pages, and choices of which one holds.
+// Buttons that belong together: tabs with their pages, and groups in which one is chosen.
 #pragma once
 
 #include "engine/ui/widgets/button.h"
@@ -17,12 +17,9 @@ class TabControl final : public engine::Component {
   std::vector<TabPage> TabPages;
   void OnTabClicked(const TabPage& page);
   void onCreated() override;
-
- private:
-  base::Subscriptions tapped_;
 };
 
-// One of a group is chosen, on all screens that show the group.
+// One choice of a group; all screens that show the group share the selection.
 class ButtonGroupViewModel final : public ViewModelBase, public engine::IClickHandler {
  public:
   std::string group, id;
@@ -32,9 +29,6 @@ class ButtonGroupViewModel final : public ViewModelBase, public engine::IClickHa
   bool GetState() const;
   void OnPointerClicked(engine::PointerEvent&) override { Force(group, id); }
   void onStarted() override;
-
- private:
-  base::Subscription changed_;
 };
 
 }  // namespace game

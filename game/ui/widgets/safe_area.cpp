@@ -3,7 +3,6 @@
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
 #include "engine/scene/object.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "game/shell/model_root.h"
@@ -20,7 +19,7 @@ glm::vec4 unsafeMargins(const engine::SceneObject& object) {
 }
 
 void FitsScreen::onStarted() {
-  changed_ = engine::screen().changed().on(engine::safely([this] { tick(false, true); }));
+  listen(engine::screen().changed(), [this] { tick(false, true); });
   refit();
 }
 
@@ -71,7 +70,7 @@ void ResolutionToHUD::onStarted() {
   const auto hud = root && root->UIContext ? root->UIContext->HUDRoot : nullptr;
   area_ = hud ? hud->below<UISafeArea>(engine::Search::All) : nullptr;
   if (!area_) return engine::destroy(engine::Ref<engine::Component>(*this));
-  following_ = area_->Fitted.on(engine::safely([this] { refit(); }));
+  listen(area_->Fitted, [this] { refit(); });
   FitsScreen::onStarted();
 }
 

@@ -1,9 +1,9 @@
-// What a notch, round corners or a home bar take from the screen. The canvas itself always shows 800 by 1422 units at
-// least; these keep pieces of it where they can be seen and touched.
+// Margins for a notch, round corners or a home bar. The canvas itself always shows at least 800 by 1422 units; these
+// keep pieces of it where they can be seen and touched.
 //
-//   "UISafeArea": {}                          fills what is around it, but for the margins
-//   "ResolutionToHUD": {"Mode": "HideTop"}    lies over the area of the counters, also over their upper bar
-//   "ResolutionToRect": {}                    inside of those: a background that covers the screen all the same
+//   "UISafeArea": {}                          fills its parent except for the margins
+//   "ResolutionToHUD": {"Mode": "HideTop"}    covers the area of the counters, and their upper bar
+//   "ResolutionToRect": {}                    inside of those: a background that still covers the whole screen
 #pragma once
 
 #include "engine/ui/rect.h"
@@ -11,37 +11,36 @@
 
 namespace game {
 
-// Units at the left, below, at the right and above that nobody should need.
+// The margins at the left, bottom, right and top, in units of the interface.
 glm::vec4 unsafeMargins(const engine::SceneObject& object);
 
-// Does its work at the start and whenever the screen or its own rectangle has changed.
+// Fits itself at the start, and whenever the screen or its own rectangle has changed.
 class FitsScreen : public engine::Component, public engine::RectFollower {
  public:
   void onStarted() override;
-  void onLateUpdate() override;  // after a change of the screen: by then all around it has its new size
+  void onLateUpdate() override;  // after a change of the screen, when everything around it has its new size
   void onResized() override;
-  // Which part of the margins lies inside of its rectangle, so that the pieces in it have to mind them.
+  // The share of the margins inside its rectangle, which pieces in it still have to avoid.
   virtual float openMargins() const { return 1; }
 
  protected:
   virtual void fit(engine::Rect& rect) = 0;
   void refit();
-  glm::vec4 marginsLeft() const;  // that what is around it has not taken off yet
+  glm::vec4 marginsLeft() const;  // the margins that its parents have not taken off yet
 
  private:
-  base::Subscription changed_;
   bool fitting_ = false;
 };
 
-// Fills what is around it, but for the margins: all of them, or half, where a piece may lean towards the edge.
+// Fills its parent except for the margins, or for half of them where a piece may be nearer to the edge.
 class UISafeArea final : public FitsScreen {
  public:
   float share = 1;
-  engine::Ref<engine::Rect> UpperArea, LowerArea;  // bars at its ends, which other pieces leave free
+  engine::Ref<engine::Rect> UpperArea, LowerArea;  // bars at its ends, which other pieces avoid
 
   enum class Mode : int32_t { HideNone, HideTop, HideBottom };  // which bar may be covered
   struct Place {
-    glm::vec2 size, middle;  // from the middle of what is around it
+    glm::vec2 size, middle;  // `middle`: from the centre of its parent
   };
   Place GetSafeArea(Mode mode) const;
   base::Event<> Fitted;
@@ -51,7 +50,7 @@ class UISafeArea final : public FitsScreen {
   void fit(engine::Rect& rect) override;
 };
 
-// Lies where the counters have their room. Without them it keeps the place that its template gives it.
+// Covers the area of the counters. Without counters it keeps the place from its template.
 class ResolutionToHUD final : public FitsScreen {
  public:
   UISafeArea::Mode Mode = UISafeArea::Mode::HideNone;
@@ -63,16 +62,15 @@ class ResolutionToHUD final : public FitsScreen {
 
  private:
   engine::Ref<UISafeArea> area_;
-  base::Subscription following_;
 };
 
-// The whole screen, wherever its parent ends. That one stands still.
+// Covers the whole screen, whatever the size of its parent. The parent must not move.
 class ResolutionToRect final : public FitsScreen {
  public:
   enum class Mode : int32_t {
     MatchMinSize,
-    MatchMinSizeSafeArea,    // half of the margins are left free
-    MatchResolutionExactly,  // one unit for a pixel
+    MatchMinSizeSafeArea,    // keeps half of the margins free
+    MatchResolutionExactly,  // one unit per pixel
   };
   Mode SizeMode = Mode::MatchMinSize;
   float openMargins() const override { return SizeMode == Mode::MatchMinSizeSafeArea ? 0.5f : 1; }
@@ -81,7 +79,7 @@ class ResolutionToRect final : public FitsScreen {
   void fit(engine::Rect& rect) override;
 };
 
-// A strip behind a bar at an edge: as high as it is authored, and the margin there.
+// A strip behind a bar at an edge, as high as `height` and the margin together.
 class SafeAreaToHudBackgroundRect final : public FitsScreen {
  public:
   enum class WhichZone : int32_t { TOP, BOTTOM };
@@ -92,7 +90,8 @@ class SafeAreaToHudBackgroundRect final : public FitsScreen {
   void fit(engine::Rect& rect) override;
 };
 
-// For developers: what the cut-outs of a phone hide, one picture for each way to hold it. Shift with an arrow turns it.
+// For developers: shows what the cut-outs of a phone hide, one picture per orientation. Shift with an arrow key turns
+// it.
 class IPhoneXOverlayController final : public engine::Component {
  public:
   engine::Ref<engine::SceneObject> Portrait, PortraitUpsideDown, LandscapeLeft, LandscapeRight;

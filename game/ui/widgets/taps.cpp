@@ -26,7 +26,7 @@ void TapForwarder::OnPointerClicked(engine::PointerEvent& event) {
 
 void CameraLockScrim::onStarted() {
   Initialize();
-  Component::follow(CameraLockSystem::Instance().State.Changed, [this] { NotifyPropertyChanged("GetState"); });
+  listen(CameraLockSystem::Instance().State.Changed, [this] { NotifyPropertyChanged("GetState"); });
   NotifyAllPropertiesChanged();
 }
 

@@ -3,7 +3,6 @@
 #include "base/data/per_run.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
@@ -56,18 +55,18 @@ void Tooltip::Hide() {
   OnTooltipHidden().raise();
 }
 
-// From the frame after the one that opened it: that tap must not close it.
+// Starts one frame late, so that the tap that opened it doesn't close it.
 void Tooltip::onStarted() {
   InputSystem& input = InputSystem::Instance();
   const auto hide = [this](const auto&) {
     if (Shown() == &object()) Hide();
   };
-  gestures_ += input.AnyClick.on(engine::safely(hide));
-  gestures_ += input.AnyTiltPeek.on(engine::safely(hide));
-  gestures_ += input.AnyTwistPinch.on(engine::safely(hide));
-  gestures_ += input.AnyDrag.on(engine::safely([hide](const engine::PointerEvent& event) {
+  listen(input.AnyClick, hide);
+  listen(input.AnyTiltPeek, hide);
+  listen(input.AnyTwistPinch, hide);
+  listen(input.AnyDrag, [hide](const engine::PointerEvent& event) {
     if (glm::dot(event.delta, event.delta) > 1) hide(event);
-  }));
+  });
 }
 
 // ---- its words -----------------------------------------------------------------------------------------------------
@@ -94,16 +93,15 @@ bool TooltipViewModel::Compare(const SceneObject& target, std::string_view heade
 
 void TooltipViewModel::onLateUpdate() {
   if (!follower_) return;
-  if (!follower_->UpdatePosition()) return object().setActive(false);  // what it speaks of has gone
+  if (!follower_->UpdatePosition()) return object().setActive(false);  // its target is gone
   const SceneObject* bubble = object().find("Bubble");
   const auto* paper = bubble ? bubble->get<engine::Rect>() : nullptr;
   if (!paper) return;
   const auto corners = paper->corners();
-  over_.take(OverCity::Answer,
-             {glm::vec2(corners[0]), glm::vec2(corners[2])});  // bubbles do not look out from under it
+  over_.take(OverCity::Answer, {glm::vec2(corners[0]), glm::vec2(corners[2])});  // no bubble may show from under it
 }
 
-// ---- where it hangs ------------------------------------------------------------------------------------------------
+// ---- its place -----------------------------------------------------------------------------------------------------
 
 TooltipPositioner::Aim TooltipPositioner::aim(float tipAngle, float anchorAngleDelta) {
   const float biased = tipAngle + anchorAngleDelta, turn = -glm::radians(biased);

@@ -1,7 +1,7 @@
-// One bubble at a time says what something is. It points at its target, hangs towards the middle of the screen, and
-// goes with the next touch anywhere.
+// A bubble that explains something; only one at a time. It points at its target, opens towards the middle of the
+// screen, and closes at the next touch anywhere.
 //
-//   Tooltip::Show(button, {0, 60, 0}, "", "Tax_title", "Tax_body");   // once more: it goes
+//   Tooltip::Show(button, {0, 60, 0}, "", "Tax_title", "Tax_body");   // the same call again closes it
 #pragma once
 
 #include "engine/ui/rect.h"
@@ -13,7 +13,7 @@
 
 namespace game {
 
-// On the root of its template.
+// On the root of the tooltip's template.
 class TooltipViewModel : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
@@ -22,9 +22,9 @@ class TooltipViewModel : public ViewModelBase {
 
   std::string GetHeaderLocKey() const { return headerKey_; }
   std::string GetBodyLocKey() const { return bodyKey_; }
-  bool GetState() const { return headerKey_.empty(); }  // words without a title
+  bool GetState() const { return headerKey_.empty(); }  // true: no title
   engine::SceneObject* Target() const;
-  engine::Ref<engine::Component> Owner;  // who has opened it
+  engine::Ref<engine::Component> Owner;  // what opened it
 
   void onLateUpdate() override;
 
@@ -34,10 +34,10 @@ class TooltipViewModel : public ViewModelBase {
   PlaceOverCity over_;
 };
 
-// Closes it at the next gesture; stands beside the view model.
+// Closes it at the next gesture; on the same object as the view model.
 class Tooltip final : public engine::Component {
  public:
-  static constexpr const char* kPrefabId = "GenericTooltip";  // where nobody names another
+  static constexpr const char* kPrefabId = "GenericTooltip";  // the default
   static void Show(engine::SceneObject& target, const glm::vec3& offset, const std::string& prefabId,
                    const std::string& headerKey, const std::string& bodyKey);
   static void Hide();
@@ -45,24 +45,21 @@ class Tooltip final : public engine::Component {
   static base::Event<>& OnTooltipHidden();
 
   void onStarted() override;
-
- private:
-  base::Subscriptions gestures_;
 };
 
-// Turns the tip and the bubble so that they hang towards the middle of the screen.
+// Turns the tip and the bubble so that they point towards the middle of the screen.
 class TooltipPositioner final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers + 1;
   std::vector<engine::Ref<engine::SceneObject>> tip;
-  engine::Ref<engine::SceneObject> anchor90, anchor45;  // size of the tip and place of the bubble: straight, aslant
+  engine::Ref<engine::SceneObject> anchor90, anchor45;  // tip size and bubble place: straight, diagonal
   std::vector<engine::Ref<engine::Rect>> bubble;
   float anchorAngleDelta = 0;
   float ybias = 0;  // aims below the middle by this part of the screen
   void onLateUpdate() override;
 
   struct Aim {
-    float blend;  // 0: straight, 1: aslant
+    float blend;  // 0: straight, 1: diagonal
     glm::vec2 pivot;
   };
   static Aim aim(float tipAngle, float anchorAngleDelta);
@@ -72,7 +69,7 @@ class TooltipButton final : public engine::Component, public engine::IPressHandl
  public:
   std::string prefabId, headerKey, locKey;
   glm::vec2 offset{0};
-  engine::Ref<UITrackingBinder> touchTrackingBinder;  // none: the one beside it
+  engine::Ref<UITrackingBinder> touchTrackingBinder;  // null: the one on its own object
   base::Event<> OnClicked;
   void onCreated() override;
   void OnPointerPressed(engine::PointerEvent&) override {}

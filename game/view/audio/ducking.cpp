@@ -34,7 +34,7 @@ void SoundDuckHelper::duck(Group group, Group by, const std::string& factor, flo
   if (factor.empty()) return;
   float share = 1;
   if (base::parse(factor, share) != base::Parse::Ok) {
-    engine::reportWarning("\"" + factor + "\" is no volume to push sounds back to.");
+    engine::reportWarning("\"" + factor + "\" is not a valid volume for other sounds.");
     return;
   }
   // Relative to the volume without this group's own factor, so that a second fanfare does not lower the music further.

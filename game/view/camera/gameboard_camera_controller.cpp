@@ -5,7 +5,6 @@
 
 #include "engine/draw/light.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 
@@ -17,14 +16,15 @@ namespace {
 constexpr float kHazeBehind = 10, kHazeWith = 0.96f, kHazeDeep = 32, kHazeMost = 0.65f;
 constexpr float kDegrees = 57.29578f;
 constexpr float kDiagonal = 45;          // yaw 0 looks along the board's diagonal
-constexpr float kSoftStart = 256;        // squared pixels within which the board lags behind the finger
-constexpr float kZoomPerPixel = 0.001f;  // of two fingers
+constexpr float kSoftStart = 256;        // squared pixels; below this the board moves less than the finger
+constexpr float kZoomPerPixel = 0.001f;  // for pinching
 constexpr float kScrollForAll = 900;
 constexpr float kFlat = 10;                           // degrees below the horizon
-constexpr float kBeyond = 2;                          // tiles that a finger can pull the city away
-constexpr float kGives = 0.5f, kGivesBackIn = 0.12f;  // tiles and seconds, while the tutorial holds the camera
-constexpr float kGivesPerPixel = 0.005f;              // of two fingers
-// Of the ground from the middle of the picture to its edges: so much is land.
+constexpr float kBeyond = 2;                          // tiles that the player can pull the city beyond its border
+constexpr float kGives = 0.5f, kGivesBackIn = 0.12f;  // tiles and seconds; movement allowed while the tutorial locks
+                                                      // the camera
+constexpr float kGivesPerPixel = 0.005f;              // for pinching
+// Part of the ground between the picture's centre and its edges that must be land.
 constexpr float kBeside = 0.7f, kBelow = 0.6f;
 
 bool locked() { return CameraLockSystem::Instance().State.Value() == CameraLockSystem::LockState::LOCKED; }
@@ -49,15 +49,14 @@ void GameboardCameraController::onCreated() {
   };
   system_->EdgeDrag = [this](PointerEvent& event) { OnEdgeDrag(event); };
   if (!system_->IsInitialized()) system_->SetCameraFocus(glm::vec2(0));
-  following_ += system_->FocusPoint.Changed.on(engine::safely([this] { place(); }));
-  following_ += system_->Offset.Changed.on(engine::safely([this] { place(); }));
-  following_ += system_->Pitch.Changed.on(engine::safely([this] { turn(); }));
-  following_ += system_->ExtraPitch.Changed.on(engine::safely([this] { turn(); }));
-  following_ += system_->Yaw.Changed.on(engine::safely([this] { turn(); }));
-  following_ += system_->Zoom.Changed.on(engine::safely([this] { zoom(); }));
-  following_ += system_->ExtraZoom.Changed.on(engine::safely([this] { zoom(); }));
-  following_ += system_->ResetZoom.on(
-      engine::safely([this] { system_->Zoom.SetValue(settings() ? settings()->StartingZoom : 0.5f); }));
+  listen(system_->FocusPoint.Changed, [this] { place(); });
+  listen(system_->Offset.Changed, [this] { place(); });
+  listen(system_->Pitch.Changed, [this] { turn(); });
+  listen(system_->ExtraPitch.Changed, [this] { turn(); });
+  listen(system_->Yaw.Changed, [this] { turn(); });
+  listen(system_->Zoom.Changed, [this] { zoom(); });
+  listen(system_->ExtraZoom.Changed, [this] { zoom(); });
+  listen(system_->ResetZoom, [this] { system_->Zoom.SetValue(settings() ? settings()->StartingZoom : 0.5f); });
 }
 
 void GameboardCameraController::onStarted() {
@@ -67,7 +66,7 @@ void GameboardCameraController::onStarted() {
   turn();
 }
 
-// The session moves its own.
+// With a session, the session updates the camera.
 void GameboardCameraController::onLateUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   if (own_) own_->LateTick(seconds);
@@ -78,7 +77,6 @@ void GameboardCameraController::onLateUpdate() {
 }
 
 void GameboardCameraController::onDestroyed() {
-  following_.end();
   if (!system_) return;
   system_->ClampFocusPoint = {};
   system_->GetPitch = system_->GetPitchPct = {};
@@ -86,7 +84,7 @@ void GameboardCameraController::onDestroyed() {
   system_->EdgeDrag = {};
 }
 
-// ---- how it stands ----
+// ---- position ----
 
 glm::vec3 GameboardCameraController::positionFor(const glm::vec2& focus, float zoom) const {
   const float distance = settings() ? settings()->GetDistance(zoom) : 100;
@@ -118,7 +116,7 @@ void GameboardCameraController::turn() {
   place();
 }
 
-// Where the game leads the eye, it goes straight from one tilt to the other, whatever the curve does in between.
+// While the game zooms by itself, the tilt changes linearly between start and end, ignoring the curve in between.
 float GameboardCameraController::tiltByZoom() {
   const engine::Curve& curve = settings()->pitchByZoom;
   const float zoom = system_->Zoom.Value(), extra = system_->ExtraZoom.Value();
@@ -132,13 +130,13 @@ float GameboardCameraController::tiltByZoom() {
   return led_.from + (curve.at(zoom + way.y) - led_.from) * share;
 }
 
-// Near the streets the eye sinks to where one sees the sky; what the player has tilted himself stays on top of that.
+// Close to the streets the camera tilts up until the sky is visible; the player's own tilt is added to that.
 void GameboardCameraController::zoom() {
   const float zoom = system_->Zoom.Value() + system_->ExtraZoom.Value();
   for (engine::Camera* camera : object().all<engine::Camera>(engine::Search::All))
     camera->fieldOfView = settings() ? settings()->GetFOV(zoom) : 0.5f;
   if (settings()) {
-    // The haze lies behind the city, however far the eye is from it.
+    // Keeps the haze behind the city at any distance.
     const float begins = kHazeBehind + kHazeWith * settings()->GetDistance(zoom);
     engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(begins, begins + kHazeDeep, kHazeMost, 0));
   }
@@ -150,7 +148,7 @@ void GameboardCameraController::zoom() {
   place();
 }
 
-// Whoever sees more is held nearer to the middle: beyond the border lies only paper.
+// The more land is visible, the closer the camera stays to the centre, as there is nothing beyond the border.
 glm::vec2 GameboardCameraController::overLand(const glm::vec2& focus) const {
   if (!settings()) return focus;
   const float zoom = system_->Zoom.Value(), distance = settings()->GetDistance(zoom);
@@ -171,15 +169,15 @@ std::optional<glm::vec3> GameboardCameraController::groundAt(const glm::vec2& sc
   return ray.from + ray.direction * ((height - ray.from.y) / ray.direction.y);
 }
 
-// ---- fingers ----
+// ---- touches ----
 
-// Where a finger holds the board. Towards the horizon a pixel means ever more land, and in the sky there is none: from
-// a flat view on, each pixel is worth as much as the one below it.
+// The board position under a touch. Towards the horizon a pixel covers more and more land, and the sky has none; so
+// above a certain height each pixel counts as much as the one below it.
 glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
   const auto* camera = object().below<engine::Camera>();
   if (!camera) return glm::vec2(0);
   const float half = std::tan(glm::radians(camera->fieldOfView) / 2);
-  const float above = std::tan(glm::radians(pitch() - kFlat)) / half;  // the middle of the picture
+  const float above = std::tan(glm::radians(pitch() - kFlat)) / half;  // relative to the picture's centre
   const float highest = (above + 1) / 2 * static_cast<float>(engine::screenSize().y);
   const auto at = [this](float x, float y) {
     const auto ground = groundAt({x, y});
@@ -190,7 +188,7 @@ glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
   return last + (last - at(point.x, highest - 1)) * (point.y - highest);
 }
 
-// Whoever pulls at a camera that the tutorial holds feels that it is held: it gives way a little, and comes back.
+// Pulling at a camera locked by the tutorial moves it slightly, and it returns, so that the player feels the lock.
 void GameboardCameraController::give(const glm::vec3& wanted) {
   pulled_ = true;
   const glm::vec3 gives = wanted * (kGives / (kGives + glm::length(wanted)));
@@ -207,18 +205,18 @@ void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) 
 
 void GameboardCameraController::HandleDrag(PointerEvent& event) {
   if (system_->IsCameraLockedForFTUE()) {
-    if (locked()) return;  // the finger draws
+    if (locked()) return;  // the touch is drawing
     const glm::vec2 way = pressPoint_ - (handleAt(event.position) - glm::vec2(given_.x, given_.z));
     return give({way.x, 0, way.y});
   }
   if (!locked()) {
     if (glm::dot(event.delta, event.delta) > 1) {
-      // A small tremble of a pressing finger hardly moves the board.
+      // Ignore most of a pressing finger's small movements.
       const glm::vec2 way = event.pressPosition - event.position;
       const float share = std::min(1.0f, glm::dot(way, way) / kSoftStart);
       const glm::vec2 wanted =
           system_->FocusPoint.Value() - (handleAt(event.pressPosition - way * share) - pressPoint_);
-      // Beyond the border it gives way less and less; where it was before is free.
+      // Beyond the border the resistance grows; back to the starting point there is none.
       const glm::vec2 inside = overLand(wanted), beyond = wanted - inside;
       const float away = glm::length(beyond), more = away - pressedAway_;
       system_->Drag(more > 0 ? inside + beyond * ((pressedAway_ + more * kBeyond / (kBeyond + more)) / away) : wanted);
@@ -241,14 +239,14 @@ glm::vec2 GameboardCameraController::edgeMagnitude(const glm::vec2& position) co
 }
 
 void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
-  // The same in all corners, and on screens of every speed.
+  // Independent of the direction and of the frame rate.
   const glm::vec2 magnitude = edgeMagnitude(event.position);
   const glm::vec2 pull = magnitude / std::max(1.0f, glm::length(magnitude)) * EdgeDragScale *
                          (static_cast<float>(engine::frameTime().delta) * 60);
   const glm::vec3 right = transform().right();
   const glm::vec3 ahead = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
   const glm::vec3 move = right * pull.x + ahead * pull.y;
-  // However long the finger waits there, the city comes to its end.
+  // Stop at the border, however long the finger stays there.
   system_->Drag(overLand(system_->FocusPoint.Value() + glm::vec2(move.x, move.z)));
 }
 
@@ -258,7 +256,8 @@ void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
   if (system_->IsCameraLockedForFTUE() || !settings()) return;
   const float moved = settings()->pitchSpeed * 2 * (middle.position.y - middle.pressPosition.y) /
                       static_cast<float>(engine::screenSize().y);
-  // Only what is new: the same fingers zoom, and that tilts, too. Beyond the limit the way back begins at once.
+  // Apply only the change, as the same touches also zoom, which tilts too. Clamp it, so that turning back at the limit
+  // works at once.
   system_->SetPitch(std::clamp(system_->GetPitchPercent() + moved - std::exchange(tilted_, moved), 0.0f, 1.0f));
 }
 

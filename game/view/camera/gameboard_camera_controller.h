@@ -1,5 +1,5 @@
-// Stands on the board's camera: places it by the state of the camera system, and turns fingers on the board into moves
-// of that state. The point of the ground that was pressed stays under the finger.
+// Component of the board's camera: places it according to the camera system's state, and turns touches on the board
+// into changes of that state. The ground point that was pressed stays under the finger.
 #pragma once
 
 #include "engine/draw/camera.h"
@@ -11,25 +11,25 @@ namespace game {
 
 class GameboardCameraController final : public engine::Component {
  public:
-  GameboardCameraSystem& CameraSystem();  // of the session; without one, its own
+  GameboardCameraSystem& CameraSystem();  // the session's, or its own without a session
 
-  std::optional<glm::vec3> groundAt(const glm::vec2& screenPoint, float height = 0) const;  // none: the sky
+  std::optional<glm::vec3> groundAt(const glm::vec2& screenPoint, float height = 0) const;  // null for the sky
 
-  // ---- one finger ----
+  // ---- one touch ----
   void HandleDragBegin(const glm::vec2& pressPosition);
   void HandleDrag(engine::PointerEvent& event);
   void HandleDragEnd();
   void OnGameboardClick() { CameraSystem().Kill(); }
-  void OnEdgeDrag(engine::PointerEvent& event);  // something is dragged near the edge: the board comes towards it
+  void OnEdgeDrag(engine::PointerEvent& event);  // moves the board when something is dragged near the screen's edge
 
-  // ---- two fingers, and the wheel ----
+  // ---- two touches, and the wheel ----
   void OnBeginTiltPeek();
   void OnTiltPeek(const engine::PointerEvent& middle);
-  void OnTwistPinch(const engine::PointerEvent& pair);  // angle and distance
+  void OnTwistPinch(const engine::PointerEvent& pair);  // position holds angle and distance
   void OnScroll(const glm::vec2& position, float scrollAmount);
 
-  float EdgeDragThreshold = 0.5f;  // of half the screen
-  float EdgeDragScale = 0.25f;     // tiles an event
+  float EdgeDragThreshold = 0.5f;  // fraction of half the screen
+  float EdgeDragScale = 0.25f;     // tiles per event
 
   void onCreated() override;
   void onStarted() override;
@@ -43,7 +43,7 @@ class GameboardCameraController final : public engine::Component {
   glm::vec3 positionFor(const glm::vec2& focus, float zoom) const;
   void give(const glm::vec3& wanted);
   void place();
-  float pitch() const;  // as it looks by now
+  float pitch() const;  // the current pitch of the view
   void turn();
   void zoom();
   float tiltByZoom();
@@ -52,18 +52,17 @@ class GameboardCameraController final : public engine::Component {
   mutable engine::Ref<GameboardCameraSettings> settings_;
   std::unique_ptr<GameboardCameraSystem> own_;
   GameboardCameraSystem* system_ = nullptr;
-  base::Subscriptions following_;
   float startZoom_ = 0.5f, startYaw_ = 0, tilted_ = 0;
-  std::optional<float> tilt_;  // by the zoom
+  std::optional<float> tilt_;  // set by the zoom
   struct {
-    glm::vec2 way{0};  // of the extra zoom
-    float from = 0;    // the tilt then
+    glm::vec2 way{0};  // start and end of the extra zoom
+    float from = 0;    // tilt at its start
   } led_;
   glm::vec2 pressPoint_{0};
-  float pressedAway_ = 0;    // tiles from where the eye may rest
-  glm::vec3 given_{0};       // tiles from where the tutorial holds the camera
-  bool pulled_ = false;      // a finger still does
-  glm::vec2 pairPress_{-1};  // of the pair of fingers that turns and zooms
+  float pressedAway_ = 0;    // distance from the allowed area at the press, in tiles
+  glm::vec3 given_{0};       // offset from the locked position, in tiles
+  bool pulled_ = false;      // the player is still pulling
+  glm::vec2 pairPress_{-1};  // start position of the two-touch gesture
 };
 
 void registerCameraTypes();

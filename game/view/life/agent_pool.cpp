@@ -24,7 +24,7 @@ engine::SceneObject* CityAgentPool::Get(const std::string& templatePath, engine:
     return &*object;
   }
   if (!pool.original && !std::exchange(pool.toldMissing, true))
-    engine::reportWarning("Nothing shows agents of the kind \"" + templatePath + "\".");
+    engine::reportWarning("There is no template \"" + templatePath + "\" for agents.");
   return pool.original ? &engine::copy(*pool.original, &parent) : nullptr;
 }
 

@@ -5,7 +5,7 @@
 namespace game {
 
 CRSpline CRSpline::through(const std::vector<glm::vec3>& path) {
-  if (path.size() < 2) throw base::BadArgument("A path needs two points at least.");
+  if (path.size() < 2) throw base::BadArgument("A path needs at least two points.");
   std::vector<glm::vec3> points{2.0f * path[0] - path[1]};
   points.insert(points.end(), path.begin(), path.end());
   points.push_back(2.0f * path.back() - path[path.size() - 2]);
@@ -14,7 +14,7 @@ CRSpline CRSpline::through(const std::vector<glm::vec3>& path) {
 
 glm::vec3 CRSpline::Interp(float t) const {
   const int stretches = static_cast<int>(pts_.size()) - 3;
-  if (stretches < 1 || !(t >= 0)) throw base::OutOfRange("There is no such place on the path.");
+  if (stretches < 1 || !(t >= 0)) throw base::OutOfRange("The position is outside the path.");
   const int at = std::min(static_cast<int>(t * static_cast<float>(stretches)), stretches - 1);
   const float u = t * static_cast<float>(stretches) - static_cast<float>(at), u2 = u * u, u3 = u2 * u;
   const glm::vec3* p = &pts_[static_cast<size_t>(at)];

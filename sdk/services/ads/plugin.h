@@ -66,7 +66,7 @@ class Listening {
   explicit Listening(T& one, const Handle& handle, int kind = 0) : key_(kind, handle.Hash()) {
     listens_ = static_cast<bool>(handle);
     if (listens_ && !all().emplace(key_, &one).second)
-      throw base::BadArgument("An ad with the number " + std::to_string(handle.Hash()) + " is there already.");
+      throw base::BadArgument("There is already an ad with the number " + std::to_string(handle.Hash()) + ".");
   }
   ~Listening() {
     if (listens_) all().erase(key_);

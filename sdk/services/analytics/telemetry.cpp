@@ -226,7 +226,7 @@ void Telemetry::send(const Key& key, const char* counter, int64_t samples, const
   try {
     log_.LogPerformance(counter, samples, figures);
   } catch (...) {
-    TelemetryLog::Error(std::current_exception(), "The log has failed.");
+    TelemetryLog::Error(std::current_exception(), "Writing the log has failed.");
   }
 }
 

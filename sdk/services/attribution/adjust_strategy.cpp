@@ -76,7 +76,7 @@ AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
   else
     AdjustLog::Warn(
         "Setting up Adjust in the UA SDK without an app secret is deprecated. Not having this means your game may not "
-        "securely transmit correct install data. Whoever looks after your attribution has one for you.");
+        "securely transmit correct install data. Ask your attribution team for it.");
   return config;
 }
 

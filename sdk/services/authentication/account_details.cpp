@@ -43,19 +43,14 @@ std::string VerifyErrorInfo::ToString() const { return base::nameOf(Error) + " "
 
 }  // namespace sdk
 
-// Null is an account without metadata; one that does not name them has none to speak of.
+// Null in the JSON means an empty map; missing metadata stays null.
 struct MetadataForm {
   static base::Value write(const base::Value& metadata) { return metadata; }
   static void read(const base::Value& json, base::Value& metadata) {
     metadata = json.isNull() ? base::Value::map() : json;
   }
 };
-static constexpr auto kTable = [] {
-  using T = sdk::AccountDetails;
-  using sdk::json;
-  return std::to_array<base::Entry>({json<&T::InstallCredentials>("install_credentials"),
-                                     json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
-                                     json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
-                                     json<&T::Metadata, MetadataForm>("metadata").mark(sdk::kReadsNull)});
-}();
-constinit const std::span<const base::Entry> base::Fields<sdk::AccountDetails>::list = kTable;
+CITY_TABLE_OF(sdk, AccountDetails, json<&T::InstallCredentials>("install_credentials"),
+              json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
+              json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
+              json<&T::Metadata, MetadataForm>("metadata").mark(kReadsNull));

@@ -1,4 +1,4 @@
-// One account that has been used on this device, with all that opens it again.
+// An account that was used on this device, with everything needed to open it again.
 #pragma once
 
 #include "sdk/services/identity/records.h"
@@ -11,12 +11,12 @@ struct AccountDetails {
   std::optional<sdk::QisToken> QisToken;
   std::optional<sdk::UserAccount> UserAccount;
   std::optional<sdk::SsoToken> SsoToken;
-  base::Value Metadata;  // free, of the game
+  base::Value Metadata;  // custom data of the game
 
-  // Nothing but the installation leads back to this player: whoever loses its credentials loses the city.
+  // Only the install credentials lead to this player: if they are lost, so is the city.
   bool IsAnonymous() const { return (!GameAccount->Logins || GameAccount->Logins->empty()) && !UserAccount; }
-  // A login finds this player again. An address that he has not proved may be mistyped, and then a stranger gets the
-  // code.
+  // Whether a login can find this player again. An unverified mail address does not count: it may be mistyped, and a
+  // stranger would get the code.
   bool CanComeBack() const {
     if (!UserAccount) return !IsAnonymous();
     return !UserAccount->Email || UserAccount->Email->Verified || UserAccount->Facebook || UserAccount->Siwa;
@@ -36,5 +36,6 @@ struct AccountDetails {
 template <>
 struct base::Fields<sdk::AccountDetails> {
   static constexpr bool confidential = true;
+  struct Table;
   static const std::span<const base::Entry> list;
 };

@@ -153,7 +153,7 @@ void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) 
 // the previous player's logins.
 Task<> AuthenticationFlow::forget(AccountDetails refused) {
   const auto self = shared_from_this();
-  Log<AuthenticationFlow>::Warn("The services refuse the stored account {0}; this device forgets it.",
+  Log<AuthenticationFlow>::Warn("The services refuse the stored account {0}, so this device removes it.",
                                 refused.GameAccount ? refused.GameAccount->PlayerId.ToString() : "");
   const bool another = account_ && account_->InstallCredentials->Identifier != refused.InstallCredentials->Identifier;
   clear(refused, false);

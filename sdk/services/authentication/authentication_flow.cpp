@@ -17,7 +17,7 @@ AuthenticationFlow::AuthenticationFlow(Parts parts)
       client_(std::move(parts.Client)),
       consent_(std::move(parts.Consent)) {
   for (auto& channel : parts.LoginChannels) {
-    if (channelOf(channel->AuthenticationMethod())) throw base::BadArgument("Two login channels serve one method.");
+    if (channelOf(channel->AuthenticationMethod())) throw base::BadArgument("Two login channels have the same method.");
     channels_.push_back(std::make_shared<LoginChannelTracked>(std::move(channel), tracking_));
   }
 }

@@ -104,7 +104,7 @@ Task<LoginResult> AuthenticationFlow::verifyNew(LoginCredentials login, std::opt
   const auto proving = proveAddress(address, AuthContext::Create);
   const std::optional<LoginResult> refreshed = co_await proving;
   if (refreshed && (refreshed->IsSuccessful() || !account_)) co_return *refreshed;
-  if (refreshed) FlowLog::Warn("The address stays unproven for now: {0}", refreshed->ErrorInfo()->Message);
+  if (refreshed) FlowLog::Warn("The address stays unverified for now: {0}", refreshed->ErrorInfo()->Message);
   co_return LoginResult::Success(*account_);
 }
 

@@ -37,7 +37,7 @@ Task<ChannelLoginResult> LoginChannelFacebook::Login() {
     co_return failed(LoginChannelFailure::Canceled);
   }
   if (!result.AccessToken || result.AccessToken->TokenString.empty()) {
-    ChannelLog::Error("The network has logged the player in and given no token.");
+    ChannelLog::Error("The social network has logged the player in, but returned no token.");
     co_return failed(LoginChannelFailure::Unknown);
   }
   const LoginCredentials login{sdk::AuthenticationMethod::Facebook, {}, result.AccessToken->TokenString};
@@ -60,7 +60,7 @@ template <class R>
 static Task<R> inTime(Task<R> work, R otherwise) {
   const auto waiting = EndsWithin(work, base::TimeSpan::exact(LoginChannelFacebook::kSilentSeconds));
   if (co_await waiting.inlined()) co_return co_await work.inlined();
-  ChannelLog::Warn("The social network does not answer; the login goes on without it.");
+  ChannelLog::Warn("The social network does not respond; the login continues without it.");
   co_return otherwise;
 }
 

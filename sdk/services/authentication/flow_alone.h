@@ -29,7 +29,7 @@ class AuthenticationFlow::Stay {
 template <class F>
 auto AuthenticationFlow::alone(F operation) -> std::invoke_result_t<F&> {
   const auto self = shared_from_this();
-  if (running_) Log<AuthenticationFlow>::Info("An account operation waits for the one before it.");
+  if (running_) Log<AuthenticationFlow>::Info("An account operation is waiting for the previous one.");
   const Stay running(running_);
   const auto turn = gate_.take();
   const base::Hold hold = co_await turn;

@@ -75,7 +75,7 @@ void AuthenticationFlowTracking::send(const char* counter, CountTaxonomy taxonom
   try {
     sink_(counter, value, taxonomy);
   } catch (...) {  // a login must not fail because of tracking
-    Log<AuthenticationFlowTracking>::Error(std::current_exception(), "A step of the login could not be counted.");
+    Log<AuthenticationFlowTracking>::Error(std::current_exception(), "A login step could not be tracked.");
   }
 }
 

@@ -24,7 +24,7 @@ base::Date timeOrNow(const Value& object, std::string_view key) {
 }
 
 static Message messageOf(int64_t id, const Value& object, double creation) {
-  if (!object.isMap()) throw base::BadFormat("A message is no object.");
+  if (!object.isMap()) throw base::BadFormat("A message is not an object.");
   Message message;
   message.MessageId = id;
   if (const std::string sender = Util::GetString(object, "qid"); !sender.empty()) message.Pid = Pid(sender);
@@ -78,7 +78,7 @@ std::vector<Pid> removedIn(const Value& reply) {
   const Value& players = reply["removedQIDs"];
   if (!players.isList()) return removed;
   for (const Value& player : players.asList()) {
-    if (player.isNull()) throw base::BadFormat("Nobody was removed.");
+    if (player.isNull()) throw base::BadFormat("The answer names no removed player.");
     removed.emplace_back(Util::ConvertValue<std::string>(player).value_or(""));
   }
   return removed;
@@ -106,7 +106,7 @@ Audience audienceIn(const Value& reply) {
 
 std::string ownKey(const ServiceClientPtr& client) {
   const ServiceSessionPtr session = client->Session();
-  if (!session) throw base::BadOperation("Nobody is logged in.");
+  if (!session) throw base::BadOperation("No player is logged in.");
   return session->PlayerId().ToString();
 }
 
@@ -136,7 +136,7 @@ ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& repl
     int64_t most = -1;
     for (const auto& [player, held] : unread.asMap()) {
       const std::string_view who = player;
-      if (held.isNull()) throw base::BadFormat("Nobody knows how much a player has not read.");
+      if (held.isNull()) throw base::BadFormat("The number of a player's unread messages is missing.");
       int64_t count = 0;
       if (base::parse(Util::GetString(unread, who), count) != base::Parse::Ok) continue;
       if (who == own)

@@ -112,7 +112,7 @@ template <class F>
 auto created(const Operation& call, F reader) {
   return read(call, [reader](const Value& data) {
     const Value made = firstCreated(data);
-    if (made.isNull()) throw base::NoObject("Nothing was made.");
+    if (made.isNull()) throw base::NoObject("The answer lacks the created object.");
     return reader(made["object"]);
   });
 }

@@ -64,7 +64,7 @@ template struct UnixTime<1000>;
 Value KnownPresence::write(const GuildPresenceStatus& status) { return base::nameOf(status); }
 void KnownPresence::read(const Value& json, GuildPresenceStatus& status) {
   const auto known = base::parseName<GuildPresenceStatus>(json.asText());
-  if (!known) throw base::BadFormat("\"" + std::string(json.asText()) + "\" is no presence.");
+  if (!known) throw base::BadFormat("\"" + std::string(json.asText()) + "\" is not a presence.");
   status = *known;
 }
 
@@ -178,7 +178,7 @@ void JsonForm<GuildCurrencyTransactionResult>::read(const Value& json, GuildCurr
                "version", "targetScope", "targetPlayerId", "targetGuildId"});
   const Value& id = json["transactionId"];
   if (base::parse(id.asText(), value.TransactionId) != base::Parse::Ok)
-    throw base::BadFormat("\"" + std::string(id.asText()) + "\" is no transaction.");
+    throw base::BadFormat("\"" + std::string(id.asText()) + "\" is not a transaction.");
   UnixTime<1000>::read(json["transactionDate"], value.TransactionDate);
   getValue(json, "applied", value.Applied);
   getValue(json, "resultingBalance", value.ResultingBalance);

@@ -14,7 +14,7 @@ namespace {
 
 using IdentityLog = Log<IdentityService>;
 
-// The first code of a category is the one that is written back.
+// If a category has several codes, the first is used for writing.
 constexpr IdentityErrorCode kErrors[] = {
     {"qis.request.invalidAppId", InvalidAppId},
     {"qis.auth.malformed", AuthMalformed},
@@ -63,7 +63,7 @@ struct DetailText {
   }
 };
 
-// Passwords, codes and tokens go through here: in the clear only to this very machine.
+// Requests contain passwords, codes and tokens, so without encryption they may only go to this machine.
 bool keepsSecrets(const ServiceClientBase& client) {
   const auto settings = client.Settings();
   return settings && isPrivateAddress(settings->QorvaneServiceUrl);
@@ -76,7 +76,7 @@ Value listOf(const AdvertisementIds& ids) {
   return list;
 }
 
-// An answer that lacks what it is about helps nobody.
+// Throws if the answer lacks the account.
 template <class T>
 T account(const Value& data) {
   auto read = fromJson<T>(data);
@@ -126,7 +126,7 @@ auto IdentityService::answer(const Operation& operation, F read) {
 
 namespace {
 
-// The members that most requests share.
+// Adds the members that most requests share.
 template <class O>
 O& fill(O&& operation, const LoginRequest& request) {
   operation.with("login", request.Login)
@@ -308,11 +308,6 @@ Task<IdentityResult<AccountCreated>> IdentityService::RecoverAndMigrate(LoginReq
 
 }  // namespace sdk
 
-static constexpr auto kErrorTable = [] {
-  using T = sdk::IdentityServiceError;
-  return std::to_array<base::Entry>({sdk::json<&T::Code>("code").mark(sdk::kAlways),
-                                     sdk::json<&T::Category, sdk::CategoryText>("category"),
-                                     sdk::json<&T::Message>("message").mark(sdk::kAlways),
-                                     sdk::json<&T::Detail, sdk::DetailText>("detail").mark(sdk::kAlways)});
-}();
-constinit const std::span<const base::Entry> base::Fields<sdk::IdentityServiceError>::list = kErrorTable;
+CITY_TABLE_OF(sdk, IdentityServiceError, json<&T::Code>("code").mark(kAlways),
+              json<&T::Category, CategoryText>("category"), json<&T::Message>("message").mark(kAlways),
+              json<&T::Detail, DetailText>("detail").mark(kAlways));

@@ -45,12 +45,12 @@ struct IdentityServiceError {
   int32_t Code = 0;
   IdentityServiceErrorCategory Category = IdentityServiceErrorCategory::Unknown;
   base::OptText Message;
-  base::OptText Detail;  // a text, or JSON whose form depends on the category
+  base::OptText Detail;  // a text, or JSON whose format depends on the category
   std::string ToString() const;
   friend bool operator==(const IdentityServiceError&, const IdentityServiceError&) = default;
 };
 
-// What the service calls an error.
+// The service's code for an error.
 struct IdentityErrorCode {
   const char* code;
   IdentityServiceErrorCategory category;
@@ -60,7 +60,7 @@ std::span<const IdentityErrorCode> identityErrorCodes();
 template <class T>
 using IdentityResult = Result<T, IdentityServiceError>;
 
-// What goes along with a login; leave out what does not apply.
+// The data of a login request; leave out what does not apply.
 struct LoginRequest {
   std::optional<sdk::LoginCredentials> Login;
   base::OptText Locale;
@@ -92,7 +92,7 @@ class IdentityServiceBase {
   virtual Task<Result<IdentityServiceError>> UpdateEmail(LoginCredentials newLogin, InstallCredentials install) = 0;
   virtual Task<IdentityResult<AccountUpdated>> ConfirmUpdateEmail(LoginCredentials login, InstallCredentials install,
                                                                   std::optional<CustomAttributes> attributes) = 0;
-  // From and to the maker's accounts of old.
+  // These convert from and to the maker's older accounts.
   virtual Task<IdentityResult<AccountCreated>> Migrate(LoginRequest request,
                                                        std::optional<std::vector<LoginCredentials>> externalLogins,
                                                        bool partialFacebookMigrationEnabled) = 0;
@@ -133,7 +133,4 @@ struct base::Names<sdk::IdentityServiceErrorCategory> {
                                       {"InvalidInstallCredentials", InvalidInstallCredentials},
                                       {"ExternalServiceFailure", ExternalServiceFailure}};
 };
-template <>
-struct base::Fields<sdk::IdentityServiceError> {
-  static const std::span<const base::Entry> list;
-};
+CITY_FIELDS_OF(sdk, IdentityServiceError);

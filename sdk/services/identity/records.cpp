@@ -55,7 +55,7 @@ std::string textOf(const ServiceText<E> (&table)[N], E value, const char* unknow
   return otherwise;
 }
 
-// The services name one network differently when they tell of it, and the anonymous accounts of old not at all.
+// In answers the services use another name for one network; accounts of the old anonymous kind have no method.
 std::optional<AuthenticationMethod> methodOf(std::string_view text) {
   if (text == "GG") return AuthenticationMethod::GooglePlayGames;
   if (text == "GPG" || text == "ANON") return std::nullopt;
@@ -211,42 +211,35 @@ std::optional<Pid> conflictingPlayer(const base::OptText& detail) {
 
 }  // namespace sdk
 
-#define SDK_TABLE(Record, Name, ...)                  \
-  static constexpr auto tableOf##Name = [] {          \
-    using T = sdk::Record;                            \
-    using namespace sdk;                              \
-    return std::to_array<base::Entry>({__VA_ARGS__}); \
-  }();                                                \
-  constinit const std::span<const base::Entry> base::Fields<sdk::Record>::list = tableOf##Name
-
-SDK_TABLE(LoginCredentials, Login, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kAlways),
-          json<&T::Secret>("secret").mark(kAlways));
-SDK_TABLE(SecurityLoginCredentials, Security, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kAlways),
-          json<&T::Secret>("secret").mark(kAlways));
-SDK_TABLE(InstallCredentials, Install, json<&T::Identifier, NumberText>("id"), json<&T::Secret>("secret"));
-SDK_TABLE(GameAccount, GameAccount, json<&T::AppId>("app_id"), json<&T::PlayerId>("player_id"),
-          json<&T::Active>("active"), json<&T::Logins, Logins>("logins"));
-SDK_TABLE(EmailState, EmailState, json<&T::Id>("id"), json<&T::Verified>("verified"),
-          json<&T::MarketingOptIn>("marketing_opt_in"));
-SDK_TABLE(FacebookState, FacebookState, json<&T::Verified>("verified"), skipped("connected"));
-SDK_TABLE(SiwaState, SiwaState, json<&T::Id>("qid"), json<&T::Verified>("verified"));
-SDK_TABLE(UserAccount, UserAccount, json<&T::Id>("id"), json<&T::Name>("name").mark(kAlways), json<&T::Email>("email"),
-          json<&T::Facebook>("facebook"), json<&T::Siwa>("siwa").mark(kOnlyRead));
-SDK_TABLE(QisToken, QisToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
-          json<&T::ExpiresAt, SecondsText>("expires_at"),
-          json<&T::AuthenticationContexts, Methods<QisName>>("auth_context"));
-SDK_TABLE(SsoToken, SsoToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
-          json<&T::AuthenticationContexts, Methods<SsoName>>("auth_context"));
-SDK_TABLE(AccountCreated, AccountCreated, json<&T::InstallCredentials>("install_credentials"),
-          json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"), json<&T::UserAccount>("user_account"),
-          json<&T::SsoToken>("sso_token"), json<&T::VerificationMethod>("verification_method").mark(kOnlyRead));
-SDK_TABLE(AccountUpdated, AccountUpdated, json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
-          json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
-          json<&T::VerificationMethod>("verification_method").mark(kOnlyRead));
-SDK_TABLE(AccountInfo, AccountInfo, json<&T::GameAccount>("game_account"), json<&T::UserAccount>("user_account"));
-SDK_TABLE(AccountImpersonated, AccountImpersonated, json<&T::GameAccount>("account"), json<&T::Token>("token"));
-SDK_TABLE(FolioAccount, FolioAccount, json<&T::Token>("token"), json<&T::UserId>("userId"),
-          json<&T::Id, IdNumber>("qid"), json<&T::Password>("password"));
-SDK_TABLE(SecurityChallengeInfo, Challenge, json<&T::FaceboookId>("facebook"), json<&T::EmailAuthId>("email_authcode"),
-          json<&T::EmailPasswordId>("email_password"), json<&T::Captcha>("captcha"));
-SDK_TABLE(SecurityChallengeInfo::Option, Option, json<&T::Id>("id"), json<&T::Label>("label"));
+CITY_TABLE_OF(sdk, LoginCredentials, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kAlways),
+              json<&T::Secret>("secret").mark(kAlways));
+CITY_TABLE_OF(sdk, SecurityLoginCredentials, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kAlways),
+              json<&T::Secret>("secret").mark(kAlways));
+CITY_TABLE_OF(sdk, InstallCredentials, json<&T::Identifier, NumberText>("id"), json<&T::Secret>("secret"));
+CITY_TABLE_OF(sdk, GameAccount, json<&T::AppId>("app_id"), json<&T::PlayerId>("player_id"), json<&T::Active>("active"),
+              json<&T::Logins, Logins>("logins"));
+CITY_TABLE_OF(sdk, EmailState, json<&T::Id>("id"), json<&T::Verified>("verified"),
+              json<&T::MarketingOptIn>("marketing_opt_in"));
+CITY_TABLE_OF(sdk, FacebookState, json<&T::Verified>("verified"), skipped("connected"));
+CITY_TABLE_OF(sdk, SiwaState, json<&T::Id>("qid"), json<&T::Verified>("verified"));
+CITY_TABLE_OF(sdk, UserAccount, json<&T::Id>("id"), json<&T::Name>("name").mark(kAlways), json<&T::Email>("email"),
+              json<&T::Facebook>("facebook"), json<&T::Siwa>("siwa").mark(kOnlyRead));
+CITY_TABLE_OF(sdk, QisToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
+              json<&T::ExpiresAt, SecondsText>("expires_at"),
+              json<&T::AuthenticationContexts, Methods<QisName>>("auth_context"));
+CITY_TABLE_OF(sdk, SsoToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
+              json<&T::AuthenticationContexts, Methods<SsoName>>("auth_context"));
+CITY_TABLE_OF(sdk, AccountCreated, json<&T::InstallCredentials>("install_credentials"),
+              json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
+              json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
+              json<&T::VerificationMethod>("verification_method").mark(kOnlyRead));
+CITY_TABLE_OF(sdk, AccountUpdated, json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
+              json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
+              json<&T::VerificationMethod>("verification_method").mark(kOnlyRead));
+CITY_TABLE_OF(sdk, AccountInfo, json<&T::GameAccount>("game_account"), json<&T::UserAccount>("user_account"));
+CITY_TABLE_OF(sdk, AccountImpersonated, json<&T::GameAccount>("account"), json<&T::Token>("token"));
+CITY_TABLE_OF(sdk, FolioAccount, json<&T::Token>("token"), json<&T::UserId>("userId"), json<&T::Id, IdNumber>("qid"),
+              json<&T::Password>("password"));
+CITY_TABLE_OF(sdk, SecurityChallengeInfo, json<&T::FaceboookId>("facebook"), json<&T::EmailAuthId>("email_authcode"),
+              json<&T::EmailPasswordId>("email_password"), json<&T::Captcha>("captcha"));
+CITY_TABLE_OF(sdk, SecurityChallengeInfo::Option, json<&T::Id>("id"), json<&T::Label>("label"));

@@ -1,7 +1,8 @@
-// Who somebody is to the identity service: logins, accounts and tokens. They stand in the same JSON on the wire and on
-// the device; their texts for the log hide what opens an account.
+// The records of the identity service: logins, accounts and tokens. Their JSON is the same for the service and on the
+// device; their texts for the log hide all credentials.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "sdk/core/record_json.h"
 #include "sdk/net/player_ids.h"
 
@@ -45,7 +46,7 @@ struct SecurityLoginCredentials {
   std::string ToString() const;
   friend bool operator==(const SecurityLoginCredentials&, const SecurityLoginCredentials&) = default;
 };
-// This installation of the game. A guest has no other key to his city.
+// Identifies this installation of the game. For a guest it is the only way to the city.
 struct InstallCredentials {
   int64_t Identifier = 0;
   std::string Secret;
@@ -74,7 +75,7 @@ struct SiwaState {
   bool Verified = false;
   friend bool operator==(const SiwaState&, const SiwaState&) = default;
 };
-// A person, whatever he plays.
+// A person, across all games.
 struct UserAccount {
   Qid Id;
   base::OptText Name;
@@ -85,7 +86,7 @@ struct UserAccount {
   friend bool operator==(const UserAccount&, const UserAccount&) = default;
 };
 
-// ---- tokens; their times are kept to the second ----
+// ---- tokens; times are compared with a tolerance of a second ----
 struct QisToken {
   std::string Token;
   base::Date IssuedAt, ExpiresAt;
@@ -106,7 +107,7 @@ struct AccountCreated {
   std::optional<sdk::QisToken> QisToken;
   std::optional<sdk::UserAccount> UserAccount;
   std::optional<sdk::SsoToken> SsoToken;
-  std::optional<sdk::VerificationMethod> VerificationMethod;  // none: nothing was sent that proves an address
+  std::optional<sdk::VerificationMethod> VerificationMethod;  // empty: no verification was sent
   std::string ToString() const;
 };
 struct AccountUpdated {
@@ -134,16 +135,16 @@ struct FolioAccount {
   std::string ToString() const;
 };
 
-// ---- what an error tells beside its category ----
+// ---- details of an error ----
 struct SecurityChallengeInfo {
   struct Option {
     std::string Id, Label;
   };
   std::optional<Option> FaceboookId, EmailAuthId, EmailPasswordId, Captcha;
-  // None when the detail names no way to prove oneself, or cannot be read.
+  // Empty if the detail offers no method or cannot be read.
   static std::optional<SecurityChallengeInfo> ParseUnwrapping(const base::OptText& detail);
 };
-std::optional<Pid> conflictingPlayer(const base::OptText& detail);  // to whom a disputed login belongs
+std::optional<Pid> conflictingPlayer(const base::OptText& detail);  // the owner of a disputed login
 
 struct IdentityServiceUtils {
   static std::string ToServiceString(AuthenticationMethod method);
@@ -157,7 +158,7 @@ struct IdentityServiceUtils {
 template <>
 struct JsonForm<AuthenticationMethod> {
   static base::Value write(AuthenticationMethod method) { return IdentityServiceUtils::ToServiceString(method); }
-  static void read(const base::Value& json, AuthenticationMethod& method);  // left alone by a text that nobody knows
+  static void read(const base::Value& json, AuthenticationMethod& method);  // unchanged if the text is unknown
 };
 template <>
 struct JsonForm<SecurityLoginType> {
@@ -182,6 +183,7 @@ struct JsonForm<VerificationMethod> {
   template <>                                       \
   struct base::Fields<sdk::Record> {                \
     static constexpr bool confidential = true;      \
+    struct Table;                                   \
     static const std::span<const base::Entry> list; \
   }
 SDK_IDENTITY_TABLE(LoginCredentials);

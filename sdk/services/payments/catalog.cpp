@@ -72,7 +72,7 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
     try {
       if (one.isMap()) product = readCatalogProduct(one);
     } catch (const base::Error& error) {
-      CatalogLog::Warn(error, "The catalogue holds a product that cannot be understood: {0}", one);
+      CatalogLog::Warn(error, "The catalogue contains a product that cannot be read: {0}", one);
     }
     if (product.IsValid())
       found.Products.push_back(std::move(product));

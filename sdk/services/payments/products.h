@@ -144,7 +144,7 @@ struct StrictName {
   static base::Value write(E value) { return base::nameOf(value); }
   static void read(const base::Value& json, E& value) {
     const auto named = json.isText() ? base::parseName<E>(json.asText(), true) : std::optional(E(json.asInt()));
-    if (!named || !base::isDeclared(*named)) throw base::BadFormat("There is no such member: " + jsonText(json));
+    if (!named || !base::isDeclared(*named)) throw base::BadFormat("Unknown member: " + jsonText(json));
     value = *named;
   }
 };

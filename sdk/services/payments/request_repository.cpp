@@ -155,7 +155,7 @@ bool RequestRepository::Remove(const std::vector<PassthroughData>& requests,
     try {
       if (onRemove) onRemove(request);
     } catch (...) {
-      KeptLog::Error(std::current_exception(), "A purchase request goes, and who should hear of it has failed.");
+      KeptLog::Error(std::current_exception(), "A callback for a removed purchase request has failed.");
     }
     transactions_.remove(request.PurchaseRequestId);
     any |= requests_.remove(request.PurchaseRequestId);

@@ -93,7 +93,7 @@ namespace {
 // Throws if it is unclear whether the subscription is still active.
 SubscriptionInfo subscriptionIn(const Value& json) {
   if (!json["cancelled_at"].isNull() && !dateIn(json, "cancelled_at"))
-    throw base::BadFormat("\"cancelled_at\" is no date.");
+    throw base::BadFormat("\"cancelled_at\" is not a date.");
   const auto date = [&](std::string_view key) { return dateIn(json, key).value_or(base::Date()); };
   return {.GameSkuId = Util::GetLong(json, "appId", -1),
           .CancelledAt = date("cancelled_at"),
@@ -139,17 +139,17 @@ Task<Subscribed> subscriptionsIn(Task<PaymentsAnswer> asking) {
   }
   for (const Value& one : Util::GetListOrDefault<Value>(answer.Body, "subscriptions")) {
     ServiceLog::Trace("GetUserSubscriptionsInformation:: Item = {0}", one);
-    if (!one.isMap()) co_return Subscribed::Error("A subscription is no object.");
+    if (!one.isMap()) co_return Subscribed::Error("A subscription is not an object.");
     SubscriptionInfo subscription;
     try {
       subscription = subscriptionIn(one);
     } catch (const base::Error& error) {
-      ServiceLog::Warn(error, "A subscription is left out.");
+      ServiceLog::Warn(error, "A subscription cannot be read and is skipped.");
       continue;
     }
     // A renewed subscription leaves a second record.
     if (!all.add(std::string(subscription.ProductId), subscription))
-      ServiceLog::Warn("There are several subscriptions of {0}; the first counts.", subscription.ProductId);
+      ServiceLog::Warn("There are several subscriptions to {0}; only the first is used.", subscription.ProductId);
   }
   co_return Subscribed::Success(std::move(all));
 }

@@ -42,7 +42,7 @@ void TransactionSaver::Save(const TransactionData& transaction, const Passthroug
   }
   for (const Trying& one : saving_) {
     if (one.transactionId == transaction.TransactionId())  // a store may report a purchase twice
-      return SaverLog::Info("Transaction {0} is being saved already.", one.transactionId);
+      return SaverLog::Info("Transaction {0} is already being saved.", one.transactionId);
   }
   LogExceptions(save(transaction, request));
 }

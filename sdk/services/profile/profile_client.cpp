@@ -95,7 +95,7 @@ Task<ProfileResult> ProfileService::Set(Pid playerId, ProfileParameters paramete
 }
 
 Task<ProfileResult> ProfileService::Update(Pid playerId, ProfileParameters parameters) {
-  ProfileService self(client_);  // it has no state of its own, and this one may be gone when the answer comes
+  ProfileService self(client_);  // a copy, as this object may be destroyed before the answer comes
   const auto asked = Get(playerId);
   const ProfileResult known = co_await asked.inlined();
   if (!known.IsSuccessful() && (known.ErrorInfo()->Error.Category != NotFound || !parameters.Name)) co_return known;
@@ -143,22 +143,13 @@ Task<ProfileCache::Values> ProfileCache::Fetch(const Keys& players) {
 
 }  // namespace sdk
 
-using namespace sdk;
-static constexpr auto kAttributes = std::to_array<base::Entry>(
-    {json<&ProfileAttributes::FirstName>("first_name"), json<&ProfileAttributes::LastName>("last_name"),
-     json<&ProfileAttributes::Gender, GenderText>("gender"), json<&ProfileAttributes::Age, NumberText>("age"),
-     json<&ProfileAttributes::Picture>("profile_picture_url"), json<&ProfileAttributes::AdsOptOut>("ads_opt_out")});
-constinit const std::span<const base::Entry> base::Fields<sdk::ProfileAttributes>::list = kAttributes;
-static constexpr auto kProfile = std::to_array<base::Entry>(
-    {json<&Profile::PlayerId>("id"), json<&Profile::Name>("profile_name"), json<&Profile::Suffix>("suffix"),
-     json<&Profile::Attributes>("attributes"), json<&Profile::Metadata>("metadata"),
-     json<&Profile::CreatedAt, IsoDate>("created_at"), json<&Profile::UpdatedAt, IsoDate>("updated_at")});
-constinit const std::span<const base::Entry> base::Fields<sdk::Profile>::list = kProfile;
-static constexpr auto kParameters = std::to_array<base::Entry>({json<&ProfileParameters::Name>("profile_name"),
-                                                                json<&ProfileParameters::Attributes>("attributes"),
-                                                                json<&ProfileParameters::Metadata>("metadata")});
-constinit const std::span<const base::Entry> base::Fields<sdk::ProfileParameters>::list = kParameters;
-static constexpr auto kError = std::to_array<base::Entry>(
-    {json<&ProfileErrorData::Code>("code"), json<&ProfileErrorData::Category, CategoryText>("category"),
-     json<&ProfileErrorData::Message>("message"), json<&ProfileErrorData::Details>("details")});
-constinit const std::span<const base::Entry> base::Fields<sdk::ProfileErrorData>::list = kError;
+CITY_TABLE_OF(sdk, ProfileAttributes, json<&T::FirstName>("first_name"), json<&T::LastName>("last_name"),
+              json<&T::Gender, GenderText>("gender"), json<&T::Age, NumberText>("age"),
+              json<&T::Picture>("profile_picture_url"), json<&T::AdsOptOut>("ads_opt_out"));
+CITY_TABLE_OF(sdk, Profile, json<&T::PlayerId>("id"), json<&T::Name>("profile_name"), json<&T::Suffix>("suffix"),
+              json<&T::Attributes>("attributes"), json<&T::Metadata>("metadata"),
+              json<&T::CreatedAt, IsoDate>("created_at"), json<&T::UpdatedAt, IsoDate>("updated_at"));
+CITY_TABLE_OF(sdk, ProfileParameters, json<&T::Name>("profile_name"), json<&T::Attributes>("attributes"),
+              json<&T::Metadata>("metadata"));
+CITY_TABLE_OF(sdk, ProfileErrorData, json<&T::Code>("code"), json<&T::Category, CategoryText>("category"),
+              json<&T::Message>("message"), json<&T::Details>("details"));

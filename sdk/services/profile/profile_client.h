@@ -1,6 +1,7 @@
-// What a player shows of himself: a name, a picture, a few words.
+// A player's public profile: name, picture and a short text.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "sdk/services/envelope.h"
 #include "sdk/services/package.h"
 #include "sdk/tasks/async_cache.h"
@@ -13,7 +14,7 @@ struct ProfileAttributes {
   base::OptText FirstName, LastName;
   std::optional<sdk::Gender> Gender;
   std::optional<int32_t> Age;
-  base::OptText Picture;  // an address
+  base::OptText Picture;  // its URL
   std::optional<bool> AdsOptOut;
   friend bool operator==(const ProfileAttributes&, const ProfileAttributes&) = default;
 };
@@ -24,7 +25,7 @@ struct Profile {
   base::Value Metadata = base::Value::map();
   base::Date CreatedAt, UpdatedAt;
 };
-// What a player may change.
+// The values that a player can change.
 struct ProfileParameters {
   base::OptText Name;
   std::optional<ProfileAttributes> Attributes = ProfileAttributes();
@@ -56,7 +57,7 @@ class ProfileServiceBase {
   virtual Task<ProfileResult> Get(Pid playerId) = 0;
   virtual Task<Result<Profiles, ProfileErrorData>> Get(std::vector<Pid> playerIds) = 0;
   virtual Task<ProfileResult> Set(Pid playerId, ProfileParameters parameters) = 0;
-  virtual Task<ProfileResult> Update(Pid playerId, ProfileParameters parameters) = 0;  // keeps what is not given
+  virtual Task<ProfileResult> Update(Pid playerId, ProfileParameters parameters) = 0;  // keeps values that are not set
   virtual Task<Result<bool, ProfileErrorData>> Delete(Pid playerId) = 0;
   virtual Task<Result<std::vector<Profile>, ProfileErrorData>> Search(std::string name, int32_t offset,
                                                                       int32_t limit) = 0;
@@ -98,19 +99,7 @@ class ProfilePackage final : public ServicePackage<ProfileServiceBase, ProfileSe
 
 }  // namespace sdk
 
-template <>
-struct base::Fields<sdk::ProfileAttributes> {
-  static const std::span<const base::Entry> list;
-};
-template <>
-struct base::Fields<sdk::Profile> {
-  static const std::span<const base::Entry> list;
-};
-template <>
-struct base::Fields<sdk::ProfileParameters> {
-  static const std::span<const base::Entry> list;
-};
-template <>
-struct base::Fields<sdk::ProfileErrorData> {
-  static const std::span<const base::Entry> list;
-};
+CITY_FIELDS_OF(sdk, ProfileAttributes);
+CITY_FIELDS_OF(sdk, Profile);
+CITY_FIELDS_OF(sdk, ProfileParameters);
+CITY_FIELDS_OF(sdk, ProfileErrorData);

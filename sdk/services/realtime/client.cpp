@@ -45,7 +45,7 @@ class LineReader {
 
 int64_t asNumber(const std::string& text) {
   int64_t number = 0;
-  if (base::parse(text, number) != base::Parse::Ok) throw base::BadFormat("\"" + text + "\" is no number.");
+  if (base::parse(text, number) != base::Parse::Ok) throw base::BadFormat("\"" + text + "\" is not a number.");
   return number;
 }
 
@@ -325,7 +325,7 @@ void TesselClient::received(const std::string& line) {
       LineReader fields(line, 0);
       const bool closing = fields.upToBlank(" close:") == "1";
       const base::Value error = Json::Deserialize(fields.rest(" error:"));
-      if (!error.isMap()) throw base::BadFormat("The server gives no reason that can be read.");
+      if (!error.isMap()) throw base::BadFormat("The server's error cannot be read.");
       const auto text = [&](const char* key) {
         return error[key].isText() ? base::OptText(std::string(error[key].asText())) : std::nullopt;
       };

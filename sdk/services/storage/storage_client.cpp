@@ -25,7 +25,7 @@ const char* wordOf(BlobType type) {
     case BlobType::PrivateIncrement:
       return "privateIncBlob";
   }
-  throw base::BadArgument("There is no such kind of blob.");
+  throw base::BadArgument("Unknown kind of blob.");
 }
 const char* shared(bool isAppend) { return isAppend ? "appendBlob" : "blob"; }
 

@@ -137,7 +137,7 @@ GuildDeed guildDeedOf(std::string_view action) {
     const auto& actions = kGuildDeeds[i].actions;
     if (std::find(actions.begin(), actions.end(), action) != actions.end()) return static_cast<GuildDeed>(i);
   }
-  throw base::NotFound("Teams know no such action: " + std::string(action));
+  throw base::NotFound("Unknown team action: " + std::string(action));
 }
 
 std::span<const std::string_view> guildActions(GuildDeed deed) {

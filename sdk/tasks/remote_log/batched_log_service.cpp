@@ -194,7 +194,7 @@ void BatchedLogService::loadModifiers() {
     if (!stored.isMap()) return;
     for (const auto& [key, value] : stored.asMap()) modifiers_.set(key.str(), Convert<std::string>(value));
   } catch (const base::Error& e) {
-    Logs::Warn(e, "The stored modifiers of the log are damaged.");
+    Logs::Warn(e, "The stored log modifiers are damaged.");
   }
 }
 

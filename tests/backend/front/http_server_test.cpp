@@ -8,6 +8,7 @@
 
 #include "backend/front/fair_share.h"
 #include "backend/front/steps.h"
+#include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "tests/kit/ask.h"
 #include "tests/kit/stranger.h"
@@ -75,7 +76,7 @@ TEST(HttpServer, TakesNoMoreThanItHasRoomFor) {
                     [](const Request& head) {
                       return BodyLimits{head.path == "large" ? 1000u : 10u, 1000, {}};
                     },
-                    {.openBodies = 1500});
+                    {.held = 1500});
   const auto post = [&](const std::string& path, size_t sent = 0, size_t size = 900) {
     return "POST /" + path + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: " + std::to_string(size) +
            "\r\nExpect: 100-continue\r\n\r\n" + std::string(sent, 'x');
@@ -91,10 +92,77 @@ TEST(HttpServer, TakesNoMoreThanItHasRoomFor) {
   EXPECT_EQ(ask(server), "question");
 }
 
+// Whatever is written to such a connection, the server must not wait until there is room for it.
+TEST(HttpServer, WaitsForNobodyWhoDoesNotRead) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer);
+  std::string words;
+  for (int i = 0; i < 200; ++i)
+    words += "GET /a HTTP/1.1\r\nHost: localhost\r\nExpect: 100-continue\r\nContent-Length: 0\r\n\r\n";
+  std::vector<std::unique_ptr<Stranger>> deaf;
+  for (int i = 0; i < 5; ++i) {
+    deaf.push_back(std::make_unique<Stranger>(server.port()));
+    deaf.back()->pour(words);
+    ASSERT_EQ(ask(server), "question") << i;
+  }
+}
+
+TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfWhatNobodyReads) {
+  constexpr size_t kAnswerSize = 20u << 20;  // more than the system buffers
+  Loop loop;
+  HttpServer server(
+      loop, 0,
+      [](const Request& request) {
+        return Reply{200, request.path == "large" ? std::string(kAnswerSize, 'x') : request.path};
+      },
+      [](const Request& head) { return BodyLimits{.who = std::string(head.header("Name"))}; },
+      {.held = 3 * kAnswerSize});
+  const std::string large = "GET /large HTTP/1.0\r\nHost: localhost\r\n";
+  Stranger player(server.port(), large + "Name: mina\r\n\r\n");
+  EXPECT_TRUE(player.hearSome().starts_with("HTTP/1.1 200"));
+  std::vector<std::unique_ptr<Stranger>> deaf;
+  for (int i = 0; i < 6; ++i) {
+    deaf.push_back(std::make_unique<Stranger>(server.port(), large + "\r\n"));
+    EXPECT_EQ(ask(server), "question");
+  }
+  size_t cut = 0;
+  for (const auto& one : deaf) cut += one->hear().size() < kAnswerSize;
+  EXPECT_GE(cut, 4u);
+  EXPECT_GT(player.hear().size(), kAnswerSize - 1000) << "who holds the most makes room, not who came first";
+}
+
+TEST(HttpServer, CutsOffPiecesWhoseHeadNeverEnds) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer);
+  Stranger one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\nTransfer-Encoding: chunked\r\n\r\n5;");
+  one.pour(std::string(100'000, 'a'));
+  one.hear();  // until the server closes the connection
+}
+
+// A new release may arrive while somebody still reads the old one.
+TEST(HttpServer, SendsFilesPieceByPiece) {
+  const base::TempFolder folder;
+  std::string bytes;
+  for (int i = 0; i < 300'000; ++i) bytes += std::to_string(i);
+  base::writeFile(folder.file("new"), bytes);
+  Loop loop;
+  HttpServer server(loop, 0, [&](const Request& request) {
+    return ranged({.file = FilePart{folder.file("new"), 0, bytes.size()}}, request);
+  });
+  const auto get = [&](const std::string& more) {
+    const std::string all = Stranger(server.port(), "GET / HTTP/1.0\r\nHost: localhost\r\n" + more + "\r\n").hear();
+    return all.substr(std::min(all.size(), all.find("\r\n\r\n") + 4));
+  };
+  EXPECT_EQ(get(""), bytes);
+  EXPECT_EQ(get("Range: bytes=70000-200000\r\n"), bytes.substr(70000, 130001));
+  base::writeFile(folder.file("new"), "shorter");
+  EXPECT_LT(get("").size(), bytes.size()) << "the connection breaks, so the caller asks again";
+}
+
 // Bytes may still arrive from a connection that was just dropped: they take up no room.
 TEST(HttpServer, HasItsRoomBackWhenAllHaveGone) {
   Loop loop;
-  HttpServer server(loop, 0, kAnswer, {}, {.openBodies = 1'000'000});
+  HttpServer server(loop, 0, kAnswer, {}, {.held = 1'000'000});
   const std::string words = "POST / HTTP/1.0\r\nHost: localhost\r\nContent-Length: 900001\r\n\r\n";
   for (int round = 0; round < 10; ++round) {
     std::vector<std::jthread> strangers;

@@ -6,6 +6,7 @@
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/set_blob_flag.h"
+#include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/actions/shared_blob_list.h"
 #include "game/transactions/actions/visit_city.h"
 #include "game/transactions/actions/visit_text.h"
@@ -114,14 +115,20 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   Phone.Do<game::SetBlobFlag>("intro", 1);
   push(Phone);
   const sdk::Pid host{20000000002};
+  Settle(host);
   const auto visit = std::make_shared<game::VisitCity>(host.Value(), "0", 7,
                                                        std::vector<game::VisitCityAction>{{4, -2, "like"}}, 0, Now());
+  const auto income = [&](const char* currency) {
+    return std::make_shared<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{currency, 5}}, Now());
+  };
   const std::pair<game::TransactionPtr, game::TransactionResultType> actions[] = {
       {visit, Success},
       {std::make_shared<game::CheatInventoryItem>("Coin", 5000), CheatsNotAllowed},
       {std::make_shared<game::NewPlayer>(false), BlobAlreadyInitialized},
       {std::make_shared<game::GrantPurchasedGoods>("p1", "pack1", "play", Now()), InvalidPurchase},
       {std::make_shared<game::SetBlobFlag>(std::string(3000, 'x'), 1), UnrecoverableError},
+      {income("Coin"), Success},
+      {income("Marker"), UnrecoverableError},
       {std::make_shared<BrokenAction>(), UnrecoverableError}};
   game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
   args.Batch->Guid = base::Guid::random();

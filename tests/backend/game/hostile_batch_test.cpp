@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/visit_city.h"
+#include "game/transactions/actions/visit_text.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/random_player.h"
 #include "tests/kit/line/world.h"
@@ -90,16 +92,57 @@ TEST(HostileBatches, VisitNoThousands) {
   args.DeviceId = 666;
   args.Batch = std::make_shared<game::TransactionBatch>();
   args.Batch->Guid = base::Guid::random();
+  constexpr int64_t kFirst = 40000000000;
   for (int i = 0; i < 1000; ++i) {
+    if (i % 2) world.Settle(sdk::Pid(kFirst + i));  // the others are invented
     args.Batch->Transactions.push_back(std::make_shared<game::VisitCity>(
-        40000000000 + i, "0", 1, std::vector<game::VisitCityAction>{{1, 1, "like"}}, 0, world.Now()));
+        kFirst + i, "0", 1, std::vector<game::VisitCityAction>{{1, 1, "like"}}, 0, world.Now()));
   }
+  const size_t players = world.Players.all().size();
   const game::BatchResult result = world.Server.Batch(world.Player, args);
   ASSERT_EQ(result.TransactionResults.size(), 1000u) << result.Exception.value_or("");
   EXPECT_TRUE(result.TransactionResults.front()->IsSuccess());
   EXPECT_FALSE(result.TransactionResults.back()->IsSuccess());
-  EXPECT_LT(world.Players.all().size(), 200u);
-  EXPECT_GT(world.Players.all().size(), 50u);
+  EXPECT_EQ(world.Players.all().size(), players) << "nothing is kept for players who do not exist";
+  const std::string list = game::VisitText::BlobName("0", game::VisitText::Week(world.Now()));
+  int visited = 0;
+  for (int i = 1; i < 1000; i += 2)
+    visited += world.Players.blob(sdk::Pid(kFirst + i), sdk::BlobType::Append, list).has_value();
+  EXPECT_EQ(visited, 50);
+}
+
+// The save is written with each batch, and read by everybody who visits.
+TEST(HostileBatches, MakeNoSaveTooLarge) {
+  kit::World world;
+  world.Begin(world.Phone);
+  world.Phone.Processor().SynchronizeAsync().value();
+  const auto paint = [&](int32_t tiles) {
+    std::vector<game::ModifyCityAction> actions;
+    for (int32_t i = 0; i < tiles; ++i) {
+      const auto tile = std::make_shared<game::TileData>("BuildingRoad_0", i);
+      tile->PaletteId = std::string(1900, 'x');
+      actions.push_back({i % 100, i / 100, tile});
+    }
+    game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+    args.Batch->Guid = base::Guid::random();
+    args.Batch->Transactions = {std::make_shared<game::ModifyCity>("0", std::move(actions))};
+    return world.Server.Batch(world.Player, args).TransactionResults.at(0)->IsSuccess();
+  };
+  EXPECT_TRUE(paint(20));
+  EXPECT_FALSE(paint(3000));
+  EXPECT_LT(world.Players.save(world.Player).User->size(), 200'000u);
+  EXPECT_TRUE(paint(30)) << "the player can go on";
+}
+
+// Small to send, and a hundred times as large in memory.
+TEST(HostileBatches, HaveFewParts) {
+  game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+  args.Batch->Transactions = {std::make_shared<game::ModifyCity>(
+      "0", std::vector<game::ModifyCityAction>(1000, {0, 0, std::make_shared<game::TileData>()}))};
+  const std::string bytes = GeneratedSerializer::Serialize(args);
+  size_t enough = 10000, tooFew = 1500;
+  EXPECT_TRUE(GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(bytes, &enough).Batch);
+  EXPECT_THROW(GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(bytes, &tooFew), base::BadFormat);
 }
 
 }  // namespace

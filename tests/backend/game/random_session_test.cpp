@@ -1,7 +1,9 @@
-// Two devices of one player do everything at random, on a line that loses, repeats and damages. In the end all copies
-// are equal, and what always succeeds was done exactly once.
+// Two devices of one player do random things on a line that loses, repeats and damages messages. In the end all copies
+// are equal, and everything that succeeded was done exactly once.
 #include <gtest/gtest.h>
 
+#include "game/data/wire/message.h"
+#include "game/transactions/actions/registry.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/random_player.h"
 #include "tests/kit/line/world.h"
@@ -46,7 +48,7 @@ class Session : public kit::World {
       if (testing::Test::HasFatalFailure()) return;
       disk->Left = -1;
       if (what == 4) {
-        Clock->advance(1.0);  // what was done before is on the disk by then
+        Clock->advance(1.0);  // earlier changes are on the disk by then
         device.LosePower();
       }
       if (disk->Dead() || what == 3 || what == 4) start(device);
@@ -89,14 +91,28 @@ class Session : public kit::World {
   int32_t marks = 0;
 };
 
+// A new action gets its line in random_player.cpp, or none of these tests would know it.
+TEST(RandomSession, DrawsFromEveryActionOfAPlayer) {
+  game::registerActions();
+  std::set<std::string_view> known;
+  for (const auto* family :
+       {&game::wire::messageOf<game::Transaction>(), &game::wire::messageOf<game::TimeBasedTransaction>()}) {
+    for (const auto& action : family->subtypes) {
+      const std::string_view name = action.message->type->shortName();
+      if (action.message->subtypes.empty() && !name.starts_with("Cheat")) known.insert(name);
+    }
+  }
+  EXPECT_EQ(kit::actionsToChoose(), known);
+}
+
 TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
-  const char* wanted = std::getenv("CITY_SEED");  // repeats a run that has failed
+  const char* wanted = std::getenv("CITY_SEED");  // repeats a failed run
   const uint64_t first = wanted ? std::strtoull(wanted, nullptr, 10) : 1;
   const char* rounds = std::getenv("CITY_ROUNDS");
   for (uint64_t seed = first; seed < first + (wanted ? 1 : rounds ? std::strtoull(rounds, nullptr, 10) : 3); ++seed) {
     SCOPED_TRACE("CITY_SEED=" + std::to_string(seed));
     Session session(seed);
-    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // refusals are no news here
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // refusals are expected
     session.settle();
     session.quiet = false;
     session.play(500);

@@ -6,6 +6,7 @@
 #include "base/tasks/clock.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/new_player.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/endpoints.h"
 #include "tests/kit/ask.h"
 #include "tests/kit/line/line.h"
@@ -76,6 +77,41 @@ TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
   EXPECT_EQ(init().Blob, whole);
   backend.fault("game", "dataProtection", 1, Value::map({{"player", player}, {"mark", 2}}));
   EXPECT_NE(init().Blob->find("\"GDPRFlag\":2"), std::string::npos);
+}
+
+// Each batch in progress holds a whole save. When memory runs short, the largest begins again later.
+TEST_F(GameServerFaults, JudgeLargeBatchesWhenThereIsRoom) {
+  backend.loop().call([&] {
+    const std::unique_ptr<Service> game = makeGameServer(backend);
+    game->setFault("memory", 1);
+    const auto send = [&](const char* token, int64_t who, int actions) {
+      backend.tokens().allow(token, std::to_string(who));
+      game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+      args.Batch->Guid = base::Guid::random();
+      args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true)};
+      for (int i = 0; i < actions; ++i)
+        args.Batch->Transactions.push_back(std::make_shared<game::SetBlobFlag>("flag", i));
+      const Value body = Value::map({{"payload", base::base64(GeneratedSerializer::Serialize(args))}});
+      const Request request{.method = "POST",
+                            .path = "tallmast-prod/batch",
+                            .headers = {{"Authorization", std::string("token ") + token}},
+                            .body = base::writeJson(body)};
+      Call call(backend, request);
+      return *game->answer(call);
+    };
+    Reply large = send("a", 20000000002, 400), small = send("b", 20000000003, 200);
+    EXPECT_FALSE(large.more(true));
+    EXPECT_FALSE(small.more(true)) << "it takes several steps";
+    for (int i = 0; i < 20; ++i) EXPECT_FALSE(large.more(true)) << "it waits for the small one";
+    const auto finish = [](Reply& reply) {
+      std::optional<Reply> made;
+      while (!made) made = reply.more(true);
+      const auto result = game::EndpointResultParser::ParseBatchResponse(200, base::parseJson(made->body)).BatchResult;
+      return result->TransactionResults.back()->IsSuccess() ? result->TransactionResults.size() : 0;
+    };
+    EXPECT_EQ(finish(small), 201u);
+    EXPECT_EQ(finish(large), 401u);
+  });
 }
 
 // A device sends one request at a time. Many more are refused, but the player is never locked out.

@@ -4,11 +4,23 @@
 
 #include "base/data/json.h"
 #include "base/error/error.h"
+#include "base/text/text.h"
 
 namespace backend {
 namespace {
 
 TEST(Patch, ChangesADocumentOrRefuses) {
+  std::string many = R"([{"op":"test","path":"","value":[1,2]})", deep = "[";
+  for (int i = 0; i < 2000; ++i) many += R"(,{"op":"add","path":"/0","value":0})";
+  many += "]";
+  // Each step is small, and moves what the last one has made.
+  const std::string nest = base::replaceAll(std::string(40, '-'), "-", R"({"":)") + "{}" + std::string(40, '}');
+  const std::string below = "/a" + std::string(40, '/');
+  for (int i = 0; i < 20; ++i) {
+    deep += R"({"op":"add","path":"/b","value":{"a":)" + nest + "}}," + R"({"op":"move","from":"/a","path":"/b)" +
+            below + R"("},{"op":"move","from":"/b/a","path":"/a"},)";
+  }
+  deep += R"({"op":"replace","path":"","value":{}}])";
   const struct {
     const char *document, *operations, *changed;  // changed null: refused
   } cases[] = {
@@ -22,6 +34,8 @@ TEST(Patch, ChangesADocumentOrRefuses) {
       {R"([1,2])", R"([{"op":"remove","path":"/01"}])", nullptr},
       {R"([1,2])", R"([{"op":"add","path":"/3","value":3}])", nullptr},
       {R"([1,2])", R"([{"op":"replace","path":"/0"}])", nullptr},
+      {R"([1,2])", many.c_str(), nullptr},
+      {R"({"a":{}})", deep.c_str(), nullptr},
   };
   for (const auto& [document, operations, changed] : cases) {
     const auto result = [&] { return patched(base::parseJson(document), base::parseJson(operations)); };

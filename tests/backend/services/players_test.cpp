@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "backend/players/accounts.h"
+#include "backend/players/storage.h"
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
+#include "game/transactions/actions/visit_text.h"
 #include "tests/kit/ask.h"
 #include "tests/kit/stranger.h"
 
@@ -70,13 +72,20 @@ class PlayersServices : public testing::Test {
     const std::string page = kit::ask(call).text;
     int sum = 0;
     for (int i = 0; i < 9; ++i) {
-      for (const char* after : {" and", "?"}) {
+      for (const char* after : {" plus", "?"}) {
         if (page.find(std::string(" ") + words[i] + after) != std::string::npos) sum += i + 1;
       }
     }
     call.method = "POST";
     call.body = "answer=" + std::to_string(sum);
     return base::parseJson(kit::ask(std::move(call)).text)["token"];
+  }
+
+  // This week's visits to a player, who gets a city for it.
+  std::string listOf(const Value& host) {
+    backend->loop().call(
+        [&] { backend->find<Players>()->keep(sdk::Pid(player(host)), {.User = R"({"Cities":{"0":{}}})", .Cas = 1}); });
+    return game::VisitText::BlobName("0", game::VisitText::Week(base::offsetNow()));
   }
 
   void restart() {
@@ -425,7 +434,7 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   EXPECT_EQ(status, 403);
   send("PUT", path("blob", "x", one), value("stolen", ""));
   EXPECT_EQ(status, 403);
-  const std::string visits = path("appendBlob", "visitTest2_0_1", one);
+  const std::string list = listOf(one), visits = path("appendBlob", list, one);
   const auto visit = [&](const std::string& visitor, int ttl) {
     const Value payload = Value::map({{"value", "~1|7|1|" + visitor + "|4,-2,like"}, {"ttl", ttl}});
     return send("PUT", visits, Value::map({{"payload", payload}}), token(two));
@@ -436,8 +445,7 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   EXPECT_EQ(status, 400);
   clock->advance(500);
   const std::string entry = "~1|7|1|" + player(two) + "|4,-2,like";
-  EXPECT_EQ(entryOf(send("GET", visits, {}, token(one)), "visitTest2_0_1", one)["data"]["blob"].asText(),
-            entry + entry);
+  EXPECT_EQ(entryOf(send("GET", visits, {}, token(one)), list, one)["data"]["blob"].asText(), entry + entry);
 
   restart();
   const Value again = identity("POST", "account/create", Value::map());
@@ -456,7 +464,7 @@ TEST_F(PlayersServices, LetNobodyFillTheVisitsOfOthers) {
   const Value host = identity("POST", "account/create", Value::map()),
               one = identity("POST", "account/create", Value::map()),
               two = identity("POST", "account/create", Value::map());
-  const std::string list = "visitTest2_0_1", path = "storage/v1/app/1/appendBlob/" + list + "/user/" + player(host);
+  const std::string list = listOf(host), path = "storage/v1/app/1/appendBlob/" + list + "/user/" + player(host);
   const auto isTaken = [&](const Value& visitor) {
     const std::string visit = "~1|7|1|0" + base::replaceAll(std::string(300, '-'), "-", "|4,-2,like");
     const Value payload = Value::map({{"payload", Value::map({{"value", visit}, {"ttl", 1000}})}});
@@ -467,6 +475,58 @@ TEST_F(PlayersServices, LetNobodyFillTheVisitsOfOthers) {
   EXPECT_GT(visits, 4);
   EXPECT_LT(visits, 10);
   EXPECT_TRUE(isTaken(two));
+
+  // Many invented players fill the list. A friend's like still gets in, and the oldest ones of whoever left most go.
+  backend->loop().call([&] {
+    Storage storage(*backend->find<Players>());
+    const auto leave = [&](int visitor, const std::string& what, const std::string& where) {
+      const std::string visit = "~1|7|1|" + std::to_string(visitor) + "|4,-2," + what;
+      return storage.Append({sdk::Pid(player(host)), where}, visit, 1000).IsSuccessful();
+    };
+    EXPECT_TRUE(leave(1, "first", list));
+    for (int i = 0; i < 120; ++i) EXPECT_TRUE(leave(100 + i / 4, std::string(3900, 'x'), list)) << i;
+    EXPECT_TRUE(leave(2, "last", list));
+    const std::string kept = *storage.Read({sdk::Pid(player(host)), list}, sdk::BlobType::Append).SuccessValue().Blob;
+    EXPECT_NE(kept.find("first"), std::string::npos);
+    EXPECT_TRUE(kept.ends_with("last"));
+    EXPECT_LT(kept.size(), 200'000u);
+
+    const int32_t week = game::VisitText::Week(base::offsetNow());
+    EXPECT_TRUE(leave(2, "like", game::VisitText::BlobName("0", week + 1)));
+    for (const std::string& unread :
+         {game::VisitText::BlobName("0", week + 2), game::VisitText::BlobName("0", week - 9),
+          game::VisitText::BlobName("5", week), std::string("visits")})
+      EXPECT_FALSE(leave(2, "like", unread)) << unread;
+  });
+}
+
+TEST_F(PlayersServices, KeepAFewMegabytesForEach) {
+  const Value one = identity("POST", "account/create", Value::map());
+  const auto write = [&](int i) {
+    const std::string name = "n" + std::to_string(i),
+                      path = "storage/v1/app/1/privateBlob/" + name + "/user/" + player(one);
+    const Value payload = Value::map({{"payload", Value::map({{"value", std::string(900'000, 'x')}})}});
+    return send("PUT", path, payload, token(one))["data"][name][player(one)]["status_code"].asText() == "1.0";
+  };
+  int texts = 0;
+  while (texts < 30 && write(texts)) ++texts;
+  EXPECT_GT(texts, 3);
+  EXPECT_LT(texts, 10);
+  EXPECT_TRUE(write(0)) << "it takes no more than before";
+
+  for (const char* path : {"pn", "invented", "email/address/a@b.c/backoff"}) {
+    const std::string channel = "messaging/v1/app/1/channel/";
+    const bool isContact = std::string_view(path).find('/') == std::string_view::npos;
+    send(isContact ? "PUT" : "POST", channel + path + (isContact ? "/id/" + player(one) : ""), Value::map(),
+         token(one));
+  }
+  const std::string consent = "messaging/v1/app/1/channel/email/consent";
+  const auto asks = [&](const char* address) {
+    return send("POST", consent, Value::map({{"email", address}}), token(one))["data"]["ask_consent"].asBool();
+  };
+  EXPECT_FALSE(asks("a@b.c"));
+  EXPECT_TRUE(asks("d@e.f"));
+  EXPECT_EQ(base::listFiles(folder.file("players/contacts")).size(), 2u) << "one file and its copy";
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 
 #include "backend/services/table.h"
 #include "base/tasks/clock.h"
+#include "tests/kit/stranger.h"
 
 namespace backend {
 namespace {
@@ -63,17 +64,31 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
   EXPECT_EQ(strangers.front()->hear(), "") << "who does not log in makes room";
   lines[0]->say("5 ping\r\n");
   EXPECT_EQ(lines[0]->hear(), "pong");
-  backend.loop().call([&] { realtime.push(players, "news", "hello"); });
-  for (const auto& line : lines) ASSERT_EQ(line->hear(), "ipub type:news msg:\"hello\"");
+  backend.loop().call([&] { realtime.push(players, "news", "hello\xC3"); });
+  for (const auto& line : lines) ASSERT_EQ(line->hear(), "ipub type:news msg:\"hello�\"");
 
   // The same device again: what it may have missed is repeated. Another device only gets what is new.
   const Line again(backend.port()), guess(backend.port());
   again.say(session(players[0]));
   EXPECT_EQ(again.hear(), "session gid:7 uid:" + players[0]);
-  EXPECT_EQ(again.hear(), "ipub type:news msg:\"hello\"");
+  EXPECT_EQ(again.hear(), "ipub type:news msg:\"hello�\"");
   EXPECT_EQ(lines[0]->hear(), "");
   guess.say(session("7"));
   EXPECT_TRUE(guess.hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
+}
+
+// Each answer waits, until the server gives the connection up: in the middle of the next answer.
+TEST(Realtime, SurvivesWhoNeverReads) {
+  Backend backend({}, allServices());
+  backend.loop().call([&] { backend.tokens().allow("t", "20000000001"); });
+  for (int i = 0; i < 3; ++i) {
+    kit::Stranger deaf(backend.port());
+    std::string words;
+    for (int k = 0; k < 500; ++k) words += "5 session access_token:nat|47|7|t cid:1\n";
+    deaf.pour(words);
+    EXPECT_TRUE(deaf.hear().starts_with("session gid:7")) << "it was closed";
+  }
+  backend.loop().call([&] { EXPECT_FALSE(backend.find<Realtime>()->isOnline("20000000001")); });
 }
 
 // Tokens cost nothing, and each connection takes a file descriptor that others need.

@@ -147,13 +147,13 @@ TEST(Json, ReadsWhatItWrites) {
 
 TEST(Json, NamesPlaceAndCauseOfWhatItRefuses) {
   const std::pair<std::string, std::string> cases[] = {
-      {"{\"a\":1,\n \"b\" 2}", "line 2, column 6: expected : behind the name of a member"},
+      {"{\"a\":1,\n \"b\" 2}", "line 2, column 6: expected : after the name of a member"},
       {"[1,2", "line 1, column 5: expected , or ] in a list"},
       {"\"abc", "line 1, column 5: a text without end"},
       {"01", "line 1, column 3: a number with a leading zero"},
       {"9223372036854775808", "line 1, column 20: a whole number beyond 64 bits"},
       {"-1e999", "line 1, column 7: a number beyond the range of a double"},
-      {"1 2", "line 1, column 3: text behind the end of the value"},
+      {"1 2", "line 1, column 3: text after the end of the value"},
       {std::string(1'000'000, '['), "line 1, column 514: nested too deeply"},
       {"\"\\u12g4\"", "line 1, column 3: \\u needs four digits"},
       {"", "line 1, column 1: the text ends in the middle of a value"}};

@@ -65,7 +65,8 @@ TEST(Looks, SharedPartsTakeValuesAndSaySoWhenTheyDoNot) {
   EXPECT_EQ(shape.corners[0].paint, glm::vec3(1, 0, 0));
   EXPECT_EQ(complaint(R"({"use": "post", "height": 2})", post), "look it: part \"post\" takes no \"height\"");
   EXPECT_EQ(complaint(R"({"box": [1, 1, 1], "paint": "rad"})"), "look it: there is no colour \"rad\"");
-  EXPECT_NE(complaint(R"({"use": "a"})", R"({"a": {"make": {"use": "a"}}})").find("without end"), std::string::npos);
+  EXPECT_NE(complaint(R"({"use": "a"})", R"({"a": {"make": {"use": "a"}}})").find("contains itself"),
+            std::string::npos);
   EXPECT_NE(complaint(R"({"bux": [1, 1, 1]})"), "");
 }
 
@@ -83,7 +84,7 @@ TEST(Looks, CornersNearOtherWallsAreDarker) {
 }
 
 TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
-  // What the build has baked need not be baked again.
+  // Uses what the build has already baked.
   const std::string build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
   const auto files = packLooks("content", build + "/content/baked");
   EXPECT_GT(files.size(), 100u);
@@ -98,10 +99,34 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
       base::writeFile(folder.file("film"), bytes);
       EXPECT_GT(engine::VideoFile(folder.file("film")).seconds(), 10) << name;
     } else if (!name.ends_with(".json")) {
-      const bool sheet = name == "textures/shop_signs.texture";  // sixteen in one
+      const bool sheet = name == "textures/shop_signs.texture";  // sixteen pictures in one
       EXPECT_EQ(engine::decodeImage(bytes).width, name.ends_with(".png") ? 192 : sheet ? 256 : 64) << name;
     }
   }
+}
+
+// Or the machine where it was once described would go on showing what nobody else sees.
+TEST(Looks, WhatIsNoLongerDescribedIsDeleted) {
+  const base::TempFolder folder;
+  for (const char* inner : {"looks", "stickers"}) base::makeFolder(folder.file(inner));
+  const auto write = [&](const std::string& looks, const std::string& stickers) {
+    const std::string colors = R"({"colors": {"white": "#FFFFFF", "card_edge": "#808080"})";
+    base::writeFile(folder.file("looks/a.json"), colors + looks + "}");
+    base::writeFile(folder.file("stickers/a.json"), stickers);
+    writeLooks(folder.path(), folder.file("out"), folder.file("delivered"), "");
+  };
+  write(R"(, "looks": {"shed": {"box": [1, 1, 1], "paint": "white"}}, "buildings": {"Shed": ["shed"]})",
+        R"({"dot": [{"oval": [50, 50, 20], "paint": "white"}],
+            "puff": {"texture": true, "make": [{"oval": [50, 50, 20], "paint": "white"}]}})");
+  const std::vector<std::string> made = {
+      "out/looks/shed.mesh",  "out/models/shed.json",      "out/Prefabs/Buildings/shed.json",
+      "out/stickers/dot.png", "out/textures/puff.texture", "delivered/Buildings/Shed.json"};
+  for (const std::string& file : made) EXPECT_TRUE(base::fileExists(folder.file(file))) << file;
+  base::writeFile(folder.file("delivered/videos/old.video"), "");
+  write("", "{}");
+  for (const std::string& file : made) EXPECT_FALSE(base::fileExists(folder.file(file))) << file;
+  EXPECT_FALSE(base::fileExists(folder.file("delivered/videos/old.video")));
+  EXPECT_TRUE(base::fileExists(folder.file("delivered/Buildings/Site.json"))) << "every building has one";
 }
 
 TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {
@@ -120,7 +145,7 @@ TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {
   EXPECT_EQ(pixel(dot, 50, 76), (std::vector{128, 128, 128, 255})) << "the cut side of the card shows below";
   EXPECT_EQ(pixel(dot, 5, 5)[3], 0);
   EXPECT_EQ(pixel(stickers.draw("two", 100), 25, 50), (std::vector{255, 0, 0, 255}));
-  // One that reaches over its field keeps its border: it moves, and gets smaller where it must.
+  // A sticker that reaches over its field keeps its border: it moves, and shrinks where it must.
   stickers.read(
       R"({"aside": [{"oval": [90, 50, 20], "paint": "red"}], "wide": [{"box": [-10, 40, 130, 20], "paint": "red"}]})",
       "cut.json");

@@ -76,7 +76,7 @@ TEST(Sounds, TheGuitarIsInTune) {
 
 TEST(Sounds, NameWhatIsWrong) {
   const std::pair<const char*, const char*> rows[] = {
-      {R"({"parts": [{"voice": "wood", "notes": "H5"}]})", "part 1: \"H5\" is no pitch"},
+      {R"({"parts": [{"voice": "wood", "notes": "H5"}]})", "part 1: \"H5\" is not a pitch"},
       {R"({"parts": [{"voice": "wood", "notes": "C"}]})", "part 1: a pitch needs its octave: C5"},
       {R"({"parts": [{"voice": "wood", "notes": "$a"}]})", "part 1: there is no phrase $a"},
       {R"({"phrases": {"a": "$a"}, "parts": [{"voice": "wood", "notes": "$a"}]})",

@@ -5,6 +5,7 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "content/tool/check_records.h"
+#include "content/tool/complete_buildings.h"
 #include "content/tool/expression_text.h"
 #include "content/tool/pieces.h"
 #include "game/data/records/building.h"
@@ -55,7 +56,7 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   EXPECT_EQ(base::writeJson(content::writeRecord(*records.at("ratio"))),
             R"({"type":"ProtoSetting","stringValue":"0.1"})");
 
-  // What is printed can be read again.
+  // Printed records can be read again.
   for (const auto& [id, record] : records) {
     content::RecordMap again;
     base::ValueMap source;
@@ -84,7 +85,7 @@ TEST(RecordSources, FaultsNameFileRecordAndField) {
       faults.lines(),
       (Lines{"b.json: home: another file holds a record with this id", "b.json: x.type: there is no kind \"ProtoShip\"",
              "b.json: y.Costs: there is no such field", "b.json: y.NumCars: Expected int, found double.",
-             "b.json: y.ZoneData.Type: \"PIER\" is none of EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE",
+             "b.json: y.ZoneData.Type: \"PIER\" is not one of EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE",
              "b.json: y.OutingData.LootDrops[1].Amount: Expected double, found text.",
              "b.json: z: a record needs a map, a setting a plain value",
              "b.json: home2.like: no record above has this id"}));
@@ -135,7 +136,7 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                                 "the game needs the ProtoCityItem \"Coin\"",
                                 "a.json: villa.ZoneData.Weight: the first building of a zone must be its heaviest",
                                 "a.json: home.ConstructionData.UpgradeTo: \"villa\" does not lead back here",
-                                "a.json: city.StartingBuildings: 2,0 lies outside the city",
+                                "a.json: city.StartingBuildings: 2,0 is outside the city",
                                 "a.json: city.Subdivisions.east: the sign does not stand on its land",
                                 "a.json: chest.RandomDrops: the rates of a group must add up to 1",
                                 "a.json: box.LootTable: leads back to the item itself",
@@ -144,7 +145,32 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                             }));
 }
 
-// The other one of two takes the step behind the choice, and whatever stands there is passed over.
+TEST(RecordChecks, RefuseABuildingWithoutALook) {
+  game::registerRecords();
+  const std::string source = R"({
+  "land": {"type": "ProtoBuilding", "ZoneData": {"Type": "EMPTY"}},
+  "home": {"type": "ProtoBuilding", "ConstructionData": {"UpgradeTo": "villa"}},
+  "villa": {"like": "home", "ConstructionData": {"UpgradeTo": ""}},
+  "cabin": {"like": "villa", "ConstructionData": {"BuildingAssetPath": "Buildings/villa"}},
+  "shed": {"like": "villa"}
+})";
+  Faults faults;
+  faults.reads("a.json", source);
+  content::RecordMap records;
+  content::readRecords("a.json", json(source), records, faults);
+  content::completeBuildings(records, {"home", "villa"}, faults);
+  EXPECT_EQ(faults.lines(), (Lines{"a.json:6: shed: there is no look \"Buildings/shed\": "
+                                   "content/looks/buildings.json must list one"}));
+  const auto plan = [&](const char* id) {
+    return dynamic_cast<game::ProtoBuilding&>(*records.at(id)).ConstructionData;
+  };
+  EXPECT_EQ(plan("villa").UpgradeFrom, "home");
+  EXPECT_EQ(plan("villa").BuildingAssetPath, "Buildings/villa");
+  EXPECT_EQ(plan("cabin").BuildingAssetPath, "Buildings/villa");
+  EXPECT_EQ(plan("land").BuildingAssetPath, "");
+}
+
+// Of two offered projects, the one not taken fills the next step, so the project defined there is skipped.
 TEST(RecordChecks, RefuseAPageThatIsNeverOffered) {
   game::registerRecords();
   game::ProtoDatabase db;
@@ -168,7 +194,7 @@ TEST(RecordChecks, RefuseAPageThatIsNeverOffered) {
   EXPECT_EQ(told("good.ProjectChoices"), 0);
 }
 
-// He may have filled all his room already, with buildings that merge no further.
+// All of the player's room may already be taken, by buildings that can't merge further.
 TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   const char* text = R"({
   "home": {"type": "ProtoBuilding", "ConstructionData": [1, 1], "ZoneData": {"Type": "HOME", "Weight": 1}},
@@ -206,14 +232,14 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
                    "a.json:11: d.goalType: could be impossible: no book is opened just before it",
                    "a.json:13: e.goalTileId: is a gift that the quest before must bring: \"square\" is not for sale",
                    "a.json:15: f.goalItemId: \"leaf\" waits for the flag \"spring\", which no earlier quest sets",
-                   "a.json:20: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
                    "a.json:4: a.goalTileId: must name what is to be built",
                    "a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible",
                    "a.json:17: g.GoalZoneType: must name what is to be merged: HOME, SHOP, OFFICE or FACTORY",
+                   "a.json:20: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
                    "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\""}));
 }
 
-// Whoever writes a story sees it when it is built, not when a player stands still in it.
+// Authors see the fault when they build the story; otherwise a player would get stuck in it.
 TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
   game::registerRecords();
   game::ProtoDatabase db;

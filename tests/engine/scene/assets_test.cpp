@@ -149,7 +149,7 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
       {R"({"components": [{"type": "Panel", "second": 1}]})", "Panel.second: unknown field of Panel"},
       {R"({"components": [{"type": "Panel", "seconds": "1"}]})", "Panel.seconds: expected a number, found text"},
       {R"({"components": [{"type": "Panel", "small": 200}]})", "Panel.small: 200 does not fit"},
-      {R"({"components": [{"type": "Panel", "mood": "Angry"}]})", "\"Angry\" is no Mood"},
+      {R"({"components": [{"type": "Panel", "mood": "Angry"}]})", "\"Angry\" is not a Mood"},
       {R"({"components": [{"type": "Panel", "offset": [1, "2", 3]}]})", "Panel.offset[1]: expected a number"},
       {R"({"components": [{"type": "Panel", "next": {"node": 3}}]})", "Panel.next: there is no such node"},
       {R"({"components": [{"type": "Panel", "loudness": 1}]})", "can only be read"},

@@ -187,7 +187,7 @@ TEST_F(Hooks, ThatMakeTheirLikeDoNotHoldTheFrame) {
   const base::Hold quiet([] { sendFaultsTo({}); });
   makeObject("First").add<Breeder>();
   stage->frame();
-  EXPECT_NE(warning.find("without end"), std::string::npos);
+  EXPECT_NE(warning.find("keep creating"), std::string::npos);
 }
 
 TEST_F(Hooks, MayEndTheGame) {

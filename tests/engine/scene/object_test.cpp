@@ -25,7 +25,7 @@ class Counter : public Component, public Listener {
   void Reset() { count = 0; }
 };
 class GoldCounter : public Counter {};
-class PlainCounter : public Counter {};  // without a table of its own
+class PlainCounter : public Counter {};  // without a field table of its own
 
 }  // namespace
 }  // namespace engine
@@ -133,7 +133,7 @@ TEST_F(Objects, AreFoundByNamePathAndType) {
   EXPECT_EQ(panel.children().size(), 2u) << "but keeps its place";
 }
 
-// A renamed node must never end the game: the message says what to mend.
+// A renamed node must never end the game: the message says what to fix.
 TEST_F(Objects, SayWhatIsMissingWhereItIsUsed) {
   SceneObject& shop = makeObject("Shop", &makeObject("Street"));
   makeObject("Body", &shop);
@@ -154,15 +154,15 @@ TEST_F(Objects, SayWhatIsMissingWhereItIsUsed) {
   }
 }
 
-// A player's action changes the save, and the save tells the screens.
+// A player's action changes the save, and the save notifies the screens.
 TEST_F(Objects, FollowEventsWithoutHarmToWhoRaisesThem) {
   std::string reported;
   sendFaultsTo({[&](const std::string& text, std::exception_ptr) { reported += text + "\n"; }});
   base::Event<int> changed;
   Counter& broken = makeObject("broken").add<Counter>();
   Counter& counter = makeObject("counter").add<Counter>();
-  broken.follow(changed, [] { throw base::Error("no such word"); });
-  counter.follow(changed, [&](int by) { counter.Add(by); });
+  broken.listen(changed, [] { throw base::Error("no such word"); });
+  counter.listen(changed, [&](int by) { counter.Add(by); });
   changed.raise(2);
   EXPECT_EQ(counter.count, 2);
   EXPECT_NE(reported.find("Counter: "), std::string::npos) << reported;

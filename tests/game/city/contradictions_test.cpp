@@ -25,7 +25,7 @@ TEST(Contradictions, AreNamedAndStopNothing) {
   });
   const std::vector<std::string> expected = {
       "BuildingHome sends the car \"CarOfDreams\", which is unknown or cannot move.",
-      "BuildingShop invites guests and lets nobody in.", "BuildingPark is a park that makes nobody happy.",
+      "BuildingShop invites guests but lets none in.", "BuildingPark is a park but makes no residents happy.",
       "BuildingFactory delivers to buildings that do not exist."};
   EXPECT_EQ(ContradictionsIn(city.db), expected);
   city.device.Blob().Flags.Set("cars", 1);

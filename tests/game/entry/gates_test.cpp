@@ -1,10 +1,11 @@
-// Who may not play on, and what he is told.
+// When players can't play on, and what they are told.
 #include <gtest/gtest.h>
 
 #include "game/data/records/setting.h"
 #include "game/entry/force_upgrade.h"
 #include "game/shell/words.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/server_rollback.h"
 #include "tests/kit/screens/screens.h"
 #include "tests/kit/start/start.h"
 
@@ -49,7 +50,7 @@ TEST(Gates, OldGamesAreSentToTheStore) {
   EXPECT_EQ(ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform::Web, shown.db), 0);
 }
 
-// Whatever else wants to be said in a new city: nothing takes the place of the way to the store.
+// Whatever else a new city wants to show: nothing covers the way to the store.
 TEST(Gates, StopAnOldGameBeforeItsCity) {
   kit::Start start;
   start.begin();

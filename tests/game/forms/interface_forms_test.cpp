@@ -1,4 +1,4 @@
-// What older screens ask of the interface: one table for each group.
+// The interface's old API: one table for each group of calls.
 #include "game/forms/interface_forms.h"
 
 #include <gtest/gtest.h>
@@ -68,7 +68,7 @@ TEST(InterfaceForms, ShowLightsValuesAndWords) {
   }
   auto& test = engine::makeObject("Test").add<TestViewModel>();
   int told = 0;
-  const auto hears = test.follow("getTestClicks", [&] { ++told; });
+  const auto hears = test.onProperty("getTestClicks", [&] { ++told; });
   test.TestClick();
   EXPECT_TRUE(told == 1 && test.getTestClicks() == 1);
 

@@ -57,6 +57,8 @@ struct Performance : testing::Test {
   }
   ~Performance() override {
     engine::screen().request({0, 0});
+    engine::screen().setRefreshRate(0);
+    engine::deviceFacts().focused = true;
     engine::graphicsQuality() = {};
     engine::particleBudget() = {};
   }
@@ -121,6 +123,55 @@ TEST_F(Performance, TheNextStartBeginsNearerToWhereTheLastOneEnded) {
   }
   system->OnApplicationPause(false);
   EXPECT_EQ(system->CurrentTier()->tierIndex, 5) << "coming back is a visit of its own";
+}
+
+TEST_F(Performance, ADisplayThatShowsFewerFramesIsNoSlowDevice) {
+  struct Row {
+    int display;
+    float fps;
+    int32_t tier;
+  };
+  for (const Row& row : {Row{60, 60, 1}, {50, 50, 1}, {30, 30, 1}, {50, 40, 3}, {144, 50, 3}, {0, 50, 3}}) {
+    engine::preferences().removeAll();
+    engine::screen().setRefreshRate(row.display);
+    start();
+    run(row.fps);
+    EXPECT_EQ(system->CurrentTier()->tierIndex, row.tier) << row.fps << " frames on a display of " << row.display;
+  }
+}
+
+// A covered window may get only one frame per second.
+TEST_F(Performance, FramesOnlyCountWhileTheGameHasTheFocus) {
+  set("performance_tiers_menu_recalibration_secs", "5");
+  PerformanceSystem& phone = start();
+  const auto play = [&](int frames, double seconds) {
+    for (int i = 0; i < frames; ++i) stage.frame(seconds), phone.Update(static_cast<float>(seconds));
+  };
+  play(4, 1);
+  engine::deviceFacts().focused = false;
+  play(60, 1);
+  EXPECT_EQ(phone.CurrentTier()->tierIndex, 2);
+  engine::deviceFacts().focused = true;
+  play(1, 1);  // began in the background
+  play(60 * 21, 1.0 / 60);
+  EXPECT_EQ(phone.CurrentTier()->tierIndex, 1);
+  play(21, 1);
+  EXPECT_EQ(phone.CurrentTier()->tierIndex, 2);
+}
+
+TEST_F(Performance, EachSizeOfTheWindowGetsItsOwnResolution) {
+  const std::pair<glm::ivec2, glm::ivec2> sizes[] = {{{2160, 3840}, {1280, 2275}}, {{900, 1000}, {787, 875}}};
+  for (const bool smallFirst : {false, true}) {
+    engine::screen().setNative(sizes[smallFirst].first, 163);
+    start();
+    for (const bool small : {smallFirst, !smallFirst}) {
+      engine::screen().setNative(sizes[small].first, 163);
+      system->LateTick();
+      const glm::ivec2 drawn = engine::screen().size(), wanted = sizes[small].second;
+      EXPECT_NEAR(drawn.x, wanted.x, 1) << smallFirst << small;
+      EXPECT_NEAR(drawn.y, wanted.y, 1) << smallFirst << small;
+    }
+  }
 }
 
 TEST_F(Performance, WhatThePlayerDoesIsMeasuredByItselfAndTold) {

@@ -1,4 +1,4 @@
-// A player's device with its realtime line, for what is told to players:
+// A player's device with its realtime connection, for messages to players:
 //
 //   kit::OnlinePlayer ada(backend, 20000000001);
 //   ada.until([&] { return heard; });
@@ -6,14 +6,12 @@
 
 #include "backend/services/realtime.h"
 #include "sdk/services/realtime/package.h"
-#include "tests/kit/connection/connection.h"
+#include "tests/kit/connection/player.h"
 
 namespace kit {
 
-struct OnlinePlayer {
-  OnlinePlayer(backend::Backend& backend, int64_t number, bool webSocket = false) : pid(number), line(backend.url()) {
-    admit(backend);
-    line.login(token(), pid);
+struct OnlinePlayer : Player {
+  OnlinePlayer(backend::Backend& backend, int64_t number, bool webSocket = false) : Player(backend, number) {
     sdk::TesselSettings settings;
     settings.Port = backend.port();
     settings.WebSocketUri = "ws" + backend.url().substr(4) + "tessel";
@@ -27,22 +25,11 @@ struct OnlinePlayer {
   }
   ~OnlinePlayer() { common->Dispose(); }
 
-  std::string token() const { return "token" + pid.ToString(); }
-  // Also after a restart: a test's backend knows no accounts.
-  void admit(backend::Backend& backend) const {
-    backend.loop().call([&] { backend.tokens().allow(token(), pid.ToString()); });
-  }
   void until(const std::function<bool()>& holds, Place place = Place::current()) const {
     waitUntil(
         holds, [&] { line.step(); }, place);
   }
-  template <class T>
-  T wait(const sdk::Task<T>& task, Place place = Place::current()) const {
-    return line.wait(task, place);
-  }
 
-  const sdk::Pid pid;
-  Connection line;
   std::optional<sdk::ServicesCommonPreconfiguredClientPackage> common;
   std::optional<sdk::TesselPackage> channel;
 };

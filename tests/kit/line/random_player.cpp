@@ -32,9 +32,12 @@
 #include "game/transactions/actions/emit_population.h"
 #include "game/transactions/actions/ensure_ftue_flags_set.h"
 #include "game/transactions/actions/execute_citizen_action.h"
+#include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/increment_session_count.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/new_city.h"
+#include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/set_blob_flag.h"
@@ -58,7 +61,7 @@ namespace {
 
 constexpr const char* kCity = "0";
 
-// What one action is made from.
+// The data that an action is made from.
 struct Moment {
   base::Random& random;
   const PlayerBlob& blob;
@@ -97,11 +100,20 @@ struct Moment {
 };
 
 template <class T, class... A>
-TransactionPtr made(A&&... arguments) {
+std::shared_ptr<T> made(A&&... arguments) {
   return std::make_shared<T>(std::forward<A>(arguments)...);
 }
 
-using Maker = TransactionPtr (*)(const Moment& m);
+// From a function that returns one class of action.
+struct Maker {
+  template <class Make>
+  constexpr Maker(Make)
+      : type(&base::typeOf<typename std::invoke_result_t<Make, const Moment&>::element_type>),
+        make([](const Moment& m) -> TransactionPtr { return Make()(m); }) {}
+
+  const base::Type& (*type)();
+  TransactionPtr (*make)(const Moment& m);
+};
 constexpr Maker kMakers[] = {
     [](const Moment&) { return made<AcceptTermsOfService>(); },
     [](const Moment& m) {
@@ -144,6 +156,10 @@ constexpr Maker kMakers[] = {
     [](const Moment& m) {
       return made<ExecuteCitizenAction>(m.id<ProtoCitizenAction>(), m.citizen(), m.tile(), m.now);
     },
+    [](const Moment& m) {
+      return made<GrantPurchasedGoods>("purchase" + std::to_string(m.below(9)), m.id<ProtoInAppPurchase>(), "web",
+                                       m.now);
+    },
     [](const Moment& m) { return made<IncrementSessionCount>(m.now); },
     [](const Moment& m) {
       const auto [id, tiles] = m.alike();
@@ -156,6 +172,8 @@ constexpr Maker kMakers[] = {
       action.Data = std::make_shared<TileData>(m.below(3) ? "BuildingHomeBasic_0" : m.id<ProtoBuilding>(), at.index);
       return made<ModifyCity>(kCity, std::vector{action});
     },
+    [](const Moment& m) { return made<NewCity>(kCity, m.now); },
+    [](const Moment&) { return made<NewPlayer>(true); },
     [](const Moment& m) { return made<PaintBuilding>(kCity, m.place().x, m.place().y, "palette_shop_sunny"); },
     [](const Moment& m) { return made<RefreshDailyTasks>(m.now); },
     [](const Moment& m) { return made<SetBlobFlag>("Flag" + std::to_string(m.below(9)), m.below(3)); },
@@ -195,11 +213,17 @@ TransactionPtr anyAction(base::Random& random, const PlayerBlob& blob, const IPr
   const Moment moment{random, blob, definitions, now, *blob.Cities[kCity]};
   while (true) {
     try {
-      return kMakers[random.between(0, static_cast<int32_t>(std::size(kMakers)))](moment);
+      return kMakers[random.between(0, static_cast<int32_t>(std::size(kMakers)))].make(moment);
     } catch (const base::BadArgument&) {
-      // The game does not even offer this one now.
+      // The game does not offer this action now.
     }
   }
+}
+
+std::set<std::string_view> actionsToChoose() {
+  std::set<std::string_view> names;
+  for (const Maker& maker : kMakers) names.insert(maker.type().shortName());
+  return names;
 }
 
 }  // namespace kit

@@ -1,5 +1,8 @@
-// Somebody who does everything a player can do, sensibly or not.
+// A player who does everything that is possible, sensible or not.
 #pragma once
+
+#include <set>
+#include <string_view>
 
 #include "base/data/random.h"
 #include "game/data/save/player_blob.h"
@@ -7,8 +10,11 @@
 
 namespace kit {
 
-// One action of any kind for the save as it is. Many will be refused: that is part of it.
+// One action of any kind for the save as it is. Many are refused, which is intended.
 game::TransactionPtr anyAction(base::Random& random, const game::PlayerBlob& blob,
                                const game::IProtoDatabase& definitions, const base::OffsetDate& now);
+
+// The classes of the actions that it chooses from: "PaintBuilding".
+std::set<std::string_view> actionsToChoose();
 
 }  // namespace kit

@@ -13,6 +13,7 @@ class World {
   explicit World(backend::GameServerOptions options = {});
 
   void Begin(Device& device);  // as the game does for a new player
+  void Settle(sdk::Pid other) { Players.keep(other, {.User = R"({"Cities":{"0":{}}})", .Cas = 1}); }  // can be visited
   // Adds one to an item that nothing else changes, by an action that is never refused.
   void Mark(Device& device);
   int32_t MarksOf(Device& device) { return device.Blob().GetInventoryAmount("Marker"); }

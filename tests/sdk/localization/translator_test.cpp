@@ -3,6 +3,7 @@
 
 #include "sdk/localization/localization_package.h"
 #include "sdk/localization/package_file.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::localization {
 namespace {
@@ -36,7 +37,9 @@ TEST(Translator, PutsWordsInByNameAndLetsOthersChangeTheQuestion) {
   Translator& translator = words.Translator();
   ASSERT_TRUE(translator.ReloadStrings(nullptr).IsSuccessful());
   EXPECT_EQ(translator.TNamed2("Town", "Greeting", {"guest", "Ben", "host", "Ada", "alone"}), "Ada greets Ben");
+  LogRecorder log(LogLevel::Error);
   EXPECT_EQ(translator.T("Town", "Hello"), "[Hello]");
+  EXPECT_EQ(log.take(), (std::vector<std::string>{"ERROR The text Town/Hello is missing for en_US."}));
   translator.Interceptor = [](LocalePtr&, std::string&, std::string& key, Replacements&) {
     if (key == "Hello") key = "Bye";
   };

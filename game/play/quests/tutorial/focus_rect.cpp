@@ -6,17 +6,11 @@
 
 namespace game {
 
-static engine::Ref<FocusRect>& focusRect() {
-  static engine::Ref<FocusRect> instance;
-  return instance;
-}
+FocusRect* FocusRect::Instance() { return engine::theOne<FocusRect>.get(); }
 
-FocusRect* FocusRect::Instance() { return focusRect().get(); }
-
-void FocusRect::onCreated() { focusRect() = this; }
+void FocusRect::onCreated() { engine::theOne<FocusRect> = this; }
 void FocusRect::onDestroyed() {
-  if (focusRect().untilBuried() != this) return;
-  focusRect() = nullptr;
+  if (engine::theOne<FocusRect>.untilBuried() != this) return;
   PaleCity(DarkBehind::Lesson, 0);
 }
 

@@ -5,13 +5,8 @@
 
 namespace game {
 
-static engine::Ref<FtueSkipButton>& skipButton() {
-  static engine::Ref<FtueSkipButton> instance;
-  return instance;
-}
-
-FtueSkipButton* FtueSkipButton::Instance() { return skipButton().get(); }
-void FtueSkipButton::onCreated() { skipButton() = this; }
+FtueSkipButton* FtueSkipButton::Instance() { return engine::theOne<FtueSkipButton>.get(); }
+void FtueSkipButton::onCreated() { engine::theOne<FtueSkipButton> = this; }
 
 void FtueSkipButton::OnClicked() {
   if (FTUESystem* system = FTUESystem::Instance()) system->SkipActiveFTUE();

@@ -29,7 +29,7 @@ void InAppPurchaser::OnPurchaseCompleted(const TransactionData& transaction, con
   logEntry("OnPurchaseCompletedEvent", transaction, request);
   const std::string id = transaction.TransactionId();
   if (!isSold(transaction, "PurchaseCompletedEvent")) return;
-  if (finished_.contains(id)) return PurchaserLog::Info("Transaction {0} was finished already.", id);
+  if (finished_.contains(id)) return PurchaserLog::Info("Transaction {0} is already finished.", id);
   unfinished_.set(id, PurchaseEventArgs{transaction, request});
   count("purchase", {"complete_queued", sanitizedProductId(transaction.ProductId), sessionId_, id},
         requestIdOf(request));

@@ -54,6 +54,26 @@ TEST(Happiness, LeavesWithThePark) {
   EXPECT_TRUE(city.happiness.GetAllCoords().empty());
 }
 
+TEST(Happiness, ReachesWhoComesLater) {
+  struct Row {
+    const char* town;
+    std::vector<std::pair<int, char>> built;  // one after another
+  };
+  for (const Row& row : {Row{"  H", {{0, 'P'}, {1, '#'}}},
+                         {"   ", {{0, 'P'}, {1, 'H'}}},
+                         {"   ", {{0, 'P'}, {1, '#'}, {2, 'H'}}},
+                         {"P#H", {{1, '.'}, {1, '#'}}}}) {
+    District city({row.town, "   "});
+    city.Show();
+    for (const auto& [x, letter] : row.built) {
+      city.build(x, 0, letter);
+      city.stage.frames(300);
+    }
+    EXPECT_EQ(city.board.HappinessTotal.Value(), 1) << row.town << row.built.size();
+    EXPECT_FALSE(city.happiness.IsWorking());
+  }
+}
+
 // Its tiles lose their happiness one by one.
 TEST(Happiness, OfALargeParkCountsOnceUntilItsEnd) {
   District city({"B H", "   "}, [](ContentMaker& content) {

@@ -9,6 +9,7 @@
 #include "game/data/wire/proto_reader.h"
 #include "shapes.pb.h"
 #include "tests/game/data/wire/shapes.h"
+#include "tests/kit/refusal.h"
 
 namespace {
 
@@ -87,7 +88,7 @@ TEST_F(Serializer, ProtobufReadsWhatWeWriteAndWeReadWhatItWrites) {
   EXPECT_EQ(theirs.drops(1).weighted().group(), "g");
   EXPECT_EQ(theirs.action().timed().visit().number(), 12);
   EXPECT_EQ(theirs.action().checksum(), 300);
-  EXPECT_EQ(theirs.ByteSizeLong(), ours.size());  // nothing it did not know
+  EXPECT_EQ(theirs.ByteSizeLong(), ours.size());  // no unknown fields
 
   // Protobuf writes base fields before a subtype with a larger number; the game's own writer never does.
   theirs.clear_drops();
@@ -138,7 +139,7 @@ TEST_F(Serializer, ZerosAreLeftOutAndComeBackAsTheConstructorSetsThem) {
   all.single = -0.0f;
   all.point = {};
   all.numbers = {};
-  // Left are the values that are always written: point, date, span and id.
+  // Only the values that are always written: point, date, span and id.
   EXPECT_EQ(bytes(all),
             "5200"
             "8a0100"
@@ -148,7 +149,7 @@ TEST_F(Serializer, ZerosAreLeftOutAndComeBackAsTheConstructorSetsThem) {
   const auto back = read<Everything>("");
   EXPECT_EQ(back.point.x, 7);
   EXPECT_EQ(back.numbers, (std::vector<int32_t>{1, 2, 3}));
-  EXPECT_EQ(read<Everything>("5200").point.x, 0);  // a nested message starts anew
+  EXPECT_EQ(read<Everything>("5200").point.x, 0);  // a nested message starts from its defaults
 }
 
 TEST_F(Serializer, ALaterRunOfARepeatedFieldReplacesTheEarlier) {
@@ -200,11 +201,12 @@ TEST_F(Serializer, ObjectsAreWhatTheirBytesSay) {
   EXPECT_EQ(GeneratedSerializer::Deserialize<Paint>(painted)->color, "c1");
   EXPECT_THROW(GeneratedSerializer::Deserialize<Visit>(painted), base::WrongType);
   EXPECT_EQ(GeneratedSerializer::Deserialize<Action>(""), nullptr);
-  EXPECT_EQ(GeneratedSerializer::Deserialize<Action>(base::fromHex("b21900")), nullptr);  // "timed", but what?
-  EXPECT_THROW(GeneratedSerializer::Serialize<Action>(Unknown()), base::BadArgument);
+  EXPECT_EQ(GeneratedSerializer::Deserialize<Action>(base::fromHex("b21900")), nullptr);  // "timed" without its content
+  EXPECT_EQ(kit::refusal([] { GeneratedSerializer::Serialize<Action>(Unknown()); }),
+            "Invalid type! No registerSubtypes names Unknown.");
 }
 
-// Bytes that no writer makes must end in an error, whatever they declare.
+// Bytes that no writer produces must cause an error, whatever they declare.
 TEST_F(Serializer, DamagedBytesAreRefused) {
   std::string deepGroups(200, '\x7b'), nested;
   for (int i = 0; i < 300; ++i) nested = "b219" + std::string(nested.size() / 2 < 0x80 ? "00" : "ffff7f") + nested;

@@ -1,4 +1,4 @@
-// A player's first minutes, played with a finger on the shipped content.
+// A player's first minutes with the shipped content, played by touches.
 #include "game/play/city/player_city.h"
 
 #include <gtest/gtest.h>
@@ -47,7 +47,7 @@ class Play : public testing::Test {
 
   void tapButton(std::string_view path) {
     start.HearOut();
-    stage.frames(30);  // until it stands still
+    stage.frames(30);  // until it no longer moves
     engine::SceneObject* button = start.stage.app->world().find(path);
     ASSERT_TRUE(button && button->active()) << path;
     const engine::Box box = button->get<engine::Rect>()->box();
@@ -70,7 +70,7 @@ class Play : public testing::Test {
     fingers.up(end);
     stage.frames(120);
   }
-  // How far the city comes to a finger that takes hold of this tile and waits at the right edge of the screen.
+  // How far the city moves towards a touch that holds this tile at the right edge of the screen.
   float broughtAlong(TileCoordinates tile) {
     start.HearOut();
     const glm::vec2 edge = glm::vec2(engine::screenSize()) * glm::vec2(0.97f, 0.5f);
@@ -83,7 +83,7 @@ class Play : public testing::Test {
     const glm::vec2 after = looked();
     fingers.up(edge);
     stage.frames(30);
-    const glm::vec3 right = eye->transform().right();  // a finger that only drags the board takes it the other way
+    const glm::vec3 right = eye->transform().right();  // a touch that only drags the board moves it the other way
     return glm::dot(after - before, glm::vec2(right.x, right.z));
   }
   std::string standing(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
@@ -113,7 +113,7 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   tapButton("Tools/Apply");
   EXPECT_EQ(standing(-5, 0), "BuildingHomeBasic_0");
 
-  // A long press lifts it; where the finger lets go it stands, or becomes one with its twin.
+  // A long press lifts it; where the touch ends it is placed, or merged with a matching building.
   stage.frames(600, 0.1);  // while they are built
   auto* home = root->ShownBoard->city.GetBuilding({-5, 0});
   ASSERT_TRUE(home);
@@ -125,7 +125,7 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   EXPECT_EQ(standing(-5, -1), "BuildingEmpty");
   EXPECT_EQ(standing(-4, 0), "BuildingHomeBasic_1");
 
-  // People drive to the shop; what they leave there waits for a tap.
+  // People drive to the shop; the coins they leave there wait for a tap.
   const TileCoordinates shop(-8, -2);
   const auto waiting = [&] { return root->GameboardModel->TapToCollectData.TryGetValue(shop.index); };
   start.HearOut();
@@ -199,7 +199,7 @@ TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
   EXPECT_LT(pulled(), 0.1f);
 }
 
-// Wherever a finger drags the city, and from any height: a third of what one sees below the counters is land.
+// Wherever the city is dragged, and from any height: a third of the view below the counters is land.
 TEST_F(Play, NobodyIsLedAwayToBarePaper) {
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
   const auto& controller = *eye->object().get<GameboardCameraController>();
@@ -241,7 +241,7 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
   };
   struct Case {
     glm::vec2 aside;
-    bool isCut;  // else it lies far away under the counters, or outside: he looks at something else
+    bool isCut;  // else it is far below the counters, or off the screen: the player looks at something else
   };
   for (const auto& [aside, isCut] :
        {Case{{2.5f, -2.5f}, true}, {{-2.5f, 2.5f}, true}, {{-6, -6}, false}, {{-3.5f, 3.5f}, false}}) {
@@ -257,7 +257,7 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
 
 TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
   root->GameboardCameraSystem->HeldByTutorial = {};
-  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // the first road has its place
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // the first road has been built
   stage.frames(120);
   tapButton("Build");
   tapButton("Tools/Road");
@@ -268,7 +268,7 @@ TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
 
 TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
   root->GameboardCameraSystem->HeldByTutorial = {};
-  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // whoever came so far may lift buildings
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // from then on buildings can be lifted
   stage.frames(120);
   EXPECT_GT(broughtAlong({-8, -2}), 0.2f);
 }
@@ -306,7 +306,7 @@ TEST_F(Play, AFingerThatLiftsLeavesTheCityToTheOther) {
   const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f;
   struct Case {
     const char* what;
-    float from, to;  // half of the way between the fingers
+    float from, to;  // half the distance between the fingers
   };
   for (const Case& one : {Case{"apart", 100, 200}, Case{"far apart", 50, 500}, Case{"together", 400, 60}}) {
     for (const int first : {0, 1}) {
@@ -345,7 +345,7 @@ TEST_F(Play, AFingerNearTheHorizonDoesNotThrowTheEyeIntoTheHills) {
   camera.SetPitch(1);
   stage.frames(30);
   const glm::vec2 size(engine::screenSize());
-  for (const float from : {0.98f, 0.75f, 0.6f}) {  // of the height: the sky, the last houses, the middle of the city
+  for (const float from : {0.98f, 0.75f, 0.6f}) {  // share of the height: sky, last houses, middle of the city
     glm::vec2 finger = size * glm::vec2(0.5f, from), before = camera.FocusPoint.Value();
     fingers.down(finger);
     for (; finger.y > size.y * 0.1f; finger.y -= 20) {
@@ -360,7 +360,7 @@ TEST_F(Play, AFingerNearTheHorizonDoesNotThrowTheEyeIntoTheHills) {
   }
 }
 
-// A lorry that has called somewhere before anybody could see it has nothing left to throw there.
+// A lorry that stopped somewhere before it became visible has nothing left to drop there.
 TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
   PlayerBlob& save = root->LocalPlayerInfo->Blob;
   for (const char* flag : {"cars", "recalculating"}) save.Flags.Set(flag, 1);
@@ -383,12 +383,12 @@ TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
   for (int i = 0; i < 9000 && !hasCalled(); ++i) stage.frame(0.05);
   ASSERT_TRUE(hasCalled());
   const size_t events = lorry->Timeline.Count();
-  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().follow(*root);
+  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().attach(*root);
   stage.frame();
   EXPECT_LE(lorry->Timeline.Count(), events);
 }
 
-// Of each kind of ground, and where a lesson shows another place: it moves, and it sounds.
+// For each kind of ground, and also where a lesson points elsewhere: the tile moves, and there is a sound.
 TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
   const TileCoordinates shop(-8, -2);
   const TileSet onlyShop{shop.index};
@@ -423,7 +423,7 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
 
 TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
   PlayerBlob& save = root->LocalPlayerInfo->Blob;
-  save.CompletedQuest.SetValue("Quest012");  // whoever came so far may tap them
+  save.CompletedQuest.SetValue("Quest012");  // from then on they can be tapped
   for (const char* flag : {"camera", "cars", "recalculating"}) save.Flags.Set(flag, 1);
   const auto& life = *stage.app->world().first<CityLife>();
   const auto bubbleOver = [&](const engine::SceneObject& car) {
@@ -442,7 +442,7 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
   EXPECT_FALSE(bubbleOver(*car));
 
   for (int cars = 0; cars < 9; ++cars)
-    root->CitySim->UseCar(TileCoordinates(-5, 2).index);  // among many cars comes one
+    root->CitySim->UseCar(TileCoordinates(-5, 2).index);  // after many cars, a truck comes
   CitySim::AgentPtr truck;
   const auto onRoad = [&] {
     for (const CitySim::AgentPtr& agent : root->CitySim->Agents())
@@ -451,7 +451,7 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
   };
   for (int i = 0; i < 9000 && !onRoad(); ++i) stage.frame(0.05);
   ASSERT_TRUE(truck);
-  stage.frames(40);  // it has wholly come
+  stage.frames(40);  // until it is fully visible
   const engine::SceneObject& shown = *life.ViewOf(*truck);
   const float stands = shown.transform().position().y;
   const auto sparkles = [&] {
@@ -531,7 +531,7 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
     start.HearOut();
     root->GameboardCameraSystem->LookAtMe({meadow.x, meadow.y}, 0.1f);
     stage.frames(30);
-    root->GameboardModel->CityScore.SetValue(needed - missing);  // he is quicker than the news of it
+    root->GameboardModel->CityScore.SetValue(needed - missing);  // the tap is faster than the event about the score
     fingers.tap(at(meadow.x, meadow.y));
     EXPECT_EQ(root->GameboardInputSystem->Inspecting(), missing > 0) << "it tells what is missing";
     EXPECT_EQ(lands.IsUnlocked(meadow.index), missing == 0);
@@ -571,7 +571,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   const glm::vec2 beside = glm::vec2(-behind.y, behind.x) * 1.2f;
   const auto heightWhen = [&](const glm::vec2& way, float aside = 0) {
     sight.Watched = [=] { return ClearSight::Watch{glm::vec2(stands.x, stands.z) + way, aside}; };
-    stage.frames(120);  // it gets up again after a while
+    stage.frames(120);  // after a while it rises again
     return house->transform().localScale().y;
   };
   EXPECT_LT(heightWhen(behind), 0.2f) << "behind it";
@@ -585,7 +585,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "it rises as soon as nobody is there";
 
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
-  house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // a tower
+  house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // makes it a tower
   root->ShownBoard->city.Admire(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
   EXPECT_LT(heightWhen(-behind), 0.2f) << "a new house behind it";
   SpringsUp::Begin(*house);
@@ -606,7 +606,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   stage.frames(180);
   EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "which will take them a while";
 
-  root->GameboardModel->constructing.remove(home.index);  // as a guest he sees others
+  root->GameboardModel->constructing.remove(home.index);  // on a visit other building sites are shown
   stage.frame();
   root->GameboardModel->constructing.add(home.index);
   root->GameboardModel->OnGameboardInitialized.raise();

@@ -1,4 +1,4 @@
-// Older names around the board: one table for each group of calls.
+// The board's old API: one table for each group of calls.
 #include "game/play/forms/board_forms.h"
 
 #include <gtest/gtest.h>
@@ -143,7 +143,7 @@ TEST(BuildParts, TellOfEachPictureThatIsSet) {
   auto& model = tip.need<forms::InspectInfoTooltipViewModel>();
   model.Initialize();
   int32_t told = 0;
-  const base::Subscription heard = model.follow("GetIcon", [&] { ++told; });
+  const base::Subscription heard = model.onProperty("GetIcon", [&] { ++told; });
   for (const auto& [icon, times] : {std::pair{"star", 1}, {"star", 2}, {"coin", 3}}) {
     model.SetIcon(icon);
     EXPECT_EQ(told, times) << icon;
@@ -210,7 +210,7 @@ TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
   const auto& eye = makeObject("Eye").add<engine::Camera>();
   const glm::ivec2 before = engine::screenSize();
   const engine::GraphicsQuality quality = engine::graphicsQuality();
-  engine::takeWantedViews();  // nobody has drawn what other tests wanted
+  engine::takeWantedViews();  // drops the views that other tests requested
   struct Case {
     glm::ivec2 screen;
     float scale;
@@ -377,7 +377,7 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   ModelRoot& root = *city.root;
   const TileCoordinates shop(-8, -2);
   ShowBuildingInspect(shop);
-  city.stage.frames(200);  // the town has been reckoned
+  city.stage.frames(200);  // the town's rates are computed by then
   const engine::World& world = engine::World::current();
   ASSERT_TRUE(world.first<InspectBuildingViewModel>() && world.first<InspectPanelViewModel>());
   const forms::InspectBuildingViewModel bubble{*world.first<InspectBuildingViewModel>()};

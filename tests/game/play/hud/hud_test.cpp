@@ -8,6 +8,7 @@
 #include "engine/ui/card.h"
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
+#include "engine/ui/picture.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -16,9 +17,11 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
+#include "game/input/input_system.h"
 #include "game/performance/frame_rate.h"
 #include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/collect_score.h"
+#include "game/play/hud/hold_ring.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
@@ -34,8 +37,10 @@
 #include "game/ui/pickups/flag_disabler.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/full_purse.h"
 #include "game/ui/screens/modal_controller.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/out_of_currency.h"
+#include "game/ui/screens/settings.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/screens/empty_screen.h"
@@ -49,7 +54,7 @@ struct Hud : testing::Test {
   const Observable<int32_t>& coins = city.root->GameboardModel->GetInventoryObservable("Coin");
   engine::SceneObject& flights = *city.root->UIContext->DooberRoot;
 
-  // As an action does it, while the counters wait for the icons.
+  // Pays as an action does, while the counters wait for the icons.
   std::shared_ptr<DooberWorker> earn(int32_t amount, std::function<void()> done) {
     auto run = std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", amount}});
     run->Run([&](const std::string&) { return city.find("HUD"); }, {}, std::move(done));
@@ -57,7 +62,7 @@ struct Hud : testing::Test {
     save.Set("Coin", save["Coin"] + amount);
     return run;
   }
-  // The city has earned so much an hour for five hours.
+  // Comes back after five hours in which the city earned `anHour` an hour.
   void comeBack(const char* currency, int32_t anHour) {
     city.root->LocalPlayerInfo->Blob.Flags.Set("offlinecollect", 1);
     CityData& town = *city.root->GameboardModel->City();
@@ -122,7 +127,7 @@ TEST_F(Hud, OfWhatIsLittleBesideTheRestNoLumpFlies) {
   EXPECT_LT(most, 80u);
 }
 
-// The house earns again while they fly, and its bubble goes. What a canvas holds may be on any layer.
+// While they fly the house earns again, and its bubble goes. A canvas may contain objects on any layer.
 TEST_F(Hud, CoinsLeaveFromWhereTheirBubbleWas) {
   engine::SceneObject& bubble = engine::makeObject("Bubble", city.find("HUD"));
   bubble.setLayers(0);
@@ -145,7 +150,7 @@ TEST_F(Hud, CoinsLeaveFromWhereTheirBubbleWas) {
 
 TEST_F(Hud, AFaultInAScreenNeverTakesBackWhatThePlayerDid) {
   auto& flags = city.root->LocalPlayerInfo->Blob.Flags;
-  // As every screen follows the save.
+  // Follows the save like any screen, and fails.
   const base::Subscription screen =
       flags.CollectionModified.on(engine::safely([] { throw base::NoObject("the label has another name"); }));
   std::string told;
@@ -157,7 +162,7 @@ TEST_F(Hud, AFaultInAScreenNeverTakesBackWhatThePlayerDid) {
   EXPECT_NE(told.find("hud_test.cpp:"), std::string::npos) << told;
 }
 
-// A lesson keeps the dialog away in which he would take it.
+// During a lesson the dialog that usually pays it can't open.
 TEST_F(Hud, ANightIsPaidThoughALessonIsOn) {
   ToDoList::OuterInstance().Add(std::make_shared<kit::EmptyScreen>("FTUE"));
   comeBack("Rep", 10);
@@ -165,10 +170,10 @@ TEST_F(Hud, ANightIsPaidThoughALessonIsOn) {
   EXPECT_EQ(city.root->LocalPlayerInfo->Blob.Inventory["Rep"], 50);
 }
 
-// No chest full of gold for whom none of it fits: he hears how much it was.
+// If nothing fits, no chest of gold is offered; the player is told how much it was.
 TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  save.CompletedQuest.SetValue(base::OptText("Quest004"));  // since then nobody needs to tap for them
+  save.CompletedQuest.SetValue(base::OptText("Quest004"));  // from then on no taps are needed
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
   comeBack("Coin", 247);
   for (int frame = 0; frame < 600 && !ToDoList::Busy(); ++frame) city.stage.frame();
@@ -210,7 +215,7 @@ TEST_F(Hud, ALargePrizeIsPaidOnce) {
   EXPECT_EQ(save.Inventory["Coin"] + waits, before + 400);
 }
 
-// Also when the next page of the book wants less: the player has counted along.
+// Even if the next page of the book needs fewer: the player has counted them.
 TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   save.DiscoveredIds.Add("EPYellow");
@@ -222,7 +227,7 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
     city.stage.frame();
     const auto open = ToDoList::Instance().Controller();
-    if (open && open->Name() != "CollectDialog") open->OnBackButton();  // somebody else may come first
+    if (open && open->Name() != "CollectDialog") open->OnBackButton();  // another dialog may come first
   }
   ASSERT_TRUE(city.find("Chest"));
   const float& answer = city.find("Chest")->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha;
@@ -253,7 +258,7 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
 TEST_F(Hud, ThePurseTellsWhatWasPaidAndNothingElse) {
   const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
   auto& save = city.root->LocalPlayerInfo->Blob.Inventory;
-  city.root->GameboardModel->AddCurrency("Coin", 76);  // the bank has yet to hear of it
+  city.root->GameboardModel->AddCurrency("Coin", 76);  // the bank doesn't know of these yet
   save.Set("Coin", save["Coin"] + 10);
   EXPECT_GE(wallet.GetPaidTime(), 2) << "a gift costs nothing";
   save.Set("Coin", save["Coin"] - 40);
@@ -319,7 +324,7 @@ TEST_F(Hud, AFullPurseHasRoomAgainOnceItGrows) {
   EXPECT_FALSE(wallet.IsFull());
 }
 
-// Whatever takes the most out of it: as long as there is no room, merging; then new houses; later the page of a book.
+// What uses the most coins: without room merging, then new houses, later the page of a book.
 TEST_F(Hud, AFullPurseNamesWhatHelps) {
   const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
@@ -350,7 +355,7 @@ TEST_F(Hud, APieceOfAHiddenPanelFollowsToo) {
   EXPECT_TRUE(piece.activeSelf());
 }
 
-// Its cross is tapped while it slides out already, and somebody waits for its end.
+// Its close button is tapped while it already slides out, and a callback waits for its end.
 TEST_F(Hud, ASheetThatClosesCannotBeClosedOnceMore) {
   ShowSubdivisionPurchase(*city.root->LandSubdivisionSystem->GetActiveSignSubdivisions().front());
   city.stage.frames(30);
@@ -437,7 +442,7 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
   const engine::Rect &child = panel("child", 2, "parent"), &parent = panel("parent", 3, "");
   const float edge = place.get<engine::Rect>()->corners()[0].y;
   const auto above = [&](const engine::Rect& rect) { return rect.corners()[0].y - edge; };
-  panels.InSpeed = 5;  // a second for the way
+  panels.InSpeed = 5;  // the whole way takes a second
   HUDPanels::Show("child");
   city.stage.frame(0.001);
   EXPECT_NEAR(above(child), -2, 0.1);
@@ -447,7 +452,7 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
   EXPECT_NEAR(above(parent), 0, 0.01);
   EXPECT_TRUE(panels.Showing("parent"));
 
-  // Whichever was declared first, each is drawn behind the one below it.
+  // Whatever the order of their declarations, each is drawn behind the one below it.
   for (const auto& [id, below] : {std::pair("ground", ""), {"roof", "wall"}, {"wall", "ground"}}) panel(id, 1, below);
   city.stage.frame();
   const auto drawn = [&](const char* id) { return panels.Find(id)->object().siblingIndex(); };
@@ -489,7 +494,7 @@ TEST_F(Hud, NewsWaitUntilNoDialogCoversTheCity) {
   EXPECT_FALSE(news);
 }
 
-// A harvest of many roofs, and who was here meanwhile.
+// Coins from many roofs, and the names of visitors.
 TEST_F(Hud, WordsThatRiseTogetherCanAllBeRead) {
   engine::SceneObject& house = engine::makeObject("House");
   std::vector<const engine::SceneObject*> rising;
@@ -506,7 +511,7 @@ TEST_F(Hud, WordsThatRiseTogetherCanAllBeRead) {
   for (size_t i = 1; i < heights.size(); ++i) EXPECT_GT(heights[i] - heights[i - 1], 30);
 }
 
-// Somebody moves into a house behind the card of the quest.
+// Somebody moves into a house behind the quest card.
 TEST_F(Hud, WordsThatRiseKeepClearOfTheCounters) {
   auto& people = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *city.find("HUD/Safe/QuestCard/Quest"));
   people.Initialize("PopulationFlyoff", 17);
@@ -517,7 +522,7 @@ TEST_F(Hud, WordsThatRiseKeepClearOfTheCounters) {
   }
 }
 
-// Each case: a panel is shown, and what it stands on comes later.
+// In each case a panel is shown, and the one it depends on is added later.
 TEST_F(Hud, APanelThatComesLateTakesItsPlace) {
   engine::SceneObject& place = engine::makeObject("Panels", city.find("Panels"));
   place.add<engine::Rect>().setSizeDelta({100, 10});
@@ -552,7 +557,7 @@ TEST_F(Hud, APanelThatComesLateTakesItsPlace) {
   EXPECT_TRUE(next->activeSelf());
 }
 
-// Whatever hangs at the lower edge: its buttons must not lie in the home bar.
+// Screens at the lower edge: their buttons must not be in the area of the home bar.
 TEST_F(Hud, ScreensKeepClearOfTheHomeBar) {
   const auto edges = [&](const char* path) {
     city.stage.frames(3);
@@ -571,6 +576,41 @@ TEST_F(Hud, ScreensKeepClearOfTheHomeBar) {
   }
 }
 
+TEST_F(Hud, AToolShakesOnlyWhileThePlayerIsIdle) {
+  InputSystem::Instance().Limits.HintUI = nullptr;
+  city.root->GameboardModel->GhostTileList = nullptr;
+  city.root->LocalPlayerInfo->Blob.Flags.Set("MaxCaps", 3);  // the city takes more buildings
+  const engine::Transform& button = city.find("HUD/Safe/Build")->transform();
+  city.stage.frames(60);  // it slides in
+  const glm::vec3 rest = button.localPosition();
+  const auto shakes = [&](int seconds) {
+    bool moved = false;
+    for (int frame = 0; frame < seconds * 10; ++frame) {
+      city.stage.frames(1, 0.1);
+      moved |= glm::distance(button.localPosition(), rest) > 1;
+    }
+    return moved;
+  };
+  engine::PointerEvent touch;
+  InputSystem::Instance().AnyTouch.raise(touch);
+  EXPECT_FALSE(shakes(9));
+  EXPECT_TRUE(shakes(3));
+  EXPECT_FALSE(shakes(20)) << "not again so soon";
+  EXPECT_EQ(button.localPosition(), rest);
+}
+
+TEST_F(Hud, ARingFillsAroundAFingerThatHoldsABuilding) {
+  auto& ring = city.find("HUD/Hold")->need<engine::Picture>();
+  const glm::vec2 finger = glm::vec2(engine::screen().size()) * 0.25f;
+  for (const auto& [held, filled] : {std::pair(0.4f, 0.0f), {0.75f, 0.5f}, {1.0f, 1.0f}}) {
+    HoldRing::Instance()->Show(held, finger);
+    city.stage.frame();
+    EXPECT_NEAR(ring.amount(), filled, 1e-5) << held;
+  }
+  const engine::Camera& eye = *engine::Camera::forLayer(engine::Layer::Interface);
+  EXPECT_LT(glm::distance(glm::vec2(eye.worldToScreen(ring.transform().position())), finger), 1);
+}
+
 TEST_F(Hud, CountersStayClearOfTheNotch) {
   const auto top = [&] {
     city.stage.frames(2);
@@ -578,6 +618,7 @@ TEST_F(Hud, CountersStayClearOfTheNotch) {
     const glm::vec3 corner = rect.object().transform().toWorld(glm::vec3(rect.box().high, 0));
     return engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(corner).y;
   };
+  city.stage.frames(30);  // the counters slide in
   const float plain = top();
   engine::screen().setInsets({0, 0, 0, 120});
   EXPECT_NEAR(plain - top(), 120, 1);

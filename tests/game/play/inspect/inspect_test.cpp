@@ -291,7 +291,7 @@ TEST_F(Inspecting, AFactoryTellsThatNobodyIsOutWithItsGoods) {
       .value();
   look(kFactory);
   EXPECT_FALSE(panel().ShouldShowFindCar());
-  EXPECT_EQ(panel().GetWords(), "Nobody is out with its goods just now.");
+  EXPECT_EQ(panel().GetWords(), "No deliveries on the road just now.");
   std::string liked;  // as on a visit
   root.GameboardModel->SendLike = [&](TileCoordinates tile, const std::string& what) {
     liked = what + " " + std::to_string(tile.x);
@@ -323,7 +323,7 @@ TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
   }
   EXPECT_NE(told["InfoRates"].find("level 1<br>"), std::string::npos) << told["InfoRates"];
   EXPECT_NE(told["InfoRates"].find(" = "), std::string::npos) << told["InfoRates"];
-  EXPECT_NE(told["InfoRates"].find("|The whole town shares its guests. More homes bring more."), std::string::npos);
+  EXPECT_NE(told["InfoRates"].find("|Guests are shared all over town. More homes bring more."), std::string::npos);
   EXPECT_EQ(told["InfoCarsArrive"].find(std::to_string(Hourly(rates.guests)) + " shopper"), 0u)
       << told["InfoCarsArrive"];
 }

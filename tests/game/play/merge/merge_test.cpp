@@ -1,4 +1,4 @@
-// Buildings in the player's hand, over the shipped city.
+// Buildings that the player holds, over the shipped city.
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
@@ -24,7 +24,7 @@
 #include "game/shell/words.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -34,7 +34,7 @@ namespace game {
 namespace {
 
 struct Merging : testing::Test, kit::PlayedCity {
-  // What the player did, as the statistics tell it: the deed, how, and how much of it.
+  // What the player did, as the statistics report it: the action, how, and how much of it.
   std::vector<std::string> told;
   const base::Subscription counted = CountTracked().on([this](const CountStat& stat) {
     const std::string deed = stat.class_.value_or("");
@@ -42,7 +42,7 @@ struct Merging : testing::Test, kit::PlayedCity {
       told.push_back(deed + " " + stat.family.value_or("-") + " " + std::to_string(stat.value));
   });
   std::string standing(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
-  // Nobody leads his hand any more.
+  // From here on no lesson interferes.
   void beyondLessons() {
     root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");
     HearOut();
@@ -63,7 +63,7 @@ TEST_F(Merging, WhatComesOutOfTheStoreStaysWhenTheNextOneComes) {
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
   takeOut("BuildingPostOffice", kLocked);
   EXPECT_EQ(standing(kFree), "BuildingPark_0");
-  takeOut("BuildingWaterTower", {-4, -1});  // the one before hangs where it may not stand, and goes back into its box
+  takeOut("BuildingWaterTower", {-4, -1});  // the previous one is over locked land, and goes back into the storage
   EXPECT_EQ(standing(kLocked), "BuildingEmpty");
   const auto& hangs = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).Hangs();
   EXPECT_EQ(hangs.footprint, glm::ivec2(1));
@@ -91,7 +91,7 @@ TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
 }
 
-// The player has gone on with it on another device.
+// The player has continued with the city on another device.
 TEST_F(Merging, NothingOfItReachesACityThatTakesThePlaceOfThisOne) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
@@ -175,14 +175,14 @@ TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
   EXPECT_EQ(eye.FocusPoint.Value(), eye.ClampFocusPoint(eye.FocusPoint.Value()));
 }
 
-// Five in a row; the city banks what its screen has promised, and the statistics hear of every deed once.
+// Five in a row; the city banks what its screen has promised, and the statistics get each action once.
 TEST_F(Merging, FiveBecomeThree) {
   std::vector<ModifyCityAction> row;
   for (int32_t x = -7; x < -3; ++x) row.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), row))
       .value();
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
-  blob.CompletedQuest.SetValue("Quest003");  // he has learned to merge
+  blob.CompletedQuest.SetValue("Quest003");  // merging is unlocked
   HearOut();
   blob.Inventory.Set("Coin", 320);
   EXPECT_THROW(root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
@@ -200,7 +200,7 @@ TEST_F(Merging, FiveBecomeThree) {
   GameboardViewCity& city = root->ShownBoard->city;
   const engine::Ref<engine::SceneObject> twin(city.GetBuilding({-6, 0}));
   for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();
-  std::string found;  // it has fallen by itself, and counts while the others are still on their way
+  std::string found;  // the held one drops by itself, and the merge counts while the others still move
   for (int32_t x = -7; x < -2; ++x) found += standing({x, 0}).back();
   EXPECT_EQ(found, "y111y");
   stage.frames(3);
@@ -257,7 +257,7 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
       ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
                                                  std::vector<ModifyCityAction>{{kSite.x, kSite.y, site}}))
       .value();
-  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest003");  // he has learned to merge
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest003");  // merging is unlocked
   HearOut();
   GameboardInputSystem& input = *root->GameboardInputSystem;
   int said = 0;
@@ -288,12 +288,12 @@ TEST_F(Merging, TheToolsTellWhatTheyWereUsedFor) {
     root->GameboardInputSystem->OnClick.raise(tile);
   };
   use(BuildModeType::ERASE, ZoneType::EMPTY, {-5, 2});
-  use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 1});  // a road that goes
+  use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 1});  // a road that is removed
   use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 0});
   EXPECT_EQ(used, (std::vector<std::string>{"erase BuildingHomeBasic_0", "road -"}));
 }
 
-// Who has said no to another tool goes on with the old one, and later finds the choice of all.
+// After declining a change of tools, the player keeps the old one, and is later offered all of them.
 TEST_F(Merging, ARefusedToolDoesNotComeBack) {
   beyondLessons();
   BuildModeModel& plan = *root->BuildModeModel;
@@ -301,7 +301,7 @@ TEST_F(Merging, ARefusedToolDoesNotComeBack) {
   hud.OnBuildRoadsPressed();
   stage.frames(60);
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
-  for (int ask = 0; ask < 2; ++ask) {  // he is asked each time
+  for (int ask = 0; ask < 2; ++ask) {  // the question comes each time
     hud.TakeTool(BuildModeType::ZONE, ZoneType::HOME);
     stage.frames(60);
     ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog") << ask;
@@ -373,7 +373,7 @@ TEST_F(Merging, AnOpenToolBoxHearsOfTheRoomThatAQuestGives) {
   const std::string before = homes.GetCount();
   int told = 0;
   const base::Subscription heard = homes.PropertyChanged.on([&](const auto&) { ++told; });
-  UIRootViewModel::Instance()->ForceLockZone(ZoneType::HOME, true);  // so does a lesson
+  UIRootViewModel::Instance()->ForceLockZone(ZoneType::HOME, true);  // a lesson does the same
   EXPECT_GT(std::exchange(told, 0), 0);
   EXPECT_TRUE(homes.IsLocked());
   auto& completed = root->LocalPlayerInfo->Blob.CompletedQuest;
@@ -381,7 +381,7 @@ TEST_F(Merging, AnOpenToolBoxHearsOfTheRoomThatAQuestGives) {
   EXPECT_GT(told, 0);
 }
 
-// Where a building cannot stand it pales; a gift leaves the store closed.
+// A building over a place where it can't stand gets pale; a gift does not open the store again.
 TEST_F(Merging, AHeldBuildingShowsWhereItCannotStand) {
   root->BuildModeModel->TargetBuilding =
       BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
@@ -413,9 +413,9 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
   stage.frames(60);
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   ASSERT_TRUE(tip);
-  EXPECT_EQ(tip->GetText(), "Drag it where it belongs");
+  EXPECT_EQ(tip->GetText(), "Drag it where you like");
   root->GameboardInputSystem->OnClick.raise({-5, 2});
-  EXPECT_EQ(tip->GetText(), "Takes away: " + T("Dialogs", standing({-5, 2}) + "_name"));
+  EXPECT_EQ(tip->GetText(), "Replaces: " + T("Dialogs", standing({-5, 2}) + "_name"));
 }
 
 TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
@@ -442,14 +442,14 @@ TEST_F(Merging, TheShopLeadsBackToTheCity) {
   ShowStorePanel([&] { ++closed; });
   stage.frames(60);
   auto& hud = *UIRootViewModel::Instance();
-  hud.OnStoreButtonPressed();  // he is there
+  hud.OnStoreButtonPressed();  // already open
   stage.frames(60);
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "StorePanel");
   hud.GoToCityPanel();
   stage.frames(60);
   EXPECT_FALSE(ToDoList::Busy());
   EXPECT_EQ(closed, 1);
-  hud.GoToCityPanel();  // it has no meaning any more
+  hud.GoToCityPanel();  // no effect any more
 }
 
 TEST_F(Merging, ThePlanIsToldInWords) {
@@ -472,7 +472,7 @@ TEST_F(Merging, ThePlanIsToldInWords) {
     EXPECT_EQ(standing({-5, -1}), "BuildingEmpty") << "nothing is built on credit";
   }
   plan.Set({-5, 2}, std::make_shared<TileData>("BuildingEmpty", 0));
-  EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot freed");
+  EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot cleared");
 }
 
 TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
@@ -483,7 +483,7 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   auto& bill = *engine::World::current().first<CakeToolViewModel>(engine::Search::All);
   EXPECT_FALSE(bill.CanConfirm()) << "for nothing";
   root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD, ZoneType::ROAD});
-  bill.object().parent()->setActive(false);  // the bubble is out of sight until it comes to the tile
+  bill.object().parent()->setActive(false);  // the bubble is hidden until it reaches the tile
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_TRUE(bill.CanConfirm());
   EXPECT_FALSE(bill.IsCalm()) << "he may go on planning";
@@ -523,7 +523,7 @@ TEST_F(Merging, WhoeverIsShownTheToolsDoesNotLoseThemByTheBackKey) {
   InputLimits& limits = InputSystem::Instance().Limits;
   const InputLimits::Roots hinted;
   const auto before = std::exchange(limits.HintUI, [&] { return &hinted; });
-  for (int press = 0; press < 2; ++press) {  // leave the game? No.
+  for (int press = 0; press < 2; ++press) {  // "Leave the game?", and back
     root->BackButtonStack->OnBackButton();
     stage.frames(60);
   }

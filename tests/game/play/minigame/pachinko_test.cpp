@@ -1,4 +1,4 @@
-// A game in the player's own city, with his real save behind it.
+// A game in the player's own city, with a real save.
 #include "game/play/minigame/pachinko.h"
 
 #include "engine/ui/label.h"
@@ -8,7 +8,7 @@
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -28,7 +28,7 @@ struct Pachinko : testing::Test {
     const auto* value = game ? (*game)->find(key) : nullptr;
     return value ? value->Value() : -1;
   }
-  // Until the ball has found a door; turns that win nothing are played again.
+  // Plays until the ball has found a door; turns that win nothing are repeated.
   void win(MinigamePachinko& game) {
     do {
       if (game.GetState() == MinigamePachinko::State::MULLIGAN) game.Restore();
@@ -50,7 +50,7 @@ TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
   EXPECT_EQ((coins + points) % sum, 0);
   EXPECT_EQ(stored("usedBalls"), 1);
 
-  city.root->BackButtonStack->OnBackButton();  // in the middle of the result
+  city.root->BackButtonStack->OnBackButton();  // while the result is shown
   city.stage.frames(30);
   ASSERT_FALSE(city.stage.app->world().first<MinigamePachinko>());
   game = open();
@@ -58,7 +58,7 @@ TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
   EXPECT_EQ(stored("Coin"), coins);
 
   game->Drop();
-  city.root->BackButtonStack->OnBackButton();  // while it falls: that ball is lost, and nothing else
+  city.root->BackButtonStack->OnBackButton();  // while it falls: only that ball is lost
   city.stage.frames(30);
   game = open();
   EXPECT_EQ(game->GetBalls(), 1);
@@ -104,12 +104,12 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   EXPECT_FALSE(WasClosedToday(1000)) << "cut off now, it would go on";
 }
 
-// A board may leave it to the player's button whether such a ball counts for its door.
+// The board may let the player's button decide whether such a ball counts for its door.
 TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsDoorMayCount) {
   MinigamePachinko* game = open();
   game->object().each<MinigameCollisionSphere>([](MinigameCollisionSphere& prize) { prize.amount = 0; });
   std::string door;
-  while (door.empty()) {  // or the ball lay still beside all of them
+  while (door.empty()) {  // or the ball came to rest beside all of them
     if (game->GetState() != MinigamePachinko::State::STARTING) game->Restore();
     city.stage.frames(20);
     game->Drop();
@@ -133,7 +133,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
       [](MinigameCollisionSphere& prize) { prize.id = "Coin", prize.amount = 450; });
   for (int ball = 0; ball < 3; ++ball) {
     win(*game);
-    // The server has sent the save anew meanwhile.
+    // Meanwhile the server has sent the save again.
     if (ball == 1)
       blob.Minigames.Set("Pachinko", std::make_shared<MinigameWinnings>(**blob.Minigames.TryGetValue("Pachinko")));
     game->Next();
@@ -148,8 +148,8 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   ASSERT_TRUE(ToDoList::Instance().Controller());
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
   const std::string told = city.find("Chest")->parent()->parent()->find("Body")->get<engine::Label>()->text();
-  EXPECT_NE(told.find("wait for you on a roof"), std::string::npos) << told;
-  city.root->BackButtonStack->OnBackButton();  // also takes them
+  EXPECT_NE(told.find("waiting on a roof"), std::string::npos) << told;
+  city.root->BackButtonStack->OnBackButton();  // collects them, too
   city.stage.frames(300);
   EXPECT_EQ(blob.GetInventoryAmount("Coin"), most);
   int32_t onRoofs = 0;

@@ -1,5 +1,6 @@
-// Every step of which the beginnings and ends of quests are made, in a city that is a minute old.
+// Every kind of step in the intros and outros of quests, in a city that is a minute old.
 #include "game/play/quests/quest_steps.h"
+#include "game/city/planning/tool_box.h"
 
 #include "engine/scene/frame_time.h"
 #include "game/city/agents/city_sim.h"
@@ -121,15 +122,15 @@ TEST_F(QuestSteps, WhatOneQuestShutsStaysShutAfterARestart) {
   for (const auto& row : rows) {
     SCOPED_TRACE(row.done);
     save.CompletedQuest.SetValue(row.done);
-    LootTables::Withheld.clear();  // as a new game finds it
-    UIRootViewModel::Instance()->SetBlockStorage(false);
+    LootTables::Withheld.clear();  // as in a new game
+    city.root->ToolBox->SetBlockStorage(false);
     story.Begin();
     EXPECT_EQ(LootTables::Withheld.empty(), row.suns);
     EXPECT_EQ(hud.HasStorageBuilding(), row.storage);
   }
 }
 
-// The city is on show before the server's save comes, in which he may be further: the quests between are told nowhere.
+// The city is shown before the server's save arrives, which may be further: the quests in between are not told.
 TEST_F(QuestSteps, WhatWasOpenedOnAnotherPhoneIsOpenHere) {
   save.CompletedQuest.SetValue("Quest001");
   ASSERT_TRUE(until([] { return !LootTables::Withheld.empty(); }));
@@ -138,7 +139,7 @@ TEST_F(QuestSteps, WhatWasOpenedOnAnotherPhoneIsOpenHere) {
   EXPECT_TRUE(until([] { return LootTables::Withheld.empty(); })) << "the next quest asks for suns";
 }
 
-// Nobody waits for ever: whoever has reached the goal already is let go.
+// No step waits for ever: if its goal is already reached, it ends.
 TEST_F(QuestSteps, WaitForThePlayer) {
   BuildModeModel& plan = *city.root->BuildModeModel;
   const QuestPause taps = play(TAP_BUILD, true, "2");
@@ -249,7 +250,7 @@ TEST_F(QuestSteps, GreatNewsHasItsOwnSheet) {
   }
 }
 
-// Frozen, they belong to the quest of that moment.
+// Once frozen, the hints stay those of the quest at that moment.
 TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
   const auto shows = [&](const char* gesture) {
     QuestHints::Instance()->SetHints();
@@ -257,7 +258,7 @@ TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
     return shownHint(city, gesture);
   };
   ASSERT_TRUE(shows("show_build"));
-  play(THAW_HINTS, false);  // of an end that is told after a restart
+  play(THAW_HINTS, false);  // from an outro that is told after a restart
   play(FREEZE_HINTS, true);
   play(FREEZE_HINTS, true);
   save.CompletedQuest.SetValue("Quest007");

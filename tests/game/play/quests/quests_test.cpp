@@ -21,6 +21,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/inspect/show.h"
 #include "game/play/merge/show.h"
 #include "game/play/quests/admired.h"
@@ -42,9 +43,11 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/about_save.h"
 #include "game/ui/screens/modal_controller.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/scrim.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/settings.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -72,24 +75,24 @@ struct Quests : testing::Test {
     const ProtoQuest* quest = nullptr;
     QuestHelper::ForceComplete(save, db, quest);
   }
-  // 250 coins for a task, whatever the content gives just now.
+  // Sets the reward of a task to 250 coins, whatever the content has.
   std::string smallGift() const {
     auto* reward = const_cast<ProtoDailyTaskReward*>(db.GetDataByTypeAndId<ProtoDailyTaskReward>("reward_yellow"));
     reward->grant = {{"Coin", 250}};
     return reward->id;
   }
-  // The save was changed by hand: the next action begins from here.
+  // The save was changed by hand: the next action starts from it.
   void changed() { EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error); }
   void beginDay(std::initializer_list<const char*> goals) {
     for (const char* goal : goals) {
       save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
       save.DailyTasks.back()->GoalId = goal, save.DailyTasks.back()->Requirement = 3;
     }
-    save.CompletedFTUEs.Add("ftue_daily_tip");  // nobody explains them meanwhile
+    save.CompletedFTUEs.Add("ftue_daily_tip");  // skips their explanation
     save.Flags.Set("dailytasks", 1);
     save.DailyTaskStartTime.SetValue(base::offsetNow());
   }
-  // Whether a note about a task stands there after so long.
+  // Whether a note about a task is shown after that time.
   bool tells(double seconds) {
     city.stage.frames(static_cast<int>(seconds * 60));
     return HUDTween::Showing("DynamicQuestToast");
@@ -106,7 +109,7 @@ struct Quests : testing::Test {
 
 TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   reachGoal();
-  city.HearOut();  // the second: 140 coins and room
+  city.HearOut();  // the second quest gives 140 coins and room
   ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest002");
   EXPECT_EQ(card.GetState(), State::OPEN);
   const int32_t before = coins.Value();
@@ -137,7 +140,7 @@ TEST_F(Quests, LandOpensOnceSomebodyHasSpokenOfIt) {
   EXPECT_GT(city.root->GameboardCameraSystem->PresentsUntil, 0) << "the eye has gone there";
 }
 
-// He has opened his tools as soon as nobody spoke any more.
+// The player opened the build tools as soon as the last dialog was over.
 TEST_F(Quests, NobodyLeadsTheEyeOfWhoeverBuildsToNewLand) {
   save.CompletedQuest.SetValue(base::OptText("Quest009"));
   changed();
@@ -292,7 +295,7 @@ TEST_F(Quests, AStoryThatEndsWithASceneGoesOn) {
   end = before;
 }
 
-// In passing, above the city, and gone again before the card comes.
+// Briefly above the city, and gone before the quest card comes.
 TEST_F(Quests, SomebodyMaySpeakInPassing) {
   auto& beginning = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest002"))->Intro;
   const auto before = std::exchange(beginning, {{ProtoQuestSequenceType::ADVISOR_POP_OPEN, "", 2, {}},
@@ -311,7 +314,7 @@ TEST_F(Quests, SomebodyMaySpeakInPassing) {
   beginning = before;
 }
 
-// A beginning may take its time, but not the player's: it goes on at once when he has done what it asks for.
+// An intro may take its time, but continues at once when the player has reached the goal.
 TEST_F(Quests, ABeginningHurriesOnceItsGoalIsReached) {
   const auto beginning = [&](const char* id) -> std::vector<ProtoQuestSequence>& {
     return const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>(id))->Intro;
@@ -341,7 +344,7 @@ TEST_F(Quests, ABeginningHurriesOnceItsGoalIsReached) {
   beginning("Quest002") = second, beginning("Quest003") = third;
 }
 
-// One action may end a quest while the one before is still being celebrated.
+// One action may end a quest while the previous one is still being celebrated.
 TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
   std::vector<std::string> told;
   reachGoal();
@@ -359,7 +362,7 @@ TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "nothing stays frozen";
 }
 
-// The server's save takes the place of the player's: first all of it is gone, then it is there again, field by field.
+// The server's save replaces the player's: first all fields are empty, then they return one by one.
 TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
   save.DiscoveredIds.Add("EPYellow");
   until([&] { return top() == "ProjectCompleteDialog"; });
@@ -376,7 +379,7 @@ TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
   reachGoal();
   city.HearOut();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest003_directive");
-  save.Deserialize(second, true);  // that was lost
+  save.Deserialize(second, true);  // the last quest was lost
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.HearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
@@ -385,8 +388,8 @@ TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
   EXPECT_TRUE(story.IsCompletePending()) << "and is celebrated like the first time";
 }
 
-// Nobody waits for a story to end: goals are reached while others are celebrated, while screens are open and while the
-// server's save takes the place of the player's.
+// Quests don't wait for each other: goals are reached while others are celebrated, while screens are open, and while
+// the server's save replaces the player's.
 TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
   save.DiscoveredIds.Add("EPYellow");
   std::map<std::string, int> told;
@@ -408,7 +411,7 @@ TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
   const std::function<void()> deeds[] = {
       [&] { reachGoal(), accepted(); },
       [&] { synced = save.Serialize(); },
-      [&] {  // what the server has not seen yet runs again on its save
+      [&] {  // unsent actions run again on the server's save
         const ProtoQuest* now = QuestHelper::GetQuest(save, db);
         save.Deserialize(synced, true);
         while (QuestHelper::GetQuest(save, db) != now) reachGoal();
@@ -443,7 +446,7 @@ TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
        quest = db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId))
     once[quest->id] = 1;
   EXPECT_GT(once.size(), 5u);
-  // Those that were done before anybody asked for them are told with the one before.
+  // Quests whose goals were reached early are told together with the previous one.
   for (const auto& [quest, times] : told) EXPECT_EQ(times, once[quest]) << quest;
   EXPECT_TRUE(told.contains("Quest001"));
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "nothing stays frozen";
@@ -471,7 +474,7 @@ TEST_F(Quests, ScreensPushTheCardAsideAndBringItBack) {
   }
 }
 
-// A merged house may stand under the place of the card, which has made room for the merge.
+// A merged house may be under the card's place, so the card is hidden for the merge.
 TEST_F(Quests, TheCardComesBackOnceWhatWasBuiltHasBeenSeen) {
   city.stage.frames(60);
   const float x = card.GetRootPosition().x;
@@ -522,7 +525,7 @@ TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
   }
 }
 
-// Else his button would call to be touched beside the other's.
+// Otherwise its button would invite taps beside the other one's.
 TEST_F(Quests, WhoeverIsInterruptedStepsBackUntilTheOtherHasSpoken) {
   ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
@@ -541,7 +544,7 @@ TEST_F(Quests, WhoeverIsInterruptedStepsBackUntilTheOtherHasSpoken) {
 
 TEST_F(Quests, AJoySinksAndItsGiftsFlyToWhereTheyAreUsed) {
   const auto placeOf = [](const engine::SceneObject& object) { return glm::vec2(object.transform().position()); };
-  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest004"), "outro");  // coins, and a shop more
+  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest004"), "outro");  // coins, and one more shop
   city.stage.frames(60);
   const engine::Ref<engine::SceneObject> sheet(city.stage.app->world().find("Done/Sheet"));
   ASSERT_TRUE(sheet);
@@ -562,7 +565,7 @@ TEST_F(Quests, AJoySinksAndItsGiftsFlyToWhereTheyAreUsed) {
   EXPECT_LT(left, 30);
 }
 
-// On a narrow screen there is room on one side of the way only.
+// On a narrow screen there is room on only one side of the path.
 TEST_F(Quests, CoinsFlyWithinTheScreen) {
   const engine::Camera& eye = *UIContext::Instance().UICamera;
   const auto at = [&](float x, float y) {
@@ -604,7 +607,7 @@ TEST_F(Quests, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
 
 TEST_F(Quests, CoinsThatFindNoRoomWaitOnARoof) {
   reachGoal();
-  city.HearOut();  // the second: 140 coins and room
+  city.HearOut();  // the second quest gives 140 coins and room
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 40);
   reachGoal();
   changed();
@@ -617,7 +620,7 @@ TEST_F(Quests, CoinsThatFindNoRoomWaitOnARoof) {
 
 TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
   reachGoal();
-  city.HearOut();  // two cottages
+  city.HearOut();  // this quest gives two cottages
   changed();
   city.stage.frames(5);
   ASSERT_TRUE(city.find("Hand"));
@@ -633,7 +636,8 @@ TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
   EXPECT_FALSE(city.find("Hand"));
 }
 
-// Whoever has merged his way to a town house before somebody wishes for one hears the wish, and has fulfilled it.
+// A player may have merged up to a town house before somebody wishes for one: the wish is told, and is already
+// fulfilled.
 TEST_F(Quests, WhatOnlyMergingMakesMayStandAlready) {
   const auto& town = city.root->GameboardModel->City()->TileDict;
   const auto home = std::ranges::find_if(town, [](const auto& one) { return one.second->Id == "BuildingHomeBasic_0"; });
@@ -719,7 +723,7 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes by itself";
 }
 
-// The content may have no third one for him. Each look at the list would take away what he has done.
+// The content may have no third task for this player. Opening the list must not reset their progress.
 TEST_F(Quests, ADayOfTwoTasksGoesOnOnceItHasBegun) {
   for (const int32_t done : {1, 0}) {
     save.DailyTasks.clear();
@@ -740,7 +744,7 @@ TEST_F(Quests, ADayOfTwoTasksGoesOnOnceItHasBegun) {
   }
 }
 
-// Or he would wait for ever: what somebody wishes for is there, and nothing more can be done for it.
+// Otherwise the player would be stuck: the goal is reached, and nothing more can be done for it.
 TEST_F(Quests, WhatIsThereAlreadyEndsEachKindOfWish) {
   for (const char* flag : {"cars", "recalculating", "jobs"}) save.Flags.Set(flag, 1);
   for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>())
@@ -765,8 +769,8 @@ TEST_F(Quests, WhatIsThereAlreadyEndsEachKindOfWish) {
   }
 }
 
-// "Show me a house": the road before it stands first in the list of what was built. Who may not merge yet, or lacks a
-// twin, is led to the tools.
+// "Show me a house": the road in front of it is first in the list of what was built. Players who can't merge yet, or
+// have no matching pair, are led to the tools.
 TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
   for (const auto& [goal, leadsTo] : {std::pair("task_paint", "BuildingInspect"), {"task_merge", "BuildAll"}}) {
     const auto task = std::make_shared<DailyTaskData>();
@@ -800,16 +804,16 @@ TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
   wanted.clear();
 }
 
-// Two that he can pay to merge; for somebody without coins, what he may still build.
+// Leads to two buildings that the player can afford to merge; without coins, to what can still be built.
 TEST_F(Quests, ATaskForTheScoreLeadsToWhatRaisesItNow) {
   std::vector<ModifyCityAction> twins;
   for (const int32_t x : {-7, -6}) twins.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", twins)).value();
-  save.CompletedQuest.SetValue("Quest003");  // he has learned to merge
+  save.CompletedQuest.SetValue("Quest003");  // merging is unlocked
   city.HearOut();
   const base::Hold still = city.root->GameboardModel->PauseGoldAccumulation();
   int shown = 0;
-  const auto asked = UIRootViewModel::Instance()->TwinsAsked.on([&](const Twins* pair) { shown += pair != nullptr; });
+  const auto asked = city.root->Wishes->TwinsAsked.on([&](const Twins* pair) { shown += pair != nullptr; });
   beginDay({"task_score", "task_merge", "task_paint"});
   for (const int32_t purse : {1000, 0}) {
     save.Inventory.Set("Coin", purse);
@@ -823,8 +827,8 @@ TEST_F(Quests, ATaskForTheScoreLeadsToWhatRaisesItNow) {
   }
 }
 
-// While nobody is there whom one could tap, he hears that one will come, and the eye goes to it then. Where none can
-// come, it is at least explained how they do.
+// If there is no animal to tap, the player is told that one will come, and the camera goes to it then. If none can
+// come, it is explained how they do.
 TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
   ICritterView& animals = *city.root->City->CritterSystem->View();
   const TileCoordinates tile(city.root->GameboardModel->empty.items().back());
@@ -860,7 +864,7 @@ TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
   EXPECT_TRUE(dialog && dialog->ShouldShowTooltip());
 }
 
-// Right after a start all are still at home: he hears so, and the eye goes along with the first that sets out.
+// Right after a start all cars are at home: the player is told so, and the camera follows the first one that leaves.
 TEST_F(Quests, ATaskForCarsWaitsForOne) {
   ASSERT_TRUE(std::ranges::none_of(city.root->CitySim->Agents(),
                                    [](const auto& one) { return one->Kind() == AgentKind::Car; }));
@@ -896,8 +900,8 @@ TEST_F(Quests, ThePrizesOfATaskStandInALine) {
   }
 }
 
-// Whoever comes back a day later may have built and merged before he looks at the list: what he has earned is paid, and
-// what he does now counts for today. A purse without room takes nothing away.
+// Players who return a day later may build and merge before they open the list: yesterday's rewards are paid, and new
+// actions count for today. A full purse loses nothing.
 TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
   const auto owned = [&] {
     int32_t all = save.Inventory["Coin"];
@@ -907,7 +911,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
   const auto coins = [&] { return city.root->GameboardModel->GetInventoryObservable("Coin").Value(); };
   const auto soon = [&](const std::function<bool()>& there) {
     for (int frame = 0; frame < 400 && !there(); ++frame) {
-      city.root->FTUESystem->SkipActiveFTUE();  // meanwhile no day ends
+      city.root->FTUESystem->SkipActiveFTUE();  // no day ends during a lesson
       city.stage.frame(0.1);
     }
     return there();
@@ -940,7 +944,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
   }
 }
 
-// He has opened something, and sees them arrive only after that: the purse shows them by then.
+// The player has opened a screen, and sees the prizes arrive only afterwards: by then the purse includes them.
 TEST_F(Quests, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   const auto pass = [&](double seconds, const std::function<bool()>& there) {
     int32_t most = 0;
@@ -1017,7 +1021,7 @@ TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
   save.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_TRUE(tells(1));
   EXPECT_FALSE(tells(6));
-  save.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet
+  save.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet, but the second is done
   EXPECT_TRUE(tells(1));
   save.DailyTasks[2]->Progress.SetValue(3);
   EXPECT_FALSE(tells(6)) << "he looks at the list in any case";
@@ -1061,7 +1065,7 @@ TEST_F(Quests, WhoeverHasSeenTheListHearsOnlyOfWhatIsDoneAfterThat) {
   }
 }
 
-// Whoever thanks him and the chest of the night come first. A note that stands there is read before anybody speaks.
+// Thanks, and the chest of the night, come first. A note that is shown can be read before anybody speaks.
 TEST_F(Quests, ANoteCutsNobodyShortAndIsNotCutShort) {
   const auto noneBefore = [&](const char* screen) {
     bool told = false;
@@ -1095,7 +1099,7 @@ TEST_F(Quests, ANoteCutsNobodyShortAndIsNotCutShort) {
   EXPECT_TRUE(noneBefore("CollectDialog"));
 }
 
-// However long the last content was on its way: time to look around begins when the eye has landed.
+// However long the last content was loading: the time to look around starts when the camera has arrived.
 TEST_F(Quests, HeSeesHisTownBeforeAnybodySpeaks) {
   const auto look = std::make_shared<kit::EmptyScreen>("FirstLook", GameController::SUPERMAX);
   ToDoList::Instance().Add(look);
@@ -1165,7 +1169,7 @@ TEST_F(Quests, WhoBuildsBeforeAnybodyAsksForItMayFinish) {
   EXPECT_FALSE(QuestHints::Instance()->EnabledUI()) << "the button that builds it answers";
 }
 
-// He looks for the tool himself first. What is being built already is not asked for again.
+// The player first has time to find the tool. Nothing is asked for that is already being built.
 TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
   save.CompletedQuest.SetValue("Quest004");
   changed();
@@ -1192,7 +1196,7 @@ TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
 
 // ---- projects ------------------------------------------------------------------------------------------------------
 
-// A finger on a book turns to the next; only one beside it reaches the city, which closes them.
+// A swipe on a book turns to the next one; only a touch beside it reaches the city, which closes them.
 TEST_F(Quests, ASwipeTurnsToTheNextBook) {
   for (const char* points : {"EPYellow", "EPGreen"}) {
     save.DiscoveredIds.Add(points);
@@ -1222,7 +1226,7 @@ TEST_F(Quests, ASwipeTurnsToTheNextBook) {
   EXPECT_TRUE(until([&] { return top().empty(); }));
 }
 
-// It may be the very thing that somebody has asked for. His thanks come first, and do not close the tools again.
+// The project may be just what somebody has asked for. The thanks come first, and do not close the tools again.
 TEST_F(Quests, AProjectThatMakesRoomLeadsToTheTools) {
   save.CompletedQuest.SetValue(base::OptText("Quest008"));
   changed();

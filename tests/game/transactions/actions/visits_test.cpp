@@ -69,6 +69,20 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e 5 new, ") << "nothing of the week before comes again";
 }
 
+// So many have come that the server has dropped the oldest visits.
+TEST(Visits, AreReadAgainFromAListThatBecameShorter) {
+  Visits town;
+  const auto consume = [&] { EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1000, kNoon)), Success); };
+  town.services.texts.set(town.text(), "~1|7|1|2|0,0,a~1|7|1|3|0,0,b");
+  consume();
+  town.services.texts.set(town.text(), "~1|7|1|4|0,0,c");
+  consume();
+  EXPECT_EQ(town.marks(), "32896: 2 a 3 b 4 c, ");
+  town.services.texts.set(town.text(), "");
+  consume();
+  EXPECT_EQ(town.city->VisitIndex, 14) << "it only cannot be read now";
+}
+
 // The connection breaks as the visitor leaves: the likes wait on the device, and the server writes them.
 TEST(Visits, KeepTheirLikesWhereTheHostsTextCannotBeRead) {
   Visits town;

@@ -41,7 +41,7 @@ struct Binding : testing::Test {
     engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
   }
   void TearDown() override { engine::sendFaultsTo({}); }
-  // As templates do it: everything is set before the widget wakes.
+  // As in templates, everything is set before the widget starts.
   template <class B, class F>
   SceneObject& widget(SceneObject& parent, F&& author) {
     SceneObject& original = engine::World::makeTemplate("Widget");
@@ -120,7 +120,7 @@ TEST_F(Binding, AWidgetWaitsUntilItsViewModelHasWhatItShows) {
   shop.Initialize();
   shop.NotifyAllPropertiesChanged();
   EXPECT_EQ(bar.get<engine::Picture>()->amount(), 0.25f);
-  shop.share.reset();  // nothing to show: it stays
+  shop.share.reset();  // nothing to show: it keeps its value
   shop.NotifyAllPropertiesChanged();
   EXPECT_EQ(bar.get<engine::Picture>()->amount(), 0.25f);
 }
@@ -150,7 +150,7 @@ TEST_F(Binding, WatchedMembersTellOfTheirChangesByThemselves) {
   SceneObject& house = makeObject("House");
   auto& shop = house.add<Shop>();
   int told = 0;
-  const auto hears = shop.follow("GetName", [&] { ++told; });
+  const auto hears = shop.onProperty("GetName", [&] { ++told; });
   shop.poll();
   shop.Initialize();
   stage.frames(20, 0.05);

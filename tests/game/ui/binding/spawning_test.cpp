@@ -55,7 +55,7 @@ struct Spawning : testing::Test {
   std::vector<SceneObject*> pieces;
   void SetUp() override { shelf.Initialize(); }
 
-  // As templates do it: everything is set before the binder wakes.
+  // As in templates, everything is set before the binder starts.
   template <class B, class F>
   SceneObject& binder(F&& author) {
     SceneObject& original = engine::World::makeTemplate("Binder");
@@ -85,6 +85,18 @@ struct Spawning : testing::Test {
     return names;
   }
 };
+
+TEST_F(Spawning, WrongModelsAndUnknownNamesAreReported) {
+  int32_t number = 7;
+  EXPECT_FALSE(shelf.ValidateArguments({}, number));
+  const base::Any row[] = {2.5};
+  EXPECT_FALSE(shelf.ValidateArguments(row, number));
+  EXPECT_EQ(number, 7);
+  shelf.NotifyPropertyChanged("GetBoosk");
+  EXPECT_EQ(shown.faults, (std::vector<std::string>{"Shelf.Initialize: WrongType: Expected int, found double.",
+                                                    "Shelf.GetBoosk: NotFound: There is no such property."}));
+  shown.faults.clear();
+}
 
 TEST_F(Spawning, ATapBringsAPieceAndTheNextTakesItAway) {
   SceneObject& button = binder<UIPrefabSpawnBinder>([&](UIPrefabSpawnBinder& spawns) {
@@ -242,7 +254,7 @@ TEST_F(Spawning, WhatTheAuthorHasChosenStaysWithoutAName) {
   EXPECT_EQ(below(place), "Lamp ");
 }
 
-// The second waits for the bar, however long that takes.
+// The second item waits for the bar, however long that takes.
 TEST_F(Spawning, AQueueWaitsForWhoeverIsStillOnTheWay) {
   SceneObject& bar = binder<UISliderBinder>([](UISliderBinder& fills) {
     fills.bindProperty = {"GetFilled"};
@@ -335,7 +347,7 @@ TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   tap(button);
   EXPECT_EQ(told, "hud_click/green/ hud_click/green/ ");
 
-  // A button may name another one, which then counts alone.
+  // A button may name another binder, which then counts alone.
   told.clear();
   SceneObject& elsewhere = binder<UITouchTrackingBinder>(
       [](UITouchTrackingBinder& counts) { counts.counterToken.stringValue = "elsewhere"; });

@@ -7,16 +7,17 @@
 #include "engine/ui/rect.h"
 #include "game/input/locks.h"
 #include "game/shell/sound.h"
+#include "game/ui/screens/about_save.h"
 #include "game/ui/screens/dialog_base.h"
 #include "game/ui/screens/game_sounds.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
 namespace {
 
-// Writes down what it is told.
+// Logs its calls.
 class Told final : public GameController {
  public:
   Told(std::string name, int32_t priority, std::string& log) : name_(std::move(name)), priority_(priority), log_(log) {}
@@ -110,7 +111,7 @@ TEST_F(Queue, AScreenThatCannotBeginLetsTheNextOneIn) {
   EXPECT_TRUE(log.ends_with("next+ ")) << log;
 }
 
-// Screens of any importance come, are ready and leave when they like.
+// Screens of any priority are added, become ready and end at random.
 TEST_F(Queue, EachComesAndGoesOnce) {
   outer.Enable(), inner.Enable();
   base::Random random(7);
@@ -142,7 +143,7 @@ TEST_F(Queue, EachComesAndGoesOnce) {
     }
     log.clear();
   }
-  // Who hears the back key: the lesson, and not the screen behind it.
+  // The back key reaches the lesson, not the screen behind it.
   struct Asked final : GameController {
     explicit Asked(int32_t& times) : times(times) {}
     std::string Name() const override { return "asked"; }
@@ -210,7 +211,7 @@ TEST_F(Screens, TheKeyboardGivesTheBrightAnswer) {
     ask();
     press(key);
     EXPECT_EQ(std::exchange(answers, ""), "stay ");
-    press(key);  // nobody asks
+    press(key);  // no question is open
   }
   ask();
   {
@@ -236,7 +237,7 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
     shown.systems->LoadingScreen.ShowLoadingScreen({}, {}, {.keepMusic = keepMusic});
     EXPECT_EQ(speaker.Song(), keepMusic ? "MainTheme" : "WaitingMusic");
     EXPECT_FALSE(speaker.IsPlaying(ProtoSoundGroup::fx));
-    sounds.Apply();  // the player comes back to the game meanwhile
+    sounds.Apply();  // the player returns to the game meanwhile
     EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx));
     pass(10);
     shown.systems->LoadingScreen.HideLoadingScreen();
@@ -314,12 +315,12 @@ TEST_F(Screens, NewsAboutTheSaveOutliveALesson) {
   EXPECT_FALSE(shown.dialog());
   lesson->Exit();
   stage.frames(2);
-  EXPECT_EQ(shown.text("Title"), "Your city could not be saved");
+  EXPECT_EQ(shown.text("Title"), "We couldn't rescue your city");
 }
 
 TEST_F(Screens, TheDarkTakesItsTimeAndTurnsBackWhereItIs) {
   DialogScrimSystem& scrim = shown.systems->Scrim;
-  const float duration = 0.2f;  // as the record says
+  const float duration = 0.2f;  // from the record
   base::Hold first = DialogScrimSystem::GetHandle();
   EXPECT_NEAR(scrim.ScrimRatio.Value(), 1 / 60.0f / duration, 0.01f);
   base::Hold second = DialogScrimSystem::GetHandle();

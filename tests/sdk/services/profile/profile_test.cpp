@@ -1,80 +1,37 @@
 #include <gtest/gtest.h>
 
-#include "backend/players/accounts.h"
 #include "backend/services/table.h"
-#include "sdk/services/player_id/player_id_client.h"
 #include "sdk/services/profile/profile_client.h"
-#include "tests/kit/connection/connection.h"
-#include "tests/kit/web_server.h"
+#include "tests/kit/connection/player.h"
 
 namespace sdk {
 namespace {
 
 TEST(Profiles, UpdateKeepsWhatIsNotGiven) {
   backend::Backend backend({}, backend::allServices());
-  const Pid anna(int64_t{20000000001}), other(int64_t{20000000002});
-  backend.loop().call([&] { backend.tokens().allow("mine", anna.ToString()); });
-  kit::Connection line(backend.url());
-  line.login("mine", anna);
-  ProfileService profiles(line.client);
+  const kit::Player player(backend, 20000000001);
+  const Pid anna = player.pid, other(int64_t{20000000002});
+  ProfileService profiles(player.line.client);
   ProfileParameters first;
   first.Attributes->FirstName = "Anna";
-  EXPECT_EQ(line.wait(profiles.Update(anna, first)).ErrorInfo()->Error.Category, ProfileServiceErrorCategory::NotFound);
+  EXPECT_EQ(player.wait(profiles.Update(anna, first)).ErrorInfo()->Error.Category,
+            ProfileServiceErrorCategory::NotFound);
   first.Name = "anna";
   first.Attributes->Gender = Gender::Female;
   first.Attributes->AdsOptOut = true;
-  ASSERT_TRUE(line.wait(profiles.Update(anna, first)).IsSuccessful());
+  ASSERT_TRUE(player.wait(profiles.Update(anna, first)).IsSuccessful());
   ProfileParameters second;
   second.Attributes->Age = 30;
-  const Profile updated = line.wait(profiles.Update(anna, second)).SuccessValue();
+  const Profile updated = player.wait(profiles.Update(anna, second)).SuccessValue();
   EXPECT_EQ(updated.PlayerId, anna);
   EXPECT_EQ(updated.Name, "anna");
   EXPECT_EQ(updated.Attributes,
             (ProfileAttributes{.FirstName = "Anna", .Gender = Gender::Female, .Age = 30}));  // all but one
-  EXPECT_EQ(line.wait(profiles.Search("anna", 0, 10)).SuccessValue().size(), 1u);
-  EXPECT_EQ(line.wait(profiles.Get({anna, other})).SuccessValue().size(), 1u);
-  EXPECT_FALSE(line.wait(profiles.Set(other, second)).IsSuccessful());
-  EXPECT_TRUE(line.wait(profiles.Delete(anna)).IsSuccessful());
-  EXPECT_FALSE(line.wait(profiles.Get(anna)).IsSuccessful());
-}
-
-TEST(PlayerIds, LeadFromAccountsToPlayers) {
-  backend::Backend backend({}, backend::allServices());
-  kit::Connection line(backend.url());
-  PlayerIdService ids(line.client);
-  const Qid account(int64_t{20000000001});
-  EXPECT_EQ(line.wait(ids.GetPidsForPrimaryQids({account})).ErrorValue(), TransportError::PreconditionFailed);
-  std::string friendId;
-  backend.loop().call([&] {
-    backend.tokens().allow("mine", account.ToString());
-    auto& accounts = *backend.find<backend::Accounts>();
-    friendId = accounts.networkUser("ben/long password").value();
-    accounts.attach("FB", friendId, Pid(int64_t{20000000005}), true);
-  });
-  line.login("mine", Pid::FromQid(account));
-  EXPECT_EQ(line.wait(ids.GetPidsForPrimaryQids({account})).SuccessValue().at(account).PlayerId, Pid::FromQid(account));
-  const auto known = line.wait(QidsService(line.client).MapSnuidsToQids(Snid::Facebook, {Snuid(friendId), Snuid("x")}));
-  ASSERT_TRUE(known.IsSuccessful());
-  EXPECT_EQ(known.SuccessValue().size(), 1u);
-  EXPECT_EQ(known.SuccessValue().at(Snuid(friendId)).Qid, Qid(int64_t{20000000005}));
-}
-
-TEST(PlayerIds, SayWhyNobodyWasFound) {
-  kit::WebServer server;
-  kit::Connection line(server.url());
-  line.login("mine", Pid(int64_t{20000000001}));
-  PlayerIdService ids(line.client);
-  const struct {
-    backend::Reply reply;
-    TransportError error;
-  } cases[] = {{{500, ""}, TransportError::InternalError},
-               {{200, "no JSON"}, TransportError::CouldNotDeserializeResponse},
-               {{200, R"({"list":[null,{"playerIds":{}}]})"}, TransportError::CouldNotDeserializeResponse}};
-  for (const auto& one : cases) {
-    server.on("playerId/get", one.reply);
-    const auto found = line.wait(ids.GetPidsForPrimaryQids({Qid(int64_t{20000000001})}));
-    EXPECT_EQ(found.ErrorValue(), one.error) << one.reply.body;
-  }
+  EXPECT_EQ(player.wait(profiles.Search("anna", 0, 10)).SuccessValue().size(), 1u);
+  EXPECT_EQ(player.wait(profiles.Get({anna, other})).SuccessValue().size(), 1u);
+  EXPECT_FALSE(player.wait(profiles.Set(other, second)).IsSuccessful());
+  EXPECT_TRUE(player.wait(profiles.Delete(anna)).IsSuccessful());
+  EXPECT_FALSE(player.wait(profiles.Get(anna)).IsSuccessful());
 }
 
 }  // namespace

@@ -45,14 +45,13 @@ TEST_F(StorageClient, KeepsReadsAndGuardsTexts) {
   EXPECT_EQ(read.SuccessValue().at(id).SuccessValue().Blob, "two");
   EXPECT_EQ(read.SuccessValue().at(BlobId(other, "notes")).ErrorValue(), StorageError::DoesNotExist);
 
-  const BlobId visits(other, "visitTest2_0_200");
+  const BlobId list(me, "list");
   const std::string entry = "~1|7|1|" + me.ToString() + "|4,-2,like";
   const auto length = static_cast<int64_t>(entry.size());
-  EXPECT_EQ(wait(storage->AppendToBlob(visits, entry, 60)).SuccessValue(), length);
-  EXPECT_EQ(wait(storage->AppendToBlob(visits, entry, 60)).SuccessValue(), 2 * length);
-  EXPECT_EQ(
-      wait(storage->GetBlobs({other}, visits.BlobName, true, false)).SuccessValue().at(visits).SuccessValue().Blob,
-      entry + entry);
+  EXPECT_EQ(wait(storage->AppendToBlob(list, entry, 60)).SuccessValue(), length);
+  EXPECT_EQ(wait(storage->AppendToBlob(list, entry, 60)).SuccessValue(), 2 * length);
+  EXPECT_EQ(wait(storage->GetBlobs({me}, list.BlobName, true, false)).SuccessValue().at(list).SuccessValue().Blob,
+            entry + entry);
   EXPECT_EQ(wait(storage->IncrementBlob({me, "count"}, 5, true, {}, true)).SuccessValue(), 5);
   EXPECT_EQ(wait(storage->DeleteBlob(id, BlobType::Regular, first)).ErrorValue(), StorageError::CasMismatch);
   EXPECT_TRUE(wait(storage->DeleteBlob(id, BlobType::Regular, second)).IsSuccessful());

@@ -87,7 +87,7 @@ TEST_F(SigningIn, WhoeverHopedForAnotherCityIsToldThatThereIsNone) {
   game.run([&] {
     const auto dialogs = root.UIContext->DialogRoot->children();
     const engine::SceneObject* body = dialogs.empty() ? nullptr : dialogs.back()->find("Body");
-    return body && body->get<engine::Label>()->text().find("none that belongs to ada@example.com") != std::string::npos;
+    return body && body->get<engine::Label>()->text().find("none for ada@example.com") != std::string::npos;
   });
 }
 
@@ -160,7 +160,7 @@ TEST_F(SigningIn, AnAddressOfAnotherGameIsRecognised) {
   store.Save(known);
   const auto row = engine::load<engine::SceneObject>("ui/account");  // from the settings
   engine::copy(*row, root.UIContext->DialogRoot.get(), engine::Attach::Fresh);
-  EXPECT_EQ(await("Face/Guest/Known/Title").get<engine::Label>()->text(), "Go on as ada@example.com?");
+  EXPECT_EQ(await("Face/Guest/Known/Title").get<engine::Label>()->text(), "Play as ada@example.com?");
   engine::tell(await("Face/Guest/Known/GoOn").get<engine::Button>()->tapped);
   game.run([&] { return !Accounts::Current()->IsWorking(); });
   EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::Anonymous);  // our services don't accept such a token

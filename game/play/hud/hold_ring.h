@@ -1,0 +1,33 @@
+// The ring that fills while the player holds a finger on a building to pick it up.
+#pragma once
+
+#include <glm/vec2.hpp>
+
+#include "engine/scene/component.h"
+
+namespace game {
+
+class HoldRing final : public engine::Component {
+ public:
+  static HoldRing* Instance();
+
+  void Show(float percent, glm::vec2 screenPoint);
+  float Percent() const { return percent_; }
+  float Fill() const;
+  float Alpha() const;                        // 0 once the ring is full
+  glm::vec2 Place() const { return place_; }  // on the interface
+  base::Event<> Changed;
+
+  void onCreated() override;
+
+ private:
+  float percent_ = 0;
+  glm::vec2 place_{0};
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::HoldRing> {
+  static constexpr std::span<const Entry> list{};
+};

@@ -1,0 +1,79 @@
+#include "game/play/hud/make_room.h"
+
+#include <list>
+
+#include "base/data/per_run.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+
+namespace game {
+
+namespace {
+
+struct Needs {
+  std::list<std::string> panels;  // the last is shown
+  int quests = 0;
+  base::Event<bool> questShallWait;
+};
+std::shared_ptr<Needs>& needs() {
+  static base::PerRun<std::shared_ptr<Needs>> needs;
+  if (!*needs) *needs = std::make_shared<Needs>();
+  return *needs;
+}
+
+// After a run has ended, its holds give nothing back.
+template <class Release>
+base::Hold whileItRuns(Release release) {
+  return base::Hold([run = std::weak_ptr(needs()), release] {
+    if (const auto needs = run.lock()) release(*needs);
+  });
+}
+
+base::Hold showPanel(const std::string& id) {
+  const auto place = needs()->panels.insert(needs()->panels.end(), id);
+  HUDPanels::Show(id);
+  return whileItRuns([place](Needs& needs) {
+    const bool shown = &*place == &needs.panels.back();
+    needs.panels.erase(place);
+    if (!shown) return;
+    if (!needs.panels.empty()) return HUDPanels::Show(needs.panels.back());
+    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+  });
+}
+
+base::Hold letQuestWait() {
+  ++needs()->quests;
+  base::Hold waits = whileItRuns([](Needs& needs) {
+    if (--needs.quests == 0) needs.questShallWait.raise(false);
+  });
+  needs()->questShallWait.raise(true);
+  return waits;
+}
+
+base::Hold fadeQuest() {
+  UIRootViewModel* hud = UIRootViewModel::Instance();
+  if (!hud) return {};
+  hud->HideTaskAssistant();
+  return base::Hold([hud = engine::Ref<UIRootViewModel>(hud)] {
+    if (hud) hud->ShowTaskAssistant();
+  });
+}
+
+}  // namespace
+
+base::Event<bool>& QuestShallWait() { return needs()->questShallWait; }
+
+base::Hold MakeRoom(const Room& room) {
+  const auto holds = std::make_shared<std::vector<base::Hold>>();
+  for (const auto* pieces : {&room.buttons, &room.also}) {
+    for (const std::string& id : *pieces) holds->push_back(HUDTween::StepAside(id));
+  }
+  for (const std::string& id : room.instead) holds->push_back(HUDTween::ComeIn(id));
+  if (!room.panel.empty()) holds->push_back(showPanel(room.panel));
+  if (room.questWaits) holds->push_back(letQuestWait());
+  if (room.questFades) holds->push_back(fadeQuest());
+  return base::Hold([holds] { holds->clear(); });
+}
+
+}  // namespace game

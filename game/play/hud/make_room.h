@@ -1,0 +1,30 @@
+// A screen needs room: what is in its way steps aside, and comes back once no hold needs the place any more.
+//
+//   room_ = MakeRoom({.also = {"TopBar"}, .panel = "_"});   // `GameController::room_` ends with the screen
+//
+// Screens made by `ShowScreen` name it in their `ScreenId::room`.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/data/event.h"
+#include "base/data/hold.h"
+
+namespace game {
+
+struct Room {
+  // Pieces of the interface that leave, by the id of their `HUDTween`.
+  std::vector<std::string> buttons = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
+  std::vector<std::string> also = {};
+  std::vector<std::string> instead = {};  // pieces that come meanwhile
+  std::string panel = {};                 // at the lower edge; "_" clears the place. Empty: it stays as it is
+  bool questWaits = false;                // the quest's card slides away, and the story waits
+  bool questFades = false;                // the quest's card becomes invisible where it is
+};
+base::Hold MakeRoom(const Room& room);
+
+// For the quest's card. True: another screen needs its place. False: none needs it any more.
+base::Event<bool>& QuestShallWait();
+
+}  // namespace game

@@ -1,0 +1,112 @@
+#include "game/play/hud/tool_shake.h"
+
+#include "engine/scene/frame_time.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/planning/tool_box.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/setting.h"
+#include "game/input/input_system.h"
+#include "game/shell/model_root.h"
+#include "game/ui/binding/binder.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace game {
+
+ToolShake* ToolShake::Instance() { return engine::theOne<ToolShake>.get(); }
+
+void ToolShake::Begin(const ModelRoot& root) {
+  engine::theOne<ToolShake> = this;
+  root_ = &root;
+  listen(root.InnerToDoList->OnControllerChanged, [this] { updateChecker(); });
+  listen(root.GameboardModel->OnGameboardInitialized, [this] { updateChecker(); });
+  listen(InputSystem::Instance().AnyTouch, [this] { lastTouch_ = engine::frameTime().realNow; });
+  updateChecker();
+}
+
+void ToolShake::updateChecker() {
+  const bool idle = !ToDoList::Busy();
+  if (idle && !checker_.running()) checker_ = start(remind());
+  if (!idle) checker_.stop();
+}
+
+engine::Routine ToolShake::remind() {
+  lastTouch_ = engine::frameTime().realNow;
+  while (true) {
+    const auto left = [&](double since, const char* setting) {
+      return since + AsFloat(root_->ProtoDB->GetSetting(setting)) - engine::frameTime().realNow;
+    };
+    const double wait = std::max(left(lastTouch_, "buildToolShakeTouchCooldownSeconds"),
+                                 left(lastShake_, "buildToolShakeCooldownSeconds"));
+    if (wait > 0) {
+      co_yield engine::RealSeconds{wait};
+      continue;
+    }
+    co_yield engine::NextFrame{};
+    if (InputSystem::Instance().Limits.hintUI()) continue;  // another hint is visible
+    const auto& offered = root_->GameboardModel->GhostTileList;
+    if (offered && !offered().empty()) {  // an offered house is a hint, too
+      lastTouch_ = engine::frameTime().realNow;
+      continue;
+    }
+    lastShake_ = engine::frameTime().realNow;
+    ShakeEmptiest();
+  }
+}
+
+void ToolShake::ShakeEmptiest() {
+  if (!root_) return;
+  const ToolBox& tools = *root_->ToolBox;
+  ZoneType emptiest = ZoneType::EMPTY;
+  float least = 2;
+  for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
+    if (tools.GetZoneStatus(zone) == ToolBox::Status::Locked || tools.ZoneCountRemaining(zone) <= 0 ||
+        tools.GetZonePercent(zone) >= least)
+      continue;
+    least = tools.GetZonePercent(zone);
+    emptiest = zone;
+  }
+  if (emptiest != ZoneType::EMPTY) start(shakeOnce(emptiest));
+}
+
+engine::Routine ToolShake::shakeOnce(ZoneType zone) {
+  shaken_ = zone;
+  for (float elapsed = 0; elapsed < Duration;) {
+    elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), Duration);
+    const float at = elapsed / Duration;
+    shake_ = {{PosX.at(at), PosY.at(at), 0}, RotZ.at(at), Scale.empty() ? 1 : Scale.at(at)};
+    Changed.raise();
+    co_yield engine::NextFrame{};
+  }
+  shake_ = {};
+  Changed.raise();
+}
+
+// Adds the shake of the view model to the place of a button, so that other motions go on.
+class BuildToolShakeBinder final : public UIBinderBase {
+ public:
+  BoundProperty bindProperty;
+
+ protected:
+  void OnBind() override {
+    const auto now = value<BuildToolShake>(bindProperty);
+    if (!now) return;
+    engine::Transform& place = transform();
+    place.setLocalPosition(place.localPosition() + now->offset - last_.offset);
+    place.setLocalEuler(place.localEuler() + glm::vec3(0, 0, now->zRot - last_.zRot));
+    place.setLocalScale(place.localScale() + now->scale - last_.scale);
+    last_ = *now;
+  }
+
+ private:
+  BuildToolShake last_;
+};
+
+}  // namespace game
+
+BINDABLE(BuildToolShakeBinder, UIBinderBase, bindProperty);
+
+namespace game {
+
+void registerToolShake() { engine::registerComponents<ToolShake, BuildToolShakeBinder>(); }
+
+}  // namespace game

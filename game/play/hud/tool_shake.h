@@ -1,0 +1,51 @@
+// Shakes the build tool with the fewest buildings while the player is idle.
+#pragma once
+
+#include <glm/vec3.hpp>
+
+#include "engine/motion/curve.h"
+#include "engine/scene/component.h"
+#include "game/data/records/zones.h"
+
+namespace game {
+
+struct ModelRoot;
+
+// How far a button is out of its place.
+struct BuildToolShake {
+  glm::vec3 offset{0};
+  float zRot = 0, scale = 1;
+  friend bool operator==(const BuildToolShake&, const BuildToolShake&) = default;
+};
+
+class ToolShake final : public engine::Component {
+ public:
+  static ToolShake* Instance();
+
+  engine::Curve PosX, PosY, RotZ, Scale;  // over the times 0 to 1
+  float Duration = 0.6f;                  // seconds
+
+  void Begin(const ModelRoot& root);  // starts to watch for an idle player
+  void ShakeEmptiest();               // without waiting
+  const BuildToolShake& Now() const { return shake_; }
+  BuildToolShake Of(ZoneType zone) const { return zone == shaken_ ? shake_ : BuildToolShake(); }
+  base::Event<> Changed;
+
+ private:
+  void updateChecker();
+  engine::Routine remind();
+  engine::Routine shakeOnce(ZoneType zone);
+
+  const ModelRoot* root_ = nullptr;
+  BuildToolShake shake_;
+  ZoneType shaken_ = ZoneType::EMPTY;
+  double lastTouch_ = 0, lastShake_ = -1e9;
+  engine::RoutineRef checker_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::ToolShake> {
+  static constexpr std::span<const Entry> list{};
+};

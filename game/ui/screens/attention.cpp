@@ -1,0 +1,29 @@
+#include "game/ui/screens/attention.h"
+
+#include "game/shell/model_root.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace game {
+
+static const ToDoList* list() {
+  const ModelRoot* root = ModelRoot::Current();
+  return root ? root->InnerToDoList : nullptr;
+}
+static bool isOnTop(const char* screen) {
+  const GameController* top = list() ? list()->Controller() : nullptr;
+  return top && top->Name() == screen;
+}
+static bool isHeld(const char* screen) { return list() && list()->Holds(screen); }
+
+bool ToolsAreOpen() { return isOnTop(screens::kTools); }
+bool MergeIsOpen() { return isOnTop(screens::kMerge); }
+bool VisitIsOn() { return isOnTop(screens::kVisit); }
+bool BuildingIsInspected() { return isOnTop(screens::kBuilding); }
+bool ProjectBooksAreOpen() { return isOnTop(screens::kBooks); }
+bool SomebodySpeaks() { return isOnTop(screens::kAdvisor) || isOnTop(screens::kCelebration); }
+
+bool AdvisorIsExpected() { return isHeld(screens::kAdvisor); }
+bool ProjectIsCelebrated() { return isHeld(screens::kCelebration); }
+bool CityIsFirstShown() { return isHeld(screens::kFirstLook); }
+
+}  // namespace game

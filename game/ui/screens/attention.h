@@ -1,0 +1,29 @@
+// What the player is busy with. A room asks here for a screen of a higher room, whose headers it cannot include:
+//
+//   if (MergeIsOpen()) return;
+//
+// Such a screen takes its name from here, so a misspelt name does not compile.
+#pragma once
+
+namespace game {
+
+namespace screens {
+inline constexpr const char *kTools = "BuildAll", *kMerge = "Merge", *kVisit = "Visit", *kBuilding = "BuildingInspect",
+                            *kAdvisor = "AdvisorScene", *kCelebration = "ProjectCompleteDialog",
+                            *kBooks = "EnhancementDialog", *kTasks = "DynamicQuestDialog", *kFirstLook = "FirstLook";
+}
+
+// On top:
+bool ToolsAreOpen();         // to build, or to demolish
+bool MergeIsOpen();          // a building is in the player's hand, or the store is open
+bool VisitIsOn();            // in a neighbour's city, with no other screen over it
+bool BuildingIsInspected();  // one of the player's own, or a neighbour's
+bool ProjectBooksAreOpen();
+bool SomebodySpeaks();  // an advisor or a celebration: it is seen to its end before the next screen
+
+// On top, interrupted or still to come:
+bool AdvisorIsExpected();
+bool ProjectIsCelebrated();  // and everything else that `ShowAnnouncement` tells
+bool CityIsFirstShown();     // right after the start, before the counters come
+
+}  // namespace game

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace game {
+
+void ShowSettings();
+
+}  // namespace game

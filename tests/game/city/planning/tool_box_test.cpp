@@ -1,0 +1,55 @@
+#include "game/city/planning/tool_box.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+using enum ToolBox::Status;
+
+TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
+  District city({"H#."});
+  city.Show();
+  ToolBox& tools = *city.city.ToolBox;
+  const auto homes = [&] { return tools.GetZoneStatus(ZoneType::HOME); };
+  EXPECT_EQ(homes(), Locked) << "this city takes no homes yet";
+  city.device.Blob().Flags.Set("MaxCaps", 1);  // now it takes two
+  city.device.Processor().InitializeLastProcessedChecksum();
+  EXPECT_EQ(homes(), Active);
+  int told = 0;
+  const auto heard = tools.ZonesChanged.on([&] { ++told; });
+  city.build(2, 0, 'H');
+  EXPECT_EQ(homes(), Max);
+  EXPECT_GT(std::exchange(told, 0), 0);
+  tools.ForceLockZone(ZoneType::HOME, false);
+  EXPECT_EQ(homes(), New);
+  tools.ForceLockZone(ZoneType::HOME, true);
+  EXPECT_EQ(homes(), Locked);
+  tools.Choose(ZoneType::HOME);
+  EXPECT_EQ(homes(), Max);
+  EXPECT_EQ(told, 3);
+}
+
+TEST(ToolBox, TheStoreHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {
+  District city({"H#.."});
+  city.Show();
+  ToolBox& tools = *city.city.ToolBox;
+  city.device.Blob().Storage.Set("BuildingPark", 3);
+  EXPECT_EQ(tools.NumBuildingsStored(), 3);
+  city.plan.Set({2, 0}, std::make_shared<TileData>("BuildingPark", 1));
+  EXPECT_EQ(tools.NumBuildingsStored(), 2);
+  tools.HeldFromStore = [] { return "BuildingPark"; };
+  EXPECT_EQ(tools.NumBuildingsStored(), 1);
+  EXPECT_TRUE(tools.HasStorageBuilding());
+  tools.SetBlockStorage(true);
+  EXPECT_FALSE(tools.HasStorageBuilding());
+  tools.SetBlockStorage(false);
+  city.device.Blob().Storage.Set("BuildingPark", 2);
+  EXPECT_FALSE(tools.HasStorageBuilding());
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,85 @@
+#include "game/play/hud/make_room.h"
+
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/ui/screens/to_do_list.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+struct Rooms : testing::Test {
+  kit::PlayedCity city;
+
+  std::string panel() {
+    city.stage.frame();
+    return HUDPanels::Instance()->GetTopId();
+  }
+};
+
+TEST_F(Rooms, AreGivenBackWithTheLastHoldWhicheverEndsFirst) {
+  const std::string before = panel();
+  const UIRootViewModel& hud = *UIRootViewModel::Instance();
+  base::Hold first = MakeRoom({.panel = "InspectPanel"});
+  base::Hold second = MakeRoom({.buttons = {"BuildButton"}, .instead = {"VisitBar"}, .panel = "_", .questFades = true});
+  EXPECT_EQ(panel(), "_");
+  EXPECT_TRUE(HUDTween::Showing("VisitBar"));
+  EXPECT_EQ(hud.GetTaskAssistantAlpha(), 0);
+  first.release();
+  EXPECT_EQ(panel(), "_") << "the other still needs the place";
+  EXPECT_FALSE(HUDTween::Showing("BuildButton"));
+  EXPECT_TRUE(HUDTween::Showing("StoreButton"));
+  first = MakeRoom({.panel = "InspectPanel"});
+  first.release();
+  EXPECT_EQ(panel(), "_") << "the one below shows its panel again";
+  second.release();
+  EXPECT_EQ(panel(), before);
+  EXPECT_TRUE(HUDTween::Showing("BuildButton"));
+  EXPECT_FALSE(HUDTween::Showing("VisitBar"));
+  EXPECT_EQ(hud.GetTaskAssistantAlpha(), 1);
+}
+
+// Callers outside use `Hide` and `Show` alone.
+TEST_F(Rooms, TheLastCallOfShowAndHideCounts) {
+  const base::Hold hold = MakeRoom({.buttons = {"BuildButton"}, .instead = {"VisitBar"}});
+  HUDTween::Show("BuildButton");
+  HUDTween::Hide("VisitBar");
+  EXPECT_TRUE(HUDTween::Showing("BuildButton"));
+  EXPECT_FALSE(HUDTween::Showing("VisitBar"));
+}
+
+struct NeedsRoom final : GameController {
+  explicit NeedsRoom(bool fails) : fails(fails) {}
+  std::string Name() const override { return "NeedsRoom"; }
+  int32_t GetPriority() const override { return SUPERMAX; }
+  void Enter() override {
+    room_ = MakeRoom({});
+    if (fails) throw base::NotFound("Its template is missing.");
+  }
+  const bool fails;
+};
+
+TEST_F(Rooms, AScreenGivesItsRoomBackHoweverItEnds) {
+  ToDoList::Instance().Add(std::make_shared<NeedsRoom>(true));
+  EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "it could not begin";
+  city.stage.frame();
+
+  const auto kept = std::make_shared<NeedsRoom>(false);  // as a dialog that still slides out
+  ToDoList::Instance().Add(kept);
+  EXPECT_FALSE(HUDTween::Showing("BuildButton"));
+  kept->Exit();
+  EXPECT_TRUE(HUDTween::Showing("BuildButton"));
+
+  {
+    BackButtonStack back;
+    ToDoList ended(*city.find("HUD"), back);
+    ended.Enable();
+    ended.Add(kept);
+    EXPECT_FALSE(HUDTween::Showing("BuildButton"));
+  }
+  EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "its list has ended";
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,34 @@
+#include <gtest/gtest.h>
+
+#include "backend/services/table.h"
+#include "sdk/services/messaging/messaging_service.h"
+#include "tests/kit/connection/player.h"
+
+namespace sdk {
+namespace {
+
+TEST(Messages, ReachPlayersOutsideOfTheGame) {
+  backend::Backend backend({}, backend::allServices());
+  const kit::Player ada(backend, 20000000001), ben(backend, 20000000002), cleo(backend, 20000000003);
+  MessagingService messages(ada.line.client);
+  testing::internal::CaptureStdout();
+  PushNotificationParameters push;
+  push.TemplateId = 7;
+  EXPECT_TRUE(ada.wait(messages.SendPushNotification(ben.pid, push)).IsSuccessful());
+  const auto all = ada.wait(messages.SendBatchPushNotification({ben.pid, cleo.pid}, push));
+  EXPECT_EQ(all.SuccessValue().size(), 2u);
+  EXPECT_NE(testing::internal::GetCapturedStdout().find("for player \"20000000002\": template 7"), std::string::npos);
+  EXPECT_EQ(
+      ada.wait(messages.SavePushNotificationContact(PushNotificationPlatform::Unknown, "city", "t", "en")).ErrorValue(),
+      SavePushNotificationContactError::PreconditionFailure);
+  EXPECT_TRUE(ada.wait(messages.SaveEmailContact("a@b", "en", true, {})).IsSuccessful());
+  EXPECT_TRUE(ada.wait(messages.ShouldShowConsentPrompt("a/b@c", {})).SuccessValue().ShowConsent);
+  EXPECT_TRUE(ada.wait(messages.SetConsentBackoff("a/b@c")).IsSuccessful());
+  EXPECT_FALSE(ada.wait(messages.ShouldShowConsentPrompt("a/b@c", {})).SuccessValue().ShowConsent);
+  EXPECT_TRUE(ada.wait(messages.GetOptInStatus({})).SuccessValue().OptIn);
+  EXPECT_TRUE(ada.wait(messages.SetOptInStatus(false, {})).IsSuccessful());
+  EXPECT_FALSE(ada.wait(messages.GetOptInStatus({})).SuccessValue().OptIn);
+}
+
+}  // namespace
+}  // namespace sdk

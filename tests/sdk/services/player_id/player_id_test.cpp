@@ -1,0 +1,52 @@
+#include <gtest/gtest.h>
+
+#include "backend/players/accounts.h"
+#include "backend/services/table.h"
+#include "sdk/services/player_id/player_id_client.h"
+#include "tests/kit/connection/connection.h"
+#include "tests/kit/web_server.h"
+
+namespace sdk {
+namespace {
+
+TEST(PlayerIds, LeadFromAccountsToPlayers) {
+  backend::Backend backend({}, backend::allServices());
+  kit::Connection line(backend.url());
+  PlayerIdService ids(line.client);
+  const Qid account(int64_t{20000000001});
+  EXPECT_EQ(line.wait(ids.GetPidsForPrimaryQids({account})).ErrorValue(), TransportError::PreconditionFailed);
+  std::string friendId;
+  backend.loop().call([&] {
+    backend.tokens().allow("mine", account.ToString());
+    auto& accounts = *backend.find<backend::Accounts>();
+    friendId = accounts.networkUser("ben/long password").value();
+    accounts.attach("FB", friendId, Pid(int64_t{20000000005}), true);
+  });
+  line.login("mine", Pid::FromQid(account));
+  EXPECT_EQ(line.wait(ids.GetPidsForPrimaryQids({account})).SuccessValue().at(account).PlayerId, Pid::FromQid(account));
+  const auto known = line.wait(QidsService(line.client).MapSnuidsToQids(Snid::Facebook, {Snuid(friendId), Snuid("x")}));
+  ASSERT_TRUE(known.IsSuccessful());
+  EXPECT_EQ(known.SuccessValue().size(), 1u);
+  EXPECT_EQ(known.SuccessValue().at(Snuid(friendId)).Qid, Qid(int64_t{20000000005}));
+}
+
+TEST(PlayerIds, SayWhyNobodyWasFound) {
+  kit::WebServer server;
+  kit::Connection line(server.url());
+  line.login("mine", Pid(int64_t{20000000001}));
+  PlayerIdService ids(line.client);
+  const struct {
+    backend::Reply reply;
+    TransportError error;
+  } cases[] = {{{500, ""}, TransportError::InternalError},
+               {{200, "no JSON"}, TransportError::CouldNotDeserializeResponse},
+               {{200, R"({"list":[null,{"playerIds":{}}]})"}, TransportError::CouldNotDeserializeResponse}};
+  for (const auto& one : cases) {
+    server.on("playerId/get", one.reply);
+    const auto found = line.wait(ids.GetPidsForPrimaryQids({Qid(int64_t{20000000001})}));
+    EXPECT_EQ(found.ErrorValue(), one.error) << one.reply.body;
+  }
+}
+
+}  // namespace
+}  // namespace sdk
