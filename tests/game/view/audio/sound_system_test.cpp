@@ -58,7 +58,7 @@ TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
   sounds.OnAudioEvent({.id = "ProjectComplete"});
   frames(sounds, 3);
   EXPECT_FLOAT_EQ(volume(), 0.45f) << "two push no further than one";
-  frames(sounds, 50);
+  frames(sounds, 80);  // longer than the fanfare
   EXPECT_GT(volume(), 0.9f);
 
   sounds.SetGroupMute(ProtoSoundGroup::fx, true);
@@ -132,20 +132,22 @@ TEST_F(Sounds, AThirdSongCutsNoneOff) {
   EXPECT_FALSE(sounds.IsSoundEventPlaying("VisitTheme")) << "it had faded most";
 }
 
-TEST_F(Sounds, NoPieceOfMusicFollowsItself) {
+TEST_F(Sounds, EveryPieceOfMusicIsPlayedBeforeOneReturns) {
   SoundGroup music(host, 1);
   const ProtoSound& song = *shown.db.GetDataByTypeAndId<ProtoSound>("MainTheme");
   ASSERT_GT(song.soundFiles.size(), 1u);
-  std::set<const void*> heard;
   const void* before = nullptr;
-  for (int i = 0; i < 30; ++i) {
-    const SoundGroup::Voice* voice = music.Start(music.Voices()[0], song, {});
-    ASSERT_TRUE(voice);
-    const void* piece = voice->source->clip.get();
-    ASSERT_NE(piece, before);
-    heard.insert(before = piece);
+  for (int round = 0; round < 10; ++round) {
+    std::set<const void*> heard;
+    for (size_t i = 0; i < song.soundFiles.size(); ++i) {
+      const SoundGroup::Voice* voice = music.Start(music.Voices()[0], song, {});
+      ASSERT_TRUE(voice);
+      const void* piece = voice->source->clip.get();
+      ASSERT_NE(piece, before);
+      heard.insert(before = piece);
+    }
+    EXPECT_EQ(heard.size(), song.soundFiles.size());
   }
-  EXPECT_EQ(heard.size(), song.soundFiles.size());
 }
 
 TEST_F(Sounds, ASongOfSeveralPiecesEndsWithTheOneThatIsStopped) {
@@ -180,6 +182,22 @@ TEST_F(Sounds, OnlyTheLatestSystemSpeaks) {
   for (int i = 0; i < 7; ++i) first.Update(0.1f), frames(second, 1);
   for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx}) EXPECT_FALSE(first.IsPlaying(group));
   EXPECT_TRUE(second.IsSoundEventPlaying("QuestStart"));
+}
+
+TEST_F(Sounds, ALoopThatWasLeftRunningEndsWithTheSystem) {
+  engine::SceneObject& clock = engine::makeObject("Clock");
+  {
+    SoundSystem sounds(host, shown.db);
+    LoopingSoundSettings ticks{.soundIds = {"ButtonClick"}, .isLooping = true, .loopingDelay = 0.2f};
+    ticks.sourceObject = clock;
+    sounds.OnAdvancedAudioEvent(
+        {.eventType = AdvancedAudioEventType::StartTriggerSoundLoop, .loopingSoundSettings = ticks});
+    sounds.CleanupTriggerSoundEnumerators();
+    frames(sounds, 5);
+  }
+  const auto left = host.start([]() -> engine::Routine { co_yield engine::Seconds{1}; }());
+  shown.stage.frames(20, 0.1);
+  EXPECT_FALSE(left.running()) << "the speaker itself goes on";
 }
 
 // Sounds that templates ask for. Screens are switched off and on once while they are created.
