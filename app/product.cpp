@@ -44,8 +44,8 @@ void Product::cutOff(bool off) const {
   services_->backend.refuse(off);
   if (off) services_->backend.fault("realtime", "drop");  // also closes the existing connection
 }
-void Product::disturb(const std::string& service, const std::string& fault, int times) const {
-  if (services_) services_->backend.fault(service, fault, times);
+void Product::disturb(const std::string& service, const std::string& fault, int times, double seconds) const {
+  if (services_) services_->backend.fault(service, fault, times, seconds > 0 ? base::Value(seconds) : base::Value());
 }
 std::string Product::keptSave(const std::string& player) const {
   std::string save;

@@ -17,8 +17,9 @@ class Product {
   bool playable() const;                                  // the player's city is loaded
   std::string codeFor(const std::string& address) const;  // the login code that would be mailed; empty without services
   void cutOff(bool off) const;                            // makes the services unreachable
-  void disturb(const std::string& service, const std::string& fault, int times) const;  // see backend/front/faults.h
-  std::string keptSave(const std::string& player) const;                                // as the services have it
+  // See backend/front/faults.h. `seconds`: for a delay; 0: its default. The service "all" means each of them.
+  void disturb(const std::string& service, const std::string& fault, int times, double seconds = 0) const;
+  std::string keptSave(const std::string& player) const;  // as the services have it
 
  private:
   std::unique_ptr<Services> services_;  // null: the game plays offline

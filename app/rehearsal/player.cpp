@@ -74,6 +74,12 @@ Player::Player(const Options& options, const std::string& content, const Look& l
   faults_ = tellFaults();
   product_ = std::make_unique<Product>(run_.app(), options, content);
   if (life.offline) product_->cutOff(true);
+  if (life.answersAfter > 0) slowDown();
+}
+
+void Player::slowDown() const {
+  product_->disturb("all", "delay", life_.answersAfter > 0 ? -1 : 0, life_.answersAfter);
+  product_->disturb("content", "delay", 0);  // threads wait for its files, and time would wait for them
 }
 
 Player::~Player() = default;
@@ -254,7 +260,11 @@ void Player::does(const Step& step) {
   } else if (verb == "offline" || verb == "online") {
     product_->cutOff(life_.offline = verb == "offline");
   } else if (verb == "fault") {
-    product_->disturb(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1);
+    product_->disturb(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1,
+                      step.words.size() > 3 ? readSeconds(step.text(3)) : 0);
+  } else if (verb == "slow") {
+    life_.answersAfter = step.words.empty() ? 1 : readSeconds(step.text(0));
+    slowDown();
   } else if (verb == "agree") {
     agree();
   } else if (verb == "romp") {

@@ -34,6 +34,7 @@ class Player {
     bool listens = false;             // the script itself answers people who speak to the player
     bool isNew = false;               // the terms are not accepted yet
     bool offline = false;             // no phone reaches the services
+    double answersAfter = 0;          // seconds that each of their answers takes
     int phone = 0;                    // the device in use; each has its own files, the services are shared
     std::atomic<uint64_t> frames{0};  // frames played; the watching process checks that it rises
   };
@@ -68,6 +69,7 @@ class Player {
   void film(double seconds);
   void keepPicture(const std::string& name);
   void leaveFor(double seconds);
+  void slowDown() const;
   void agree();
   void stand(const std::string& building, const std::string& tile);
   void check(const std::string& building, const std::string& tile) const;

@@ -187,12 +187,13 @@ Reply Backend::control(const Call& call) {
 void Backend::fault(const std::string& name, const std::string& what, int times, const base::Value& detail) {
   loop_.call([&] {
     for (const auto& service : services_) {
+      if (name == "all") faults_.set(service->name(), what, times, detail);
       if (service->name() != name) continue;
       if (service->setFault(what, detail)) return;  // a service's own fault of that name takes precedence
       if (Faults::isKnown(what)) return faults_.set(name, what, times, detail);
       throw base::NotFound("The service " + name + " has no fault " + what + ".");
     }
-    throw base::NotFound("Unknown service " + name + ".");
+    if (name != "all") throw base::NotFound("Unknown service " + name + ".");
   });
 }
 

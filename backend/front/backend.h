@@ -88,7 +88,7 @@ class Backend {
   void keep(const std::string& service, const base::Value& record);
   Loop& loop() { return loop_; }
 
-  // Causes faults in a service, like the control path. Any thread.
+  // Causes faults in a service, or those of faults.h in "all", like the control path. Any thread.
   void fault(const std::string& service, const std::string& name, int times = 1, const base::Value& detail = {});
   std::vector<base::Value> received(const std::string& service);
 

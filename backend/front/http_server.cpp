@@ -19,6 +19,7 @@
 #include "backend/front/report.h"
 #include "backend/front/web_socket.h"
 #include "base/error/error.h"
+#include "base/io/quiet.h"
 #include "base/io/stream.h"
 #include "base/tasks/clock.h"
 #include "base/text/text.h"
@@ -146,6 +147,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void end() {
     if (!socket_.is_open()) return;
+    late_.stop();
     hold(0);
     ask(false);
     enter(Phase::Ended, 0);
@@ -317,8 +319,12 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
     if (delay <= 0) return send(std::move(reply), keep, head);
-    server_->loop.after(delay, [self = shared_from_this(), reply = std::move(reply), keep, head]() mutable {
-      self->send(std::move(reply), keep, head);
+    // In the game's time, which a rehearsal moves by hand.
+    const auto held = std::make_shared<std::pair<base::Hold, Reply>>(base::answerLater(), std::move(reply));
+    late_ = base::Timer::after(base::TimeSpan::exact(delay), [weak = weak_from_this(), held, keep, head] {
+      held->first.release();
+      const auto self = weak.lock();
+      if (self) self->server_->loop.post([self, held, keep, head] { self->send(std::move(held->second), keep, head); });
     });
   }
 
@@ -402,6 +408,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   boost::beast::flat_buffer buffer_{kMostBuffered};
   std::optional<http::request_parser<http::string_body>> parser_;
   asio::steady_timer patience_;
+  base::Timer late_;  // until a delayed answer is sent
   Phase phase_ = Phase::Idle;
   std::chrono::steady_clock::time_point since_;
   BodyLimits admitted_;

@@ -1,5 +1,6 @@
 #include "base/io/quiet.h"
 
+#include <atomic>
 #include <chrono>
 #include <thread>
 
@@ -8,9 +9,16 @@
 
 namespace base {
 
+static std::atomic<int> later{0};
+
+Hold answerLater() {
+  ++later;
+  return Hold([] { --later; });
+}
+
 void awaitQuiet() {
   Pool::settle();
-  while (httpUnderWay() > 0) {
+  while (httpUnderWay() > later) {
     std::this_thread::sleep_for(std::chrono::microseconds(50));
     Pool::settle();
   }

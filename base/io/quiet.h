@@ -1,9 +1,14 @@
 #pragma once
 
+#include "base/data/hold.h"
+
 namespace base {
 
 // Waits until every request is answered and the pool is idle. Call it before each step when stepping the game's time by
 // hand: whatever takes real time is finished first, so a busy machine plays the same game.
 void awaitQuiet();
+
+// While the hold lives, `awaitQuiet` does not wait for one of the requests: its answer is due later in the game's time.
+[[nodiscard]] Hold answerLater();
 
 }  // namespace base

@@ -249,6 +249,16 @@ void ClientPackages::OnPaused(bool paused) {
   sdk_->Pause(paused);
 }
 
+void ClientPackages::AwaitAnswer(const std::function<bool()>& ended) const {
+  constexpr int kTimes = 100;
+  constexpr double kEach = 0.01;  // seconds
+  const auto dispatcher = std::dynamic_pointer_cast<sdk::FrameThreadDispatcher>(sdk_->ThreadDispatcher());
+  for (int i = 0; i < kTimes && !ended(); ++i) {
+    if (dispatcher) dispatcher->Update();
+    if (!base::MainThread::queue()->run()) base::MainThread::queue()->wait(kEach);
+  }
+}
+
 // After a long sleep of the device the token has expired, and requests would be refused.
 void ClientPackages::dropOldToken() {
   if (!LoggedIn.Value() || tokenAge() <= lasts_) return;

@@ -42,6 +42,8 @@ class ClientPackages final : public IServiceLocator {
   void Start();                // starts the network check and the first login
   void Update(float seconds);  // each frame
   void OnPaused(bool paused);
+  // Takes the services' answers until `ended`, for a second at most, while no frames run: the game pauses or ends.
+  void AwaitAnswer(const std::function<bool()>& ended) const;
   float LoginCooldownSeconds = 1;  // between two attempts
 
   Observable<bool> LoggedIn{false}, LoginAttempted{false};

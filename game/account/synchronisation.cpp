@@ -139,6 +139,7 @@ base::Task<> Synchronisation::onLoggedIn() {
     SyncLog::Error(error, "The first pull has failed.");
   }
   schedulePull(&pulled);
+  exchanges_ = true;
   if (pulled.ResultType == PullResultType::RemoteBlobRequiresClientUpgrade) NeedsUpgrade.raise();
   if (pulled.ResultType <= PullResultType::FastForward && pulled.ResultType != PullResultType::NoRemoteBlob)
     packages_.KeepAccount();
@@ -156,6 +157,25 @@ base::Task<> Synchronisation::scheduledSync() {
   const SyncResult result = co_await base::within(life_, synchronising);
   checkForMissingBlobsDeadlock(result);
   checkForVersionAndLoss(result);
+}
+
+void Synchronisation::SendNow() {
+  if (!exchanges_ || !packages_.LoggedIn.Value() || !processor_.Batcher.GetFirstTransaction()) return;
+  const auto sending = scheduledSync();
+  packages_.AwaitAnswer([sending] { return sending.ended(); });
+}
+
+void Synchronisation::CatchUp() {
+  if (!exchanges_ || IsCatchingUp()) return;
+  if (packages_.LoggedIn.Value()) {
+    catchingUp_ = processor_.PullAsync();
+    return;
+  }
+  loggedIn_ = packages_.LoggedIn.Changed.on([this] {  // the session has expired in the background
+    if (!packages_.LoggedIn.Value()) return;
+    loggedIn_.end();
+    CatchUp();
+  });
 }
 
 void Synchronisation::checkForVersionAndLoss(const SyncResult& result) {

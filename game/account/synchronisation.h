@@ -23,6 +23,13 @@ class Synchronisation {
   base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
                                             std::function<base::Task<bool>()> tryAgain);
 
+  // Call when the game leaves the foreground or ends: sends what the player has done, so that another device has it.
+  // Waits up to a second, as the system may stop the game right after.
+  void SendNow();
+  // Call when the game returns to the foreground: the player may have continued on another device meanwhile.
+  void CatchUp();
+  bool IsCatchingUp() const { return catchingUp_ && !catchingUp_.ended(); }
+
   base::Event<> NeedsUpgrade;  // the server's save is from a newer game; raised again every round
   base::Event<> SaveMended;    // it was damaged; the last good one has replaced it
   base::Event<> SaveLost;      // damaged, and no copy exists: a new city begins
@@ -47,6 +54,8 @@ class Synchronisation {
   ClientTransactionProcessor& processor_;
   Scheduler& scheduler_;
   base::Subscription loggedIn_, playerChanged_;
+  base::Task<PullResult> catchingUp_;
+  bool exchanges_ = false;       // the server has answered since the start
   bool rebuilt_ = true;          // save and pending work fit together
   base::TimeSpan tellAgain_[3];  // earliest time to report again, by trouble
   bool accountLostTold_ = false;

@@ -76,8 +76,9 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
   return {packages.Client(), ClientPackages::BaseEndpointURL};
 }
 
-// Shows the city for a moment before the night's chest covers it, whatever the player had left open.
-static engine::Routine tellOfNight(std::string cityId) {
+// Shows the city for a moment before the night's chest covers it, whatever the player had left open. `catchesUp`: the
+// server has not told yet whether the player has opened the chest on another device.
+static engine::Routine tellOfNight(std::string cityId, std::function<bool()> catchesUp) {
   constexpr double kSees = 2.5, kPatience = 4, kComes = 8;  // seconds; `kComes` is the limit until the city is on the
                                                             // screen
   const engine::Wait seen([since = engine::frameTime().now, covered = engine::frameTime().now]() mutable {
@@ -97,6 +98,11 @@ static engine::Routine tellOfNight(std::string cityId) {
     return !tells || engine::frameTime().now >= until;
   });
   co_yield arrived;
+  constexpr double kAnswers = 5;
+  const engine::Wait known([catchesUp, until = engine::frameTime().now + kAnswers] {
+    return !catchesUp() || engine::frameTime().now >= until;
+  });
+  co_yield known;
   CloseProjectBooks();  // they would hide the counters that the coins fly to
   ShowOfflineEarnings(cityId);
 }
@@ -206,8 +212,9 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) {
     camera.LookAtMe({x, z}, kLookSeconds);
   }));
-  offline = city.GameboardModel->OfflineEarningsFound.on(
-      engine::safely([this](const std::string& cityId) { morning = city.Session.StartRoutine(tellOfNight(cityId)); }));
+  offline = city.GameboardModel->OfflineEarningsFound.on(engine::safely([this](const std::string& cityId) {
+    morning = city.Session.StartRoutine(tellOfNight(cityId, [this] { return synchronisation.IsCatchingUp(); }));
+  }));
   counted = city.GameboardModel->Counted.on(engine::safely([](const GameCount& count) {
     TrackCount({.counter = count.Counter,
                 .kingdom = count.Kingdom,
@@ -372,6 +379,7 @@ void Session::OnPaused(bool paused) {
   if (paused) {
     parts_->city.OnPaused();
     parts_->processor.SaveWhatIsLeft();
+    parts_->synchronisation.SendNow();
     JXAssetManager::UnloadAllSoundAssets();
     return parts_->flushed->Flush();
   }
@@ -379,6 +387,7 @@ void Session::OnPaused(bool paused) {
   SessionLog::Info("*****PN: Getting Launch reason on unpause: {0}", [] { return base::currentStack(); });
   parts_->messages->CheckLaunchReason();
   if (!stands) return;
+  parts_->synchronisation.CatchUp();
   parts_->city.OnResumed();
   parts_->startStats.LogSessionStartStatsSafe();
 }

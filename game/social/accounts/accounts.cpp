@@ -11,6 +11,7 @@
 #include "game/social/network/social_manager.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/offline.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/bootstrap/sdk.h"
@@ -37,6 +38,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   };
   prompts.AskNewEmail = [](sdk::LoginFlowPtr flow) { AskEmail(std::move(flow), EmailEntry::ChangeEmail); };
   prompts.AskCode = [this](sdk::AuthCodeFlowPtr flow) {
+    if (leaving_) return flow->Cancel();  // the city is covered; a new player can prove the address later
     untouchable_.release();
     AskCode(std::move(flow));
   };
@@ -68,6 +70,7 @@ Accounts::~Accounts() {
   prompts.SetAskCaptcha(nullptr);
   prompts.ConfirmCreate = nullptr;
   prompts.TryAgain = nullptr;
+  if (flow()) flow()->MayLeave = nullptr;
   current = nullptr;
 }
 
@@ -224,6 +227,32 @@ base::Task<> Accounts::ChangeAddress() {
   (co_await base::within(life_, changing)).PreventUncheckedError();  // already shown to the player
 }
 
+// From the moment when it is known that somebody else will play, until their city is there.
+struct Accounts::Leaving {
+  base::Task<HardSyncResult> syncing;
+  base::TaskSource<> changed;  // the account
+};
+
+// Covers the city, sends what was done in it, and keeps the save until `change` has ended. False if it cannot be sent.
+base::Task<bool> Accounts::leaveCity() {
+  if (leaving_) co_return !leaving_->syncing.ended();
+  leaving_ = std::make_shared<Leaving>();
+  const base::TaskSource<bool> held;
+  const auto leave = [this, held, leaving = leaving_] {
+    leaving->syncing = root_.TransactionProcessor->HardSynchronizeAsync([held, changed = leaving->changed.task()] {
+      held.tryDone(true);
+      return changed;
+    });
+    leaving->syncing.onEnd([held] { held.tryDone(false); });
+  };
+  if (LoadingScreenSystem* cover = root_.SceneTransitionHelper->Cover())
+    cover->ShowLoadingScreen(leave, {}, {.keepMusic = true});
+  else
+    leave();
+  const auto holding = held.task();
+  co_return co_await base::within(life_, holding);
+}
+
 // `work` may log another player in, whose save is then loaded. It must not throw, or half of the change would be
 // missing.
 base::Task<HardSyncResult> Accounts::change(Work work) {
@@ -236,17 +265,28 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
       self.setError(ErrorState::Unknown);
     }
   };
-  ClientTransactionProcessor& processor = *root_.TransactionProcessor;
+  if (!flow()) co_return HardSyncResult{HardSyncResultType::PushFailed};
   ClientPackages& packages = *root_.ClientPackages;
   const sdk::Pid player = packages.Pid.Value();
   const std::optional<sdk::AccountDetails> before =
-      flow() && flow()->Account() ? std::optional(*flow()->Account()) : std::nullopt;
-  const auto syncing = processor.HardSynchronizeAsync(
-      [this, guarded, work = std::move(work)] { return guarded(life_.ref(), *this, work); });
-  const HardSyncResult synced = co_await base::within(life_, syncing);
+      flow()->Account() ? std::optional(*flow()->Account()) : std::nullopt;
+  flow()->MayLeave = [this] { return leaveCity(); };
+  const auto working = guarded(life_.ref(), *this, std::move(work));
+  co_await base::within(life_, working);
+  flow()->MayLeave = nullptr;
   Changed.raise();
-  if (packages.Pid.Value() == player) co_return synced;
-  if (synced.ResultType == HardSyncResultType::NoRemoteBlob) {  // the other player has no city yet
+  if (!leaving_) co_return HardSyncResult{HardSyncResultType::Success};
+  const auto leaving = std::exchange(leaving_, nullptr);
+  const auto stay = [this] {
+    if (LoadingScreenSystem* cover = root_.SceneTransitionHelper->Cover()) cover->HideLoadingScreen();
+  };
+  leaving->changed.tryDone();
+  const HardSyncResult synced = co_await base::within(life_, leaving->syncing);
+  if (packages.Pid.Value() == player) {
+    stay();
+    co_return synced;
+  }
+  if (synced.ResultType == HardSyncResultType::NoRemoteBlob) {  // the player has no city yet
     packages.BeginCity();
     co_return synced;
   }
@@ -259,7 +299,10 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
     const auto returning = flow()->Login(*before);
     (co_await base::within(life_, returning)).PreventUncheckedError();
     Changed.raise();
-    if (packages.Pid.Value() == player) co_return synced;
+    if (packages.Pid.Value() == player) {
+      stay();
+      co_return synced;
+    }
   }
   packages.CityLeft.raise();  // the next start finds the player by the key stored beside the save
   co_return synced;
@@ -273,16 +316,44 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
     (co_await base::within(life_, proving)).PreventUncheckedError();
     if (flow()->Account() && !flow()->Account()->CanComeBack()) co_return setError(ErrorState::AddressUnproven);
   }
-  if (flow()->Account() && flow()->Account()->CanComeBack()) {
+  const bool isMember = flow()->Account() && flow()->Account()->CanComeBack();
+  if (login) {
+    const auto entering = isMember ? enter(*login, source) : attach(*login, source);
+    co_await base::within(life_, entering);
+  } else if (isMember) {
     const auto leaving = flow()->Logout();
-    (co_await base::within(life_, leaving)).PreventUncheckedError();
+    const auto left = co_await base::within(life_, leaving);
+    if (!left.IsSuccessful()) co_return setError(ErrorState::Unknown);
     const auto entering = flow()->Login(true);
     (co_await base::within(life_, entering)).PreventUncheckedError();
   }
   Changed.raise();
-  if (!login) co_return;
-  const auto attaching = attach(*login, source);
-  co_await base::within(life_, attaching);
+}
+
+// The player goes on in this city until the other one has proved who they are.
+base::Task<> Accounts::enter(Method method, Source source) {
+  setError(ErrorState::None);
+  const sdk::AccountDetails before = *flow()->Account();
+  // Otherwise the network would name the same user again.
+  if (method == Method::Facebook) root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
+  const auto entering = flow()->Login(method, true);
+  const sdk::LoginResult result = co_await base::within(life_, entering);
+  if (!result.IsSuccessful()) co_return fail(method, result.ErrorInfo()->Error.LoginError, source);
+  const auto looking = comesBackFromResting(before);
+  co_await base::within(life_, looking);
+}
+
+// Nobody may play with an account that is marked at the services: the player before returns.
+base::Task<bool> Accounts::comesBackFromResting(sdk::AccountDetails before) {
+  const auto looking = root_.TransactionProcessor->ReadMarkAtServer();
+  if (co_await base::within(life_, looking) < 1) co_return false;
+  Log::Info("That account cannot be played; the player keeps the current one.");
+  const auto leaving = flow()->Logout();
+  (co_await base::within(life_, leaving)).PreventUncheckedError();
+  const auto returning = flow()->Login(before);
+  (co_await base::within(life_, returning)).PreventUncheckedError();
+  setError(ErrorState::AccountRests);
+  co_return true;
 }
 
 base::Task<> Accounts::attach(Method method, Source source) {
@@ -334,15 +405,10 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   if (result.IsSuccessful()) {
     // The network still knows the player who has left.
     if (method != Method::Facebook) root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
-    const auto looking = root_.TransactionProcessor->ReadMarkAtServer();
-    if (co_await base::within(life_, looking) < 1) co_return tracking().RecoverPrompt(&conflict, Success);
-    Log::Info("That account cannot be played; the player keeps the current one.");
-    tracking().RecoverPrompt(&conflict, Fail, "marked");
-    const auto leaving = flow()->Logout();
-    (co_await base::within(life_, leaving)).PreventUncheckedError();
-    const auto returning = flow()->Login(before);
-    (co_await base::within(life_, returning)).PreventUncheckedError();
-    co_return setError(ErrorState::AccountRests);
+    const auto looking = comesBackFromResting(before);
+    const bool rests = co_await base::within(life_, looking);
+    co_return rests ? tracking().RecoverPrompt(&conflict, Fail, "marked")
+                    : tracking().RecoverPrompt(&conflict, Success);
   }
   const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
   tracking().RecoverPrompt(&conflict, Fail, base::nameOf(error));

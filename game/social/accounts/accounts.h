@@ -1,6 +1,6 @@
-// Changes of the account that the player makes on this device. The player's progress is sent to the server first; then
-// the other account's city is loaded, and the game restarts with it. Actions wait meanwhile, so each of these calls
-// ends whatever the player does with its dialogs.
+// Changes of the account that the player makes on this device. While the player is asked something, the city can be
+// played as usual. Once it is known that somebody else will play, a loading screen covers the city: the player's
+// progress is sent to the server, the other account's city is loaded, and the game restarts with it.
 //
 // A guest keeps their city: signing in adds a login to it or, if they agree, switches to the city of that login.
 #pragma once
@@ -76,6 +76,9 @@ class Accounts {
   sdk::AuthenticationFlow* flow() const;
   sdk::AuthenticationFlowTracking& tracking() const;
   base::Task<HardSyncResult> change(Work work);
+  base::Task<bool> leaveCity();
+  base::Task<> enter(Method method, Source source);
+  base::Task<bool> comesBackFromResting(sdk::AccountDetails before);
   base::Task<> switchTo(std::optional<Method> login, Source source);
   base::Task<> attach(Method method, Source source);
   base::Task<> recover(Method method, sdk::AttachConflict conflict);
@@ -93,6 +96,8 @@ class Accounts {
   bool startsNetwork_ = false;
   int32_t thanks_ = 0;
   base::Hold untouchable_;  // no touches while the social network logs in
+  struct Leaving;
+  std::shared_ptr<Leaving> leaving_;  // null while nobody else is about to play
   base::Life life_;
 };
 

@@ -37,10 +37,10 @@ Outcome AcknowledgeContest::Process(Turn& turn) {
   const int32_t current = GetContestNum(Timestamp);
   forgetBefore(blob.Rep, current - kKept);
   forgetBefore(blob.LastSeenRank, current - kKept);
-  if (blob.ContestAck < ContestNum && Place == 1 && isStored(turn.db, Trophy)) {
-    blob.Storage.Set(Trophy, blob.Storage.Items().valueOr(Trophy, 0) + 1);
+  if (blob.ContestAck < ContestNum) {
+    if (Place == 1 && isStored(turn.db, Trophy)) blob.Storage.Set(Trophy, blob.Storage.Items().valueOr(Trophy, 0) + 1);
+    blob.ContestAck = ContestNum;
   }
-  blob.ContestAck = ContestNum;
   return turn.done();
 }
 

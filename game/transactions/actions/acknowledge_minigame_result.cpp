@@ -15,6 +15,7 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
   auto result = std::make_shared<AcknowledgeMinigameResultResult>();
   const auto* stored = blob.Minigames.TryGetValue(MinigameId);
   const std::shared_ptr<MinigameWinnings> winnings = stored ? *stored : nullptr;
+  if (turn.isLate(winnings ? "open" : "")) return result;  // collected on another device
   if (winnings) {
     for (const auto& [item, amount] : *winnings) {
       if (!turn.db.GetDataByTypeAndId<ProtoCityItem>(item)) continue;
@@ -24,7 +25,7 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
                                                 visiting ? "friend" : "yours");
     }
   }
-  blob.LastMinigameTimes.set(MinigameId, Timestamp);
+  blob.LastMinigameTimes.set(MinigameId, std::max(Timestamp, blob.LastMinigameTimes.valueOr(MinigameId, {})));
   blob.Minigames.Remove(MinigameId);
   city->MinigameHosts.remove(MinigameId);
   QuestHelper::Minigame(blob, turn.db, turn.quest);

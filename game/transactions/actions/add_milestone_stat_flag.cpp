@@ -7,7 +7,9 @@ namespace game {
 Outcome AddMilestoneStatFlag::Process(Turn& turn) {
   turn.checkpoint();
   if (FlagId.empty()) return TransactionResultType::InvalidMilestoneFlagId;
-  if (turn.blob.Flags.Items().valueOr(FlagId, 0) != 0) {
+  const bool reached = turn.blob.Flags.Items().valueOr(FlagId, 0) != 0;
+  if (turn.isLate(reached ? "reached" : "")) return TransactionResultType::Success;
+  if (reached) {
     turn.operation.OperationLog().Warn("MilestoneStat Id already present in blob.Flags.  Did not update blob.");
     return TransactionResultType::MilestoneFlagIdAlreadyExists;
   }

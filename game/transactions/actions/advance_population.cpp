@@ -12,11 +12,12 @@ Outcome AdvancePopulation::Process(Turn& turn) {
   const int32_t population = DailyTaskHelper::CalculatePopulation(*city);
   const auto* plan = turn.db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   const int32_t index = turn.blob.PopulationMilestoneIndex.Value() + 1;
+  if (turn.isLate(std::to_string(index))) return TransactionResultType::Success;
   if (!plan || index < 0 || index >= static_cast<int32_t>(plan->Milestones.size())) {
     return TransactionResultType::XPMaxLevel;
   }
   const ProtoPopulationMilestoneData& next = plan->Milestones[index];
-  if (next.Population > population) return TransactionResultType::NotEnoughCurrency;
+  if (next.Population > population && !turn.wasAccepted()) return TransactionResultType::NotEnoughCurrency;
   turn.checkpoint();
   turn.blob.PopulationMilestoneIndex.SetValue(index);
   if (next.GoldReward > 0) credit(turn, kCoin, next.GoldReward, kMilestone);

@@ -56,7 +56,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
     waiting.remove(index);
     city->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, index, std::nullopt, 0);
   }
-  city->LastBankTime.SetValue(Timestamp);
+  noteBanked(*city, Timestamp);
   return turn.done();
 }
 

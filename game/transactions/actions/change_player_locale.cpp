@@ -6,6 +6,7 @@ namespace game {
 
 Outcome ChangePlayerLocale::Process(Turn& turn) {
   if (Locale.empty()) return TransactionResultType::InvalidLocale;
+  if (turn.isLate(turn.blob.Locale.Value().value_or(""))) return TransactionResultType::Success;
   turn.checkpoint();
   if (turn.blob.Locale.Value() == Locale) return TransactionResultType::Success;
   turn.blob.Locale.SetValue(Locale);

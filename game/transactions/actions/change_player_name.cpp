@@ -39,8 +39,9 @@ base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext
   if (!verdict->IsSuccess()) co_return verdict;
 
   Turn turn(*this, operation);
+  const bool late = turn.isLate(turn.blob.PlayerName.Value().value_or(""));
   turn.checkpoint();
-  if (turn.blob.PlayerName.Value() != Name) {
+  if (!late && turn.blob.PlayerName.Value() != Name) {
     turn.blob.PlayerName.SetValue(Name);
     turn.blob.IsDirty = true;
   }

@@ -61,7 +61,7 @@ Outcome CollectBank::Process(Turn& turn) {
       QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);
     }
   }
-  city->LastBankTime.SetValue(Timestamp);
+  noteBanked(*city, Timestamp);
   return turn.done(std::move(result));
 }
 

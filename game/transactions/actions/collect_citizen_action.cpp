@@ -10,6 +10,7 @@ namespace game {
 Outcome CollectCitizenAction::Process(Turn& turn) {
   auto& running = turn.blob.CitizenActions;
   const auto action = findLast(running, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
+  if (!action && turn.wasAccepted()) return TransactionResultType::Success;  // collected on another device
   if (!action) return TransactionResultType::MissingCitizenAction;
   if (action->EndTime > Timestamp) return TransactionResultType::InvalidCitizenAction;
   const auto* plan = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(action->Id.value_or(""));

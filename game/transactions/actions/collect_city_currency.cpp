@@ -38,7 +38,7 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
     DailyTaskHelper::CollectFromCars(turn.db, turn.blob, Payload);
     turn.blob.Flags.Set("has_tapped_car", 1);
   }
-  city->LastBankTime.SetValue(Timestamp);
+  noteBanked(*city, Timestamp);
   return turn.done(std::move(result));
 }
 

@@ -12,12 +12,15 @@ Outcome CollectCritter::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   const auto* critter = turn.db.GetDataByTypeAndId<ProtoCritter>(CritterId);
   if (!critter) return TransactionResultType::UnknownCritter;
+  const int32_t index = TileCoordinates::Index(X, Z);
+  const auto standing = tileAt(*city, index);
+  const bool late = turn.isLate(standing ? standing->Id.value_or("") : "");  // the park may be elsewhere by now
   turn.checkpoint();
-  const bool found = changeTile(*city, TileCoordinates::Index(X, Z), [&](TileData& park) {
+  const bool found = !late && changeTile(*city, index, [&](TileData& park) {
     park.Xp += critter->Xp;
     if (UpdateVisuals) park.CritterId = CritterId;
   });
-  if (found) turn.blob.DiscoveredIds.Add(CritterId);
+  if (found || late) turn.blob.DiscoveredIds.Add(CritterId);
   DailyTaskHelper::CollectCritters(turn.db, turn.blob, 1, CritterId);
   return turn.done();
 }

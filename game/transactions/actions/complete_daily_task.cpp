@@ -2,21 +2,27 @@
 
 #include <algorithm>
 
+#include "base/text/number.h"
 #include "game/data/records/daily_task.h"
 #include "game/transactions/actions/credit.h"
+#include "game/transactions/actions/paid_tasks.h"
 
 namespace game {
 
 namespace {
 
-void payTask(Turn& turn, DailyTaskData& task, int32_t index, std::vector<CurrencyChangeEvent>& events) {
-  const auto* reward = turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(task.RewardId.value_or(""));
+void pay(Turn& turn, const std::string& prize, int32_t index, std::vector<CurrencyChangeEvent>& events) {
+  const auto* reward = turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(prize);
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const Credit credited = credit(turn, grant.item, grant.amount, kReward);
     if (credited.counted == 0) continue;
     events.emplace_back(grant.item, credited, "game_grant", "quest", "task_" + std::to_string(index));
   }
-  task.Collected.SetValue(true);  // last, as its subscribers check the room left in the purse
+}
+
+void payBonus(Turn& turn, std::vector<CurrencyChangeEvent>& events) {
+  const Credit bonus = credit(turn, kCoin, CompleteDailyTask::kBonus, kMilestone);
+  events.emplace_back(kCoin, bonus, "game_grant", "quest", std::nullopt);
 }
 
 }  // namespace
@@ -24,21 +30,40 @@ void payTask(Turn& turn, DailyTaskData& task, int32_t index, std::vector<Currenc
 // Every refusal is UnknownCity, as the server has no other code for them.
 Outcome CompleteDailyTask::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
-  const auto& tasks = blob.DailyTasks;
-  if (TaskIndex >= static_cast<int32_t>(tasks.size())) return TransactionResultType::UnknownCity;
-  const std::shared_ptr<DailyTaskData> task = TaskIndex < 0 ? nullptr : tasks[TaskIndex];
-  if (task ? task->Progress.Value() < task->Requirement
-           : !std::all_of(tasks.begin(), tasks.end(), [](const auto& one) { return one && one->Collected.Value(); })) {
-    return TransactionResultType::UnknownCity;
-  }
-  turn.checkpoint();
   auto result = std::make_shared<CompleteDailyTaskResult>();
+  const auto& tasks = blob.DailyTasks;
+  const std::shared_ptr<DailyTaskData> task =
+      TaskIndex >= 0 && TaskIndex < static_cast<int32_t>(tasks.size()) ? tasks[TaskIndex] : nullptr;
+  const int32_t today = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());
+  if (turn.isLate(std::to_string(today) + " " + (task ? task->RewardId.value_or("") : ""))) {
+    const std::string then = turn.found();
+    const size_t space = std::min(then.find(' '), then.size() - 1);
+    int32_t day = 0;
+    if (base::parse(std::string_view(then).substr(0, space), day) != base::Parse::Ok) day = today;
+    if (day != today) {  // the tasks of that day are gone
+      turn.checkpoint();
+      if (!PaidTasks::Take(blob, day, TaskIndex)) return result;
+      if (TaskIndex < 0) {
+        payBonus(turn, result->CurrencyChangeEvents);
+      } else {
+        pay(turn, then.substr(space + 1), TaskIndex, result->CurrencyChangeEvents);
+      }
+      return turn.done(std::move(result));
+    }
+  }
+  if (TaskIndex >= 0 && !task) return TransactionResultType::UnknownCity;
+  const bool done = task ? task->Progress.Value() >= task->Requirement
+                         : std::ranges::all_of(tasks, [](const auto& one) { return one && one->Collected.Value(); });
+  if (!done && !turn.wasAccepted()) return TransactionResultType::UnknownCity;
+  turn.checkpoint();
+  if (task ? task->Collected.Value() : blob.DailyTasksRewardCollected.Value()) return turn.done(std::move(result));
   if (task) {
-    payTask(turn, *task, TaskIndex, result->CurrencyChangeEvents);
-  } else if (!blob.DailyTasksRewardCollected.Value()) {
+    if (!done) task->Progress.SetValue(task->Requirement);
+    pay(turn, task->RewardId.value_or(""), TaskIndex, result->CurrencyChangeEvents);
+    task->Collected.SetValue(true);  // last, as its subscribers check the room left in the purse
+  } else {
     blob.DailyTasksRewardCollected.SetValue(true);
-    const Credit bonus = credit(turn, kCoin, CompleteDailyTask::kBonus, kMilestone);
-    result->CurrencyChangeEvents.emplace_back(kCoin, bonus, "game_grant", "quest", std::nullopt);
+    payBonus(turn, result->CurrencyChangeEvents);
   }
   return turn.done(std::move(result));
 }

@@ -1,4 +1,4 @@
-// Pays the reward of a daily task, or the bonus for collecting them all.
+// Pays the reward of a daily task, or the bonus for collecting them all; each once, even if the day is over by now.
 #pragma once
 
 #include "game/transactions/actions/action.h"

@@ -22,12 +22,13 @@ bool CompleteDynamicQuest::IsQuestCompletable(const PlayerBlob& blob, const Prot
 Outcome CompleteDynamicQuest::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   auto& completed = blob.CompletedDynamicQuests;
+  if (turn.isLate(blob.DynamicQuestId.Value().value_or(""))) return TransactionResultType::Success;
   const auto* quest = turn.db.GetDataByTypeAndId<ProtoDynamicQuest>(QuestId);
   if (!quest || blob.DynamicQuestId.Value() != QuestId ||
       std::find(completed.begin(), completed.end(), QuestId) != completed.end()) {
     return TransactionResultType::InvalidQuestId;
   }
-  if (!IsQuestCompletable(blob, *quest)) return TransactionResultType::QuestNotComplete;
+  if (!IsQuestCompletable(blob, *quest) && !turn.wasAccepted()) return TransactionResultType::QuestNotComplete;
   turn.checkpoint();
   if (quest->reward > 0) {
     const int32_t contest = AcknowledgeContest::GetContestNum(Timestamp);

@@ -15,6 +15,7 @@ Outcome CompleteProject::Process(Turn& turn) {
 
   const auto& choices = schedule->ProjectChoices;
   const int32_t index = blob.ProjectScheduleProgress.Items().valueOr(ProjectScheduleId, 0);
+  if (turn.isLate(std::to_string(index))) return TransactionResultType::Success;
   const auto offers = [&](int32_t at) {
     return at >= 0 && at < static_cast<int32_t>(choices.size()) &&
            (choices[at].Project1 == ProjectId || choices[at].Project2 == ProjectId);
@@ -27,12 +28,13 @@ Outcome CompleteProject::Process(Turn& turn) {
   Credit coins, points;
   coins.before = blob.Inventory[kCoin];
   points.before = blob.Inventory[schedule->ItemId];
-  if (coins.before < project->GoldCost || points.before < choice.Points) {
+  // As with houses, coins that were also spent on another device are not asked for again.
+  if (points.before < choice.Points || (coins.before < project->GoldCost && !turn.wasAccepted())) {
     return TransactionResultType::NotEnoughCurrency;
   }
   turn.checkpoint();
 
-  blob.Inventory.Set(kCoin, coins.before - project->GoldCost);
+  blob.Inventory.Set(kCoin, std::max(coins.before - project->GoldCost, 0));
   blob.Inventory.Set(schedule->ItemId, 0);
   if (const auto& building = project->BuildingReward; building && !building->BuildingId.empty()) {
     if (isStored(turn.db, building->BuildingId)) {

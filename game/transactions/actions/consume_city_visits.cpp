@@ -25,9 +25,10 @@ base::Task<> ConsumeCityVisits::RequestData(OperationContext& operation) {
 Outcome ConsumeCityVisits::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
+  const int32_t week = VisitText::Week(Timestamp);
+  if (city->VisitWeek > week) return TransactionResultType::Success;  // another device has read on
   turn.checkpoint();
 
-  const int32_t week = VisitText::Week(Timestamp);
   const auto textOf = [&](int32_t of) {
     base::OptText text;
     turn.operation.BlobContext().TryGetAppendBlob(blobId(turn.operation, of), text);

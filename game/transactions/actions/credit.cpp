@@ -24,4 +24,8 @@ Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditR
   return result;
 }
 
+void noteBanked(CityData& city, const base::OffsetDate& time) {
+  if (city.LastBankTime.Value() < time) city.LastBankTime.SetValue(time);
+}
+
 }  // namespace game

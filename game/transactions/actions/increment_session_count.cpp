@@ -16,8 +16,10 @@ ProgressLossInfo IncrementSessionCount::GetProgressLossInfo(const TransactionRes
 }
 
 Outcome IncrementSessionCount::Process(Turn& turn) {
-  turn.checkpoint();
   SessionInfo& session = turn.blob.SessionInfo;
+  if (turn.isLate(toText(session.SessionTimestamp.Value(), "o")) && Timestamp < session.SessionTimestamp.Value())
+    return TransactionResultType::Success;
+  turn.checkpoint();
   const base::DateFields now = Timestamp.fields();
   const base::DateFields first = session.SessionTimestamp.Value().fields();
   if (now.year == first.year && now.dayOfYear == first.dayOfYear) {

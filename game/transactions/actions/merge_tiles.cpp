@@ -26,6 +26,14 @@ Outcome MergeTiles::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
 
+  // Another device may have merged them, or put other houses there, which must not be merged in their place.
+  uint32_t houses = 0;
+  for (const MergeTilesAction& action : Actions) {
+    const auto tile = tileAt(*city, action.Coord().index);
+    houses = houses * 31 + (tile && tile->Id == TileId ? static_cast<uint32_t>(tile->Seed) + 1 : 0);
+  }
+  if (turn.isLate(std::to_string(houses))) return TransactionResultType::Success;
+
   int32_t population = 0;
   std::set<int32_t> targets;
   for (const MergeTilesAction& action : Actions) {

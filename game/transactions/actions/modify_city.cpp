@@ -9,6 +9,7 @@
 #include "game/data/records/building.h"
 #include "game/data/save/blob_fields.h"
 #include "game/transactions/actions/buildings.h"
+#include "game/transactions/actions/late_building.h"
 #include "game/transactions/processor/times_ahead.h"
 
 namespace game {
@@ -47,12 +48,13 @@ Outcome ModifyCity::Process(Turn& turn) {
   for (const ModifyCityAction& action : Actions) {
     if (!action.Data) return TransactionResultType::InvalidCityModification;
   }
+  const std::vector<ModifyCityAction> changes = stillPossible(turn, *city, Actions);
   turn.checkpoint();
 
   auto& running = turn.blob.CitizenActions;
   int32_t cost = 0;
   std::map<std::string, int32_t> more;  // new finished buildings by id, each counted at its first tile
-  for (const ModifyCityAction& action : Actions) {
+  for (const ModifyCityAction& action : changes) {
     const int32_t index = action.Coord().index;
     const auto before = tileAt(*city, index);
     const std::string id = action.Data->Id.value_or("");
@@ -74,7 +76,7 @@ Outcome ModifyCity::Process(Turn& turn) {
   credit(turn, kCoin, -cost, kReward);
 
   // Buildings that were only moved, rotated or painted do not count as built.
-  for (const ModifyCityAction& action : Actions) {
+  for (const ModifyCityAction& action : changes) {
     const bool built = action.Data->ConstructionTime.isNone() && action.Data->Offset == TileReference::O;
     if (!built || more[action.Data->Id.value_or("")]-- <= 0) continue;
     QuestHelper::BuildAnyExcept(turn.blob, turn.db, *action.Data, turn.quest);
@@ -87,6 +89,7 @@ Outcome ModifyCity::Process(Turn& turn) {
 
 }  // namespace game
 
-CITY_TABLE(ModifyCityAction, field<&T::X>("X").wire(1), field<&T::Z>("Z").wire(2), field<&T::Data>("Data").wire(3));
+CITY_TABLE(ModifyCityAction, field<&T::X>("X").wire(1), field<&T::Z>("Z").wire(2), field<&T::Data>("Data").wire(3),
+           field<&T::Over>("Over").wire(4));
 
 CITY_TABLE(ModifyCity, field<&T::CityId>("CityId").wire(3), field<&T::Actions>("Actions").wire(4));

@@ -1,5 +1,6 @@
 // Replaces tiles of a city and charges or refunds the difference in value. All changes of tiles except merges use this:
-// building, moving, erasing, the end of a construction, a citizen's return.
+// building, moving, erasing, the end of a construction, a citizen's return. late_building.h tells what happens where
+// another device has built meanwhile.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"
@@ -13,6 +14,7 @@ struct ModifyCityAction {
   int32_t X = 0;
   int32_t Z = 0;
   std::shared_ptr<TileData> Data;  // the whole new tile
+  std::shared_ptr<TileData> Over;  // what the device found there; null before it ran, and from older builds
 
   TileCoordinates Coord() const { return TileCoordinates(X, Z); }
 };

@@ -9,8 +9,12 @@ namespace game {
 Outcome PaintBuilding::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
+  const int32_t index = TileCoordinates::Index(X, Z);
+  const auto standing = tileAt(*city, index);
+  const bool late =
+      turn.isLate(standing ? standing->Id.value_or("") + " " + standing->PaletteId.value_or("") : std::string());
   turn.checkpoint();
-  changeTile(*city, TileCoordinates::Index(X, Z), [&](TileData& tile) { tile.PaletteId = PaletteId; });
+  if (!late) changeTile(*city, index, [&](TileData& tile) { tile.PaletteId = PaletteId; });
   DailyTaskHelper::Paint(turn.db, turn.blob, 1);
   return turn.done();
 }

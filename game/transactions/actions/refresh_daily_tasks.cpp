@@ -9,6 +9,7 @@
 #include "game/data/records/daily_task.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
+#include "game/transactions/actions/paid_tasks.h"
 #include "game/transactions/actions/turn.h"
 #include "sdk/core/random_number_generator.h"
 
@@ -113,23 +114,29 @@ void RefreshDailyTasks::AddDailyTask(const IProtoDatabase& db, const PlayerBlob&
 }
 
 Outcome RefreshDailyTasks::Process(Turn& turn) {
-  turn.checkpoint();
   PlayerBlob& blob = turn.blob;
+  // The day begins at 2:00 in UTC-8.
+  const base::DateFields today = Timestamp.fields();
+  const auto start = base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60);
+  turn.checkpoint();
+  if (!blob.DailyTasks.empty() && start <= blob.DailyTaskStartTime.Value()) {  // begun already, perhaps elsewhere
+    blob.DailyTaskStartTime.Changed.raise();                                   // subscribers wait for this
+    return TransactionResultType::Success;
+  }
   const bool firstDay = blob.DailyTasks.empty();
+  if (!firstDay) PaidTasks::Keep(blob);
   blob.DailyTasks.clear();
-  sdk::Xorshift1024Star dice(static_cast<uint64_t>(Timestamp.ticks));
+  // All devices of the player must draw the same tasks, whichever begins the day. Older builds draw by the moment.
+  const auto* home = blob.Cities.TryGetValue("0");
+  const int64_t seed = Found ? start.ticks + (home ? (*home)->Salt : 0) : Timestamp.ticks;
+  sdk::Xorshift1024Star dice(static_cast<uint64_t>(seed));
   auto goals = shuffled<ProtoDailyTaskGoal>(turn.db, dice);
   if (firstDay) std::stable_partition(goals.begin(), goals.end(), [](const auto* goal) { return goal->first; });
   auto rewards = shuffled<ProtoDailyTaskReward>(turn.db, dice);
   for (const bool hard : {false, false, true}) AddDailyTask(turn.db, blob, goals, rewards, blob.DailyTasks, dice, hard);
-
-  // The day begins at 2:00 in UTC-8.
-  const base::DateFields today = Timestamp.fields();
-  const auto start = base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60);
   const bool again = blob.DailyTaskStartTime.Value() == start;
   blob.DailyTaskStartTime.SetValue(start);
-  // Subscribers recognise new tasks by the date, so report it even if it is unchanged.
-  if (again) blob.DailyTaskStartTime.Changed.raise();
+  if (again) blob.DailyTaskStartTime.Changed.raise();  // subscribers recognise new tasks by it
   blob.DailyTasksRewardCollected.SetValue(false);
   return turn.done();
 }

@@ -1,4 +1,5 @@
-// Draws the three tasks of a new day. The same moment always draws the same tasks.
+// Draws the three tasks of a new day; a day that has begun already keeps its tasks. The same day always draws the same
+// tasks for a player.
 #pragma once
 
 #include "game/transactions/actions/action.h"

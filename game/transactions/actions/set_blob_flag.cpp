@@ -5,6 +5,7 @@
 namespace game {
 
 Outcome SetBlobFlag::Process(Turn& turn) {
+  if (turn.isLate(std::to_string(turn.blob.Flags.Items().valueOr(Name, 0)))) return TransactionResultType::Success;
   turn.checkpoint();
   turn.blob.SetFlag(Name, Value);
   return TransactionResultType::Success;

@@ -5,6 +5,7 @@
 namespace game {
 
 Outcome SetLastSeenRank::Process(Turn& turn) {
+  if (turn.isLate(std::to_string(turn.blob.LastSeenRank[ContestNum]))) return TransactionResultType::Success;
   turn.checkpoint();
   turn.blob.LastSeenRank.Set(ContestNum, Place);
   return turn.done();

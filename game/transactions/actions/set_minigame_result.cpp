@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
+#include "base/text/number.h"
 #include "game/transactions/actions/turn.h"
 
 namespace game {
 
-// Sets the total winnings instead of adding, so running this twice does no harm.
+// The results are totals. If another device has added or collected winnings since, only the difference counts.
 Outcome SetMinigameResult::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
@@ -23,13 +24,18 @@ Outcome SetMinigameResult::Process(Turn& turn) {
       winnings->remove(item);
     }
   }
-  for (const MinigameResult& won : Results) (*winnings)[won.id].SetValue(won.amount);
+  for (MinigameResult& won : Results) {
+    Observable<int32_t>& held = (*winnings)[won.id];
+    if (!turn.wasAccepted()) won.before = held.Value();
+    held.SetValue(base::saturated<int32_t>(static_cast<double>(held.Value()) + won.amount - won.before));
+  }
   return turn.done();
 }
 
 }  // namespace game
 
-CITY_TABLE(MinigameResult, field<&T::id>("id").wire(1), field<&T::amount>("amount").wire(2));
+CITY_TABLE(MinigameResult, field<&T::id>("id").wire(1), field<&T::amount>("amount").wire(2),
+           field<&T::before>("before").wire(3));
 
 CITY_TABLE(SetMinigameResult, field<&T::CityId>("CityId").wire(2), field<&T::MinigameId>("MinigameId").wire(3),
            field<&T::Results>("Results").wire(4), field<&T::Host>("Host").wire(5));

@@ -9,6 +9,7 @@ namespace game {
 struct MinigameResult {
   std::string id;
   int32_t amount = 0;
+  int32_t before = 0;  // what the device had before, so that winnings of two devices add up
 };
 
 struct SetMinigameResult final : Action<Loss::Major> {

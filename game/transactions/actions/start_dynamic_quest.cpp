@@ -35,6 +35,9 @@ base::OptText StartDynamicQuest::GetNextDynamicQuestId(const IProtoDatabase& db,
 
 Outcome StartDynamicQuest::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
+  const auto& done = blob.CompletedDynamicQuests;
+  if (turn.isLate(blob.DynamicQuestId.Value().value_or("") + " " + std::to_string(done.size())))
+    return TransactionResultType::Success;
   if (GetNextDynamicQuestId(turn.db, blob).value_or("") != QuestId) return TransactionResultType::InvalidQuestId;
   turn.checkpoint();
   if (blob.DynamicQuestId.Value().value_or("").empty()) blob.DynamicQuestInventory.Clear();

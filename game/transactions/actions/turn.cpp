@@ -2,12 +2,20 @@
 
 namespace game {
 
-Turn::Turn(const Transaction& action, OperationContext& operation)
+Turn::Turn(Transaction& action, OperationContext& operation)
     : operation(operation),
       session(operation.TransactionContext()),
       db(session.ProtoDB()),
       blob(operation.BlobContext().GetPrimaryPlayerBlobOrThrow()),
-      action_(action) {}
+      action_(action),
+      isFirst_(!session.IsServer() && !action.Found) {
+  if (isFirst_) action_.Found.emplace();
+}
+
+bool Turn::isLate(const std::string& now) {
+  if (isFirst_) action_.Found = now;
+  return action_.Found && action_.Found != now;
+}
 
 std::shared_ptr<CityData> Turn::city(std::string_view id) const {
   const auto* city = blob.Cities.TryGetValue(id);

@@ -15,7 +15,7 @@ struct ProtoQuest;
 
 class Turn {
  public:
-  Turn(const Transaction& action, OperationContext& operation);  // throws MissingPrimaryBlob without a save
+  Turn(Transaction& action, OperationContext& operation);  // throws MissingPrimaryBlob without a save
 
   OperationContext& operation;
   const TransactionContext& session;
@@ -25,6 +25,19 @@ class Turn {
   const ProtoQuest* quest = nullptr;
 
   std::shared_ptr<CityData> city(std::string_view id) const;  // null when the player has no such city
+
+  // An action may arrive after the player has continued on another device. It must not undo or repeat what was done
+  // there. So describe what the action depends on, as it is now, for example the number of pages already completed:
+  //
+  //   if (turn.isLate(std::to_string(pages))) return TransactionResultType::Success;   // completed elsewhere
+  //
+  // The first run on the device stores this text; the answer is true if a later run finds another one.
+  bool isLate(const std::string& now);
+  // True if the device has accepted this action before. It then counts even if the player has spent the coins for it on
+  // another device since.
+  bool wasAccepted() const { return !isFirst_ && action_.Found; }
+
+  std::string found() const { return action_.Found.value_or(""); }  // the stored text
 
   // Call after all checks, before the first change. Throws if the save has already changed.
   void checkpoint() { action_.VerifyAboveModifyBelowCheckpoint(operation); }
@@ -41,7 +54,8 @@ class Turn {
   }
 
  private:
-  const Transaction& action_;
+  Transaction& action_;
+  const bool isFirst_;
 };
 
 // The tile under a packed index, or null.

@@ -17,7 +17,9 @@ Outcome UnlockLandSubdivision::Process(Turn& turn) {
     return {TransactionResultType::UnknownProtoDataID,
             "Unknown ProtoSubdivision " + SubdivisionId + " in City " + CityId};
   }
-  if (city->UnlockedSubdivisions.Contains(SubdivisionId)) return TransactionResultType::InvalidProtoData;
+  const bool unlocked = city->UnlockedSubdivisions.Contains(SubdivisionId);
+  if (turn.isLate(unlocked ? "unlocked" : "")) return TransactionResultType::Success;
+  if (unlocked) return TransactionResultType::InvalidProtoData;
   turn.checkpoint();
   city->UnlockedSubdivisions.Add(SubdivisionId);
   return turn.done();

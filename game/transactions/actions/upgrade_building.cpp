@@ -16,18 +16,19 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
   if (!tile->Id) return TransactionResultType::UnknownTileId;
 
   const std::string old = *tile->Id;
+  if (turn.isLate(old)) return TransactionResultType::Success;
   const ProtoBuildingConstruction& plan = ProtoBuilding::Find(turn.db, old).ConstructionData;
   const std::string upgraded = plan.UpgradeTo;
   if (plan.UpgradeXpProgression == BuildingXPProgression::NONE || plan.UpgradeXp < 1 || upgraded.empty()) {
     return TransactionResultType::InvalidTileId;
   }
   const int32_t rest = tile->Xp - plan.UpgradeXp;
-  if (rest < 0) return TransactionResultType::XPInvalidLevel;
+  if (rest < 0 && !turn.wasAccepted()) return TransactionResultType::XPInvalidLevel;
   turn.checkpoint();
 
   changeTile(*city, index, [&](TileData& changed) {
     changed.Id = upgraded;
-    changed.Xp = rest;
+    changed.Xp = std::max(rest, 0);
   });
   PlayerBlob& blob = turn.blob;
   const auto add = [](auto& counts, const std::string& id, int32_t amount) {

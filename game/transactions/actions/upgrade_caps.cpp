@@ -6,8 +6,9 @@ namespace game {
 
 Outcome UpgradeCaps::Process(Turn& turn) {
   if (!turn.city(CityId)) return TransactionResultType::UnknownCity;
-  turn.checkpoint();
   auto& flags = turn.blob.Flags;
+  if (turn.isLate(std::to_string(flags.Items().valueOr("MaxCaps", 0)))) return TransactionResultType::Success;
+  turn.checkpoint();
   flags.Set("MaxCaps", flags.Items().valueOr("MaxCaps", 0) + 1);
   return turn.done();
 }

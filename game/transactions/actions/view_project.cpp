@@ -10,8 +10,10 @@ Outcome ViewProject::Process(Turn& turn) {
   if (!turn.db.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId)) {
     return TransactionResultType::UnknownProtoDataID;
   }
+  const auto* since = turn.blob.NewProjects.find(ProjectScheduleId);
+  const bool late = turn.isLate(since ? base::toText(*since, "o") : "");  // another page has come on another device
   turn.checkpoint();
-  turn.blob.NewProjects.remove(ProjectScheduleId);
+  if (!late) turn.blob.NewProjects.remove(ProjectScheduleId);
   QuestHelper::ViewProject(turn.blob, turn.db, turn.quest);
   return turn.done();
 }

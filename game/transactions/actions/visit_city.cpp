@@ -15,7 +15,7 @@ void rememberHost(PlayerBlob& blob, int64_t host, const base::OffsetDate& now) {
   for (const int64_t other : blob.LastVisitTimes.keys()) {
     if ((now - blob.LastVisitTimes.at(other)).totalSeconds() > 604800) blob.LastVisitTimes.remove(other);
   }
-  blob.LastVisitTimes.set(host, now);
+  blob.LastVisitTimes.set(host, std::max(now, blob.LastVisitTimes.valueOr(host, {})));
 }
 
 }  // namespace

@@ -54,6 +54,9 @@ class ClientTransactionProcessor {
   base::Task<SyncResult> SynchronizeAsync();
   // Sends everything pending, runs the work (logging in to another account), then takes the server's save. If that
   // fails, the current save stays with its player, who has to log in again, now or at the next start.
+  //
+  // No action runs from the call until the work has ended, nor later if there is another player. So hide the city
+  // before, and ask the player nothing meanwhile.
   base::Task<HardSyncResult> HardSynchronizeAsync(Work taskFunction);
   base::Task<bool> LoadLastSyncedBlobAndRebaseAsync();
   base::Task<BlobRecoveryResultType> RecoverBlobIfCorruptAsync();
@@ -159,7 +162,8 @@ class ClientTransactionProcessor {
   base::Task<bool> rebaseOnLastSynced(Operation& operation, std::string* common = nullptr);
 
   base::Task<SyncResult> synchronize(Operation& operation);
-  base::Task<HardSyncResult> hardSynchronize(Operation& operation, Work taskFunction);
+  base::Task<HardSyncResult> hardSynchronize(Operation& operation, Work taskFunction,
+                                             std::shared_ptr<base::Hold> closed);
   ResumeResultType resume(OperationContext& operation, ResumeType type);
   base::OrderedSet<std::string> activeVariantHashes() const;
 
@@ -180,6 +184,7 @@ class ClientTransactionProcessor {
   std::optional<sdk::Pid> left_;
   bool isLeft() const { return left_ && *left_ != context_.PrimaryPid(); }
   std::optional<sdk::Pid> knownAsNew_;  // the server has no save for this player
+  base::HoldCounter closed_;            // while held, no operation lets actions run in between
   int32_t players_ = 0;                 // number of players whose saves were here, one after the other
   TransactionBatchList taken_;          // accepted by the server since both sides last agreed
   base::AsyncLock server_, turns_;      // always take them in this order
@@ -211,7 +216,8 @@ base::Task<T> ClientTransactionProcessor::operate(With needs, std::string title,
 
 template <class T>
 base::Task<T> ClientTransactionProcessor::outside(Operation& operation, base::Task<T> answer) {
-  if (!answer.ended() && !isLeft()) {  // no actions may run on a save that is about to be replaced
+  // No actions may run on a save that is about to be replaced.
+  if (!answer.ended() && !isLeft() && !closed_.held()) {
     operation.Turn = {};
     const auto waiting = base::endOf(answer);
     co_await base::within(life_, waiting);

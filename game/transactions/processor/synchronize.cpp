@@ -63,12 +63,16 @@ base::Task<SyncResult> ClientTransactionProcessor::synchronize(Operation& operat
 
 base::Task<HardSyncResult> ClientTransactionProcessor::HardSynchronizeAsync(Work taskFunction) {
   if (!taskFunction) throw base::BadArgument("taskFunction");
-  return operate<HardSyncResult>(With::Server, "HardSynchronizeAsync", [this, taskFunction](Operation& operation) {
-    return saved<HardSyncResult>(operation, hardSynchronize(operation, taskFunction));
-  });
+  // Already now: otherwise a running sync might never end, as the player and the city always add something to send.
+  const auto closed = std::make_shared<base::Hold>(closed_.take());
+  return operate<HardSyncResult>(
+      With::Server, "HardSynchronizeAsync", [this, taskFunction, closed](Operation& operation) {
+        return saved<HardSyncResult>(operation, hardSynchronize(operation, taskFunction, closed));
+      });
 }
 
-base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation& operation, Work taskFunction) {
+base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation& operation, Work taskFunction,
+                                                                       std::shared_ptr<base::Hold> closed) {
   const auto synchronizing = synchronize(operation);
   const SyncResult synced = co_await synchronizing;
   const PushResultType pushed = synced.GetLastPush().ResultType;
@@ -86,6 +90,7 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
     save_.SetAside();
     left_ = player;
   }
+  closed->release();
   const auto pulling = pull(operation, true);
   const PullResult pulled = co_await pulling;
   // If the server has lost the save, do not begin a new one.

@@ -143,5 +143,6 @@ void TimeBasedTransaction::ComeBackFromTheFuture() {
 }  // namespace game
 
 CITY_TABLE(Transaction, field<&T::ChecksumAtBeginning>("ChecksumAtBeginning").wire(2),
-           field<&T::ChecksumAtEnd>("ChecksumAtEnd").wire(3), field<&T::ClientProcessLog>("ClientProcessLog").wire(4));
+           field<&T::ChecksumAtEnd>("ChecksumAtEnd").wire(3), field<&T::ClientProcessLog>("ClientProcessLog").wire(4),
+           field<&T::Found>("Found").wire(5));
 CITY_TABLE(TimeBasedTransaction, field<&T::Timestamp>("Timestamp").wire(1), field<&T::DeviceId>("DeviceId").wire(3));

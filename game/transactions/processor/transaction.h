@@ -38,6 +38,9 @@ class Transaction {
 
   int32_t ChecksumAtBeginning = 0, ChecksumAtEnd = 0;  // of the save, before and after it ran on the device
   base::OptText ClientProcessLog;                      // its log lines from there
+  // What the action found when the device accepted it, in a form of its own. If this has changed when the action runs
+  // again, it is late: another device of the player was faster. Null until then, and from older builds. See `Turn`.
+  base::OptText Found;
 
   virtual ~Transaction() = default;
 

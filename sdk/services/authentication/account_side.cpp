@@ -110,6 +110,11 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
   const auto self = shared_from_this();
   if (!usable()) co_return R::Error(LogoutError::Preconditions);
   if (!account_) co_return R::Error(LogoutError::NotLoggedIn);
+  if (MayLeave) {
+    const auto asking = MayLeave();
+    const bool mayLeave = co_await asking;
+    if (!mayLeave) co_return R::Error(LogoutError::Unknown, "The game could not let its player go.");
+  }
   const AccountDetails leaving = *account_;
   const auto networks = leaveNetworks(leaving.UserAccount.value_or(UserAccount()));
   co_await networks;

@@ -179,7 +179,8 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
     const auto answer = co_await asking;
     if (answer.IsSuccessful()) {
       FlowLog::Info("account secured: {0}", answer.SuccessValue());
-      adopt(AccountDetails::From(answer.SuccessValue(), account));
+      const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
+      if (!co_await adopting) co_return flow::asAttach(flow::kept());
       const auto verifying = verifyNew(login, answer.SuccessValue().VerificationMethod);
       const LoginResult verified = co_await verifying;
       co_return flow::asAttach(verified);

@@ -36,13 +36,24 @@ LoginRequest AuthenticationFlow::request(MaybeLogin login, Security security) co
           .CustomAttributes = settings_.CustomAttributes};
 }
 
-void AuthenticationFlow::adopt(AccountDetails account) {
-  const bool isAnother = account_ && account_->GameAccount->PlayerId != account.GameAccount->PlayerId;
+Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
+  const auto self = shared_from_this();
+  const auto isAnother = [&] {
+    return account_ && account_->GameAccount && account_->GameAccount->PlayerId != account.GameAccount->PlayerId;
+  };
+  if (MayLeave && isAnother()) {
+    const auto asking = MayLeave();
+    const bool mayLeave = co_await asking;
+    if (!mayLeave) co_return false;
+  }
   // As after a logout: the key of a player whom a login leads back does not stay on the device.
-  if (isAnother && !impersonating_ && account_->CanComeBack()) dropKeys(*account_);
+  if (isAnother() && !impersonating_ && account_->CanComeBack()) dropKeys(*account_);
   account_ = std::move(account);
   SaveAndSetSession(*account_);
+  co_return true;
 }
+
+LoginResult flow::kept() { return failed(LoginError::Unknown, {}, "The game could not let its player go."); }
 
 // Saved first: setting the session notifies all listeners, and requests are sent for this player from then on.
 void AuthenticationFlow::SaveAndSetSession(const AccountDetails& account) {

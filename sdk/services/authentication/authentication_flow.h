@@ -67,6 +67,9 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   // Whether requests for new and recovered accounts include the device's advertising ids; only with the player's
   // consent.
   bool NamesDevice = false;
+  // Called when all questions are answered, before another player, or none, replaces the current one. The answer false
+  // keeps the current player, and the operation fails. For work that needs the current session.
+  std::function<Task<bool>()> MayLeave;
   // True while an operation runs and a `Login` would have to wait.
   bool IsBusy() const { return running_ > 0 && !mayRefresh(); }
   void Dispose() { disposed_ = true; }
@@ -94,7 +97,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<LoginResult> refreshMeanwhile();
   Task<> refreshEnds() const;
   bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }
-  void adopt(AccountDetails account);
+  Task<bool> adopt(AccountDetails account);  // false: the current player stays
   Task<> forget(AccountDetails refused);
   Task<> leaveNetworks(std::optional<UserAccount> user);  // those of this user; empty: all of them
   LoginChannelBase* channelOf(AuthenticationMethod method) const;

@@ -206,7 +206,8 @@ Task<CodeResult> AuthenticationFlow::confirmEmail(LoginCredentials login) {
     co_return CodeResult::Error(error);
   }
   FlowLog::Info("account updated and verified: {0}", confirmed.SuccessValue());
-  adopt(AccountDetails::From(confirmed.SuccessValue(), account));
+  const auto adopting = adopt(AccountDetails::From(confirmed.SuccessValue(), account));
+  co_await adopting;
   FlowLog::Trace("Successfully used auth token to change email: {0}", login);
   tracking_->EmailEditVerifyAction(TrackPromptAction::Success);
   co_return CodeResult::Success();

@@ -64,7 +64,8 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
       const AccountCreated& created = answer.SuccessValue();
       track(TrackPromptAction::Success);
       FlowLog::Info(login ? "secure account created: {0}" : "account created: {0}", created);
-      adopt(AccountDetails::From(created, nullptr));
+      const auto adopting = adopt(AccountDetails::From(created, nullptr));
+      if (!co_await adopting) co_return flow::kept();
       if (!login) co_return LoginResult::Success(*account_);
       const auto verifying = verifyNew(*login, created.VerificationMethod);
       const LoginResult result = co_await verifying;
@@ -189,7 +190,8 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
     if (answer.IsSuccessful()) {
       FlowLog::Info("account recovered: {0}", answer.SuccessValue());
       track(TrackPromptAction::Success);
-      adopt(AccountDetails::From(answer.SuccessValue(), nullptr));
+      const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), nullptr));
+      if (!co_await adopting) co_return flow::kept();
       co_return LoginResult::Success(*account_);
     }
     const auto failure = answer.ErrorInfo();

@@ -102,7 +102,8 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     if (answer.IsSuccessful()) {
       FlowLog::Trace("token refreshed: {0}", answer.SuccessValue());
       track(TrackPromptAction::Success);
-      adopt(AccountDetails::From(answer.SuccessValue(), account));
+      const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
+      if (!co_await adopting) co_return flow::kept();
       co_return LoginResult::Success(*account_);
     }
     const auto failure = answer.ErrorInfo();

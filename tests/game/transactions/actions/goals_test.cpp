@@ -100,8 +100,9 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
     }
   }
   EXPECT_GT(draws.size(), 5u);
-  EXPECT_EQ(town.code(RefreshDailyTasks(base::OffsetDate::utc(base::Date::of(2024, 3, 5, 23, 30)))), Success);
-  EXPECT_EQ(base::toText(town.blob.DailyTaskStartTime.Value(), "o"), "2024-03-05T02:00:00.0000000-08:00");
+  Tasks other;
+  EXPECT_EQ(other.code(RefreshDailyTasks(base::OffsetDate::utc(base::Date::of(2024, 3, 5, 23, 30)))), Success);
+  EXPECT_EQ(base::toText(other.blob.DailyTaskStartTime.Value(), "o"), "2024-03-05T02:00:00.0000000-08:00");
 }
 
 TEST(DailyTasks, PayOnceAllAreCollected) {

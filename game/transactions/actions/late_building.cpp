@@ -1,0 +1,182 @@
+#include "game/transactions/actions/late_building.h"
+
+#include <map>
+#include <numeric>
+
+#include "base/text/number.h"
+#include "game/transactions/actions/buildings.h"
+
+namespace game {
+
+namespace {
+
+std::string idOf(const std::shared_ptr<TileData>& tile) { return tile ? tile->Id.value_or("") : ""; }
+// The building whose first tile this is; empty for plots, and for the other tiles of large buildings.
+std::string buildingOn(const std::shared_ptr<TileData>& tile) {
+  const bool none = !tile || tile->Offset != TileReference::O || tile->IsEmptyPlot();
+  return none ? "" : idOf(tile);
+}
+
+// The same house, not only one of its kind: it keeps its seed for ever.
+bool isSame(const std::shared_ptr<TileData>& a, const std::shared_ptr<TileData>& b) {
+  if (idOf(a) != idOf(b)) return false;
+  return !a || !b || (a->Offset == b->Offset && (buildingOn(a).empty() || a->Seed == b->Seed));
+}
+
+// What the player has changed about a building, on top of what has become of it since.
+std::shared_ptr<TileData> changed(const TileData& now, const TileData& over, const TileData& data) {
+  const auto tile = data.Clone();
+  const auto keep = [&](auto field) {
+    if (now.*field != over.*field) tile.get()->*field = now.*field;
+  };
+  keep(&TileData::PaletteId);
+  keep(&TileData::CritterId);
+  if (data.Rotation == over.Rotation) keep(&TileData::Rotation);
+  if (data.ConstructionTime == over.ConstructionTime) keep(&TileData::ConstructionTime);
+  const auto add = [&](auto field) {
+    tile.get()->*field =
+        std::max(base::saturated<int32_t>(static_cast<double>(now.*field) + data.*field - over.*field), 0);
+  };
+  add(&TileData::Xp);
+  add(&TileData::Population);
+  return tile;
+}
+
+class Plan {
+ public:
+  Plan(Turn& turn, const CityData& city, std::vector<ModifyCityAction> changes)
+      : turn_(turn), all_(std::move(changes)) {
+    for (const ModifyCityAction& change : all_) now_.push_back(tileAt(city, change.Coord().index));
+    dropped_.assign(all_.size(), false);
+    findSources();
+    join();
+  }
+
+  // How many landmarks, which are won and not bought, will stand beyond the number that the player owns.
+  int32_t beyond() const {
+    int32_t all = 0;
+    for (const auto& [id, count] : excess()) all += count;
+    return all;
+  }
+
+  void dropWhatHasChanged() {
+    for (size_t i = 0; i < all_.size(); ++i) {
+      if (isSame(now_[i], all_[i].Over)) continue;
+      // What a new building was to replace is gone by now.
+      if (now_[i] && now_[i]->IsEmptyPlot() && !sources_[i] && !isMoved_[i])
+        all_[i].Over = now_[i];
+      else
+        dropped_[groupOf(i)] = true;
+    }
+  }
+
+  // A landmark that was placed on another device meanwhile must not stand twice.
+  void dropWhatIsNotOwned(int32_t allowedBeyond) {
+    auto tooMany = excess();
+    int32_t left = beyond() - allowedBeyond;
+    for (size_t i = all_.size(); i-- > 0 && left > 0;) {
+      const auto kind = tooMany.find(buildingOn(all_[i].Data));
+      if (isDropped(i) || sources_[i] || kind == tooMany.end() || kind->second-- <= 0) continue;
+      dropped_[groupOf(i)] = true;
+      --left;
+    }
+  }
+
+  std::vector<ModifyCityAction> result() const {
+    std::vector<ModifyCityAction> changes;
+    for (size_t i = 0; i < all_.size(); ++i) {
+      if (isDropped(i)) continue;
+      changes.push_back(all_[i]);
+      if (const auto from = sources_[i]) changes.back().Data = changed(*now_[*from], *all_[*from].Over, *all_[i].Data);
+    }
+    return changes;
+  }
+
+ private:
+  // Where each building stood before. New ones have stood nowhere.
+  void findSources() {
+    isMoved_.assign(all_.size(), false);
+    std::multimap<std::pair<std::string, int32_t>, size_t> before;  // by id and seed
+    for (size_t i = 0; i < all_.size(); ++i) {
+      if (const std::string id = buildingOn(all_[i].Over); !id.empty())
+        before.emplace(std::pair(id, all_[i].Over->Seed), i);
+    }
+    for (size_t i = 0; i < all_.size(); ++i) {
+      sources_.emplace_back();
+      const std::string id = buildingOn(all_[i].Data);
+      if (id.empty()) continue;
+      for (auto [at, end] = before.equal_range({id, all_[i].Data->Seed}); at != end; ++at) {
+        if (sources_[i] != i) sources_[i] = at->second;
+      }
+      if (sources_[i]) isMoved_[*sources_[i]] = true;
+    }
+  }
+
+  // Changes that are made together or not at all: both ends of a move, and the tiles of a large building.
+  void join() {
+    groups_.resize(all_.size());
+    std::iota(groups_.begin(), groups_.end(), size_t{0});
+    const auto join = [&](size_t a, size_t b) { groups_[groupOf(a)] = groupOf(b); };
+    for (size_t i = 0; i < all_.size(); ++i) {
+      if (sources_[i]) join(i, *sources_[i]);
+    }
+    std::map<int32_t, size_t> places;
+    for (size_t i = 0; i < all_.size(); ++i) places[all_[i].Coord().index] = i;
+    for (size_t i = 0; i < all_.size(); ++i) {
+      for (const auto& tile : {all_[i].Over, all_[i].Data}) {
+        const auto part = static_cast<int32_t>(tile ? tile->Offset : TileReference::O);
+        if (part == 0) continue;
+        const auto next = places.find((all_[i].Coord() + TileCoordinates(-(part & 1), -(part >> 1))).index);
+        if (next != places.end()) join(i, next->second);
+      }
+    }
+  }
+
+  size_t groupOf(size_t change) const {
+    while (groups_[change] != change) change = groups_[change] = groups_[groups_[change]];
+    return change;
+  }
+  bool isDropped(size_t change) const { return dropped_[groupOf(change)]; }
+
+  // Landmarks that will stand beyond the number that the player owns.
+  std::map<std::string, int32_t> excess() const {
+    std::map<std::string, int32_t> all;
+    for (size_t i = 0; i < all_.size(); ++i) {
+      if (isDropped(i)) continue;
+      if (const std::string id = buildingOn(all_[i].Data); !id.empty()) ++all[id];
+      if (const std::string id = buildingOn(all_[i].Over); !id.empty()) --all[id];
+    }
+    std::erase_if(all, [&](const auto& one) { return !isStored(turn_.db, one.first); });
+    for (auto& [id, count] : all) {
+      for (const auto& [cityId, city] : turn_.blob.Cities) count += city->Placed.Items().valueOr(id, 0);
+      count = std::max(count - turn_.blob.GetStorageAmount(id), 0);
+    }
+    return all;
+  }
+
+  Turn& turn_;
+  std::vector<ModifyCityAction> all_;
+  std::vector<std::shared_ptr<TileData>> now_;
+  std::vector<std::optional<size_t>> sources_;  // where the building stood before
+  std::vector<bool> isMoved_;                   // what stood here is still in the plan
+  mutable std::vector<size_t> groups_;          // leads to the change that stands for the group
+  std::vector<bool> dropped_;                   // groups
+};
+
+}  // namespace
+
+std::vector<ModifyCityAction> stillPossible(Turn& turn, const CityData& city, std::vector<ModifyCityAction>& planned) {
+  if (!turn.wasAccepted()) {
+    for (ModifyCityAction& change : planned) change.Over = tileAt(city, change.Coord().index);
+    turn.isLate(std::to_string(Plan(turn, city, planned).beyond()));
+    return planned;
+  }
+  Plan plan(turn, city, planned);
+  int32_t allowed = 0;
+  base::parse(turn.found(), allowed);
+  plan.dropWhatHasChanged();
+  plan.dropWhatIsNotOwned(allowed);
+  return plan.result();
+}
+
+}  // namespace game

@@ -1,0 +1,42 @@
+#include "game/transactions/actions/paid_tasks.h"
+
+#include "base/text/number.h"
+#include "game/data/save/player_blob.h"
+
+namespace game {
+
+namespace {
+constexpr std::string_view kFlag = "PaidTasks_";  // then the day; the value has a bit for each task
+constexpr int32_t kBonusBit = 16, kKeptDays = 14;
+
+std::string flagOf(int32_t day) { return std::string(kFlag) + std::to_string(day); }
+int32_t bitOf(int32_t index) { return 1 << (index < 0 ? kBonusBit : std::min(index, kBonusBit - 1)); }
+}  // namespace
+
+int32_t PaidTasks::DayOf(const base::OffsetDate& start) {
+  return static_cast<int32_t>(start.ticks / base::TimeSpan::kDay);
+}
+
+void PaidTasks::Keep(PlayerBlob& blob) {
+  const int32_t day = DayOf(blob.DailyTaskStartTime.Value());
+  int32_t paid = blob.DailyTasksRewardCollected.Value() ? bitOf(-1) : 0;
+  for (size_t i = 0; i < blob.DailyTasks.size(); ++i) {
+    if (blob.DailyTasks[i] && blob.DailyTasks[i]->Collected.Value()) paid |= bitOf(static_cast<int32_t>(i));
+  }
+  if (paid != 0) blob.Flags.Set(flagOf(day), paid);
+  for (const std::string& flag : blob.Flags.Keys()) {
+    int32_t of = 0;
+    if (flag.starts_with(kFlag) && base::parse(std::string_view(flag).substr(kFlag.size()), of) == base::Parse::Ok &&
+        of < day - kKeptDays)
+      blob.Flags.Remove(flag);
+  }
+}
+
+bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index) {
+  const int32_t today = DayOf(blob.DailyTaskStartTime.Value()), paid = blob.Flags.Items().valueOr(flagOf(day), 0);
+  if (day >= today || day < today - kKeptDays || (paid & bitOf(index)) != 0) return false;
+  blob.Flags.Set(flagOf(day), paid | bitOf(index));
+  return true;
+}
+
+}  // namespace game

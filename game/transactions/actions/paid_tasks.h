@@ -1,0 +1,23 @@
+// Which prizes of the last days' tasks were paid. A device may send days later that the player finished a task: the
+// prize is then still paid, but only once.
+#pragma once
+
+#include <cstdint>
+
+namespace base {
+struct OffsetDate;
+}
+
+namespace game {
+
+class PlayerBlob;
+
+struct PaidTasks {
+  static int32_t DayOf(const base::OffsetDate& start);  // start: of the day's tasks
+  static void Keep(PlayerBlob& blob);                   // call before the day's tasks are replaced
+  // Marks a prize of an earlier day as paid. False if it was paid before, or if the day is long gone. A negative index
+  // means the bonus.
+  static bool Take(PlayerBlob& blob, int32_t day, int32_t index);
+};
+
+}  // namespace game

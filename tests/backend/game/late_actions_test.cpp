@@ -1,0 +1,251 @@
+// A player does something on the phone, which cannot send it, and goes on with the tablet. When the phone's actions
+// arrive at last, they change nothing that was done on the tablet, and repeat nothing.
+#include <gtest/gtest.h>
+
+#include "game/data/records/project.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/advance_population.h"
+#include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/collect_city_currency.h"
+#include "game/transactions/actions/complete_daily_task.h"
+#include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/merge_tiles.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/paint_building.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/set_city_currency_per_hour.h"
+#include "game/transactions/actions/set_minigame_result.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+using namespace game;
+
+constexpr const char *kHome = "BuildingHomeBasic_0", *kBetterHome = "BuildingHomeBasic_1", *kShop = "BuildingShop_0",
+                     *kLandmark = "BuildingLibrary";
+constexpr int64_t kDay = base::TimeSpan::kDay / base::TimeSpan::kSecond;
+
+struct Town : kit::World {
+  Town() : World({.seedCitizens = false}) {
+    Begin(Phone);
+    for (const auto& [index, tile] : Phone.Blob().Cities["0"]->TileDict) {
+      if (tile->IsEmptyPlot()) plots.push_back(index);
+    }
+  }
+  void agree() {
+    for (int i = 0; i < 3; ++i) {
+      for (kit::Device* device : {&Phone, &Tablet}) device->Processor().SynchronizeAsync().value();
+    }
+    for (kit::Device* device : {&Phone, &Tablet}) device->Processor().PullAsync().value();
+  }
+
+  // ---- what the player does; plots count from 0 ----
+  using Tiles = std::vector<std::pair<int, std::shared_ptr<TileData>>>;
+  void put(kit::Device& device, const Tiles& tiles) {
+    std::vector<ModifyCityAction> changes;
+    for (const auto& [plot, tile] : tiles) {
+      const TileCoordinates at(plots[plot]);
+      changes.push_back({at.x, at.y, tile});
+    }
+    EXPECT_TRUE(device.Do<ModifyCity>("0", std::move(changes))->IsSuccess());
+  }
+  std::shared_ptr<TileData> building(const char* id) { return std::make_shared<TileData>(id, ++seed); }
+  std::shared_ptr<TileData> lawn() { return building(TileData::kEmpty); }
+  void build(kit::Device& device, int plot, const char* id) { put(device, {{plot, building(id)}}); }
+  void move(kit::Device& device, int from, int to) { put(device, {{from, lawn()}, {to, at(device, from).Clone()}}); }
+  void merge(kit::Device& device, const char* id, const std::vector<int>& targets) {
+    std::vector<int32_t> tiles;
+    for (const int plot : targets) tiles.push_back(plots[plot]);
+    EXPECT_TRUE(device.Do<MergeTiles>("0", id, tiles)->IsSuccess());
+  }
+  void earn(kit::Device& device, const char* item, int32_t amount) {
+    device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
+                                   std::vector<CurrencyPair>{{item, amount}}, Now());
+  }
+  void finishTasks(kit::Device& device) {  // merges, cars, painted houses: whatever today's tasks ask for
+    for (int i = 0; i < 200; ++i) {
+      device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
+                                     Now());
+    }
+    for (int i = 0; i < 20; ++i) {
+      build(device, 20, kHome), build(device, 21, kHome);
+      merge(device, kHome, {20, 21});
+    }
+    for (int i = 30; i < 110; ++i) build(device, i, kHome);
+  }
+  int32_t collect(kit::Device& device) {
+    int32_t done = 0;
+    for (int32_t i = 0; i < 3; ++i) done += device.Do<CompleteDailyTask>(i, Now())->IsSuccess();
+    return done;
+  }
+
+  // ---- what has become of it ----
+  const TileData& at(kit::Device& device, int plot) { return *device.Blob().Cities["0"]->TileDict[plots[plot]]; }
+  std::string ids(int from, int to) {
+    std::string all;
+    for (int plot = from; plot < to; ++plot) all += at(Phone, plot).Id.value_or("") + " ";
+    return all;
+  }
+  int32_t has(const char* item) { return Phone.Blob().Inventory[item]; }
+
+  std::vector<int32_t> plots;
+  int32_t seed = 0;
+};
+
+const std::string kNothing = std::string(TileData::kEmpty) + " ";
+
+struct Case {
+  const char* what;
+  std::function<void(Town&)> before, phone, tablet, after;
+};
+
+class Late : public testing::TestWithParam<Case> {};
+
+TEST_P(Late, ChangesNothingThatIsDone) {
+  const Case& test = GetParam();
+  Town town;
+  if (test.before) test.before(town);
+  town.agree();
+  town.Clock->advance(60.0);
+  test.phone(town);
+  town.Clock->advance(60.0);
+  test.tablet(town);
+  town.Tablet.Processor().SynchronizeAsync().value();
+  town.Phone.Kill(), town.Phone.Start();  // the actions come from its files
+  town.agree();
+  test.after(town);
+  for (kit::Device* device : {&town.Phone, &town.Tablet}) {
+    EXPECT_EQ(device->Blob().ComputeChecksum(), town.StoredSum());
+    EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
+  }
+}
+
+const Case kCases[] = {
+    {"HouseOnATakenPlot", [](Town& t) { t.earn(t.Phone, "Coin", 1000); },
+     [](Town& t) { t.build(t.Phone, 0, kHome), t.build(t.Phone, 1, kHome); },
+     [](Town& t) { t.build(t.Tablet, 0, kShop); },
+     [](Town& t) {
+       EXPECT_EQ(t.ids(0, 2), std::string(kShop) + " " + kHome + " ");
+       EXPECT_EQ(t.has("Coin"), 1300 - 80 - 50) << "what was not built costs nothing";
+     }},
+    {"MovedHouse",
+     [](Town& t) {
+       t.put(t.Phone, {{0, t.building(kBetterHome)}, {1, t.building(kBetterHome)}});
+     },
+     [](Town& t) { t.move(t.Phone, 0, 2), t.move(t.Phone, 1, 3); },
+     [](Town& t) {
+       t.build(t.Tablet, 2, kShop);
+       t.Tablet.Do<PaintBuilding>("0", TileCoordinates(t.plots[1]).x, TileCoordinates(t.plots[1]).y, "red");
+     },
+     [](Town& t) {
+       EXPECT_EQ(t.ids(0, 4), std::string(kBetterHome) + " " + kNothing + kShop + " " + kBetterHome + " ");
+       EXPECT_EQ(t.at(t.Phone, 3).PaletteId, "red");
+     }},
+    {"MoveOfAMergedHouse", [](Town& t) { t.build(t.Phone, 0, kHome), t.build(t.Phone, 1, kHome); },
+     [](Town& t) { t.move(t.Phone, 1, 2); },
+     [](Town& t) {
+       t.merge(t.Tablet, kHome, {0, 1});
+     },
+     [](Town& t) { EXPECT_EQ(t.ids(0, 3), kBetterHome + (" " + kNothing) + kNothing); }},
+    {"SameMerge",
+     [](Town& t) {
+       for (int i = 0; i < 3; ++i) t.build(t.Phone, i, kHome);
+     },
+     [](Town& t) {
+       t.merge(t.Phone, kHome, {0, 1});
+     },
+     [](Town& t) {
+       t.merge(t.Tablet, kHome, {0, 1});
+     },
+     [](Town& t) { EXPECT_EQ(t.ids(0, 3), kBetterHome + (" " + kNothing) + kHome + " "); }},
+    {"LandmarkPlacedTwice",
+     [](Town& t) {
+       t.agree();
+       t.Server.Edit(t.Player, [](PlayerBlob& blob) { blob.Storage.Set(kLandmark, 1); });
+     },
+     [](Town& t) { t.build(t.Phone, 0, kLandmark); }, [](Town& t) { t.build(t.Tablet, 4, kLandmark); },
+     [](Town& t) { EXPECT_EQ(t.ids(0, 1) + t.ids(4, 5), kNothing + kLandmark + " "); }},
+    {"Page",
+     [](Town& t) {
+       for (const char* item : {"Coin", "EPGreen"}) t.earn(t.Phone, item, 2000);
+     },
+     [](Town& t) {
+       EXPECT_TRUE(t.Phone.Do<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.Now())->IsSuccess());
+     },
+     [](Town& t) {
+       t.Tablet.Do<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.Now());
+       t.earn(t.Tablet, "EPGreen", 70);
+     },
+     [](Town& t) {
+       EXPECT_EQ(t.Phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1);
+       EXPECT_EQ(t.has("EPGreen"), 70);
+       EXPECT_EQ(t.has("Coin"), 2300 - 120);
+     }},
+    {"TasksOfADayBegunTwice", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
+     [](Town& t) {
+       t.Clock->advance(kDay);
+       t.Phone.Do<RefreshDailyTasks>(t.Now());
+     },
+     [](Town& t) {
+       t.Tablet.Do<RefreshDailyTasks>(t.Now());
+       t.finishTasks(t.Tablet);
+       EXPECT_GT(t.collect(t.Tablet), 0);
+     },
+     [](Town& t) {
+       const auto& tasks = t.Phone.Blob().DailyTasks;
+       EXPECT_TRUE(std::ranges::any_of(tasks, [](const auto& task) { return task->Collected.Value(); }));
+     }},
+    {"PrizeOfYesterday", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
+     [](Town& t) {
+       t.finishTasks(t.Phone);
+       t.earn(t.Phone, "Coin", -t.has("Coin"));
+       EXPECT_GT(t.collect(t.Phone), 0);
+       EXPECT_GE(t.has("Coin"), 1000);
+     },
+     [](Town& t) {
+       t.Clock->advance(kDay);
+       t.Tablet.Do<RefreshDailyTasks>(t.Now());
+     },
+     [](Town& t) { EXPECT_GE(t.has("Coin"), 1000) << "the phone has shown these coins"; }},
+    {"Hours",
+     [](Town& t) {
+       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.Now());
+       t.earn(t.Phone, "EPWhite", 0);
+     },
+     [](Town& t) {
+       t.Clock->advance(4 * 3600.0);
+       t.Phone.Do<CollectBank>("0", t.Now());
+     },
+     [](Town& t) {
+       t.Tablet.Do<CollectBank>("0", t.Now());
+       t.Clock->advance(3600.0);
+       t.agree();
+       t.Tablet.Do<CollectBank>("0", t.Now());
+     },
+     [](Town& t) { EXPECT_EQ(t.has("EPWhite"), 5 * 3600 + 120); }},
+    {"Winnings",
+     [](Town& t) {
+       t.Phone.Do<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPPink", 50}});
+     },
+     [](Town& t) {
+       t.Phone.Do<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPPink", 70}});
+       t.Phone.Do<AcknowledgeMinigameResult>("0", "Pachinko", t.Now());
+     },
+     [](Town& t) { t.Tablet.Do<AcknowledgeMinigameResult>("0", "Pachinko", t.Now()); },
+     [](Town& t) { EXPECT_EQ(t.has("EPPink"), 70); }},
+    {"Trophy", nullptr, [](Town& t) { t.Phone.Do<AcknowledgeContest>(5, 1, t.Now()); },
+     [](Town& t) {
+       for (const int contest : {5, 6}) t.Tablet.Do<AcknowledgeContest>(contest, 1, t.Now());
+     },
+     [](Town& t) {
+       EXPECT_EQ(t.Phone.Blob().GetStorageAmount(AcknowledgeContest::Trophy), 2);
+       EXPECT_EQ(t.Phone.Blob().ContestAck, 6);
+     }},
+};
+
+INSTANTIATE_TEST_SUITE_P(Actions, Late, testing::ValuesIn(kCases), [](const auto& info) { return info.param.what; });
+
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,277 @@
+// A player plays for weeks with two phones, in turn and at the same time, on a bad line. A ledger holds what the phones
+// have accepted. In the end every house still stands or was merged, sold or built over by its owner, and everything
+// else was counted exactly once.
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "base/data/random.h"
+#include "game/data/records/project.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/collect_city_currency.h"
+#include "game/transactions/actions/complete_daily_task.h"
+#include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/merge_tiles.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/paid_tasks.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/set_city_currency_per_hour.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+using namespace game;
+using Trouble = kit::Line::Trouble;
+
+class Ledger : public kit::World {
+ public:
+  explicit Ledger(uint64_t seed) : random_(seed) {
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // refusals are expected
+    Begin(Phone);
+    // Pays one "Second" for each second that the city was left alone.
+    Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Second", 3600}}, Now());
+    settle();
+    for (const auto& [index, tile] : Phone.Blob().Cities["0"]->TileDict) {
+      if (tile->IsEmptyPlot() && plots_.size() < 40) plots_.push_back(index);
+    }
+    began_ = base::steadyNow();
+    Line.Next = [this] {
+      return random_.between(0, 5) ? Trouble::None : Trouble(random_.between(0, kit::Line::kTroubles));
+    };
+  }
+
+  void play(int sessions) {
+    for (int i = 0; i < sessions; ++i) {
+      kit::Device& first = random_.between(0, 2) ? Phone : Tablet;
+      kit::Device& second = &first == &Phone ? Tablet : Phone;
+      const bool together = random_.between(0, 4) == 0, online = random_.between(0, 3) > 0;
+      if (online) exchange(first);
+      for (int step = random_.between(1, 25); step-- > 0;) {
+        Clock->advance(random_.between(100, 20000) / 1000.0);
+        kit::Device& device = together && random_.between(0, 2) ? second : first;
+        act(device);
+        if (testing::Test::HasFatalFailure()) return;
+        if (online && random_.between(0, 6) == 0) exchange(device);
+      }
+      if (online) exchange(first);  // as at every pause
+      if (random_.between(0, 3) == 0) first.Kill(), first.Start();
+      Clock->advance(random_.between(60, 30 * 3600) * 1.0);
+    }
+  }
+
+  void settle() {
+    const auto next = std::exchange(Line.Next, [] { return Trouble::None; });
+    for (int i = 0; i < 3; ++i) {
+      for (kit::Device* device : {&Phone, &Tablet}) exchange(*device);
+    }
+    Line.Next = next;
+  }
+
+  void check() {
+    for (kit::Device* device : {&Phone, &Tablet}) {
+      EXPECT_EQ(device->Blob().ComputeChecksum(), StoredSum());
+      EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
+    }
+    const PlayerBlob& blob = Phone.Blob();
+    std::map<std::string, int> standing;
+    for (const auto& [index, tile] : blob.Cities["0"]->TileDict) {
+      if (tile->PaletteId && tile->PaletteId->starts_with("house ")) ++standing[*tile->PaletteId];
+    }
+    // A merge that comes late may take another house of the same kind: then the one that it had taken stays instead.
+    int stayed = 0;
+    for (const std::string& house : left_) stayed += standing[house];
+    for (const std::string& house : houses_) {
+      EXPECT_LE(standing[house], 1) << house << " stands twice:" << story_[house];
+      const bool isLost = standing[house] == 0 && !left_.contains(house) && --stayed < 0;
+      EXPECT_FALSE(isLost) << house << " is lost:" << story_[house];
+    }
+    EXPECT_EQ(MarksOf(Phone), marks_);
+    for (const auto& [schedule, pages] : pages_) {
+      EXPECT_EQ(blob.ProjectScheduleProgress[schedule], static_cast<int32_t>(pages.size())) << schedule;
+    }
+    EXPECT_EQ(blob.GetStorageAmount("BuildingTownSquare"), pages_["ScheduleGreen"].size() > 1);
+    EXPECT_EQ(blob.GetStorageAmount(AcknowledgeContest::Trophy), static_cast<int32_t>(contests_.size()));
+    const int32_t today = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());
+    for (const auto& [day, task] : prizes_) {
+      if (day < today - 10) continue;
+      const bool paid = day == today ? blob.DailyTasks[task]->Collected.Value()
+                                     : blob.Flags.Items().valueOr("PaidTasks_" + std::to_string(day), 0) >> task & 1;
+      EXPECT_TRUE(paid) << "task " << task << " of day " << day;
+    }
+    EXPECT_LE(blob.Inventory["Second"], (base::steadyNow() - began_).totalSeconds() + 60);
+  }
+
+ private:
+  static constexpr const char* kHome = "BuildingHomeBasic_0";
+
+  const TileData& tile(kit::Device& device, int32_t index) { return *device.Blob().Cities["0"]->TileDict[index]; }
+  std::string houseOn(kit::Device& device, int32_t index) { return tile(device, index).PaletteId.value_or(""); }
+  int32_t anyPlot() { return plots_[random_.between(0, static_cast<int32_t>(plots_.size()))]; }
+
+  void tell(kit::Device& device, const std::string& house, const char* what, int32_t at) {
+    story_[house] += "\n" + base::toText(Now()) + (&device == &Phone ? " phone " : " tablet ") + what + " " +
+                     TileCoordinates(at).ToString();
+  }
+
+  // What the server's save takes away from the phone may only be new houses on plots where the other was faster.
+  void exchange(kit::Device& device) {
+    std::map<std::string, int32_t> before;
+    if (device.Blob().Cities.ContainsKey("0")) {
+      for (const int32_t at : plots_) before[houseOn(device, at)] = at;
+    }
+    device.Processor().SynchronizeAsync().value();
+    const auto pulled = device.Processor().PullAsync().value();
+    const bool isSent =
+        pulled.ResultType != PullResultType::Exception && !device.Processor().Batcher.GetFirstTransaction();
+    for (const int32_t at : plots_) {
+      before.erase(houseOn(device, at));
+      if (isSent) built_.erase(houseOn(device, at));
+    }
+    for (const auto& [house, at] : before) {
+      tell(device, house, ("sees " + *tile(device, at).Id + " " + houseOn(device, at) + " instead at").c_str(), at);
+      const auto place = built_.find(house);
+      if (place != built_.end() && !tile(device, place->second).IsEmptyPlot()) left_.insert(house);
+    }
+  }
+
+  void put(kit::Device& device, const std::map<int32_t, std::shared_ptr<TileData>>& plan) {
+    std::vector<ModifyCityAction> changes;
+    std::set<std::string> before, after;
+    for (const auto& [index, data] : plan) {
+      const TileCoordinates at(index);
+      changes.push_back({at.x, at.y, data});
+      before.insert(houseOn(device, index));
+      after.insert(data->PaletteId.value_or(""));
+    }
+    ASSERT_TRUE(device.Do<ModifyCity>("0", std::move(changes))->IsSuccess());
+    for (const auto& [index, data] : plan) {
+      const std::string house = data->PaletteId.value_or("");
+      tell(device, house, "puts it to", index);
+      if (!houses_.contains(house)) built_[house] = index;
+    }
+    for (const std::string& house : before) {
+      if (!after.contains(house)) left_.insert(house);
+    }
+    after.erase("");
+    houses_.insert(after.begin(), after.end());
+  }
+
+  void act(kit::Device& device) {
+    const PlayerBlob& blob = device.Blob();
+    const int32_t what = random_.between(0, 100);
+    if (what < 30) {
+      std::map<int32_t, std::shared_ptr<TileData>> plan;
+      for (int32_t i = random_.between(1, 4); i-- > 0;) {
+        const int32_t at = anyPlot();
+        if (!tile(device, at).IsEmptyPlot() && random_.between(0, 10)) continue;  // seldom over another house
+        plan[at] = std::make_shared<TileData>(kHome, ++named_);
+        plan[at]->PaletteId = "house " + std::to_string(named_);
+        if (random_.between(0, 2)) plan[at]->ConstructionTime = Now().plusSeconds(20);
+      }
+      if (!plan.empty()) put(device, plan);
+    } else if (what < 45) {  // finishes the building sites
+      for (const int32_t at : plots_) {
+        const TileData& site = tile(device, at);
+        if (site.ConstructionTime.isNone() || site.ConstructionTime > Now()) continue;
+        const auto done = site.Clone();
+        done->ConstructionTime = {};
+        put(device, {{at, done}});
+      }
+    } else if (what < 60) {  // swaps two tiles, or moves a house to an empty one
+      const int32_t from = anyPlot(), to = anyPlot();
+      if (from == to) return;
+      put(device, {{from, tile(device, to).Clone()}, {to, tile(device, from).Clone()}});
+    } else if (what < 63) {
+      const int32_t at = anyPlot();
+      put(device, {{at, std::make_shared<TileData>(TileData::kEmpty, at)}});
+    } else if (what < 75) {
+      merge(device);
+    } else if (what < 80) {
+      Mark(device);
+      ++marks_;
+    } else if (what < 85) {
+      device.Do<CollectBank>("0", Now());
+    } else if (what < 90) {
+      turnPage(device);
+    } else if (what < 92) {
+      const int32_t contest = blob.ContestAck + 1;
+      if (device.Do<AcknowledgeContest>(contest, 1, Now())->IsSuccess()) contests_.insert(contest);
+    } else if (what < 95) {
+      device.Do<RefreshDailyTasks>(Now());
+    } else {
+      for (int i = 0; i < 15; ++i) {
+        device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
+                                       Now());
+      }
+      for (int32_t task = 0; task < static_cast<int32_t>(blob.DailyTasks.size()); ++task) {
+        if (blob.DailyTasks[task]->Collected.Value()) continue;
+        const int32_t day = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());
+        if (device.Do<CompleteDailyTask>(task, Now())->IsSuccess()) prizes_.insert({day, task});
+      }
+    }
+  }
+
+  void merge(kit::Device& device) {
+    std::map<std::string, std::vector<int32_t>> alike;
+    for (const int32_t at : plots_) {
+      if (tile(device, at).ConstructionTime.isNone() && !tile(device, at).IsEmptyPlot())
+        alike[*tile(device, at).Id].push_back(at);
+    }
+    for (auto& [id, tiles] : alike) {
+      tiles.resize(std::min<size_t>(tiles.size(), random_.between(2, 7)));
+      if (tiles.size() < 2 || id == "BuildingHomeBasic_5") continue;
+      std::set<std::string> merged;
+      for (const int32_t at : tiles) merged.insert(houseOn(device, at));
+      ASSERT_TRUE(device.Do<MergeTiles>("0", id, tiles)->IsSuccess());
+      for (const int32_t at : tiles) merged.erase(houseOn(device, at));
+      left_.insert(merged.begin(), merged.end());
+      return;
+    }
+  }
+
+  void turnPage(kit::Device& device) {
+    const PlayerBlob& blob = device.Blob();
+    const auto schedules = Shelf.Get({}, {}).GetDataByType<ProtoProjectSchedule>();
+    const ProtoProjectSchedule& schedule = schedules[random_.between(0, static_cast<int32_t>(schedules.size()))];
+    const int32_t page = blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
+    if (page >= static_cast<int32_t>(schedule.ProjectChoices.size()) || page > 3) return;
+    const ProtoProjectChoice& choice = schedule.ProjectChoices[page];
+    if (choice.Project1.empty() || !choice.Project2.empty()) return;
+    device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
+                                   std::vector<CurrencyPair>{{schedule.ItemId, choice.Points}, {"Coin", 1000}}, Now());
+    if (device.Do<CompleteProject>(schedule.id, choice.Project1, Now())->IsSuccess()) pages_[schedule.id].insert(page);
+  }
+
+  base::Random random_;
+  base::TimeSpan began_;
+  std::vector<int32_t> plots_;
+  int32_t named_ = 0, marks_ = 0;
+  std::set<std::string> houses_;              // accepted
+  std::map<std::string, int32_t> built_;      // new ones that the server may not have yet, with their plots
+  std::map<std::string, std::string> story_;  // of each house, for a failure
+  std::set<std::string> left_;                // merged, sold, built over, or not built as the other phone was faster
+  std::map<std::string, std::set<int32_t>> pages_;
+  std::set<int32_t> contests_;
+  std::set<std::pair<int32_t, int32_t>> prizes_;  // day and task
+};
+
+TEST(TwoPhones, LoseNothingAndCountNothingTwice) {
+  const char* wanted = std::getenv("CITY_SEED");  // repeats a failed run
+  const uint64_t first = wanted ? std::strtoull(wanted, nullptr, 10) : 1;
+  const char* rounds = std::getenv("CITY_ROUNDS");
+  for (uint64_t seed = first; seed < first + (wanted ? 1 : rounds ? std::strtoull(rounds, nullptr, 10) : 4); ++seed) {
+    SCOPED_TRACE("CITY_SEED=" + std::to_string(seed));
+    Ledger ledger(seed);
+    ledger.play(60);
+    ledger.settle();
+    ledger.check();
+    if (testing::Test::HasFailure()) return;
+    SUCCEED();
+  }
+}
+
+}  // namespace
+}  // namespace backend
