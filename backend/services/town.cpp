@@ -83,7 +83,8 @@ class Town : public Service {
 
   void answer() {
     answering_ = false;
-    say(neighbours()[draw(neighbours().size())], kTeamChat, kAnswers[draw(std::size(kAnswers))]);
+    nextAnswer_ = (nextAnswer_ + 1 + draw(std::size(kAnswers) - 1)) % std::size(kAnswers);  // never the same twice
+    say(neighbours()[draw(neighbours().size())], kTeamChat, kAnswers[nextAnswer_]);
   }
   void talk() {
     after(pause(150, 400), [this] { talk(); });
@@ -99,7 +100,7 @@ class Town : public Service {
   Speaker& speaker_;
   Realtime& realtime_;
   std::mt19937 luck_;
-  size_t next_;
+  size_t next_, nextAnswer_ = draw(std::size(kAnswers));
   bool answering_ = false;
   base::Subscription heard_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);

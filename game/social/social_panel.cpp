@@ -72,6 +72,7 @@ void SocialPanelViewModel::OnChatSubmit() {
   if (!Input) return;
   const std::string text = Input->text();
   Input->setText("");
+  Input->invite();  // the button has taken the keyboard from it
   OnInputChanged();
   if (base::trim(text).empty() || !chat_) return;
   const auto sending =

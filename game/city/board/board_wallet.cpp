@@ -75,9 +75,14 @@ void BoardWallet::releaseAdditions() {
 void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city) {
   blob_ = blob;
   waiting_.clear();
-  inventory_.show(blob->Inventory.Items());
+  // Frozen items stay until their reward has arrived.
+  const auto show = [this](Mirror& shown, const base::OrderedMap<std::string, int32_t>& amounts) {
+    for (const std::string& id : shown.ids()) shown.set(id, amounts.valueOr(id, 0), frozen(id));
+    for (const auto& [id, amount] : amounts) shown.set(id, amount, frozen(id));
+  };
+  show(inventory_, blob->Inventory.Items());
   rates_.show(city.AverageCurrencyPerHour.Items());
-  questInventory_.show(blob->DynamicQuestInventory.Items());
+  show(questInventory_, blob->DynamicQuestInventory.Items());
   onTapToCollect(city.TapToCollect, TapToCollectModification::REFRESH, 0, {}, 0);
   InventoryHelper.Follow(blob);
 

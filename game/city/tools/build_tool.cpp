@@ -145,6 +145,8 @@ void BuildTool::refuse(Trouble trouble, TileCoordinates tile) {
 void BuildTool::lay(TileCoordinates tile) {
   const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
   if (!seen || seen->ZoneType(db_) != ZoneType::EMPTY) return;
+  if (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))  // a lesson allows only some tiles
+    return plan_.EnabledTiles->empty() ? void() : refuse(Trouble::Lesson, tile);
   if (!mayPlace()) return refuse(Trouble::AtZoneLimit, tile);
   const ProtoBuilding* kind = building();
   if (!kind) return;

@@ -12,7 +12,7 @@ namespace game {
 class BuildTool {
  public:
   // Why a tap or a stroke had no effect, although the player may have expected one.
-  enum class Trouble : uint8_t { NoRoad, Taken, Locked, AtZoneLimit, CannotAfford };
+  enum class Trouble : uint8_t { NoRoad, Taken, Locked, AtZoneLimit, CannotAfford, Lesson };
 
   BuildTool(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land)
       : db_(db), board_(board), plan_(plan), land_(land) {}

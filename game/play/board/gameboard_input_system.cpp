@@ -99,7 +99,7 @@ void GameboardInputSystem::PointerClicked(TileCoordinates tile) {
   if (!seen) return;
   if (seen->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
   const TileSet* hinted = limits_.hintTiles();
-  if (!hinted || hinted->contains(tile.index)) OnClick.raise(tile);
+  !hinted || hinted->contains(tile.index) ? OnClick.raise(tile) : OutsideLesson.raise(tile);
 }
 
 void GameboardInputSystem::Drag(TileCoordinates tile, engine::PointerEvent& event) {

@@ -27,7 +27,8 @@ class GameboardInputSystem {
   base::Event<TileCoordinates, float> OnHold;  // the share of the hold time that has passed
   base::Event<> OnPressed, OnReleased;
   base::Event<TileCoordinates> OnPickedUp, OnSetDown;
-  base::Event<TileCoordinates> HeldTooEarly;  // still under construction
+  base::Event<TileCoordinates> HeldTooEarly;   // still under construction
+  base::Event<TileCoordinates> OutsideLesson;  // a lesson allows only clicks on other tiles
   base::Event<TileCoordinates, glm::vec2> OnDragBegin;
   base::Event<TileCoordinates, engine::PointerEvent&> OnDrag;
   base::Event<engine::PointerEvent&> OnDragEnd;

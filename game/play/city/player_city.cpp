@@ -2,7 +2,6 @@
 
 #include <glm/geometric.hpp>
 
-#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
@@ -102,14 +101,6 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   engine::destroyLater(&anchor, 4);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
   co_yield engine::Seconds{kUnfolds};
-}
-
-// A camera that follows this point has the flying object in the middle of the screen.
-static glm::vec2 groundBehind(const glm::vec3& place) {
-  const auto& eye = UIContext::Instance().CityCamera;
-  const glm::vec3 ahead = eye ? eye->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
-  const glm::vec3 ground = place - ahead * (place.y / std::min(ahead.y, -0.1f));
-  return {ground.x, ground.z};
 }
 
 // The camera follows an arriving balloon for a while, also beyond the open land, and then returns, so that the next

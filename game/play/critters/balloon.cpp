@@ -5,6 +5,8 @@
 #include <numbers>
 
 #include "base/data/random.h"
+#include "engine/device/screen.h"
+#include "engine/draw/camera.h"
 #include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
@@ -294,6 +296,13 @@ engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {
   if (!self) co_return;
   if (self->Glider) self->Glider->transform().setLocalScale(glm::vec3(1));  // it may have been shrunk when this began
   self->canTap_ = true;
+}
+
+glm::vec2 groundBehind(const glm::vec3& place) {
+  const auto& eye = UIContext::Instance().CityCamera;
+  const glm::vec3 ahead = eye ? eye->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
+  const glm::vec3 ground = place - ahead * (place.y / std::min(ahead.y, -0.1f));
+  return {ground.x, ground.z};
 }
 
 void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) const {

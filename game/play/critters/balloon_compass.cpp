@@ -1,10 +1,12 @@
 #include "game/play/critters/balloon_compass.h"
 
+#include "game/shell/model_root.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -29,6 +31,13 @@ void BalloonCompassViewModel::onLateUpdate() {
        PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot, over_));
 }
 
-void BalloonCompassViewModel::OnClick() { Tooltip::Show(object(), {0, 0, 0}, "", "", "HotAirBalloon_Tip"); }
+void BalloonCompassViewModel::OnClick() {
+  constexpr float kWay = 0.6f;  // seconds
+  Tooltip::Show(object(), {0, 0, 0}, "", "", "HotAirBalloon_Tip");
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !target_) return;
+  const glm::vec2 ground = groundBehind(target_->transform().position());
+  root->GameboardCameraSystem->LookAtMe(ground, kWay);
+}
 
 }  // namespace game

@@ -122,7 +122,9 @@ std::string InspectPanelViewModel::GetWords() const {
   if (IsLocked()) {
     const bool premium = Land() && Land()->LandType == SubdivisionType::Premium;
     const bool waits = HasPrice() && GetScore() >= GetRequired();  // only the next three areas have signs
+    const bool told = Land() && Land()->LandType == SubdivisionType::LockedFTUE;  // a quest opens it
     return T("Dialogs", premium ? "LockedPremiumSubdivision_desc"
+                        : told  ? "LockedQuestSubdivision_desc"
                         : waits ? "WaitingSubdivision_desc"
                                 : "LockedSubdivision_desc");
   }

@@ -17,6 +17,7 @@
 #include "game/play/merge/road_arrows.h"
 #include "game/play/merge/show.h"
 #include "game/play/merge/tool_callouts.h"
+#include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -64,6 +65,11 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     confirm(engine::leaveGame);
   });
   following_ += input.OnClick.on(engine::safely([this](TileCoordinates tile) { click(tile); }));
+  following_ += input.OutsideLesson.on(engine::safely([this](TileCoordinates tile) { pointToLesson(tile); }));
+  following_ += InputSystem::Instance().AnyClick.on(engine::safely([this](const engine::PointerEvent& finger) {
+    const auto button = view_ ? buttonUnder(finger.position, view_->object()) : engine::Ref<engine::SceneObject>();
+    if (button && !InputSystem::Instance().CheckEnabledUI(button.get())) pointToLesson();
+  }));
   following_ += input.OnDragBegin.on(engine::safely([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); }));
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates tile, engine::PointerEvent& finger) {
     if (!cameraLock_) return;
@@ -80,6 +86,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     if (trouble == BuildTool::Trouble::Taken) SayNo(root_.ShownBoard, tile, "PlaceTaken");
     if (trouble == BuildTool::Trouble::Locked) SayNo(root_.ShownBoard, tile, "LandLocked");
     if (trouble == BuildTool::Trouble::AtZoneLimit) SayNo(root_.ShownBoard, tile, "AtZoneLimit");
+    if (trouble == BuildTool::Trouble::Lesson) pointToLesson(tile);
   }));
   following_ += plan.BuildModeTarget.Changed.on(engine::safely([this] {
     if (const auto target = root_.BuildModeModel->BuildModeTarget.Value()) TrySwitchTools(target);
@@ -169,6 +176,14 @@ void BuildAllController::click(TileCoordinates tile) {
   if (mode == BuildModeType::ZONE && refused && plan.AnyPlanningChanges()) return;  // keep the price where it is
   if (mode == BuildModeType::ZONE) return showArrows(tile);
   if (arrows_) arrows_->ShowAt(tile, RoadArrows::State::NONE);  // shows the plan's cost there
+}
+
+// A lesson allows only some tiles: the words rise over one of them, or ask to build if all are used.
+void BuildAllController::pointToLesson(std::optional<TileCoordinates> touched) {
+  const auto& taught = root_.BuildModeModel->EnabledTiles;
+  if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::NONE || !taught) return;
+  if (!taught->empty()) return SayNo(root_.ShownBoard, TileCoordinates(*taught->begin()), "PlaceRinged");
+  if (touched) SayNo(root_.ShownBoard, *touched, "BuildModeTipPlaced");
 }
 
 void BuildAllController::beginDrag(TileCoordinates tile) {

@@ -33,6 +33,7 @@ class BuildAllController final : public PlanningController {
   void take(std::optional<Target> target);
   void confirm(std::function<void()> leave);
   void click(TileCoordinates tile);
+  void pointToLesson(std::optional<TileCoordinates> touched = {});
   void beginDrag(TileCoordinates tile);
   void drag(TileCoordinates tile);
   void endDrag();

@@ -2,7 +2,6 @@
 
 #include <glm/geometric.hpp>
 #include <glm/gtc/constants.hpp>
-#include <set>
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -23,7 +22,8 @@ namespace {
 constexpr const char* kSalt = "_s";  // the day on which it began
 constexpr const char* kUsedBalls = "usedBalls";
 constexpr const char* kUses = "x";  // prefix of a pocket's id
-constexpr float kSwing = 180;       // units to each side
+constexpr int32_t kHitsForPage = 25;
+constexpr float kSwing = 180;  // units to each side
 constexpr float kStill = 2, kStillSeconds = 3, kLongest = 60;
 
 }  // namespace
@@ -55,11 +55,12 @@ void MinigamePachinko::chooseBumpers() {
   day_ = Saved() ? GetSalt() : MinigameDay::Today();
   const auto drawn = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(day_, Host()));
   const ModelRoot& root = ModelRoot::Instance();
-  std::set<std::string> wanted;
+  base::OrderedMap<std::string, int32_t> wanted;  // points for the next page of each unfinished book
   const auto& progress = root.LocalPlayerInfo->Blob.ProjectScheduleProgress;
   for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
     const int32_t* done = progress.TryGetValue(schedule.id);
-    if (std::cmp_less(done ? *done : 0, schedule.ProjectChoices.size())) wanted.insert(schedule.ItemId);
+    const auto next = static_cast<size_t>(done ? std::max(*done, 0) : 0);
+    if (next < schedule.ProjectChoices.size()) wanted.set(schedule.ItemId, schedule.ProjectChoices[next].Points);
   }
   const int32_t ofOthers = root.ProtoDB->SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
   for (MinigamePachinkoBumper* place : object().all<MinigamePachinkoBumper>()) {
@@ -73,7 +74,10 @@ void MinigamePachinko::chooseBumpers() {
     made.transform().setPosition(old.transform().position());
     if (auto* bumper = made.get<MinigameCollisionSphere>()) {
       bumper->multiplier *= place->Multiplier;
-      if (!wanted.contains(bumper->id)) bumper->multiplier *= ofOthers;
+      const int32_t* page = wanted.find(bumper->id);
+      if (!page) bumper->multiplier *= ofOthers;
+      // A page takes all points, so a beginner's cheap pages would waste the usual amount.
+      if (page) bumper->amount = std::min(bumper->amount, std::max(1, *page / kHitsForPage));
     }
     engine::destroy(engine::Ref<engine::SceneObject>(old));
   }

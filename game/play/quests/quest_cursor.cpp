@@ -16,7 +16,11 @@ void QuestHint::trigger(const std::string& name) const {
 }
 
 // Calculated each frame, as the camera may move.
-glm::vec3 QuestHint::onBoard(const QuestHintAction& action) {
+glm::vec3 QuestHint::onBoard(const QuestHintAction& action) const {
+  if (action.Twin > 0 && twins_) {
+    const TileCoordinates twin = action.Twin == 1 ? twins_->one : twins_->other;
+    return boardPoint({static_cast<float>(twin.x) + 0.5f, action.Y, static_cast<float>(twin.y) + 0.5f});
+  }
   glm::vec3 at(static_cast<float>(action.X) + 0.5f, action.Y, static_cast<float>(action.Z) + 0.5f);
   const ModelRoot* root = ModelRoot::Current();
   const auto* named = root ? root->ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(action.SpecialCoord) : nullptr;
@@ -36,12 +40,19 @@ std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   return cachedPos_ = touch.at;
 }
 
+bool QuestHint::isThere(const QuestHintAction& action) {
+  if (!action.Target.empty()) return placeOf(action).has_value();
+  const ModelRoot* root = action.Twin > 0 ? ModelRoot::Current() : nullptr;
+  if (root) twins_ = CheapestTwins(*root->ProtoDB, *root->GameboardModel);
+  return action.Twin == 0 || twins_;
+}
+
 // Hides the hand until its target exists.
 engine::Routine QuestHint::untilThere(const QuestHintAction& action) {
-  if (action.Target.empty() || placeOf(action)) co_return;
+  if (isThere(action)) co_return;
   const bool own = Cursor.get() == &object();
   if (!own) Cursor->setActive(false);
-  while (!placeOf(action)) co_yield engine::NextFrame{};
+  while (!isThere(action)) co_yield engine::NextFrame{};
   if (!own) Cursor->setActive(true);
 }
 

@@ -7,6 +7,7 @@
 
 #include "engine/motion/curve.h"
 #include "engine/scene/object.h"
+#include "game/city/planning/twins.h"
 #include "game/shell/bindable.h"
 
 namespace game {
@@ -18,6 +19,7 @@ struct QuestHintAction {
   int32_t X = 0;
   float Y = 0;
   int32_t Z = 0;
+  int32_t Twin = 0;                  // instead of X and Z: 1 or 2, a building of a pair that can merge
   std::string Trigger;               // animator trigger or component function, called as the move begins
   std::string Target;                // name of an object in the interface or the city
   bool CacheTargetPosition = false;  // looked up only once per round
@@ -35,13 +37,15 @@ class QuestHint final : public engine::Component {
   engine::Routine move(const QuestHintAction& action, bool& waited);
   void trigger(const std::string& name) const;
   std::optional<glm::vec3> placeOf(const QuestHintAction& action);
-  static glm::vec3 onBoard(const QuestHintAction& action);
+  glm::vec3 onBoard(const QuestHintAction& action) const;
+  bool isThere(const QuestHintAction& action);
 
+  std::optional<Twins> twins_;  // looked up once per round
   std::optional<glm::vec3> cachedPos_;
   float turn_ = 0, goal_ = 0;  // degrees
 };
 
 }  // namespace game
 
-AUTHORED(QuestHintAction, TweenSeconds, curve, SpecialCoord, X, Y, Z, Trigger, Target, CacheTargetPosition);
+AUTHORED(QuestHintAction, TweenSeconds, curve, SpecialCoord, X, Y, Z, Twin, Trigger, Target, CacheTargetPosition);
 AUTHORED(QuestHint, Cursor, Actions);

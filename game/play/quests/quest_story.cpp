@@ -1,10 +1,14 @@
 #include "game/play/quests/quest_story.h"
 
+#include <glm/geometric.hpp>
+
 #include "base/data/sum.h"
 #include "base/text/text.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
@@ -13,6 +17,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
+#include "game/play/critters/balloon.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
@@ -27,6 +32,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
@@ -45,6 +51,7 @@ constexpr const char* kTeachesTools = "Quest005";
 constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
 constexpr PrefKey<std::string> kUntold{"untoldQuests"};
 constexpr double kLands = 2, kLooks = 2;  // seconds
+constexpr double kBreath = 8;             // seconds without a wish after a reward
 
 QuestStory*& currentStory() {
   static QuestStory* instance = nullptr;
@@ -77,21 +84,35 @@ int32_t coinsOf(const ProtoQuest& quest) {
   return coins;
 }
 
-// An advisor's scene waits for open tutorials, which would block it, and until the player has stopped moving the city.
+// A balloon that the player sees and may still want to tap.
+bool balloonInvites(const ModelRoot& root) {
+  const ICritterView* view = root.City ? root.City->CritterSystem->View() : nullptr;
+  const Critter* shown = view ? view->ActiveBalloon() : nullptr;
+  const auto* balloon = shown ? shown->object().get<HotAirBalloon>() : nullptr;
+  const auto& eye = UIContext::Instance().CityCamera;
+  if (!balloon || balloon->HasPopped() || !eye) return false;
+  const glm::vec3 seen = eye->worldToViewport(balloon->transform().position());
+  return seen.z > 0 && seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
+}
+
+// An advisor's scene waits for open tutorials, which would block it, until the player has stopped moving the city, and
+// for a balloon in sight, which it would cover.
 // A step that moves the camera waits until the player inspects nothing.
-engine::Wait untilHeard(const ProtoQuestSequence& step, const GameboardCameraSystem& eye) {
+engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
+  const GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   if (step.type == ProtoQuestSequenceType::FOLLOW_CAR || step.type == ProtoQuestSequenceType::FOCUS_TILE)
     return engine::Wait(LooksFreely);
   const bool speaks =
       step.type == ProtoQuestSequenceType::ADVISOR_SCENE || step.type == ProtoQuestSequenceType::ANNOUNCE;
-  constexpr double kRests = 0.7, kPatience = 5;  // seconds; the player may go on dragging
+  constexpr double kRests = 0.7, kPatience = 5, kFlies = 15;  // seconds; the player may go on dragging
   const double now = engine::frameTime().now;
-  return engine::Wait(
-      [&eye, speaks, at = eye.FocusPoint.Value(), since = now - kRests, latest = now + kPatience]() mutable {
-        const double time = engine::frameTime().now;
-        if (std::exchange(at, eye.FocusPoint.Value()) != eye.FocusPoint.Value()) since = time;
-        return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
-      });
+  return engine::Wait([&root, &eye, speaks, now, at = eye.FocusPoint.Value(), since = now - kRests,
+                       latest = now + kPatience]() mutable {
+    const double time = engine::frameTime().now;
+    if (speaks && time < now + kFlies && balloonInvites(root)) return false;
+    if (std::exchange(at, eye.FocusPoint.Value()) != eye.FocusPoint.Value()) since = time;
+    return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
+  });
 }
 
 bool endsWithScene(const ProtoQuest& quest) {
@@ -108,6 +129,11 @@ bool waitsForIdle(const ProtoQuest& quest) {
 // Its reward is shown elsewhere, so constructions here would finish unseen.
 bool leadsAway(const ProtoQuestReward& gift) {
   return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
+}
+
+const ProtoQuestSequence* stepOf(const ProtoQuest& quest, ProtoQuestSequenceType type) {
+  const auto found = std::ranges::find(quest.Intro, type, &ProtoQuestSequence::type);
+  return found == quest.Intro.end() ? nullptr : &*found;
 }
 
 State cardState() {
@@ -239,6 +265,12 @@ void QuestStory::OnceTold(std::function<void()> act) {
   IsTelling() && !waits ? onceTold_.push_back(std::move(act)) : act();
 }
 
+// Until the city earns by itself, there is little to do but what the next quest asks for.
+bool QuestStory::leavesTimeToLook() const {
+  const bool lives = root_.LocalPlayerInfo->Blob.Flags.Items().valueOr("offlinecollect", 0) > 0;
+  return lives && rewarded_ > 0 && engine::frameTime().now < rewarded_ + kBreath;
+}
+
 // After the start, the player sees the city first: the camera lands, the counters appear, traffic passes.
 bool QuestStory::HasLookedAround() const { return !lands_ && engine::frameTime().now - begins_ >= kLands + kLooks; }
 
@@ -261,7 +293,7 @@ engine::Routine QuestStory::waitIntro() {
     co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
     const engine::Wait free([this] {
       return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN && HasLookedAround() &&
-             !root_.GameboardModel->OfflineEarningsWait();
+             !root_.GameboardModel->OfflineEarningsWait() && !leavesTimeToLook();
     });
     co_yield free;
   }
@@ -293,7 +325,7 @@ engine::Routine QuestStory::intro() {
       const ProtoQuestSequence& step = quest->Intro[i];
       Log::Info("quest: {0}, intro: {1}, type: {2}", quest->id, i, base::nameOf(step.type));
       setHints();
-      co_yield untilHeard(step, *root_.GameboardCameraSystem);
+      co_yield untilHeard(step, root_);
       const QuestPause pause = tryStep(step, {*this, root_, *quest, step.param, true});
       if (pause.frame) co_yield engine::NextFrame{};
       if (pause.until && !pause.until()) {
@@ -386,6 +418,8 @@ engine::Routine QuestStory::outros() {
       endWaits_ = waits;
       co_yield free;
       const ProtoQuest& quest = nextReached();
+      GameboardCameraSystem& eye = *root_.GameboardCameraSystem;
+      const glm::vec2 before = eye.focusTarget();
       showsBuilt_ = false;
       do {
         co_yield free;
@@ -395,12 +429,17 @@ engine::Routine QuestStory::outros() {
         co_yield admire();
       } while (!free.ready());  // another dialog was open, so show it again
       endWaits_ = false;
+      const glm::vec2 shown = eye.focusTarget();
       co_yield outro(quest);
       const engine::Wait landed([this] { return flight_.expired(); });
-      co_yield landed;  // before the next quest
+      co_yield landed;                              // before the next quest
+      constexpr float kStays = 0.1f, kBack = 0.9f;  // tiles, seconds
+      if (showsBuilt_ && !ToDoList::Busy() && !eye.followTransform && glm::distance(eye.focusTarget(), shown) < kStays)
+        eye.LookAtMe(before, kBack);  // where the player was looking
       std::vector<std::string> left;
       for (const ProtoQuest* next : reached_) left.push_back(next->id);
       noteUntold(std::move(left));
+      rewarded_ = engine::frameTime().now;
       co_yield presentGifts(quest);
     }
   }
@@ -463,7 +502,7 @@ engine::Routine QuestStory::outro(const ProtoQuest& quest) {
   for (size_t i = 0; i < quest.Outro.size(); ++i) {
     const ProtoQuestSequence& step = quest.Outro[i];
     Log::Info("quest: {0}, outro: {1}, type: {2}", quest.id, i, base::nameOf(step.type));
-    co_yield untilHeard(step, *root_.GameboardCameraSystem);
+    co_yield untilHeard(step, root_);
     const QuestPause pause = tryStep(step, {*this, root_, quest, step.param, false});
     waited |= pause.frame || (pause.until && !pause.until());
     if (pause.frame) co_yield engine::NextFrame{};
@@ -529,9 +568,23 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
 // One quest lets the player find the tool alone; after a while, the tool is highlighted.
 void QuestStory::remind() {
   const ProtoQuest* quest = Current();
-  if (!quest || quest->id != kTeachesTools) return;
+  const bool explains = quest && stepOf(*quest, ProtoQuestSequenceType::WAIT_UNTIL_MERGE_CONTROLLER);
+  if (!explains && (!quest || quest->id != kTeachesTools)) return;
   reminding_.stop();
-  reminding_ = host_.start(remindOfTool());
+  reminding_ = host_.start(explains ? explainAgain(*quest) : remindOfTool());
+}
+
+// If the player put the building down without merging it, the words return until they lift one again.
+engine::Routine QuestStory::explainAgain(const ProtoQuest& quest) {
+  constexpr double kMerges = 1;  // seconds
+  co_yield engine::Seconds{kMerges};
+  const ProtoQuestSequence* words = stepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_OPEN);
+  const ProtoQuestSequence* silence = stepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_CLOSE);
+  if (!words || !silence || &quest != Current() || introRuns_ || CutShort() || ToDoList::Busy()) co_return;
+  tryStep(*words, {*this, root_, quest, words->param, true});
+  const engine::Wait lifted([this] { return MergeIsOpen() || CutShort(); });
+  co_yield lifted;
+  tryStep(*silence, {*this, root_, quest, silence->param, true});
 }
 
 engine::Routine QuestStory::remindOfTool() {

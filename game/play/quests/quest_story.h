@@ -74,6 +74,8 @@ class QuestStory {
   void flyRewards(const ProtoQuest& quest);
   void remind();
   engine::Routine remindOfTool();
+  engine::Routine explainAgain(const ProtoQuest& quest);
+  bool leavesTimeToLook() const;
   engine::Routine countGrown();
 
   const ModelRoot& root_;
@@ -83,6 +85,7 @@ class QuestStory {
   bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
   bool endWaits_ = false;    // the outro waits until no screen is open
   double begins_ = 0;        // when the city appeared
+  double rewarded_ = 0;      // when the last reward had arrived
   bool lands_ = false;       // the camera is still landing
   bool recalled_ = false;    // rewards from before this start are still to be shown
   bool showsBuilt_ = false;  // the camera shows what the player has built for the quest

@@ -2,6 +2,7 @@
 // closing the dialog cancels.
 #include "base/tasks/life.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/social/accounts/entry.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
@@ -96,10 +97,11 @@ class EmailVerifyViewModel final : public EntryViewModel {
   std::string Package() const override { return "EmailVerify"; }
   std::span<const std::string_view> ErrorNames() const override {
     static constexpr std::string_view names[] = {"InactiveAccount", "EmptySecret",  "InvalidSecret", "AccountNotFound",
-                                                 "InternalError",   "UnknownError", kResent};
+                                                 "InternalError",   "UnknownError", kResent,         kProved};
     return names;
   }
-  // Removes spaces: copied codes contain them, and some players type them between the digits.
+  // Removes spaces: copied codes contain them, and some players type them between the digits. What is typed after a
+  // refused code begins a new one.
   void tidy() override {
     if (!InputField) return;
     const std::string& text = InputField->text();
@@ -108,6 +110,11 @@ class EmailVerifyViewModel final : public EntryViewModel {
       const size_t from = at;
       if (!base::isSpace(base::nextCode(text, at))) code.append(text, from, at - from);
     }
+    if (!refused_.empty() && code != refused_) {
+      if (code.starts_with(refused_)) code.erase(0, refused_.size());
+      refused_.clear();
+    }
+    if (code.size() > kDigits) code.resize(kDigits);
     if (code != text) InputField->setText(code);
   }
   base::Task<> submit() {
@@ -117,7 +124,16 @@ class EmailVerifyViewModel final : public EntryViewModel {
     const auto submitting = flow->SubmitCode(code);
     const auto result = co_await base::within(life_, submitting);
     sending.release();
-    if (result.IsSuccessful()) co_return Answer(code);
+    if (result.IsSuccessful()) {
+      constexpr double kRead = 1.5;  // seconds
+      sending = this->sending();
+      showError(kProved);
+      RaiseAudio("LastLands");
+      const auto reading = base::delay(kRead);
+      co_await base::within(life_, reading);
+      co_return Answer(code);
+    }
+    refused_ = code;
     switch (result.ErrorInfo()->Error) {
       using enum sdk::AuthSecretError;
       case Invalid:
@@ -142,9 +158,12 @@ class EmailVerifyViewModel final : public EntryViewModel {
     const auto result = co_await base::within(life_, asking);
     sending.release();
     if (result.IsSuccessful() && InputField) InputField->setText("");  // it held the old one
+    if (result.IsSuccessful()) refused_.clear();
     showError(result.IsSuccessful() ? kResent : "InternalError");
     NotifyPropertyChanged("GetCode");
   }
+  static constexpr size_t kDigits = 6;
+  std::string refused_;
 };
 
 base::Task<base::OptText> AskEmail(sdk::LoginFlowPtr flow, EmailEntry kind) {

@@ -19,7 +19,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
     return found == names.end() ? 0 : static_cast<int32_t>(found - names.begin()) + 1;
   }
   bool HasError() const { return !error_.empty() && !HasNotice(); }
-  bool HasNotice() const { return error_ == kResent || error_ == kStopping; }
+  bool HasNotice() const { return error_ == kResent || error_ == kStopping || error_ == kProved; }
   bool IsSending() const { return sending_; }
   void onStarted() override { bindInput(InputField); }
   void OnInputChanged() {
@@ -28,8 +28,9 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   }
 
  protected:
-  static constexpr const char *kResent = "ResentCode", *kStopping = "Stopping";  // notices in place of an error
-  virtual std::string Package() const = 0;                                       // the prefix of its text keys
+  // Notices in place of an error.
+  static constexpr const char *kResent = "ResentCode", *kStopping = "Stopping", *kProved = "Proved";
+  virtual std::string Package() const = 0;  // the prefix of its text keys
   virtual std::span<const std::string_view> ErrorNames() const = 0;
   virtual engine::TextField* input() const { return InputField.get(); }
   virtual void tidy() {}  // cleans up what was typed or pasted

@@ -200,6 +200,22 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
   EXPECT_EQ(city.board.CityScore.Value(), 5);
 }
 
+TEST(Gameboard, ARewardThatFliesIsNotCountedTwiceAfterAVisit) {
+  District city({"H#"});
+  city.Show();
+  auto& coins = city.board.GetInventoryObservable("Coin");
+  city.device.Blob().Inventory.Set("Coin", 100);
+  {
+    const base::Hold flies = city.board.FreezeInventory({"Coin"});
+    city.device.Blob().Inventory.Set("Coin", 350);
+    city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0",
+                     std::make_shared<CityData>());
+    city.board.EndVisit();
+    EXPECT_EQ(coins.Value(), 100);
+  }
+  EXPECT_EQ(coins.Value(), 350);
+}
+
 TEST(Gameboard, ScoresCitizensByLevelAndRarity) {
   District city({"#"}, [](ContentMaker& content) {
     content.add<ProtoCitizen>("Baker").RarityId = "rare";

@@ -4,7 +4,9 @@
 #include "engine/ui/label.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/records/project.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
@@ -118,6 +120,25 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   ShowMinigame(1000, "PachinkoVisit");
   city.stage.frames(3);
   EXPECT_FALSE(WasClosedToday(1000)) << "cut off now, it would go on";
+}
+
+// A page takes all points of its colour, however many there are.
+TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
+  auto& schedule = const_cast<ProtoProjectSchedule&>(
+      *city.root->ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+  const auto own = schedule.ProjectChoices;
+  for (const auto& [page, hit] : std::map<int32_t, int32_t>{{2, 1}, {60, 2}, {6000, 15}}) {
+    schedule.ProjectChoices[0].Points = page;
+    const MinigamePachinko* game = open();
+    int32_t most = 0;
+    game->object().each<MinigameCollisionSphere>([&](const MinigameCollisionSphere& prize) {
+      if (prize.id == "EPYellow") most = std::max(most, prize.amount);
+    });
+    EXPECT_EQ(most, hit) << page;
+    city.root->BackButtonStack->OnBackButton();
+    city.stage.frames(30);
+  }
+  schedule.ProjectChoices = own;
 }
 
 // The board may let the player's button decide whether such a ball counts for its door.

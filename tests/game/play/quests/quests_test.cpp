@@ -682,6 +682,35 @@ TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   quest.MakeZoneHints = own;
 }
 
+TEST_F(Quests, ALessonSaysWhereToTapWhenSomebodyTapsElsewhere) {
+  auto& quest = const_cast<ProtoQuest&>(*QuestHelper::GetQuest(save, db));
+  const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}});
+  city.HearOut();
+  city.root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD});
+  ShowBuildTools();
+  city.stage.frames(60);
+  ASSERT_TRUE(QuestHints::Instance()->EnabledTiles());
+  city.root->GameboardInputSystem->PointerClicked({-3, 3});
+  city.stage.frames(2);
+  EXPECT_TRUE(Flyoff::Says("PlaceRinged"));
+  EXPECT_FALSE(city.root->BuildModeModel->AnyChanges({-3, 3}));
+  quest.MakeZoneHints = own;
+}
+
+TEST_F(Quests, NobodySpeaksInFrontOfABalloonThatCanBeTapped) {
+  save.Flags.Set("camera", 1);
+  city.HearOut();
+  ProtoQuestReward gift;
+  gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
+  const engine::RoutineRef shows = story.Present(gift);
+  city.stage.frames(120);
+  ASSERT_TRUE(shows.running());
+  reachGoal();
+  city.stage.frames(600);
+  EXPECT_EQ(top(), "");
+  EXPECT_TRUE(until([&] { return top() != ""; })) << "but the story goes on";
+}
+
 // ---- the tasks of the day ------------------------------------------------------------------------------------------
 
 TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
