@@ -10,7 +10,9 @@ namespace backend {
 
 class Judging {
  public:
-  Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args);  // throws when there is no batch
+  // Both throw if there is no batch. The second one uses these actions instead of those in `args`.
+  Judging(GameServer& server, sdk::Pid player, const game::BatchEndpointArgs& args);
+  Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args, Actions actions);
 
   sdk::Pid player() const { return setup_.player; }
   // Bytes of memory, roughly.
@@ -31,6 +33,7 @@ class Judging {
   GameServer& server_;
   const game::BatchEndpointArgs args_;
   const game::TransactionBatch& batch_;
+  const Actions actions_;
   StoredSave save_;
   std::optional<game::BatchResult> answerOfThen_, settled_;
   GameServices services_;
