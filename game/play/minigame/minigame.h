@@ -2,7 +2,6 @@
 // continued later. The save is looked up each time, as the server may replace it.
 #pragma once
 
-#include "engine/scene/routine.h"
 #include "game/data/save/player_blob.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/ui/screens/screen.h"
@@ -43,10 +42,8 @@ class Minigame : public ScreenModel {
 
  private:
   void store(const Amounts& totals, std::function<void()> saved);
-  void endUnpaid();
-  engine::Routine endIfCollected();
   int64_t host_ = 0;
-  bool begun_ = false, over_ = false;
+  bool over_ = false;
   std::string cityId_, id_;
 };
 
