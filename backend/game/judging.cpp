@@ -37,9 +37,8 @@ void remember(StoredSave& save, SettledBatch batch) {
 }
 
 // The earlier answer to a batch that is sent again because the answer was lost. The batch's changes are kept.
-std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game::TransactionBatch& batch,
-                                              size_t actions) {
-  const std::vector done(actions, std::make_shared<game::TransactionResult>());
+std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game::TransactionBatch& batch) {
+  const std::vector done(batch.Transactions.size(), std::make_shared<game::TransactionResult>());
   const auto answer = [&](BatchResultType verdict, int64_t cas) {
     return game::BatchResult{verdict, {}, {done.begin(), done.end()}, sdk::Cas{cas}};
   };
@@ -57,17 +56,12 @@ std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game
 }
 }  // namespace
 
-Judging::Judging(GameServer& server, sdk::Pid player, const game::BatchEndpointArgs& args)
-    : Judging(server, player, args,
-              args.Batch ? args.Batch->Transactions : throw base::BadArgument("The request contains no batch.")) {}
-
-Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args, Actions actions)
+Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args)
     : server_(server),
       args_(std::move(args)),
       batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("The request contains no batch.")),
-      actions_(std::move(actions)),
       save_(server.players_.save(player)),
-      answerOfThen_(answerOfThen(save_, batch_, actions_.size())),
+      answerOfThen_(answerOfThen(save_, batch_)),
       services_(server.players_, server.Profane, server.FindPurchase),
       setup_{player, args_.DeviceId, definitions(), services_, server.options_.allowCheats} {}
 
@@ -79,8 +73,7 @@ const game::IProtoDatabase& Judging::definitions() {
 std::optional<game::BatchResult> Judging::step() {
   if (answerOfThen_) return answerOfThen_;
   if (settled_) return publish();
-  if (server_.forgotten_.contains(player()))
-    return answerOfThen(server_.players_.save(player()), batch_, actions_.size());
+  if (server_.forgotten_.contains(player())) return answerOfThen(server_.players_.save(player()), batch_);
   if (args_.Cas &&
       args_.Cas->Value > save_.Cas) {  // this server lost its newer save, and would judge the work on the wrong city
     return game::BatchResult{
@@ -90,7 +83,7 @@ std::optional<game::BatchResult> Judging::step() {
   if (!trial_) trial_ = std::make_unique<Trial>(setup_);
   Trial::Progress progress;
   try {
-    progress = trial_->Run(actions_, refusals_);
+    progress = trial_->Run(batch_, refusals_);
   } catch (const game::NewerSave& newer) {
     return game::BatchResult{
         BatchResultType::RemoteBlobRequiresClientUpgrade, std::to_string(newer.Version), {}, sdk::Cas{save_.Cas}};
@@ -106,7 +99,7 @@ std::optional<game::BatchResult> Judging::step() {
   }
   if (trial_->Unanswered) return game::BatchResult{BatchResultType::Exception, trial_->Unanswered};
   if (const size_t size = trial_->Blob().Serialize().size();
-      size > kLargestSave && size > save_.User.value_or("").size() && refusals_.size() < actions_.size()) {
+      size > kLargestSave && size > save_.User.value_or("").size() && refusals_.size() < batch_.Transactions.size()) {
     refuseFrom(0);
     again();
     return std::nullopt;
@@ -131,7 +124,7 @@ void Judging::again() {
 
 void Judging::refuseFrom(size_t first) {
   const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
-  for (size_t i = first; i < actions_.size(); ++i) {
+  for (size_t i = first; i < batch_.Transactions.size(); ++i) {
     if (!refusals_.find(i)) refusals_.set(i, refused);
   }
 }

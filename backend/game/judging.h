@@ -10,9 +10,7 @@ namespace backend {
 
 class Judging {
  public:
-  // Both throw if there is no batch. The second one uses these actions instead of those in `args`.
-  Judging(GameServer& server, sdk::Pid player, const game::BatchEndpointArgs& args);
-  Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args, Actions actions);
+  Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args);  // throws when there is no batch
 
   sdk::Pid player() const { return setup_.player; }
   // Bytes of memory, roughly.
@@ -33,7 +31,6 @@ class Judging {
   GameServer& server_;
   const game::BatchEndpointArgs args_;
   const game::TransactionBatch& batch_;
-  const Actions actions_;
   StoredSave save_;
   std::optional<game::BatchResult> answerOfThen_, settled_;
   GameServices services_;

@@ -65,17 +65,15 @@ Trial::Trial(const TrialSetup& setup)
   game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
 }
 
-bool Trial::load(const Actions& actions, Refusals& refusals, base::TimeSpan end) {
+bool Trial::load(const game::TransactionBatch& batch, Refusals& refusals, base::TimeSpan end) {
   operation_.BlobContext().RequestPrimaryPlayerBlob();
-  for (; asked_ < actions.size(); ++asked_) {
+  for (const auto& all = batch.Transactions; asked_ < all.size(); ++asked_) {
     if (base::steadyNow() > end) return false;
-    const game::TransactionPtr action = actions[asked_];
-    if (!action) continue;
-    if (asked_ == 0) begins_ = action->BeginsNewSave();
-    if (const auto refusal = refused(*action))
+    if (!all[asked_]) continue;
+    if (const auto refusal = refused(*all[asked_]))
       refusals.set(asked_, refusal);
     else
-      action->RequestData(operation_).value();
+      all[asked_]->RequestData(operation_).value();
   }
   operation_.FetchRequestedData().value();
   game::PlayerBlob& blob = Blob();
@@ -87,7 +85,8 @@ bool Trial::load(const Actions& actions, Refusals& refusals, base::TimeSpan end)
   HadCity = blob.Cities.ContainsKey("0");
   if (blob.LoadState.Value() == game::BlobLoadState::CreatedNew) {
     blob.Deserialize({}, false);  // the same initial state as on the device
-    if (!begins_) found();
+    if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
+      found();
   }
   game::ForgetTimesAhead(blob);
   return true;
@@ -128,20 +127,20 @@ void Trial::WriteOtherBlobs() {
   operation_.BlobContext().WriteOtherBlobs(setup_.services.Storage()).value();
 }
 
-Trial::Progress Trial::Run(const Actions& actions, Refusals& refusals) {
+Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
   const base::TimeSpan end = base::steadyNow() + kStep;
   const size_t first = Results.size();
   if (!sum_) {
-    if (!load(actions, refusals, end)) return Progress::Paused;
+    if (!load(batch, refusals, end)) return Progress::Paused;
     sum_ = Blob().ComputeChecksum();
   }
-  for (size_t i = Results.size(); i < actions.size(); ++i) {
+  for (size_t i = Results.size(); i < batch.Transactions.size(); ++i) {
     if (i == first + kActionsPerStep || (i > first && base::steadyNow() > end)) return Progress::Paused;
+    const game::TransactionPtr& action = batch.Transactions[i];
     if (const TransactionResultPtr* refused = refusals.find(i)) {
       Results.push_back(*refused);
       continue;
     }
-    const game::TransactionPtr action = actions[i];
     if (!action) {
       Results.push_back(refusal(TransactionWasNull));
       continue;

@@ -1,8 +1,8 @@
 // One run of a batch on the stored save of its player. Nothing is kept here: the game server decides.
 #pragma once
 
-#include "backend/game/actions.h"
 #include "backend/game/services.h"
+#include "game/transactions/processor/endpoints.h"
 #include "game/transactions/processor/operation_context.h"
 
 namespace backend {
@@ -24,7 +24,7 @@ class Trial {
   // Runs the next actions for some milliseconds, skipping those refused before. Again: an action changed the save and
   // was then refused; it is now among the refusals, and the batch must be run again without it.
   enum class Progress { Paused, Again, Done };
-  Progress Run(const Actions& actions, Refusals& refusals);
+  Progress Run(const game::TransactionBatch& batch, Refusals& refusals);
 
   // No action of the player brings citizens into a city, so the first ones move in when it has been founded.
   void AddFirstCitizens();
@@ -39,14 +39,13 @@ class Trial {
   base::OptText Unanswered;  // a service was down: nothing may be settled
 
  private:
-  bool load(const Actions& actions, Refusals& refusals, base::TimeSpan end);  // false: not yet
+  bool load(const game::TransactionBatch& batch, Refusals& refusals, base::TimeSpan end);  // false: not yet
   game::TransactionResultPtr refused(const game::Transaction& action);
   void found();
   game::TransactionResultPtr run(game::Transaction& action);
   void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when);
 
   const TrialSetup& setup_;
-  bool begins_ = false;            // the first action begins a new save
   size_t asked_ = 0, visits_ = 0;  // actions checked, and visits among them, so far
   std::optional<int32_t> sum_;     // checksum of the current save, once computed
   const game::Observable<sdk::Pid> player_;

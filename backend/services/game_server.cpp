@@ -244,7 +244,7 @@ class GameService : public Service {
   std::optional<Reply> begin(const WorkPtr& work, sdk::Pid player, const Request& request) {
     size_t partsLeft = kMostParts;
     const std::string payload = payloadOf(request);
-    auto args = GeneratedSerializer::Deserialize<PackedBatchArgs>(payload, &partsLeft);
+    auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payload, &partsLeft);
     if (!args.Batch) throw base::BadArgument("The request contains no batch.");
     work->guid = args.Batch->Guid.text();
     if (fault("rollback")) {  // as if everything had been refused
@@ -254,16 +254,11 @@ class GameService : public Service {
                                  std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)});
     }
     if (fault("late")) {
-      late_.emplace_back(player, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payload));
+      late_.emplace_back(player, std::move(args));
       throw Refusal(plainError(503, "late", "The call is on its way."));
     }
-    const auto batch = std::make_shared<game::TransactionBatch>(
-        game::TransactionBatch{{}, args.Batch->VariantHash, args.Batch->ServerLabel, args.Batch->Guid});
-    work->weight = payload.size() + args.Batch->Transactions.size() * kWeightOfAction;
-    work->judging =
-        std::make_unique<Judging>(server_, player, game::BatchEndpointArgs{batch, {}, args.Cas, args.DeviceId},
-                                  std::move(args.Batch->Transactions));
-    work->weight += work->judging->weight();
+    work->judging = std::make_unique<Judging>(server_, player, std::move(args));
+    work->weight = payload.size() + (kMostParts - partsLeft) * kWeightOfPart + work->judging->weight();
     inProgress_.push_back(work);
     makeRoom();
     return std::nullopt;
@@ -306,7 +301,7 @@ class GameService : public Service {
     return answer(question, Value::map({{"statusCode", 200}, {"results", results}}));
   }
 
-  static constexpr size_t kMostParts = 200'000, kWeightOfAction = 300;  // bytes, with its result
+  static constexpr size_t kMostParts = 500'000, kWeightOfPart = 150;
   Backend& backend_;
   const Experiments* const experiments_;
   DefinitionsShelf shelf_;
