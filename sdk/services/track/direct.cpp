@@ -20,21 +20,12 @@ std::optional<bool> yesOrNo(const base::Value& answer) {
 }
 
 // Reads a successful answer; a failure becomes an error that says whether to retry.
-<<<<<<< HEAD
 template <class Answer, class Content, class Read>
 Task<Result<Answer, SendError>> answered(Task<ServiceClientResult<Content>> call, Read read) {
   using R = Result<Answer, SendError>;
   const ServiceClientResult<Content> result = co_await call.inlined();
   co_return ServiceUtils::ExtractResponse(
       result, [&](const Content& answer) { return R::Success(read(answer)); },
-=======
-template <class Answer, class Read>
-Task<Result<Answer, SendError>> answered(Task<StringResult> call, Read read) {
-  using R = Result<Answer, SendError>;
-  const StringResult result = co_await call.inlined();
-  co_return ServiceUtils::ExtractResponse(
-      result, [&](const base::OptText& answer) { return R::Success(read(answer)); },
->>>>>>> parent of 760cce4a (A device clock that is ahead delays nothing, a fair that was collected elsewhere ends, and a large building counts once for a quest)
       [](ErrorInfo<>::Inner error, bool retryable) {
         return R::Error({retryable}, error ? error->Message : base::OptText(), error);
       });
@@ -259,8 +250,7 @@ Task<Result<AnalyticsFlow, SendError>> DirectCalls::flow(const std::string& whic
   Data data;
   data.put("appId", appId);
   return answered<AnalyticsFlow>(
-      client_->RequestString(kPost + which, WebMethod::Post, "{" + data.text() + "}"), [](const base::OptText& answer) {
-        const base::Value reply = Json::Deserialize(answer.value_or(""));
+      client_->RequestJson(kPost + which, WebMethod::Post, "{" + data.text() + "}"), [](const base::Value& reply) {
         const base::Value* said = reply.find<base::Kind::Map>("data");
         if (!said) return AnalyticsFlow();
         const std::string flow = CollectionsUtil::GetString(*said, "analyticsFlow");
