@@ -25,6 +25,7 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
   };
   tcp::socket socket;
   const bool noDelay;
+  bool ended = false;  // the other side has sent everything; the socket reports that only once
   std::atomic<bool> connected{false}, closed{false};
   std::deque<Piece> queue;
   std::optional<TaskSource<>> connecting;
@@ -54,11 +55,12 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
   }
 
   void read(size_t most, const TaskSource<std::string>& done) {
-    if (closed) return (void)done.tryDone();
+    if (closed || ended) return (void)done.tryDone();
     auto room = std::make_shared<std::string>(most, '\0');
     socket.async_read_some(asio::buffer(*room),
                            [self = shared_from_this(), room, done](const auto& code, size_t count) {
                              if (self->closed || code == asio::error::eof) {
+                               self->ended = true;
                                self->connected = false;
                                return (void)done.tryDone();
                              }

@@ -176,11 +176,14 @@ SceneObject* SceneObject::findPath(std::string_view path) const {
   return nullptr;
 }
 
+// Direct children first.
 SceneObject* SceneObject::findName(std::string_view name) const {
   for (SceneObject* child : children_) {
-    if (child->gone()) continue;
-    if (child->name() == name) return child;
-    if (SceneObject* found = child->findName(name)) return found;
+    if (!child->gone() && child->name() == name) return child;
+  }
+  for (const SceneObject* child : children_) {
+    SceneObject* found = child->gone() ? nullptr : child->findName(name);
+    if (found) return found;
   }
   return nullptr;
 }

@@ -353,7 +353,7 @@ base::Task<> ClientPackages::renewToken() {
   const auto& flow = sdk_->Authentication()->Flow();
   const sdk::AccountDetails* account = flow->Account();
   if (!account || account->InstallCredentials->Identifier == 0) co_return;  // a guest session: it simply expires
-  const auto renewing = flow->Login(*account);
+  const auto renewing = flow->Renew();
   const sdk::LoginResult result = co_await base::within(life_, renewing);
   if (!result.IsSuccessful()) PackagesLog::Info("The token could not be renewed yet: {0}", result.ErrorInfo()->Message);
 }

@@ -45,6 +45,9 @@ struct AnimatorExtensions {
   static bool ParameterExists(const engine::Animator& animator, std::string_view name) {
     return animator.hasParameter(name);
   }
+  static bool ParameterExists(const engine::Animator& animator, int32_t nameHash) {
+    return animator.hasParameter(engine::ParameterId(nameHash));
+  }
 };
 
 // The list element at the property's index, or the whole value if there is no such element or no list.

@@ -2,6 +2,7 @@
 // questions about the device.
 #pragma once
 
+#include "engine/device/console.h"
 #include "engine/scene/component.h"
 #include "game/performance/performance_system.h"
 
@@ -78,6 +79,19 @@ struct DeviceFlags {
   static void BumpToLowerQualityTier(PerformanceSystem& system) { system.AdjustPerfTier(1); }
   bool useMid = false;
   void ToggleMidHighDPL(PerformanceSystem& system);
+};
+
+// Lines on the engine's console.
+struct PerformanceLog {
+  static void ProductionLogging(std::string_view text) { LogError(text); }
+  static void DevelopmentLogging(std::string_view text) { LogError(text); }
+  static void LogError(std::string_view text) { write(engine::ConsoleKind::Error, text); }
+  static void Log(std::string_view text) { write(engine::ConsoleKind::Log, text); }
+
+ private:
+  static void write(engine::ConsoleKind kind, std::string_view text) {
+    engine::writeConsole(kind, text, "PerformanceSystem");
+  }
 };
 
 // Made for games that load levels. This game does not, so all of it does nothing.

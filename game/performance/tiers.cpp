@@ -6,6 +6,7 @@
 #include "game/data/rules/rules_config.h"
 #include "game/reports/debug_log.h"
 #include "sdk/core/device_info.h"
+#include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -43,7 +44,13 @@ rules::Values DeviceInputs() {
 static std::optional<rules::RulesConfig> readRules(const char* what, const base::OptText& text) {
   auto config = rules::JsonReader::TryParseRulesConfigFromJsonString(what, text);
   if (!config && text && !text->empty() && *text != "{}") {
-    JXDebugLog::SplunkLog(base::format("Error parsing json='{0}'  exception='{1}'", *text, what), "PerfTierJsonError",
+    std::string reason;
+    try {
+      (void)rules::JsonReader::ParseRulesAndOverridesArray(sdk::Json::Deserialize(*text)["config"]);
+    } catch (const base::Error& error) {
+      reason = error.message();
+    }
+    JXDebugLog::SplunkLog(base::format("Error parsing json='{0}'  exception='{1}'", *text, reason), "PerfTierJsonError",
                           "", JXDebugLog::LogLevel::DEBUG);
   }
   return config;

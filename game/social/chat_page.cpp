@@ -31,6 +31,7 @@ void ChatPanelViewModel::OpenNameChangeDialog() {
 void ChatPanelViewModel::onEnabled() {
   NeighbourList::onEnabled();
   showNewest();
+  if (chat_ && chat_->UnreadMessages.Value() > 0) chat_->MarkAllMessagesRead();  // the player was on another page
 }
 
 void ChatPanelViewModel::showAll() {

@@ -35,7 +35,16 @@ Value QorvaneUtil::GetOrThrow(Dict obj, Key key, Kind kind) {
 }
 
 Value QorvaneUtil::GetDictionary(Dict dict, Key key) { return collection(dict, key, Kind::Map, "GetDictionary"); }
-Value QorvaneUtil::GetList(Dict dict, Key key) { return collection(dict, key, Kind::List, "GetList"); }
+Value QorvaneUtil::anyList(Dict dict, Key key) { return collection(dict, key, Kind::List, "GetList"); }
+Value QorvaneUtil::GetList(Dict dict, Key key) {
+  const Value found = anyList(dict, key);
+  if (!found.isList()) return found;
+  Value maps = Value::list();
+  for (const Value& item : found.asList()) {
+    if (item.isMap() || item.isNull()) maps.asList().push_back(item);
+  }
+  return maps;
+}
 
 base::Date QorvaneUtil::CurrentTime() { return CurrentUTCTime().toLocal(); }
 base::Date QorvaneUtil::CurrentUTCTime() { return base::utcNow().plus({timeOffset * base::TimeSpan::kSecond}); }

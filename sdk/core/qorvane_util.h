@@ -30,11 +30,11 @@ class QorvaneUtil {
 
   // Some servers write an empty map as an empty list, or the reverse: both read as an empty value of the expected type.
   static base::Value GetDictionary(Dict dict, Key key);  // null when missing
-  static base::Value GetList(Dict dict, Key key);        // null when missing
+  static base::Value GetList(Dict dict, Key key);        // null when missing; only its maps and nulls
   template <class T>
   static std::vector<T> GetList(Dict dict, Key key) {  // elements that do not convert are left out
     std::vector<T> list;
-    const base::Value found = GetList(dict, key);
+    const base::Value found = anyList(dict, key);
     if (!found.isList()) return list;
     for (const base::Value& item : found.asList()) {
       try {
@@ -57,6 +57,9 @@ class QorvaneUtil {
   // Predictable: never use it for tokens or passwords.
   static std::string GeneratePsuedoGuid();
   static std::string GenerateDeviceAndTimeHashGuid();
+
+ private:
+  static base::Value anyList(Dict dict, Key key);  // with all its elements
 };
 
 }  // namespace sdk

@@ -13,8 +13,12 @@ namespace {
 
 using Logs = Log<DeviceInfoKilnAndroid>;
 
-struct DeviceInfoKilnCommonLog {};
-struct ScreenInfoLog {};
+struct DeviceInfoKilnCommonLog {
+  static constexpr std::string_view FullName = "Qorvane.Core.Platform.DeviceInfoKilnCommon";
+};
+struct ScreenInfoLog {
+  static constexpr std::string_view FullName = "Qorvane.Core.Platform.ScreenInfo";
+};
 
 constexpr std::string_view kPrefix = "Qorvane_Core_Platform_";
 

@@ -6,7 +6,15 @@
 
 namespace sdk::forms {
 
-using NativeHandle = ads::Handle;
+struct NativeHandle : ads::Handle {
+  using ads::Handle::Handle;
+  static NativeHandle Zero() { return {}; }
+  static NativeHandle CreateWithNativeMessage(const base::OptText& hash) {
+    int32_t number = 0;
+    if (hash && base::parse(*hash, number) != base::Parse::Ok) throw base::BadFormat("No number: " + *hash);
+    return {nullptr, number};
+  }
+};
 template <class T>
 using WeakReferenceMap = ads::Listening<T>;
 using ContentLoadedEventArgs = std::vector<ads::CustomContent>;

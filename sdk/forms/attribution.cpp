@@ -176,7 +176,8 @@ void AdjustTrackerStrategy::associate(track::Associate device) {
 // ---- older settings ----
 
 base::OptText AdjustSettings::GetEventToken(const std::string& name) const {
-  const std::string* token = EventTokens.find(name);
+  const std::string* token = added_->find(name);
+  if (!token) token = EventTokens.find(name);
   return token ? base::OptText(*token) : std::nullopt;
 }
 

@@ -149,8 +149,13 @@ class UsualTokens {
 struct AdjustSettings : Settings {
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustSettings";
   base::OptText GetEventToken(const std::string& name) const;
-  bool HasEventDefinition(const std::string& name) const { return EventTokens.contains(name); }
+  bool HasEventDefinition(const std::string& name) const { return GetEventToken(name).has_value(); }
   class Builder;
+
+ protected:
+  // Shared with the builder, so that these settings also know events that are added to it later.
+  std::shared_ptr<base::OrderedMap<std::string, std::string>> added_ =
+      std::make_shared<base::OrderedMap<std::string, std::string>>();
 };
 class AdjustSettings::Builder : public AdjustSettings, public UsualTokens<AdjustSettings::Builder> {
  public:
@@ -160,6 +165,7 @@ class AdjustSettings::Builder : public AdjustSettings, public UsualTokens<Adjust
   }
   Builder& AddEvent(const std::string& name, const std::string& token) {
     EventTokens.set(name, token);
+    added_->set(name, token);
     return *this;
   }
   Builder& AddEvent(TrackerEvent event, const std::string& token) { return AddEvent(base::nameOf(event), token); }

@@ -76,7 +76,7 @@ struct EntryModifierPackageInfo final : LogServiceAppender::IEntryModifier {
 };
 
 // For a batch whose result does not matter: its entries count as checked, too.
-inline void IgnoreErrors(const Task<LogBatchResult>& batch) {
+inline void IgnoreErrors(const Task<sdk::LogBatchResult>& batch) {
   if (!batch) return;
   batch.onEnd([batch] {
     if (!batch.done() || !batch.value().IsSuccessful()) return;
@@ -139,9 +139,10 @@ inline int64_t NextLong(const base::RandomSource& random, int64_t max) { return 
 inline int64_t NextLong(const base::RandomSource& random) { return NextLong(random, INT64_MIN, INT64_MAX); }
 
 // ---- one class for each kind ----
-template <JsonPatchOperation (*Make)(std::string, JsonFragment)>
+template <JsonPatchOperation (*Make)(std::string, sdk::JsonFragment)>
 struct PatchWithValue : JsonPatchOperation {
-  PatchWithValue(std::string path, JsonFragment value) : JsonPatchOperation(Make(std::move(path), std::move(value))) {}
+  PatchWithValue(std::string path, sdk::JsonFragment value)
+      : JsonPatchOperation(Make(std::move(path), std::move(value))) {}
 };
 using JsonPatchOperationAdd = PatchWithValue<&JsonPatchOperation::Add>;
 using JsonPatchOperationReplace = PatchWithValue<&JsonPatchOperation::Replace>;

@@ -31,18 +31,21 @@ Task<Result<>> TcpTransport::Connect(std::string host, int port) {
 
 Task<TransportReadResult> TcpTransport::Read(size_t most) {
   if (!Preconditions::False(disposed_.load(), "disposed")) co_return TransportReadResult(failure(kDisposed));
-  if (!client_.connected()) co_return TransportReadResult(failure("Exception occured attempting to read."));
+  // Once the other side has sent everything, `client_` counts as not connected, but each read still gives no bytes.
+  const std::string failed = client_.connected()
+                                 ? "Error reading " + std::to_string(most) + " bytes from the input stream."
+                                 : "Exception occured attempting to read.";
   const auto reading = client_.read(most);
   co_await AtEnd(reading);
   if (reading.done()) co_return TransportReadResult(reading.value());
-  co_return TransportReadResult(
-      failure("Error reading " + std::to_string(most) + " bytes from the input stream.", reading.errors().front()));
+  co_return TransportReadResult(failure(failed, reading.errors().front()));
 }
 
 Task<Result<>> TcpTransport::Write(std::string bytes) {
   if (!Preconditions::False(disposed_.load(), "disposed")) return base::finished(Result<>::Error(failure(kDisposed)));
-  if (!client_.connected()) return base::finished(Result<>::Error(failure("Exception occured attempting to write.")));
-  return outcome(client_.write(base::outward(bytes)), "Error writing bytes to the input stream.");
+  const char* failed =  // the other side may still read after its own last byte
+      client_.connected() ? "Error writing bytes to the input stream." : "Exception occured attempting to write.";
+  return outcome(client_.write(std::move(bytes)), failed);
 }
 
 void TcpTransport::Dispose() {

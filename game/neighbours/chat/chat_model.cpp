@@ -109,7 +109,7 @@ void ChatModel::show(const sdk::Conversation* conversation) {
   for (const ChatMessagePtr& live : Messages) {  // messages that arrived after the service's answer
     if (live->Id <= last) continue;
     messages.push_back(live);
-    ++unread;
+    if (!isOwn(live->Sender)) ++unread;
   }
   LastChatMessageId = std::max(last, LastChatMessageId);
   Messages.Clear();
@@ -143,8 +143,7 @@ void ChatModel::addMissed(const sdk::Conversation& conversation) {
       const auto later = std::find_if(all.begin(), all.end(), [&](const auto& m) { return m->Id > message.MessageId; });
       const auto place = static_cast<int32_t>(later - all.begin());
       if (place == 0 && Messages.Count() >= kMostMessages) continue;  // older than the list's limit
-      const bool isUnread = place >= Messages.Count() - UnreadMessages.Value();
-      if (isUnread) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
+      if (!isOwn(message.Pid) && place >= firstUnread()) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
       Messages.Insert(place, shown(message));
     }
   }
@@ -155,7 +154,7 @@ void ChatModel::addMissed(const sdk::Conversation& conversation) {
 void ChatModel::Received(const Message& message) {
   if (isHidden(message) || (message.MessageId > 0 && find(message.MessageId) >= 0)) return;
   LastChatMessageId = std::max(LastChatMessageId, message.MessageId);
-  UnreadMessages.SetValue(UnreadMessages.Value() + 1);
+  if (!isOwn(message.Pid)) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
   Players.Add(message.Pid);
   Messages.Add(shown(message));
   if (Messages.Count() > kMostMessages) Messages.RemoveAt(0);
@@ -168,10 +167,19 @@ int32_t ChatModel::find(int64_t id) const {
   return -1;
 }
 
+// The end of the list if all messages are read. The player's own ones are not counted.
+int32_t ChatModel::firstUnread() const {
+  int32_t at = Messages.Count();
+  for (int32_t left = UnreadMessages.Value(); left > 0 && at > 0;) {
+    if (!isOwn(Messages[--at]->Sender)) --left;
+  }
+  return at;
+}
+
 void ChatModel::Deleted(int64_t id) {
   const int32_t at = find(id);
   if (at < 0) return;
-  const bool wasUnread = at >= Messages.Count() - UnreadMessages.Value();
+  const bool wasUnread = !isOwn(Messages[at]->Sender) && at >= firstUnread();
   Messages.RemoveAt(at);
   if (wasUnread) UnreadMessages.SetValue(UnreadMessages.Value() - 1);
 }
@@ -194,7 +202,7 @@ void ChatModel::MarkAllMessagesRead() {
 }
 
 bool ChatModel::IsFirstUnreadMessage(int32_t index) const {
-  return UnreadMessages.Value() >= 1 && Messages.Count() - UnreadMessages.Value() == index;
+  return UnreadMessages.Value() >= 1 && firstUnread() == index;
 }
 
 base::Task<ChatModel::MessageResult> ChatModel::SendMessage(std::string text, base::Value metadata,

@@ -83,6 +83,8 @@ class ChatModel {
   void showFailure();
   ChatMessagePtr shown(const sdk::conversation::Message& message) const;
   int32_t find(int64_t id) const;  // -1 if not found
+  bool isOwn(const std::optional<sdk::Pid>& sender) const { return sender == localPlayer_.Value(); }
+  int32_t firstUnread() const;
 
   const Service service_;
   const Observable<sdk::Pid>& localPlayer_;

@@ -109,6 +109,7 @@ void PlayerNameCache::readNotice(const ChatMessage& message) {
     SetPlayerName(sender, *name);
   } else if (message.Text == kScoreNotice) {
     loaded_.erase(sender);
+    changed_.insert(sender);
     PullPlayer(sender);
   }
 }
@@ -134,6 +135,7 @@ void PlayerNameCache::PullPlayer(int64_t player) {
 }
 
 void PlayerNameCache::ReloadAllPlayers() {
+  changed_.insert(toPull_.begin(), toPull_.end());
   toPull_.insert(toPull_.end(), loaded_.begin(), loaded_.end());
   loaded_.clear();
   startFetching();
@@ -149,6 +151,7 @@ engine::Routine PlayerNameCache::fetch() {
     const std::vector<int64_t> batch(toPull_.begin(), toPull_.begin() + std::min(toPull_.size(), kAtATime));
     std::vector<sdk::BlobId> ids;
     for (const int64_t player : batch) ids.emplace_back(sdk::Pid(player), PlayerBlob::kBlobName);
+    changed_.clear();
     const auto reading = from_.Storage.GetBlobs(std::move(ids), false, false);
     co_yield reading;
     co_yield engine::NextFrame{};
@@ -164,6 +167,10 @@ engine::Routine PlayerNameCache::fetch() {
       if (const auto* read = reading.value().SuccessValue().find(id)) blob.HandleFetchResult(*read);
       std::erase(toPull_, player);
       loaded(player, blob);
+      if (changed_.contains(player)) {  // this save may be out of date already
+        loaded_.erase(player);
+        PullPlayer(player);
+      }
       co_yield engine::NextFrame{};
     }
   }

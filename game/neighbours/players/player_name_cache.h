@@ -64,6 +64,7 @@ class PlayerNameCache {
   std::map<int32_t, Contest> contests_;
   std::vector<int64_t> toPull_;
   std::set<int64_t> loaded_;
+  std::set<int64_t> changed_;  // since the running request for their saves
   engine::RoutineRef fetching_;
   base::Subscriptions ofSession_, ofChats_;
 };

@@ -102,9 +102,10 @@ void CoinWalletViewModel::amountsChanged() {
 
 void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   amountsChanged();
-  // Small automatic earnings are only counted; coins fly when the player has collected them.
+  // Small automatic earnings are only counted. Collected coins always sparkle; each icon may bring just a few.
   constexpr int32_t kTrickle = 4;
-  if (now - before <= kTrickle) return;
+  const bool collected = root_->GameboardModel->InventoryHelper.IsHeld(kCoins);
+  if (now - before <= (collected ? 0 : kTrickle)) return;
   // Coins that arrive during the effect prolong it without another burst.
   const float rate = GetCoinParticleRate();
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);

@@ -69,8 +69,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     }
     for (auto& [item, amount] : winnings_) {
       const auto least = static_cast<float>(won.valueOr(item, 0));
-      amount.SetValue(static_cast<int32_t>(
-          std::lround(glm::mix(least, least * static_cast<float>(factor), std::min(share, 1.0f)))));
+      amount.SetValue(static_cast<int32_t>(glm::mix(least, least * static_cast<float>(factor), std::min(share, 1.0f))));
     }
   };
   co_yield phase(resultRollupSeconds, rollUp);

@@ -27,7 +27,8 @@ void UIToggleBinder::apply(engine::Toggle& toggle, const Any& value) {
   toggle.set(on);
 }
 
-void UIMaterialBinder::apply(engine::Graphic& graphic, const std::string& name) {
+void UIMaterialBinder::apply(engine::Graphic& graphic, const Any& value) {
+  const auto name = value.valueOr(std::string());
   if (name == shown_) return;
   if (name.empty()) {
     graphic.material = nullptr;

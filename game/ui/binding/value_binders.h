@@ -48,9 +48,9 @@ class UIPositionBinder final : public ValueBinder<engine::Rect, glm::vec2> {
 class UIToggleBinder final : public ValueBinder<engine::Toggle, base::Any> {
   void apply(engine::Toggle& toggle, const base::Any& value) override;
 };
-// Sets a material by name; an empty name restores the default one.
-class UIMaterialBinder final : public ValueBinder<engine::Graphic, std::string> {
-  void apply(engine::Graphic& graphic, const std::string& name) override;
+// Sets a material by name. An empty name, no value or one of another type restores the default material.
+class UIMaterialBinder final : public ValueBinder<engine::Graphic, base::Any> {
+  void apply(engine::Graphic& graphic, const base::Any& value) override;
   std::string shown_;
 };
 

@@ -6,8 +6,10 @@ namespace game {
 
 void BackButtonStack::OnBackButton() {
   Pressed.raise();
-  for (IBackButtonHandler* handler :
-       {InputDisablerHandler, OuterToDoListHandler, InnerToDoListHandler, DefaultHandler}) {
+  using Stack = BackButtonStack;
+  for (const auto slot : {&Stack::InputDisablerHandler, &Stack::OuterToDoListHandler, &Stack::InnerToDoListHandler,
+                          &Stack::DefaultHandler}) {
+    IBackButtonHandler* const handler = this->*slot;  // only now, as the one before it may have ended it
     if (handler && handler->OnBackButton()) return;
   }
 }

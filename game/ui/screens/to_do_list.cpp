@@ -31,7 +31,7 @@ ToDoList::~ToDoList() {
   setTop(nullptr);
 }
 
-// The last call that a controller gets from its list.
+// The last call that a controller gets from its list. From then on its `Exit` does nothing.
 void ToDoList::end(const Pointer& controller) {
   controller->system_ = nullptr;
   controller->room_.release();
@@ -88,6 +88,7 @@ void ToDoList::step() {
     const Pointer next = pending_[i];
     auto state = GameController::State::ABORT;
     engine::guarded(next->Name(), [&] { state = next->CheckState(); });
+    if (!next->system_) continue;  // it has ended itself
     if (state == GameController::State::PENDING) {
       ++i;
       continue;
@@ -102,14 +103,19 @@ void ToDoList::step() {
   }
 }
 
+// Any of the calls here may end a controller, also the new one.
 void ToDoList::enter(const Pointer& next) {
-  if (top_) {
-    engine::guarded(top_->Name(), [&] { top_->Suspend(); });
-    suspended_.insert(suspended_.begin(), top_);
+  while (const Pointer interrupted = top_) {
+    engine::guarded(interrupted->Name(), [&] { interrupted->Suspend(); });
+    if (interrupted != top_) continue;  // it has ended; an earlier one may have resumed
+    suspended_.insert(suspended_.begin(), interrupted);
+    break;
   }
+  if (!next->system_) return handBack();
   setTop(next);
   for (const Pointer& waiting : pending_) waiting->History.push_back(next);
   OnControllerChanged.raise();
+  if (next != top_) return;
   // One that fails to start must not block all others.
   if (!engine::guarded(next->Name(), [&] { next->Enter(); })) next->Exit();
   InputSystem::Instance().CancelInput();
@@ -117,22 +123,27 @@ void ToDoList::enter(const Pointer& next) {
 
 void ToDoList::Continue(GameController& finished) {
   const Pointer kept = finished.shared_from_this();
-  if (kept != top_) {
+  kept->system_ = nullptr;  // the next controller may call its `Exit` once more
+  if (kept == top_) {
+    handBack();
+  } else {
     std::erase(suspended_, kept);
     std::erase(pending_, kept);
-    return end(kept);
-  }
-  if (suspended_.empty()) {
-    setTop(nullptr);
-    tryUpdate();
-  } else {
-    const Pointer resumed = suspended_.front();
-    suspended_.erase(suspended_.begin());
-    setTop(resumed);
-    engine::guarded(resumed->Name(), [&] { resumed->Resume(); });
-    OnControllerChanged.raise();
   }
   end(kept);
+}
+
+// The controller that was interrupted last resumes. Without one, those that wait may start.
+void ToDoList::handBack() {
+  if (suspended_.empty()) {
+    setTop(nullptr);
+    return tryUpdate();
+  }
+  const Pointer resumed = suspended_.front();
+  suspended_.erase(suspended_.begin());
+  setTop(resumed);
+  engine::guarded(resumed->Name(), [&] { resumed->Resume(); });
+  OnControllerChanged.raise();
 }
 
 }  // namespace game

@@ -77,6 +77,7 @@ class ToDoList {
   void step();
   void enter(const Pointer& next);
   void setTop(Pointer top);
+  void handBack();
   bool blocks(int32_t priority) const { return top_ && top_->GetPriority() >= priority; }
 
   engine::SceneObject& host_;

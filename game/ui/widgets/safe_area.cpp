@@ -65,16 +65,17 @@ UISafeArea::Place UISafeArea::GetSafeArea(Mode mode) const {
           glm::vec2(own.anchored()) + glm::vec2(0, (lower - upper) / 2)};
 }
 
-void ResolutionToHUD::onStarted() {
+void ResolutionToHUD::findArea() {
   const ModelRoot* root = ModelRoot::Current();
-  const auto hud = root && root->UIContext ? root->UIContext->HUDRoot : nullptr;
-  area_ = hud ? hud->below<UISafeArea>(engine::Search::All) : nullptr;
+  const UIContext* context = root ? root->UIContext : nullptr;
+  if (context && !context->HUDRoot) return tick(false, true);  // looks again in the next frame
+  area_ = context ? context->HUDRoot->below<UISafeArea>(engine::Search::All) : nullptr;
   if (!area_) return engine::destroy(engine::Ref<engine::Component>(*this));
   listen(area_->Fitted, [this] { refit(); });
-  FitsScreen::onStarted();
 }
 
 void ResolutionToHUD::fit(engine::Rect& rect) {
+  if (!area_) findArea();
   if (!area_) return;
   const UISafeArea::Place place = area_->GetSafeArea(Mode);
   rect.setAnchorMin(glm::vec2(0.5f));

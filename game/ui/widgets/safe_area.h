@@ -50,17 +50,17 @@ class UISafeArea final : public FitsScreen {
   void fit(engine::Rect& rect) override;
 };
 
-// Covers the area of the counters. Without counters it keeps the place from its template.
+// Covers the area of the counters. Until they exist, and without any, it keeps the place from its template.
 class ResolutionToHUD final : public FitsScreen {
  public:
   UISafeArea::Mode Mode = UISafeArea::Mode::HideNone;
-  void onStarted() override;
   float openMargins() const override { return area_ ? area_->openMargins() : 1; }
 
  protected:
   void fit(engine::Rect& rect) override;
 
  private:
+  void findArea();
   engine::Ref<UISafeArea> area_;
 };
 

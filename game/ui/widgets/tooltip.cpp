@@ -34,6 +34,7 @@ void Tooltip::Show(SceneObject& target, const glm::vec3& offset, const std::stri
   auto* model = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
   const bool again = model && model->Compare(target, headerKey, bodyKey);
   Hide();
+  if (Shown()) return;  // a listener of `OnTooltipHidden` has opened its own
   const ProtoPrefab* data = again ? nullptr : GetDialogData(prefabId.empty() ? kPrefabId : prefabId);
   const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
   if (!original) return;

@@ -9,26 +9,24 @@ using engine::Animator;
 using engine::SceneObject;
 
 void AnimationEventHelper::AddProp(const std::string& name, SceneObject& prop) {
-  if (!name.empty()) props_.emplace_back(name, prop);
+  if (!name.empty()) Props.push_back({name, prop});
 }
 
 SceneObject* AnimationEventHelper::GetProp(std::string_view name) const {
-  for (const auto& [known, prop] : props_) {
-    if (known == name) return prop.get();
-  }
-  return nullptr;
+  const auto found = std::ranges::find(Props, name, &PropData::PropName);
+  return found == Props.end() ? nullptr : found->PropInstance.get();
 }
 
 void AnimationEventHelper::RemoveProp(std::string_view name, bool destroys) {
-  const auto found = std::find_if(props_.begin(), props_.end(), [&](const auto& one) { return one.first == name; });
-  if (found == props_.end()) return;
-  if (destroys) engine::destroy(found->second);
-  props_.erase(found);
+  const auto found = std::ranges::find(Props, name, &PropData::PropName);
+  if (found == Props.end()) return;
+  if (destroys) engine::destroy(found->PropInstance);
+  Props.erase(found);
 }
 
 void AnimationEventHelper::DestroyAllProps() {
-  for (const auto& [name, prop] : props_) engine::destroy(prop);
-  props_.clear();
+  for (const PropData& prop : Props) engine::destroy(prop.PropInstance);
+  Props.clear();
 }
 
 template <class F>

@@ -10,14 +10,19 @@ namespace game {
 class AnimationEventHelper final : public engine::Component {
  public:
   using Event = engine::AnimationEvent;
+  struct PropData {
+    std::string PropName;
+    engine::Ref<engine::SceneObject> PropInstance;
+  };
   std::vector<engine::Ref<engine::Animator>> TargetAnimators;
+  std::vector<PropData> Props;  // in the order of their registration; templates may list some
 
   // If several props have the same name, the oldest is used.
   void AddProp(const std::string& name, engine::SceneObject& prop);
   engine::SceneObject* GetProp(std::string_view name) const;
   void RemoveProp(std::string_view name, bool destroys);
   void DestroyAllProps();
-  void ClearPropReferences() { props_.clear(); }
+  void ClearPropReferences() { Props.clear(); }
 
   // To all targets, then to the animators on this object and its children.
   void SendAnimationSetTrigger(const Event& event);
@@ -32,7 +37,6 @@ class AnimationEventHelper final : public engine::Component {
  private:
   template <class F>
   void each(F&& apply);
-  std::vector<std::pair<std::string, engine::Ref<engine::SceneObject>>> props_;
 };
 
 // Plays a long intro only the first time; later ones jump to its end.
@@ -54,8 +58,9 @@ class AnimatedAlpha final : public engine::Component {
 
 }  // namespace game
 
-AUTHORED(AnimationEventHelper, TargetAnimators, SendAnimationSetTrigger, SendAnimationSetBool, SendAnimationSetInt,
-         SendAnimationSetFloat, MatchAnimatorBoolParameter, AnimationHelperEnableAllTargets, AnimationHelperDisableSelf,
-         AnimationHelperDestroySelf);
+AUTHORED(AnimationEventHelper::PropData, PropName, PropInstance);
+AUTHORED(AnimationEventHelper, TargetAnimators, Props, SendAnimationSetTrigger, SendAnimationSetBool,
+         SendAnimationSetInt, SendAnimationSetFloat, MatchAnimatorBoolParameter, AnimationHelperEnableAllTargets,
+         AnimationHelperDisableSelf, AnimationHelperDestroySelf);
 AUTHORED(AnimatorPlayOnceThenHold, MasterAnimator, HoldTrigger);
 AUTHORED(AnimatedAlpha, alpha);

@@ -36,9 +36,16 @@ void LoopingSounds::On(const AdvancedAudioEventSettings& settings) {
   }
 }
 
-void LoopingSounds::StopAll() {
-  for (const auto& [source, routine] : running_) routine.stop();
+void LoopingSounds::Forget() {
+  std::erase_if(forgotten_, [](const engine::RoutineRef& routine) { return !routine.running(); });
+  for (const auto& [source, routine] : running_) forgotten_.push_back(routine);
   running_.clear();
+}
+
+void LoopingSounds::StopAll() {
+  Forget();
+  for (const engine::RoutineRef& routine : forgotten_) routine.stop();
+  forgotten_.clear();
 }
 
 static float delay(float fixed, bool random, float least, float most) {

@@ -56,7 +56,7 @@ class LoopingSounds {
   ~LoopingSounds() { StopAll(); }
   void On(const AdvancedAudioEventSettings& settings);
   void StopAll();
-  void Forget() { running_.clear(); }  // lets running loops continue until their objects are gone
+  void Forget();  // lets running loops continue until their objects are gone
 
  private:
   void start(const LoopingSoundSettings& settings);
@@ -66,6 +66,7 @@ class LoopingSounds {
 
   SoundSystem& system_;
   std::unordered_map<uint64_t, engine::RoutineRef> running_;  // by source object
+  std::vector<engine::RoutineRef> forgotten_;                 // must still not outlive the sound system
 };
 
 }  // namespace game

@@ -164,8 +164,10 @@ void Tween::advance(float share) {
   property->set(*target, value);
 }
 
-// Its time starts now, after the previous step.
+// Its time starts now, after the previous step. On failure the caller has to remove it.
 static bool activate(Tween& tween) {
+  tween.running = true;  // `begin` may reset its collection, which must not free it yet
+  pool().running.push_back(&tween);
   if (!tween.target) return false;
   const bool begun = worked(tween.creator, [&] {
     if (tween.begin) tween.begin();
@@ -179,8 +181,6 @@ static bool activate(Tween& tween) {
   const double now = engine::frameTime().now;
   tween.end = now + tween.delay + (tween.end - tween.start);
   tween.start = now + tween.delay;
-  tween.running = true;
-  pool().running.push_back(&tween);
   return true;
 }
 
@@ -197,7 +197,7 @@ static Tween& make(const TweenMaker::Target& object, float time, Ease ease, floa
 
 struct Alone final : TweenMaker {
   void take(Tween& tween) override {
-    if (!activate(tween)) pool().giveBack(tween);
+    if (!activate(tween)) tween.removed = true;
   }
 };
 
@@ -324,13 +324,19 @@ void TweenCollection::add(Step step) {
   added(steps_.size() - 1);
 }
 
-// False if the step cannot run; the whole collection has then stopped.
+// False if the step cannot run. The whole collection has then stopped, or been destroyed by the step.
 bool TweenCollection::run(Step& step) {
   if (step.inner) {
-    if (!step.inner->Start()) return false;
-  } else if (!detail::activate(*step.tween)) {
-    interrupt();
-    return false;
+    const std::weak_ptr life = life_;
+    if (!step.inner->Start() || life.expired()) return false;
+  } else {
+    Tween& tween = *step.tween;
+    const bool begun = detail::activate(tween);
+    if (tween.removed) return false;
+    if (!begun) {
+      interrupt();
+      return false;
+    }
   }
   if (auto call = std::exchange(onStart_, nullptr)) detail::worked(detail::creatorOf(*this), call);
   return true;
@@ -343,15 +349,13 @@ bool TweenCollection::Start() {
   return begin();
 }
 
+// A callback may reset or destroy any of the collections, also those around its own.
 void TweenCollection::interrupt() {
-  TweenCollection* at = this;
-  while (true) {
+  for (TweenCollection* at = this;; at = at->parent_) {
     const std::weak_ptr life = at->life_;
-    TweenCollection* const above = at->parent_;
     if (auto call = std::exchange(at->onInterrupt_, nullptr)) detail::worked(detail::creatorOf(*at), call);
     if (life.expired()) return;
-    if (!above) return at->Reset();
-    at = above;
+    if (!at->parent_) return at->Reset();
   }
 }
 

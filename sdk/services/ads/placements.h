@@ -21,6 +21,10 @@ class Placement {
   void Precache();
   bool Available() const;
   void Show();
+  void Dispose() {  // also done by the destructor
+    listening_.End();
+    handle_ = Handle();
+  }
 
   // Raises the event for a message of the library; false if this kind of ad does not know it.
   bool Hear(const std::string& event, const std::vector<std::string>& fields);
@@ -87,7 +91,7 @@ class Credit : public std::enable_shared_from_this<Credit> {
 
   using Good = std::function<void(const RewardPtr&)>;
   using Bad = std::function<void(const std::string& code, const std::string& message)>;
-  void Validate(Good onSuccess, Bad onFailure);  // one of them is called, once
+  void Validate(Good onSuccess, Bad onFailure);  // one of them is called, once; both may be empty
   void NotifyGranted() { handle_.Do("notifyCreditProcessed"); }
   void Dispose() { handle_.Destroy("destroyCredit"); }
   bool IsDisposed() const { return !handle_; }

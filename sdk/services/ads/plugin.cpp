@@ -136,10 +136,14 @@ void receive(const std::string& name, const std::string& payload) try {
     if (failed) {
       const Fields words = fieldsOf(fields[1], '-');
       const bool told = words.size() >= 2;
-      for (const auto& [_, bad] : waiting.calls) bad(told ? words[0] : "Unknown", told ? words[1] : "System error");
+      for (const auto& [_, bad] : waiting.calls) {
+        if (bad) bad(told ? words[0] : "Unknown", told ? words[1] : "System error");
+      }
     } else if (!waiting.calls.empty()) {
       const RewardPtr given = Reward::Of(call<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward);
-      for (const auto& [good, _] : waiting.calls) good(given);
+      for (const auto& [good, _] : waiting.calls) {
+        if (good) good(given);
+      }
     }
     return;
   }

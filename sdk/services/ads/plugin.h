@@ -68,8 +68,9 @@ class Listening {
     if (listens_ && !all().emplace(key_, &one).second)
       throw base::BadArgument("There is already an ad with the number " + std::to_string(handle.Hash()) + ".");
   }
-  ~Listening() {
-    if (listens_) all().erase(key_);
+  ~Listening() { End(); }
+  void End() {
+    if (std::exchange(listens_, false)) all().erase(key_);
   }
   Listening(const Listening&) = delete;
   static T* Find(int32_t hash, int kind = 0) {

@@ -49,6 +49,14 @@ Task<LoginResult> AuthenticationFlow::Login(AccountDetails stored) {
     return checks.IsSuccessful() ? refresh(stored) : base::finished(unusable());
   });
 }
+Task<LoginResult> AuthenticationFlow::Renew() {
+  if (mayRefresh()) return refreshMeanwhile();
+  return alone([this] {
+    if (!usable()) return base::finished(unusable());
+    const bool stored = account_ && account_->InstallCredentials && account_->QisToken;
+    return stored ? refresh(*account_) : base::finished(failed(LoginError::NoLoginAvailable));
+  });
+}
 Task<LoginResult> AuthenticationFlow::Login(AuthenticationMethod method, bool createIfNotFound) {
   return alone([this, method, createIfNotFound] { return loginBy(method, createIfNotFound); });
 }

@@ -16,6 +16,7 @@ struct LoginChannelErrorInfo {
   std::string ToString() const;
   friend bool operator==(const LoginChannelErrorInfo&, const LoginChannelErrorInfo&) = default;
 };
+inline std::string toText(const LoginChannelErrorInfo& error) { return error.ToString(); }
 using ChannelLoginResult = Result<LoginCredentials, LoginChannelErrorInfo>;
 using ChannelLogoutResult = Result<LoginChannelErrorInfo>;
 

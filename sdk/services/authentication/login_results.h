@@ -49,6 +49,11 @@ struct AttachConflict {
 };
 using AttachError = std::variant<AttachConflict, LoginErrorInfo>;
 
+inline std::string toText(const LoginErrorInfo& error) { return error.ToString(); }
+inline std::string toText(const AttachError& error) {
+  return std::visit([](const auto& one) { return one.ToString(); }, error);
+}
+
 using LoginResult = Result<AccountDetails, LoginErrorInfo>;
 using AttachResult = Result<AccountDetails, AttachError>;
 
@@ -79,6 +84,7 @@ struct VerifyErrorInfo {
   base::OptText ErrMesg;
   std::string ToString() const;
 };
+inline std::string toText(const VerifyErrorInfo& error) { return error.ToString(); }
 using VerifyResult = Result<AccountDetails, VerifyErrorInfo>;
 
 enum class ImpersonateError : int32_t { Unknown, InvalidEmailAddress, Preconditions };

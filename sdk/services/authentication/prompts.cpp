@@ -136,8 +136,8 @@ QorvaneAccountAuthCodeFlow::~QorvaneAccountAuthCodeFlow() {
 
 TrackAuthCodeReason QorvaneAccountAuthCodeFlow::TrackReason() const {
   if (context_ <= sdk::AuthContext::ChangeEmail) return static_cast<TrackAuthCodeReason>(context_);
-  Log<QorvaneAccountAuthCodeFlow>::Warn("Unexpected AuthContext: {0} defaulting to  TrackAuthCodeReason.LoginExisting",
-                                        IdentityServiceUtils::AuthContextToString(context_));
+  Log<QorvaneAccountAuthCodeFlow>::Error("Unexpected AuthContext: {0} defaulting to  TrackAuthCodeReason.LoginExisting",
+                                         IdentityServiceUtils::AuthContextToString(context_));
   return TrackAuthCodeReason::LoginExisting;
 }
 

@@ -176,10 +176,10 @@ void JsonForm<GuildCurrencyTransactionResult>::read(const Value& json, GuildCurr
   tellUnknown(json, "GuildCurrencyTransactionResult",
               {"transactionId", "transactionDate", "applied", "resultingBalance", "name", "amount", "comment",
                "version", "targetScope", "targetPlayerId", "targetGuildId"});
-  const Value& id = json["transactionId"];
-  if (base::parse(id.asText(), value.TransactionId) != base::Parse::Ok)
-    throw base::BadFormat("\"" + std::string(id.asText()) + "\" is not a transaction.");
-  UnixTime<1000>::read(json["transactionDate"], value.TransactionDate);
+  const Value* id = json.find("transactionId");
+  if (id && base::parse(id->asText(), value.TransactionId) != base::Parse::Ok)
+    throw base::BadFormat("\"" + std::string(id->asText()) + "\" is not a transaction.");
+  getValue<UnixTime<1000>>(json, "transactionDate", value.TransactionDate);
   getValue(json, "applied", value.Applied);
   getValue(json, "resultingBalance", value.ResultingBalance);
   getValue(json, "name", value.Transaction.Name);

@@ -49,6 +49,7 @@ struct IdentityServiceError {
   std::string ToString() const;
   friend bool operator==(const IdentityServiceError&, const IdentityServiceError&) = default;
 };
+inline std::string toText(const IdentityServiceError& error) { return error.ToString(); }
 
 // The service's code for an error.
 struct IdentityErrorCode {

@@ -88,10 +88,7 @@ Task<PaymentsAnswer> InAppPurchaseService::GetSubscriptionIntroductoryPricingSta
 
 // ---- the player's subscriptions ----
 
-namespace {
-
-// Throws if it is unclear whether the subscription is still active.
-SubscriptionInfo subscriptionIn(const Value& json) {
+SubscriptionInfo SubscriptionInfo::FromDictionary(const Value& json) {
   if (!json["cancelled_at"].isNull() && !dateIn(json, "cancelled_at"))
     throw base::BadFormat("\"cancelled_at\" is not a date.");
   const auto date = [&](std::string_view key) { return dateIn(json, key).value_or(base::Date()); };
@@ -108,6 +105,8 @@ SubscriptionInfo subscriptionIn(const Value& json) {
           .ProductId = Util::GetString(json, "product_id"),
           .VendorId = Util::GetString(json, "vendor_id")};
 }
+
+namespace {
 
 using Subscribed = Result<InAppPurchaseService::Subscriptions, std::string>;
 
@@ -142,7 +141,7 @@ Task<Subscribed> subscriptionsIn(Task<PaymentsAnswer> asking) {
     if (!one.isMap()) co_return Subscribed::Error("A subscription is not an object.");
     SubscriptionInfo subscription;
     try {
-      subscription = subscriptionIn(one);
+      subscription = SubscriptionInfo::FromDictionary(one);
     } catch (const base::Error& error) {
       ServiceLog::Warn(error, "A subscription cannot be read and is skipped.");
       continue;

@@ -37,24 +37,29 @@ struct TransactionData {
   struct Failure {
     PurchaseError Error{};
     std::string ErrorMessage;
+    friend bool operator==(const Failure&, const Failure&) = default;
   };
   struct AmazonData {
     std::string UserId;
     bool Sandbox = false;
+    friend bool operator==(const AmazonData&, const AmazonData&) = default;
   };
   struct GooglePlayData {
     std::string Signature, PackageName;
     int64_t PurchaseTime = 0;  // milliseconds since 1970
     std::string PurchaseToken;
+    friend bool operator==(const GooglePlayData&, const GooglePlayData&) = default;
   };
   struct SimulatorData {
     base::Date DelayedUntil;
+    friend bool operator==(const SimulatorData&, const SimulatorData&) = default;
   };
   struct PurchaseData {
     std::string TransactionId, ReceiptData, Date;  // as given by the store
     std::optional<AmazonData> Amazon = {};
     std::optional<GooglePlayData> GooglePlay = {};
     std::optional<SimulatorData> Simulator = {};
+    friend bool operator==(const PurchaseData&, const PurchaseData&) = default;
   };
 
   std::string ProductId;
@@ -66,6 +71,7 @@ struct TransactionData {
   std::optional<TransactionError> Error() const;
   TransactionData ToCompleted() const;  // unchanged if nothing was sold
   std::string ToString() const;         // for the log: shortens receipts, signatures and tokens
+  friend bool operator==(const TransactionData&, const TransactionData&) = default;
 };
 
 // Turns "com.example.gems.pack1" into "pack1.gems.example.com", so that the important part survives the limit of 45

@@ -63,7 +63,8 @@ std::string withoutToken(const std::string& line) {
 std::string TesselError::ToString() const {
   std::string text = "code=" + base::nameOf(Code);
   text += " message=\"" + Message.value_or("") + "\"";
-  if (CommandName || Payload) text += " payload=\"" + Payload.value_or("") + "\"";
+  const bool fromServer = static_cast<int32_t>(Code) >= 0 || CommandName || Payload;
+  if (fromServer) text += " payload=\"" + Payload.value_or("") + "\"";
   return text;
 }
 

@@ -12,6 +12,7 @@ struct TesselServiceError {
   std::string ToString() const;
   friend bool operator==(const TesselServiceError&, const TesselServiceError&) = default;
 };
+inline std::string toText(const TesselServiceError& error) { return error.ToString(); }
 
 class TesselServiceBase {
  public:

@@ -208,7 +208,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
   }
 
   void send(const std::string& message) override {
-    const auto asked = ask([&](auto& to) { return to.Write(message + "\r\n"); });
+    const auto asked = ask([&](auto& to) { return to.Write(base::outward(message) + "\r\n"); });
     if (!asked) return;
     const Task<Result<>> writing = *asked;
     writing.onEnd([self = shared_from_this(), writing] {

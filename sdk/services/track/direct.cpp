@@ -20,12 +20,12 @@ std::optional<bool> yesOrNo(const base::Value& answer) {
 }
 
 // Reads a successful answer; a failure becomes an error that says whether to retry.
-template <class Answer, class Read>
-Task<Result<Answer, SendError>> answered(Task<StringResult> call, Read read) {
+template <class Answer, class Content, class Read>
+Task<Result<Answer, SendError>> answered(Task<ServiceClientResult<Content>> call, Read read) {
   using R = Result<Answer, SendError>;
-  const StringResult result = co_await call.inlined();
+  const ServiceClientResult<Content> result = co_await call.inlined();
   co_return ServiceUtils::ExtractResponse(
-      result, [&](const base::OptText& answer) { return R::Success(read(answer)); },
+      result, [&](const Content& answer) { return R::Success(read(answer)); },
       [](ErrorInfo<>::Inner error, bool retryable) {
         return R::Error({retryable}, error ? error->Message : base::OptText(), error);
       });
@@ -250,8 +250,7 @@ Task<Result<AnalyticsFlow, SendError>> DirectCalls::flow(const std::string& whic
   Data data;
   data.put("appId", appId);
   return answered<AnalyticsFlow>(
-      client_->RequestString(kPost + which, WebMethod::Post, "{" + data.text() + "}"), [](const base::OptText& answer) {
-        const base::Value reply = Json::Deserialize(answer.value_or(""));
+      client_->RequestJson(kPost + which, WebMethod::Post, "{" + data.text() + "}"), [](const base::Value& reply) {
         const base::Value* said = reply.find<base::Kind::Map>("data");
         if (!said) return AnalyticsFlow();
         const std::string flow = CollectionsUtil::GetString(*said, "analyticsFlow");

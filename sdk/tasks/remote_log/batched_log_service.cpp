@@ -1,5 +1,7 @@
 #include "sdk/tasks/remote_log/batched_log_service.h"
 
+#include <deque>
+
 #include "sdk/core/convert.h"
 #include "sdk/core/json.h"
 
@@ -21,10 +23,38 @@ std::string errorOfResult(const Result<>& result) {
 
 }  // namespace
 
+// Entries that are only sent after the next start: refused ones, and those given up after several attempts. They have
+// to be in a stored batch until then, so they move on to the current one whenever theirs is deleted.
+struct BatchedLogService::Waiting {
+  static constexpr size_t kMost = 1000;  // about as many as the storage takes over at a start
+  struct Kept {
+    LogEntry entry;
+    std::optional<int> batch;  // null: the current one
+  };
+  std::deque<Kept> entries;
+
+  void add(const LogEntry& entry) {
+    entries.push_back({entry, {}});
+    if (entries.size() > kMost) entries.pop_front();
+  }
+  void closed(int batch) {
+    for (Kept& kept : entries) kept.batch = kept.batch.value_or(batch);
+  }
+  void end(int batch, IBatchedJobStorage<LogEntry>& storage) {
+    for (Kept& kept : entries) {
+      if (kept.batch != batch) continue;
+      storage.Store(kept.entry);
+      kept.batch.reset();
+    }
+    storage.EndBatch(batch);
+  }
+};
+
 BatchedLogService::BatchedLogService(std::shared_ptr<ILogService> service, std::shared_ptr<IHeartBeat> heartBeat,
                                      std::shared_ptr<BatcherSettings> logSettings,
                                      std::shared_ptr<BatcherSettings> performanceSettings, Storage fileLogStorage,
-                                     Storage fileQueueStorage, std::shared_ptr<PreferencesBase> prefs) {
+                                     Storage fileQueueStorage, std::shared_ptr<PreferencesBase> prefs)
+    : waiting_(std::make_shared<Waiting>()) {
   if (!Preconditions::NotNull(service, "service") || !Preconditions::NotNull(heartBeat, "heartBeat")) {
     disposed_ = true;
     return;
@@ -106,9 +136,9 @@ struct BatchedLogService::Sends {
   int open = 0;
   bool more = false;  // some of their entries are not sent yet
 
-  void end(const Storage& storage) {
-    if (--open > 0 || more || !storage) return;
-    for (const int batch : batches) storage->EndBatch(batch);
+  void end(const Storage& storage, Waiting& waiting) {
+    if (--open > 0 || more || !storage || storage->IsDisposed()) return;
+    for (const int batch : batches) waiting.end(batch, *storage);
   }
 };
 
@@ -116,15 +146,18 @@ void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done 
   if (!sends_) sends_ = std::make_shared<Sends>();
   const auto sends = sends_;
   // The number of stored batches is limited, and an empty one could displace one that is still needed.
-  if (std::exchange(*kept_, false)) sends->batches.push_back(logStorage_->BeginBatch());
+  if (std::exchange(*kept_, false)) {
+    sends->batches.push_back(logStorage_->BeginBatch());
+    waiting_->closed(sends->batches.back());
+  }
   ++sends->open;
   sends->more = logBatcher_->QueuedJobs() > 0;
   if (!sends->more) sends_ = nullptr;
   const auto ended = service_->Log(jobs, std::exchange(modifiers_, {}));
   saveModifiers();
-  ended.onEnd([ended, storage = logStorage_, kept = kept_, sends, jobs, done] {
+  ended.onEnd([ended, storage = logStorage_, kept = kept_, waiting = waiting_, sends, jobs, done] {
     // Entries are stored again before the old copy is deleted, as the program may be killed in between.
-    const base::Hold forget([&] { sends->end(storage); });
+    const base::Hold forget([&] { sends->end(storage, *waiting); });
     const auto keep = [&](size_t i) {
       if (!storage || storage->IsDisposed()) return;
       storage->Store(jobs[i]);
@@ -142,7 +175,9 @@ void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done 
     }
     // Refused entries are sent again after the next start.
     for (size_t i = 0; i < jobs.size() && i < result.EntryResults.size(); ++i) {
-      if (!result.EntryResults[i].IsSuccessful()) keep(i);
+      if (result.EntryResults[i].IsSuccessful()) continue;
+      keep(i);
+      waiting->add(jobs[i]);
     }
     done(BatchRetryType::None);
   });
@@ -171,6 +206,7 @@ void BatchedLogService::runMetrics(const std::vector<PerformanceMetricPtr>& jobs
 }
 
 void BatchedLogService::reportDrop(const JobDroppedEventArgs<LogEntry>& args) {
+  if (args.Cause == JobDroppedCause::MaxRetriesReached) waiting_->add(args.Job);  // its batch is stored again
   if (OnCallDropped.empty()) return;
   LogEntryDroppedEventArgs dropped{args.Job, LogEntryDroppedCause::Canceled, {}};
   if (args.Cause == JobDroppedCause::QueueSizeExceeded) {

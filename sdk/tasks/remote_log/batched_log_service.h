@@ -55,6 +55,7 @@ class BatchedLogService : public ILogService {
 
  private:
   struct Sends;
+  struct Waiting;
   void keep(const LogEntry& entry);
   void runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done);
   void runMetrics(const std::vector<PerformanceMetricPtr>& jobs, Batcher<PerformanceMetricPtr>::Done done);
@@ -65,6 +66,7 @@ class BatchedLogService : public ILogService {
   std::shared_ptr<ILogService> service_;
   Storage logStorage_, queueStorage_;
   const std::shared_ptr<bool> kept_ = std::make_shared<bool>(false);  // whether the current batch has anything stored
+  const std::shared_ptr<Waiting> waiting_;
   std::shared_ptr<PreferencesBase> prefs_;
   LogEntry::Fields modifiers_;
   std::unique_ptr<Batcher<LogEntry>> logBatcher_;

@@ -6,10 +6,10 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
-#include "game/transactions/actions/visit_text.h"
 #include "tests/kit/ask.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/stranger.h"
+#include "tests/kit/visits.h"
 
 namespace backend {
 namespace {
@@ -80,13 +80,6 @@ class PlayersServices : public testing::Test {
     call.method = "POST";
     call.body = "answer=" + std::to_string(sum);
     return base::parseJson(kit::ask(std::move(call)).text)["token"];
-  }
-
-  // This week's visits to a player, who gets a city for it.
-  std::string listOf(const Value& host) {
-    backend->loop().call(
-        [&] { backend->find<Players>()->keep(sdk::Pid(player(host)), {.User = R"({"Cities":{"0":{}}})", .Cas = 1}); });
-    return game::VisitText::BlobName("0", game::VisitText::Week(base::offsetNow()));
   }
 
   void restart() {
@@ -466,7 +459,7 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   EXPECT_EQ(status, 403);
   send("PUT", path("blob", "x", one), value("stolen", ""));
   EXPECT_EQ(status, 403);
-  const std::string list = listOf(one), visits = path("appendBlob", list, one);
+  const std::string list = kit::visitsTo(*backend, sdk::Pid(player(one))), visits = path("appendBlob", list, one);
   const auto visit = [&](const std::string& visitor, int ttl) {
     const Value payload = Value::map({{"value", "~1|7|1|" + visitor + "|4,-2,like"}, {"ttl", ttl}});
     return send("PUT", visits, Value::map({{"payload", payload}}), token(two));
@@ -496,7 +489,8 @@ TEST_F(PlayersServices, LetNobodyFillTheVisitsOfOthers) {
   const Value host = identity("POST", "account/create", Value::map()),
               one = identity("POST", "account/create", Value::map()),
               two = identity("POST", "account/create", Value::map());
-  const std::string list = listOf(host), path = "storage/v1/app/1/appendBlob/" + list + "/user/" + player(host);
+  const std::string list = kit::visitsTo(*backend, sdk::Pid(player(host))),
+                    path = "storage/v1/app/1/appendBlob/" + list + "/user/" + player(host);
   const auto isTaken = [&](const Value& visitor) {
     const std::string visit = "~1|7|1|0" + base::replaceAll(std::string(300, '-'), "-", "|4,-2,like");
     const Value payload = Value::map({{"payload", Value::map({{"value", visit}, {"ttl", 1000}})}});

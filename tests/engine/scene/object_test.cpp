@@ -113,7 +113,7 @@ TEST_F(Objects, AreFoundByNamePathAndType) {
   EXPECT_EQ(world.find("Icon"), &icon);
   EXPECT_EQ(world.find("Panel/Icon"), &other);
   EXPECT_EQ(panel.find("Row/Icon"), &icon);
-  EXPECT_EQ(panel.find("Icon"), &icon);
+  EXPECT_EQ(panel.find("Icon"), &other) << "direct children come first";
   EXPECT_EQ(panel.below<Counter>(), &gold) << "a class derived from it counts";
   EXPECT_EQ(static_cast<const Listener*>(world.first<Listener>()), &gold) << "an interface too";
   EXPECT_EQ(other.above<Component>(), &gold);

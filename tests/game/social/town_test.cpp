@@ -15,6 +15,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/social/show.h"
 #include "game/social/social_button.h"
+#include "game/social/social_panel.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/wander_citizen.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -199,6 +200,27 @@ TEST_F(Town, AsksForANameOnceWherePeoplePlayTogether) {
   root->GameboardModel->BankGoldOffline();
   game.stage.frames(10);
   EXPECT_EQ(top(), "");
+  game.end();
+}
+
+TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
+  as(ada);
+  game.run([&] { return chat().LastFetchSucceeded.Value(); });
+  ShowSocialPanel();
+  hearOut("SocialPanel");
+  auto& panel = *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
+  panel.SelectGames();
+  game.stage.frames(30);
+  sdk::conversation::Message said;
+  said.Pid = sdk::Pid(self() + 1);
+  said.MessageId = chat().LastChatMessageId + 1;
+  said.Text = "Hello";
+  said.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
+  chat().Received(said);
+  EXPECT_EQ(panel.GetChatBadge(), 1);
+  panel.SelectChat();
+  game.stage.frames(2);
+  EXPECT_EQ(panel.GetChatBadge(), 0);
   game.end();
 }
 

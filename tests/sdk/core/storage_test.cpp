@@ -64,6 +64,8 @@ TEST(QorvaneUtil, ReadsEmptyListsAsEmptyMaps) {
   EXPECT_TRUE(QorvaneUtil::GetDictionary(dict, "missing").isNull());
   EXPECT_THROW(QorvaneUtil::GetDictionary(dict, "list"), base::WrongType);
   EXPECT_EQ(QorvaneUtil::GetList<int>(dict, "mixed"), (std::vector{1, 2}));
+  EXPECT_EQ(QorvaneUtil::GetList(Json::Deserialize(R"({"a":[1,{"b":2},"x",null,[3]]})"), "a"),
+            Json::Deserialize(R"([{"b":2},null])"));
   EXPECT_EQ(QorvaneUtil::GetOrDefault<int32_t>(dict, "n"), 2);
   EXPECT_TRUE(QorvaneUtil::GetOrThrow(dict, "null", base::Kind::Text).isNull());
   EXPECT_THROW(QorvaneUtil::GetOrThrow(dict, "n", base::Kind::Text), base::WrongType);

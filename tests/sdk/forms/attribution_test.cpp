@@ -91,6 +91,8 @@ TEST(OlderSettings, KeepTheirFirstTokens) {
   EXPECT_EQ(built.GetEventToken("AppOpen"), "second") << "these can be set anew";
   EXPECT_EQ(built.GetEventToken("LeveledUp"), std::nullopt);
   EXPECT_EQ(built.Secret[4], 5);
+  builder.AddEvent("boss", "b");
+  EXPECT_TRUE(built.HasEventDefinition("boss"));
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <sstream>
 
+#include "sdk/forms/core_names.h"
+
 using namespace sdk::forms;
 using sdk::JsonToken;
 

@@ -113,6 +113,11 @@ TEST(OldNames, CopyWholeObjects) {
   EXPECT_EQ(copy.leaves[0], copy.leaves[1]);  // a shared leaf stays shared
   EXPECT_FALSE(copy.leaves[2] || copy.fall);
 
+  Value plain = Value::map({{"list", Value::list({1})}});
+  const Value apart = ObjectExtensions::CustomDeepCopy(plain);
+  plain["list"].asList().push_back(2);
+  EXPECT_EQ(apart["list"].size(), 1u);
+
   std::string order;
   int field[2][3] = {{1, 2, 3}, {4, 5, 6}};
   ArrayExtensions::ForEach(

@@ -206,6 +206,16 @@ TEST_F(FileJobs, TakeUpLittleRoomHoweverOftenTheGameStarts) {
   EXPECT_EQ(run.loaded.size(), 3 * 301u);
 }
 
+TEST_F(FileJobs, ComeBackFromALongFile) {
+  base::makeFolder(files);
+  std::string jobs;
+  for (int i = 0; i < 1300; ++i) jobs += std::string(999, 'x') + ",1\n";
+  base::writeFile(file("TrackCalls0.txt"), jobs);
+  Launch run(folder);
+  start(run, 1300);
+  EXPECT_EQ(run.loaded.size(), 1300u);
+}
+
 // Each killed start without a network leaves what was being written to a file: mostly nothing, now and then a job.
 TEST_F(FileJobs, AreFewFilesHoweverOftenTheGameIsKilled) {
   base::makeFolder(files);

@@ -40,12 +40,18 @@ TEST(TcpTransport, AnswersEverythingWithAResult) {
   EXPECT_EQ(wait(line.Read(5)).ErrorInfo()->Message, "Exception occured attempting to read.");
   EXPECT_TRUE(wait(line.Connect("127.0.0.1", port)).IsSuccessful());
   const auto answer = line.Read(100);
-  EXPECT_TRUE(wait(line.Write("pïng")).IsSuccessful());
+  const std::string bytes(
+      "\0\xff\xfe\x80"
+      "A",
+      5);
+  EXPECT_TRUE(wait(line.Write(bytes)).IsSuccessful());
   EXPECT_EQ(wait(answer).Bytes, "pong");
-  const auto closed = wait(line.Read(100));
-  EXPECT_TRUE(closed.IsSuccessful());
-  EXPECT_EQ(closed.Bytes, "");
-  EXPECT_EQ(received, "pïng");
+  for (int twice = 0; twice < 2; ++twice) {
+    const auto closed = wait(line.Read(100));
+    EXPECT_TRUE(closed.IsSuccessful());
+    EXPECT_EQ(closed.Bytes, "");
+  }
+  EXPECT_EQ(received, bytes);
   line.Dispose();
   EXPECT_EQ(wait(line.Write("x")).ErrorInfo()->Message, "TcpTransport is disposed");
   server.reset();

@@ -60,7 +60,7 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   };
   for (int i = 0; i < 6; ++i) say(i % 2 ? ada : ben, "line " + std::to_string(i));
   everybodyKnows("a talk");
-  EXPECT_EQ(ben.chat.UnreadMessages.Value(), 6);
+  EXPECT_EQ(ben.chat.UnreadMessages.Value(), 3) << "only what the other says";
   ben.chat.MarkAllMessagesRead();
 
   backend.reset();  // in the middle of the conversation
@@ -147,7 +147,20 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
   for (int i = 0; i < 2; ++i) ada.chat.Received(message(-1, plain));
   EXPECT_EQ(ada.chat.UnreadMessages.Value(), 4) << "lines without a number are not the same line";
 
-  Message marked = message(93, plain);
+  // The player's own lines are never unread, wherever they are between the others.
+  ada.chat.MarkAllMessagesRead();
+  const int64_t own = 20000000001, other = 20000000002;
+  for (const auto& [id, sender] : {std::pair{100, own}, {101, other}, {102, own}, {103, other}, {104, own}})
+    ada.chat.Received(message(id, plain, sender));
+  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 2);
+  EXPECT_TRUE(ada.chat.IsFirstUnreadMessage(ada.chat.Messages.Count() - 4));
+  ada.chat.Deleted(102);
+  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 2);
+  ada.chat.Deleted(101);
+  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 1);
+  EXPECT_TRUE(ada.chat.IsFirstUnreadMessage(ada.chat.Messages.Count() - 2));
+
+  Message marked = message(105, plain);
   marked.Text = "what a <profanity>mess</profanity>";
   ada.chat.Received(marked);
   EXPECT_EQ(ada.read().back(), "what a mess") << "the service's marks are none of the reader's business";

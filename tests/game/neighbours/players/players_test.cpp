@@ -123,6 +123,21 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
   city.stage.frames(5);
   EXPECT_EQ(players.GetContest().GetRank(kBen), 1);
 
+  // Points that change while older saves are still being read.
+  const std::function<void()> changes[] = {[&] { notices.Messages.Add(says(kCleo, "ScoreChange")); },
+                                           [&] { players.ReloadAllPlayers(); }};
+  for (const auto& change : changes) {
+    shelf.saves[kCleo] = saveWith(70, 0);
+    players.ReloadAllPlayers();
+    city.stage.frames(2);  // their saves have arrived, but not all are taken over yet
+    ASSERT_FALSE(players.AreContestsReady());
+    shelf.saves[kCleo] = saveWith(95, 0);
+    change();
+    city.stage.frames(60);
+    EXPECT_TRUE(players.AreContestsReady());
+    EXPECT_EQ(players.GetContest().GetRank(kCleo), 1) << "by way " << &change - changes;
+  }
+
   // Without the services it soon gives up, and continues when they answer again.
   shelf.failures = 2;
   shelf.batches.clear();

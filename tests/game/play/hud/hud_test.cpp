@@ -249,6 +249,20 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   city.stage.frame(0.1);
   board.AddCurrency("Coin", 5);
   EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), 20) << "what comes meanwhile is no new burst";
+  // A reward arrives in icons of a few coins each. What the city earns by itself only counts.
+  for (const auto& [amount, collected] : {std::pair{4, false}, {1, true}, {8, true}, {12, true}}) {
+    city.stage.frames(60);
+    bool done = !collected;
+    if (collected) earn(amount, [&] { done = true; });
+    if (!collected) board.AddCurrency("Coin", amount);
+    float most = wallet.GetCoinParticleRate();
+    for (int frame = 0; frame < 600 && !done; ++frame) {
+      city.stage.frame();
+      most = std::max(most, wallet.GetCoinParticleRate());
+    }
+    EXPECT_TRUE(done);
+    EXPECT_EQ(most > 0, collected) << amount;
+  }
 
   board.Population.SetValue(99'999);
   const std::string shown = city.find("HUD/Safe/TopBar/People/Amount")->get<engine::Label>()->text();

@@ -23,7 +23,7 @@ class Gauge final : public ViewModelBase {
   int32_t GetLevel() const { return level; }
   bool IsOn() const { return on; }
   std::string GetState() const { return state; }
-  std::string GetMaterial() const { return material; }
+  base::OptText GetMaterial() const { return material; }
   std::string GetIcon() const { return icon; }
   engine::Ref<BuildingColorPalette> GetPalette() const { return palette; }
   void Begin() { SetProperty(level, level + 1, "GetLevel"); }
@@ -31,7 +31,8 @@ class Gauge final : public ViewModelBase {
   float angle = 90, share = 0.5f;
   int32_t level = 0;
   bool on = true;
-  std::string state = "Open", material = "screen", icon = "probe_icon";
+  std::string state = "Open", icon = "probe_icon";
+  base::OptText material = "screen";
   engine::Ref<BuildingColorPalette> palette;
 };
 
@@ -152,6 +153,17 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
        "B"},
   };
   for (const Case& one : cases) EXPECT_EQ(one.seen(show(one.components)), one.expected) << one.components;
+}
+
+TEST_F(Widgets, GetTheirOwnMaterialBackWithoutAName) {
+  const SceneObject& picture = show(R"("Picture": {}, "UIMaterialBinder": {"bindProperty": "GetMaterial"})");
+  for (const base::OptText& without : {base::OptText(), base::OptText("")}) {
+    for (const base::OptText& name : {base::OptText("screen"), without}) {
+      gauge->material = name;
+      gauge->NotifyPropertyChanged("GetMaterial");
+      EXPECT_EQ(picture.get<engine::Graphic>()->material != nullptr, name == "screen");
+    }
+  }
 }
 
 TEST_F(Widgets, HearOfATapOnceItHasDoneItsWork) {

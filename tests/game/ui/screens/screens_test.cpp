@@ -23,15 +23,22 @@ class Told final : public GameController {
   Told(std::string name, int32_t priority, std::string& log) : name_(std::move(name)), priority_(priority), log_(log) {}
   std::string Name() const override { return name_; }
   int32_t GetPriority() const override { return priority_; }
-  State CheckState() override { return state; }
+  State CheckState() override {
+    if (also["?"]) also["?"]();
+    return state;
+  }
   void Enter() override { note("+"); }
   void Suspend() override { note("z"); }
   void Resume() override { note("!"); }
   void Cleanup() override { note("-"); }
   State state = State::READY;
+  std::map<std::string, std::function<void()>> also;  // called within these calls; "?" is `CheckState`
 
  private:
-  void note(const char* what) { log_ += name_ + what + " "; }
+  void note(const char* what) {
+    log_ += name_ + what + " ";
+    if (also[what]) also[what]();
+  }
   const std::string name_;
   const int32_t priority_;
   std::string& log_;
@@ -95,6 +102,35 @@ TEST_F(Queue, TheTutorialKeepsOthersAway) {
   EXPECT_EQ(taken(), "FTUE+ dialog- DynamicQuestDialog+ ");
 }
 
+// B interrupts A. One of them ends from within a call that the list makes.
+TEST_F(Queue, AScreenMayEndInTheMiddleOfAnyCall) {
+  inner.Enable();
+  struct Case {
+    const char *who, *call, *ends, *calls;
+  };
+  for (const Case& one : {Case{"A", "z", "A", "A+ Az A- B+ B- "}, Case{"A", "z", "B", "A+ Az B- A! A- "},
+                          Case{"B", "?", "B", "A+ B- A- "}, Case{"B", "changed", "B", "A+ Az A! B- A- "},
+                          Case{"A", "!", "B", "A+ Az B+ A! B- A- "}, Case{"B", "-", "A", "A+ Az B+ A! B- A- "}}) {
+    SCOPED_TRACE(std::string(one.who) + one.call + " ends " + one.ends);
+    const auto a = std::make_shared<Told>("A", GameController::MID, log),
+               b = std::make_shared<Told>("B", GameController::HIGH, log);
+    const auto& ends = *one.ends == 'A' ? a : b;
+    (*one.who == 'A' ? a : b)->also[one.call] = [&] { ends->Exit(); };
+    const base::Subscription changed = inner.OnControllerChanged.on([&] {
+      if (inner.Controller() == b.get() && b->also["changed"]) b->also["changed"]();
+    });
+    inner.Add(a);
+    inner.Add(b);
+    stage.frames(2);
+    b->Exit();
+    stage.frames(2);
+    a->Exit();
+    EXPECT_EQ(taken(), one.calls);
+    EXPECT_FALSE(inner.Controller());
+    EXPECT_FALSE(inner.Holds("A") || inner.Holds("B"));
+  }
+}
+
 TEST_F(Queue, AScreenThatCannotBeginLetsTheNextOneIn) {
   struct Broken final : GameController {
     std::string Name() const override { return "broken"; }
@@ -111,14 +147,14 @@ TEST_F(Queue, AScreenThatCannotBeginLetsTheNextOneIn) {
   EXPECT_TRUE(log.ends_with("next+ ")) << log;
 }
 
-// Screens of any priority are added, become ready and end at random.
+// Screens of any priority are added, become ready and end at random, some of them from within a call of the list.
 TEST_F(Queue, EachComesAndGoesOnce) {
   outer.Enable(), inner.Enable();
   base::Random random(7);
   for (int round = 0; round < 50; ++round) {
     std::vector<std::shared_ptr<Told>> all;
     for (int i = 0; i < 40; ++i) {
-      const int32_t deed = random.between(0, 4);
+      const int32_t deed = random.between(0, 5);
       if (deed == 0 || all.empty()) {
         const bool late = random.between(0, 2) == 0;
         all.push_back(add(inner, std::to_string(all.size()), random.between(GameController::LOW, GameController::MAX),
@@ -126,6 +162,10 @@ TEST_F(Queue, EachComesAndGoesOnce) {
       }
       const auto& one = all[random.next() % all.size()];
       if (deed == 1) one->state = GameController::State::READY;
+      if (deed == 4) {
+        constexpr const char* kCalls[] = {"?", "+", "z", "!", "-"};
+        one->also[kCalls[random.between(0, 5)]] = [other = all[random.next() % all.size()].get()] { other->Exit(); };
+      }
       if (deed == 2 && (" " + log).find(" " + one->Name() + "- ") == std::string::npos) one->Exit();
       stage.frames(random.between(0, 3));
     }
@@ -159,6 +199,17 @@ TEST_F(Queue, EachComesAndGoesOnce) {
   back.OnBackButton();
   EXPECT_EQ(screen, 0);
   EXPECT_EQ(lesson, 1);
+  // A lesson may end the screen and leave the key to whoever comes next.
+  struct Ends final : IBackButtonHandler {
+    explicit Ends(ToDoList& list) : list(list) {}
+    bool OnBackButton() override { return list.Controller()->Exit(), false; }
+    ToDoList& list;
+  };
+  Ends ends(inner);
+  back.OuterToDoListHandler = &ends;
+  back.OnBackButton();
+  EXPECT_FALSE(inner.Controller());
+  EXPECT_EQ(screen, 0);
 }
 
 struct Screens : testing::Test {

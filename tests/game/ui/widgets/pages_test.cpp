@@ -65,5 +65,27 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
   }
 }
 
+TEST(Pages, WithoutAGridAreAllVisible) {
+  kit::Screens shown;
+  engine::SceneObject& view = engine::makeObject("View", shown.canvas);
+  view.add<engine::Rect>().setSizeDelta({800, 1000});
+  engine::SceneObject& content = engine::makeObject("Pages", &view);
+  content.add<engine::Rect>().setSizeDelta({800, 1000});
+  auto& scroll = view.add<CustomScrollRect>();
+  scroll.m_Content = content.need<engine::Rect>();
+  scroll.SnapWhenReady = 0;
+  const engine::OpacityGroup* groups[2];
+  for (const engine::OpacityGroup*& group : groups) {
+    engine::SceneObject& page = engine::makeObject("Page", &content);
+    page.add<engine::Rect>();
+    group = &page.add<engine::OpacityGroup>();
+  }
+  shown.stage.frames(3);
+  for (const engine::OpacityGroup* group : groups) {
+    EXPECT_EQ(group->alpha, 1);
+    EXPECT_TRUE(group->takesTouches);
+  }
+}
+
 }  // namespace
 }  // namespace game

@@ -16,6 +16,7 @@
 #include "game/ui/widgets/safe_area.h"
 #include "game/ui/widgets/screen_metrics.h"
 #include "game/ui/widgets/small.h"
+#include "game/ui/widgets/tooltip.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -73,6 +74,44 @@ TEST_F(Pieces, ATabShowsItsPageAndAChoiceHoldsOnAllScreens) {
   EXPECT_TRUE(!red.GetState() && blue.GetState());
   ButtonGroupViewModel::Force("Colour", "red");
   EXPECT_TRUE(red.GetState());
+}
+
+TEST_F(Pieces, APanelFitsTheCountersHoweverLateTheyCome) {
+  UIContext& context = shown.systems->Context;
+  const auto before = context.HUDRoot;
+  for (int round = 0; round < 2; ++round) {  // the counters come back, too
+    context.HUDRoot = nullptr;
+    const auto& panel = authored<ResolutionToHUD>([](ResolutionToHUD&) {});
+    shown.stage.frames(2);
+    SceneObject& hud = object("HUD", {700, 900});
+    SceneObject& area = object("Safe", {0, 0}, &hud);
+    area.add<UISafeArea>();
+    context.HUDRoot = hud;
+    shown.stage.frames(2);
+    EXPECT_EQ(panel.object().need<Rect>().size(), area.need<Rect>().size());
+    engine::destroy(engine::Ref<SceneObject>(hud));
+  }
+  context.HUDRoot = before;
+}
+
+TEST_F(Pieces, ATooltipOpenedWhileAnotherClosesIsTheOnlyOne) {
+  constexpr const char* kWords = "HotAirBalloon_Tip";
+  SceneObject &first = object("First"), &second = object("Second"), &third = object("Third");
+  const auto bubbles = [&] { return shown.systems->Context.TooltipRoot->all<TooltipViewModel>(engine::Search::All); };
+  Tooltip::Show(first, {}, "", "", kWords);
+  {
+    bool once = false;
+    const base::Subscription hidden = Tooltip::OnTooltipHidden().on([&] {
+      if (!std::exchange(once, true)) Tooltip::Show(second, {}, "", "", kWords);
+    });
+    Tooltip::Show(third, {}, "", "", kWords);
+    shown.stage.frame();
+    ASSERT_EQ(bubbles().size(), 1u);
+    EXPECT_EQ(bubbles()[0]->Target(), &second);
+  }
+  Tooltip::Hide();
+  shown.stage.frame();
+  EXPECT_TRUE(bubbles().empty());
 }
 
 TEST_F(Pieces, AStampGoesByItselfOnceItsClipHasPlayed) {

@@ -74,6 +74,19 @@ TEST_F(Behaviours, GiveThingsIntoAHandAndTakeThemBack) {
   EXPECT_FALSE(who.get<AnimationEventHelper>()->GetProp("Hammer"));
 }
 
+TEST_F(Behaviours, TakeAwayWhatAFigureBrings) {
+  SceneObject& figure = shown.show(
+      R"({"Rect": {}, "AnimationEventHelper": {"Props": [{"PropName": "Hat", "PropInstance": {"node": "Head/Hat"}}]},
+          "Animator": {"controller": {"type": "AnimatorController", "parameters": [{"name": "go"}],
+            "states": [{"name": "Rests", "transitions": [{"to": "Bows", "when": [{"parameter": "go"}]}]},
+                       {"name": "Bows", "behaviours": [{"type": "RemovePropBehavior", "PropName": "Hat", "When": "OnEnter"}]}]}},
+          "children": [{"name": "Head", "Rect": {}, "children": [{"name": "Hat", "Rect": {}}]}]})");
+  EXPECT_EQ(figure.get<AnimationEventHelper>()->GetProp("Hat"), figure.find("Hat"));
+  shown.frame();
+  go(figure, "go");
+  EXPECT_FALSE(figure.find("Hat"));
+}
+
 TEST_F(Behaviours, TellWhoListensToAState) {
   SceneObject& who = worker("", R"({"type": "StateTransitionMonitor"})");
   std::string told;

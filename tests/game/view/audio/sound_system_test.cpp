@@ -182,6 +182,22 @@ TEST_F(Sounds, OnlyTheLatestSystemSpeaks) {
   EXPECT_TRUE(second.IsSoundEventPlaying("QuestStart"));
 }
 
+TEST_F(Sounds, ALoopThatWasLeftRunningEndsWithTheSystem) {
+  engine::SceneObject& clock = engine::makeObject("Clock");
+  {
+    SoundSystem sounds(host, shown.db);
+    LoopingSoundSettings ticks{.soundIds = {"ButtonClick"}, .isLooping = true, .loopingDelay = 0.2f};
+    ticks.sourceObject = clock;
+    sounds.OnAdvancedAudioEvent(
+        {.eventType = AdvancedAudioEventType::StartTriggerSoundLoop, .loopingSoundSettings = ticks});
+    sounds.CleanupTriggerSoundEnumerators();
+    frames(sounds, 5);
+  }
+  const auto left = host.start([]() -> engine::Routine { co_yield engine::Seconds{1}; }());
+  shown.stage.frames(20, 0.1);
+  EXPECT_FALSE(left.running()) << "the speaker itself goes on";
+}
+
 // Sounds that templates ask for. Screens are switched off and on once while they are created.
 struct TemplateSounds : Sounds {
   SoundSystem sounds{host, shown.db};

@@ -105,6 +105,36 @@ TEST_F(Tweens, EndsMayThrowAwayTheWholeSequence) {
   EXPECT_TRUE(told.empty());
 }
 
+TEST_F(Tweens, AnyCallbackMayReplaceOrDestroyTheWholeSequence) {
+  for (const std::string when : {"begin", "start", "interrupt"}) {
+    for (const bool destroys : {false, true}) {
+      SCOPED_TRACE(when + (destroys ? " destroys it" : " replaces it"));
+      auto all = std::make_unique<Sequence>();
+      const auto act = [&] {
+        if (destroys) return all.reset();
+        all->Reset();
+        all->WaitFor(driver, 0.1f, tell("new"));
+      };
+      all->WaitFor(driver, 0);
+      Group& inner = all->AddGroup();
+      if (when == "start") inner.SetOnStart(act);
+      if (when == "interrupt") {
+        inner.SetOnInterrupt(act);
+        inner.WaitFor({}, 1);  // fails without an object
+      }
+      const auto begin = [&] {
+        if (when == "begin") act();
+      };
+      inner.Custom(
+          driver, 0.1f, begin, [](float) {}, 0, tell("old"));
+      inner.WaitFor(driver, 0.1f, tell("old"));
+      stage.frames(10, 0.1);
+      EXPECT_EQ(std::exchange(told, {}), destroys ? std::vector<std::string>() : std::vector<std::string>{"new"});
+      EXPECT_EQ(QTween::Running(), 0);
+    }
+  }
+}
+
 TEST_F(Tweens, WhatGoesWithOneMayBeginOthers) {
   constexpr size_t kMany = 100;
   const auto beginMany = [&] {

@@ -113,6 +113,9 @@ TEST_F(AdLibrary, KeepsARewardForAllWhoHoldIt) {
   const RewardPtr held = ad.Reward();
   EXPECT_EQ(ad.Reward()->Value(), "50");
   EXPECT_EQ(Called("destroyReward"), 0) << "of the one who still holds it";
+  RewardedAd other("gems");
+  for (int twice = 0; twice < 2; ++twice) other.Dispose();
+  EXPECT_EQ(Called("destroyRewardedAd"), 1);
 }
 
 TEST_F(AdLibrary, ValidatesACreditOnce) {
@@ -129,10 +132,12 @@ TEST_F(AdLibrary, ValidatesACreditOnce) {
     credit->Validate([&](const RewardPtr& reward) { given += reward->Value(); },
                      [&](const std::string& code, const std::string& message) { given += code + message; });
   };
+  credit->Validate(nullptr, nullptr);
   ask();
   receive("OnValidationSuccess", "-7,8");
   receive("OnValidationSuccess", "-7,8");
   EXPECT_EQ(given, "50");
+  credit->Validate(nullptr, nullptr);
   ask();
   receive("OnValidationFailure", "-7,odd");
   EXPECT_EQ(given, "50UnknownSystem error");

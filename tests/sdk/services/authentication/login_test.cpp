@@ -24,6 +24,7 @@ LoginError errorOf(const AttachResult& result) {
   EXPECT_FALSE(result.IsSuccessful());
   const AttachError error = result.ErrorValue();
   const auto* info = std::get_if<LoginErrorInfo>(&error);
+  EXPECT_NE(result.ErrorInfo()->ToString().find(info ? "LoginError: " : "AttachConflict: "), std::string::npos);
   return info ? info->LoginError : LoginError::Unknown;
 }
 
@@ -48,6 +49,17 @@ TEST_F(Accounts, AGuestStaysTheSamePlayer) {
   EXPECT_EQ(anna->line->wait(anna->flow().Logout()).ErrorValue(), LogoutError::NotLoggedIn);
   EXPECT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
+}
+
+TEST_F(Accounts, ARenewalNeverBringsBackTheLastPlayer) {
+  const auto anna = phone();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  const Pid first = anna->player();
+  const auto changing = anna->flow().LoginNew(false);
+  const auto renewing = anna->flow().Renew();
+  EXPECT_TRUE(anna->line->wait(renewing).IsSuccessful());
+  EXPECT_TRUE(changing.ended());
+  EXPECT_NE(anna->player(), first);
 }
 
 TEST_F(Accounts, AreKeptThroughTroubleAndForgottenOnlyWhenRefused) {

@@ -13,6 +13,16 @@ struct Member : kit::Player {
   GuildsServiceBase& teams = client;
 };
 
+TEST(Teams, APaymentMayLackItsNumberAndDate) {
+  using Form = JsonForm<GuildCurrencyTransactionResult>;
+  GuildCurrencyTransactionResult paid;
+  Form::read(base::Value::map({{"applied", true}}), paid);
+  EXPECT_TRUE(paid.Applied);
+  EXPECT_EQ(paid.TransactionId, 0);
+  for (const base::Value& wrong : {base::Value(), base::Value("x")})
+    EXPECT_THROW(Form::read(base::Value::map({{"transactionId", wrong}}), paid), base::Error);
+}
+
 TEST(Teams, AreLedByTheirMembers) {
   backend::Backend backend({}, backend::allServices());
   Member ada(backend, 20000000001), ben(backend, 20000000002), cleo(backend, 20000000003);

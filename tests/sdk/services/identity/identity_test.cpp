@@ -42,6 +42,7 @@ TEST_F(IdentityAnswers, AreAccountsOrErrors) {
     const IdentityServiceError& error = recovered.ErrorInfo()->Error;
     EXPECT_EQ(error.Category, one.category);
     EXPECT_EQ(error.Message, one.message);
+    EXPECT_NE(recovered.ErrorInfo()->ToString().find(one.message), std::string::npos);
     const bool conflict = one.category == Category::ExtLoginAttachedToDifferentAccount;
     EXPECT_EQ(conflictingPlayer(error.Detail), conflict ? std::optional(Pid(int64_t{20000000002})) : std::nullopt);
   }

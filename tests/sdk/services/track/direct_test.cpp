@@ -7,6 +7,7 @@
 #include "sdk/services/track/call_words.h"
 #include "sdk/services/track/typed_events.h"
 #include "tests/kit/connection/connection.h"
+#include "tests/kit/web_server.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::track {
@@ -92,6 +93,27 @@ TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
   const AnalyticsFlow flow = line.wait(direct.GetSandboxAndAnalyticsFlow("7")).SuccessValue();
   EXPECT_EQ(flow.Flow, "standard");
   EXPECT_TRUE(flow.IsSandbox);
+}
+
+TEST_F(TrackedDirectly, AFlowThatCannotBeReadIsAnError) {
+  struct Case {
+    const char *answer, *flow;  // null: an error
+    bool isSandbox = false;
+  };
+  kit::WebServer server;
+  kit::Connection there(server.url());
+  there.login("mine", Pid(20000000001));
+  AppLoadIds loads{preferences, there.client, hooks, "1.2", false};
+  DirectCalls asks(there.client, loads, hooks);
+  for (const Case& one : {Case{"x", nullptr}, Case{"[]", nullptr}, Case{"", nullptr}, Case{"{}", ""},
+                          Case{R"({"data":{"analyticsFlow":"short","isSandbox":"true"}})", "short", true}}) {
+    server.on("track/getAnalyticsFlow", backend::Reply{.body = one.answer});
+    const auto asked = there.wait(asks.GetAnalyticsFlow("7"));
+    ASSERT_EQ(asked.IsSuccessful(), one.flow != nullptr) << one.answer;
+    if (!one.flow) continue;
+    EXPECT_EQ(asked.SuccessValue().Flow.value_or(""), one.flow);
+    EXPECT_EQ(asked.SuccessValue().IsSandbox, one.isSandbox);
+  }
 }
 
 TEST(TrackedCalls, AreNamedInTheLog) {

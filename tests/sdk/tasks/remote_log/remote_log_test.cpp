@@ -172,20 +172,18 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
   for (int i = 0; i < 6; ++i) beat();
   EXPECT_EQ(client_->take().size(), 4u);
   EXPECT_EQ(dropped, std::vector{LogEntryDroppedCause::MaxRetriesReached});
-  EXPECT_FALSE(logCalls_.empty());  // it is sent after the next start
+  EXPECT_EQ(logCalls_.size(), 1u);  // it is sent after the next start
 
-  logCalls_.clear();
   client_->answer = [](const Value&) {
     const Value data =
         Json::Deserialize(R"({"data":[{"status_code":0},{"status_code":7,"error_data":{"category":"x"}}]})");
     return base::finished(Client::Reply{true, data, nullptr});
   };
-  package->Service()->Log({{"info", {{"m", "1"}}}, {"info", {{"m", "2"}}}}, {});
+  package->Service()->Log({{"info", {{"m", "0"}}}, {"info", {{"m", "2"}}}}, {});
   beat();
   ASSERT_EQ(logCalls_.size(), 1u);
-  EXPECT_EQ(logCalls_.begin()->second, Lines{R"({"m":"2"},info)"});
+  EXPECT_EQ(logCalls_.begin()->second, (Lines{R"({"m":"2"},info)", R"({"m":"1"},info)"}));
 
-  logCalls_.clear();
   client_->answer = [](const Value&) { return base::faulted<Client::Reply>(base::BadOperation("broken")); };
   package->Service()->Log("info", {{"m", "3"}});
   beat();
@@ -193,7 +191,36 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
   package->Service()->Log("info", {{"m", "4"}});
   beat();
   EXPECT_EQ(client_->take().size(), 3u);  // the failed batch is neither repeated nor stored
-  EXPECT_TRUE(logCalls_.empty());
+  ASSERT_EQ(logCalls_.size(), 1u);
+  EXPECT_EQ(logCalls_.begin()->second, (Lines{R"({"m":"1"},info)", R"({"m":"2"},info)"}));
+}
+
+// Whatever else is sent in the meantime.
+TEST_F(RemoteLog, SendsWhatWasRefusedOrGivenUpAfterTheNextStart) {
+  client_->loggedIn = true;
+  const auto good = client_->answer;
+  const auto refuse = [](const Value&) {
+    return base::finished(Client::Reply{true, Json::Deserialize(R"({"data":[{"status_code":7}]})"), nullptr});
+  };
+  const auto fail = [](const Value&) { return base::finished(Client::Reply{}); };
+  for (const auto& bad : {std::function<Task<Client::Reply>(const Value&)>(refuse), {fail}}) {
+    auto package = start();
+    client_->answer = bad;
+    package->Service()->Log("info", {{"m", "waits"}});
+    for (int i = 0; i < 6; ++i) beat();
+    client_->answer = good;
+    for (int i = 0; i < 3; ++i) {
+      package->Service()->Log("info", {{"m", "goes"}});
+      beat();
+    }
+    client_->take();
+    package.reset();
+    package = start();
+    beat();
+    EXPECT_EQ(client_->take(), Lines{R"(log/v1/app/42/levels {"data":[{"m":"waits","level":"info"}]})"});
+    package.reset();
+    EXPECT_TRUE(logCalls_.empty());
+  }
 }
 
 TEST_F(RemoteLog, SingleSendsReadTheirErrors) {
