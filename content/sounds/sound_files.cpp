@@ -46,7 +46,10 @@ std::string asVorbis(const Recording& recording) {
   std::string out;
   vorbis_info info;
   vorbis_info_init(&info);
-  if (vorbis_encode_init_vbr(&info, 2, kRate, .35f) != 0)
+  // Most of a player's download is music, so it is packed harder than the short sounds.
+  constexpr double kShort = 20;  // seconds
+  const float quality = recording.seconds() > kShort ? 0 : .35f;
+  if (vorbis_encode_init_vbr(&info, 2, kRate, quality) != 0)
     throw base::BadOperation("The Vorbis encoder could not be started.");
   vorbis_comment comment;
   vorbis_comment_init(&comment);

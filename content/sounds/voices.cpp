@@ -49,11 +49,15 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
     const double hz = s.hz * p.ratio;
     if (hz > kRate * 0.45) continue;
     const double volume = p.volume * std::pow(softness, std::log2(p.ratio) + 1), step = kTurn * hz / kRate;
-    const double fade = std::exp(-6.0 / (p.decay * kRate));
-    double level = volume, phase = random.unit() * 0.3;
-    for (size_t i = 0; i < out.size(); ++i, level *= fade, phase += step) {
-      const double attack = std::min(1.0, static_cast<double>(i) / (touch * kRate));
-      out[i] += static_cast<float>(level * attack * std::sin(phase));
+    const double fade = std::exp(-6.0 / (p.decay * kRate)), phase = random.unit() * 0.3;
+    // Each sample of a fading sine follows from the two before it.
+    const double keeps = 2 * fade * std::cos(step), takes = fade * fade;
+    double before = volume * std::sin(phase - step) / fade, now = volume * std::sin(phase);
+    const auto touched = static_cast<size_t>(touch * kRate);
+    const size_t end = std::min(out.size(), static_cast<size_t>(p.decay * 2 * kRate));  // then it is 100 dB softer
+    for (size_t i = 0; i < end; ++i) {
+      out[i] += static_cast<float>(i < touched ? now * static_cast<double>(i) / static_cast<double>(touched) : now);
+      before = std::exchange(now, keeps * now - takes * before);
     }
   }
   Filter wood(std::min(s.hz * 1.5, 1100.0), 0.8);  // a thud, no tick
@@ -136,6 +140,92 @@ Samples pad(const Stroke& s, Random& r) {
     a += kTurn * s.hz * 1.002 / kRate;
     b += kTurn * s.hz * 0.998 / kRate;
     out[i] = static_cast<float>(0.3 * s.force * swell * (std::sin(a) + std::sin(b) + 0.15 * std::sin(2 * a)));
+  }
+  return out;
+}
+
+// A point that turns at a changing pitch; its height is a sine.
+class Turning {
+ public:
+  void tune(double hz) { along_ = std::cos(kTurn * hz / kRate), up_ = std::sin(kTurn * hz / kRate); }
+  void step() {
+    const double x = x_ * along_ - y_ * up_;
+    y_ = x_ * up_ + y_ * along_, x_ = x;
+  }
+  double sine() const { return y_; }
+  double cosine() const { return x_; }
+
+ private:
+  double x_ = 1, y_ = 0, along_ = 1, up_ = 0;
+};
+
+// A wooden flute: breath first, then the tone; it trembles only once it has settled.
+Samples flute(const Stroke& s, Random& r) {
+  constexpr double kRelease = .09, kSettles = .35;
+  Samples out = silence(s.seconds + 4 * kRelease);
+  Filter breath(std::min(s.hz * 2, 4000.0), 1.2);
+  Turning tone;
+  const double rise = .035 + .03 * (1 - s.force), rate = 4.7 + .6 * r.unit(), bright = .35 + .65 * s.force;
+  for (size_t i = 0; i < out.size(); ++i) {
+    const double t = static_cast<double>(i) / kRate;
+    if (i % 32 == 0) {
+      const double settled = std::clamp((t - kSettles) / .4, 0.0, 1.0), arrives = std::exp(-t * 60);
+      tone.tune(s.hz * (1 + .0035 * settled * std::sin(kTurn * rate * t) - .012 * arrives));
+    }
+    tone.step();
+    const double sine = tone.sine(), second = 2 * sine * tone.cosine(), third = sine * (3 - 4 * sine * sine);
+    const double held = t < s.seconds ? 1 : std::exp((s.seconds - t) / kRelease * 2);
+    const double air = .5 * std::exp(-t * 22) + .035;
+    out[i] = static_cast<float>(.42 * s.force * held * std::min(1.0, t / rise) *
+                                (sine + bright * (.22 * second + .1 * third) + air * breath.band(noise(r))));
+  }
+  return out;
+}
+
+// A small accordion: two tongues of brass a hair apart, whose high partials wake later.
+Samples reed(const Stroke& s, Random& r) {
+  constexpr double kRelease = .05;
+  constexpr size_t kMost = 9;
+  Samples out = silence(s.seconds + 5 * kRelease);
+  const size_t partials = std::clamp<size_t>(static_cast<size_t>(kRate * .4 / s.hz), 1, kMost);
+  double loud[kMost], awake[kMost]{}, wakes[kMost];
+  for (size_t n = 0; n < partials; ++n) {
+    const double order = static_cast<double>(n + 1);
+    loud[n] = std::pow(order, -.9 - .7 * (1 - s.force)) * (n % 2 == 1 ? .7 : 1);
+    wakes[n] = 1 / (kRate * (.012 + .012 * order * (1.4 - s.force)));
+  }
+  Turning tongues[2];
+  tongues[0].tune(s.hz * (1 - .0012)), tongues[1].tune(s.hz * (1 + .0012 + .0004 * r.unit()));
+  for (size_t i = 0; i < out.size(); ++i) {
+    const double t = static_cast<double>(i) / kRate;
+    double sum = 0;
+    for (size_t n = 0; n < partials; ++n) awake[n] += (1 - awake[n]) * wakes[n];
+    for (Turning& tongue : tongues) {
+      tongue.step();
+      double before = 0, now = tongue.sine();  // the sine of each multiple follows from the two before it
+      for (size_t n = 0; n < partials; ++n) {
+        sum += loud[n] * awake[n] * now;
+        before = std::exchange(now, 2 * tongue.cosine() * now - before);
+      }
+    }
+    const double held = t < s.seconds ? 1 : std::exp((s.seconds - t) / kRelease * 2);
+    out[i] = static_cast<float>(.16 * s.force * held * sum);
+  }
+  return out;
+}
+
+// Two people: four palms within 24 thousandths of a second.
+Samples clap(const Stroke& s, Random& r) {
+  Samples out = silence(.16);
+  double when = 0;
+  for (int palm = 0; palm < 4; ++palm, when += .004 + .004 * r.unit()) {
+    Filter hollow(s.hz * (1.9 + .9 * r.unit()), 1.6);
+    const bool last = palm == 3;
+    const double loud = 3 * s.force * (last ? 1.5 : .8 + .4 * r.unit()), fade = last ? 55 : 190;
+    for (auto i = static_cast<size_t>(when * kRate); i < out.size(); ++i) {
+      const double t = static_cast<double>(i) / kRate - when;
+      out[i] += static_cast<float>(loud * std::exp(-t * fade) * std::min(1.0, t * 2500) * hollow.band(noise(r)));
+    }
   }
   return out;
 }
@@ -251,10 +341,11 @@ struct Named {
   std::string_view name;
   Voice voice;
 };
-constexpr Named kVoices[] = {
-    {"marimba", marimba}, {"thumb", thumb}, {"guitar", guitar}, {"bass", bass},     {"pad", pad},      {"brush", brush},
-    {"kick", kick},       {"bell", bell},   {"cup", cup},       {"wood", wood},     {"paper", paper},  {"pop", pop},
-    {"whoosh", whoosh},   {"bird", bird},   {"step", step},     {"breeze", breeze}, {"sparks", sparks}};
+constexpr Named kVoices[] = {{"marimba", marimba}, {"thumb", thumb}, {"guitar", guitar}, {"bass", bass},
+                             {"pad", pad},         {"brush", brush}, {"kick", kick},     {"bell", bell},
+                             {"cup", cup},         {"wood", wood},   {"paper", paper},   {"pop", pop},
+                             {"whoosh", whoosh},   {"bird", bird},   {"step", step},     {"breeze", breeze},
+                             {"sparks", sparks},   {"flute", flute}, {"reed", reed},     {"clap", clap}};
 
 }  // namespace
 

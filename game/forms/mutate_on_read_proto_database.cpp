@@ -1,6 +1,7 @@
 #include "game/forms/mutate_on_read_proto_database.h"
 
 #include "game/data/definitions/field_access.h"
+#include "game/data/records/project.h"
 #include "game/data/records/setting.h"
 
 namespace game {
@@ -44,6 +45,11 @@ const ProtoData* MutateOnReadProtoDatabase::copied(const ProtoData* original) co
   if (!due_.remove(original->id)) return original;
   std::shared_ptr<ProtoData> copy = overrides_.ApplyTo(*original, variants_);
   if (!copy) return original;
+  if (const auto* project = as<ProtoProject>(original)) {  // set by its schedule, which does not run again
+    auto& changed = static_cast<ProtoProject&>(*copy);
+    changed.ProjectIndex = project->ProjectIndex;
+    changed.ProjectScheduleId = project->ProjectScheduleId;
+  }
   copies_[original->id] = copy;
   copy->PostLoadFixup(const_cast<MutateOnReadProtoDatabase&>(*this));
   return copy.get();

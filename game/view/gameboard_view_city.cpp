@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/data/per_run.h"
+#include "base/data/random.h"
 #include "base/tasks/clock.h"
+#include "engine/draw/camera.h"
 #include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -190,9 +193,28 @@ void GameboardViewCity::Gleam(TileCoordinates tile, bool on) {
   reswapMaterials(tile);
 }
 
+static bool isInSight(const SceneObject& object) {
+  const engine::Camera* camera = engine::Camera::main();
+  const glm::vec3 at = camera ? camera->worldToViewport(object.transform().position()) : glm::vec3(-1);
+  return std::min(at.x, at.y) >= 0 && std::max(at.x, at.y) <= 1;
+}
+
 void GameboardViewCity::RealizeChanges(bool) {
   // One sound for all construction started in this frame, when it has landed.
   if (startedConstruction_ && !startedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
+  // Later, the work is heard every few seconds while a site is in sight.
+  constexpr float kLeast = 2, kMost = 3;
+  constexpr double kNearlyDone = 0.5;
+  static base::PerRun<double> nextWork;
+  const double now = engine::frameTime().now;
+  const auto isAtWork = [this](int32_t tile) {
+    const Data* shown = find(TileCoordinates(tile));
+    return shown && shown->go && secondsLeft(*shown->data) > kNearlyDone && isInSight(*shown->go);
+  };
+  if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(sites_, isAtWork))) {
+    if (!startedConstruction_) RaiseAudio("ConstructionWork");
+    *nextWork = now + base::chance().between(kLeast, kMost);
+  }
   startedConstruction_ = startedMerge_ = false;
   newStreets_ = 0;
   popFinished();

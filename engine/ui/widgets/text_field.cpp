@@ -12,6 +12,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/label.h"
 #include "engine/ui/pointer/event_system.h"
+#include "engine/ui/widgets/button.h"
 
 namespace engine {
 
@@ -130,6 +131,7 @@ void TextField::OnPointerClicked(PointerEvent& event) {
   }
   touched_ = frameTime().realNow;
   repaint();
+  Button::anyClicked().raise();  // it answers a touch as a button does
 }
 
 void TextField::OnSelected(bool on) {

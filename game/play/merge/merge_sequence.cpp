@@ -18,6 +18,7 @@
 #include "game/play/board/into_picture.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/shell/climbing_note.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -42,6 +43,7 @@ constexpr float kDuckFrom = 0.1f, kDuckTo = 0.75f, kDucked = 0.45f, kDuckWide = 
 constexpr float kUsualRoof = 0.6f;
 constexpr float kBreath = 0.1f;   // pause before several results
 constexpr float kTidies = 0.02f;  // seconds to remove the target's decorations
+constexpr float kMelody = 0.2f;   // seconds until the last note of a merge's melody
 constexpr const char *kGather = "effects/gather", *kGift = "effects/gift";
 // The rest of the city stays pale until the result is shown.
 constexpr double kMoment = 0.75, kMomentOfMany = 0.95;
@@ -162,7 +164,7 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
   if (gifts > 0 && board) {
     burst(kGift, *board, overGift);
     flyOff("CityMergeBonusFlyoff", gifts, overGift, *board);
-    RaiseAudio("FireworkCheer");
+    RaiseAudio("MergeGift");
     co_yield engine::Seconds{1.1};
   }
   if (!discovered.empty() && board) {
@@ -214,12 +216,14 @@ void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone,
   }
 }
 
-// Varies the pitch, so that merges in a row do not sound the same.
-void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
+// The last note is heard when the group has come together, after `seconds`.
+void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float seconds) {
   const std::string id = MergeSound(db, merged);
   const auto* sound = db.GetDataByTypeAndId<ProtoSound>(id);
   const float step = sound ? base::chance().between(sound->pitchMin, sound->pitchMax) : 0;
-  RaiseAudio({.id = id, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
+  const float delay = std::max(0.0f, seconds - kMelody);
+  RaiseAudio({.id = id, .delay = delay, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
+  if (delay > 0) RaiseAudio("Move");  // the player's hand is answered at once
 }
 
 // How the buildings of the group come together where the first of them stands.
@@ -286,7 +290,7 @@ class Gathering {
     resize(guest.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
     if (way < 1 || std::exchange(guest.there, true)) return;
     swell_ += 0.07f;
-    RaiseAudio("Move");
+    RaiseAudio({.id = "TwinJoins", .freqMult = ClimbingNote(joined_++)});
   }
 
   const glm::vec3 middle_;
@@ -295,6 +299,7 @@ class Gathering {
   std::vector<Guest> guests_;
   glm::vec3 from_{0};
   float roof_ = kUsualRoof, swell_ = 1;
+  int32_t joined_ = 0;
 };
 
 engine::Routine play(std::shared_ptr<Merge> merge) {
@@ -313,7 +318,6 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(better->id);
   const base::Hold quiet =
       isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
-  playMergeSound(db, building);
   bool touched = false;  // the player already reaches for the next building
   const base::Subscription reaching = root.GameboardInputSystem->OnPressed.on([&touched] { touched = true; });
 
@@ -327,6 +331,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   // The save changes at once; the board shows the result when the group has come together.
   std::array asBefore{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};
   Gathering gathering(board, group, middle, merge->model);
+  playMergeSound(db, building, gathering.length());
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
   constexpr float kGrows = 0.5f;                                          // tiles, at most

@@ -1,6 +1,7 @@
 // Shows the result once the ball is in its pocket. The save is already up to date.
 #include "engine/scene/frame_time.h"
 #include "game/play/minigame/pachinko.h"
+#include "game/shell/climbing_note.h"
 #include "game/shell/sound.h"
 
 namespace game {
@@ -60,11 +61,12 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   almostDone_ = true;
 
   float tick = 0;
+  int32_t ticks = 0;
   const Show rollUp = [&](float u) {
     constexpr float kTick = 0.1f;
     const float share = u * resultRollupSeconds / resultAnimationSeconds;
     if (factor > 1 && share < 1 && clock_ >= tick) {
-      RaiseAudio("CoinLands");
+      RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(ticks++)});
       tick = clock_ + kTick;
     }
     for (auto& [item, amount] : winnings_) {

@@ -9,6 +9,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/currencies.h"
 #include "game/data/records/daily_task.h"
+#include "game/shell/climbing_note.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -230,14 +231,19 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
   }
 }
 
-// Streams that land together make one sound; a single icon, and the last of each stream, is always heard.
+// Streams that land together make one sound that climbs; a single icon, and the last of each stream, is always heard.
 static void ring(bool isLast) {
-  constexpr double kApart = 0.12;  // seconds
-  static base::PerRun<double> next;
-  const double now = engine::frameTime().now;
-  if (!isLast && now < *next) return;
-  *next = now + kApart;
-  RaiseAudio(isLast ? "LastLands" : "CoinLands");
+  constexpr double kApart = 0.12, kRow = 0.6;  // seconds; after kRow without a sound, the next one begins a new row
+  struct Rung {
+    double at = -1;
+    int32_t notes = 0;
+  };
+  static base::PerRun<Rung> last;
+  const double passed = engine::frameTime().now - last->at;
+  if (!isLast && passed < kApart) return;
+  if (passed > kRow) last->notes = 0;
+  last->at = engine::frameTime().now;
+  isLast ? RaiseAudio("LastLands") : RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(last->notes++)});
 }
 
 // Each icon raises the counter by its share; the last one adds the rest.

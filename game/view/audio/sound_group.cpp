@@ -60,15 +60,19 @@ SoundGroup::Voice* SoundGroup::Choose(const ProtoSound& sound) {
   return chosen;
 }
 
-// Music never plays the same file twice in a row, if there are others.
+// Deals the files like shuffled cards: each is played once before any is repeated, and none follows itself.
 const std::string& SoundGroup::draw(const ProtoSound& sound) {
   const auto& files = sound.soundFiles;
-  const auto before = std::ranges::find(files, piece_);
-  const bool another = sound.group == ProtoSoundGroup::music && files.size() > 1 && before != files.end();
-  auto chosen = static_cast<size_t>(base::chance().between(0, static_cast<int>(files.size()) - another));
-  if (another && chosen >= static_cast<size_t>(before - files.begin())) ++chosen;
-  if (sound.group == ProtoSoundGroup::music) piece_ = files[chosen];
-  return files[chosen];
+  auto& [left, last] = dealt_[sound.id];
+  if (std::ranges::any_of(left, [&](size_t file) { return file >= files.size(); })) left.clear();  // a new record
+  const bool isNew = left.empty();
+  for (size_t file = 0; isNew && file < files.size(); ++file) left.push_back(file);
+  const bool another = isNew && files.size() > 1 && last < files.size();
+  if (another) std::swap(left[last], left.back());
+  const int32_t chosen = base::chance().between(0, static_cast<int32_t>(left.size()) - another);
+  last = std::exchange(left[static_cast<size_t>(chosen)], left.back());
+  left.pop_back();
+  return files[last];
 }
 
 SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const Play& how) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -63,7 +64,11 @@ class SoundGroup {
   void apply(Voice& voice) const;
   const std::string& draw(const ProtoSound& sound);
   std::vector<Voice> voices_;
-  std::string piece_;  // last music file
+  struct Deal {
+    std::vector<size_t> left;  // files that were not played yet in this round
+    size_t last = SIZE_MAX;
+  };
+  std::map<std::string, Deal> dealt_;  // by sound id
   float volume_ = 1;
   bool mute_ = false;
 };

@@ -24,6 +24,8 @@ class MutateOnReadTest : public testing::Test {
       content.add<ProtoChestLootTable>("other").FixedDrops.resize(1);
       content.add<ProtoProject>("p1");
       content.add<ProtoProjectSchedule>("schedule").ProjectChoices.resize(2);
+      content.add<ProtoProject>("p2");
+      content.add<ProtoProjectSchedule>("steady").ProjectChoices = {{}, {.Project1 = "p2"}};
       const auto over = [&](const char* id, const char* record, const char* path, const char* value) {
         auto& made = content.add<ProtoDataOverride>(id);
         made.experimentName = "exp";
@@ -33,6 +35,7 @@ class MutateOnReadTest : public testing::Test {
       };
       over("o1", "gold", "361~4", "9");
       over("o2", "schedule", "445~5~1~2", "p1");
+      over("o3", "p2", "446~2", "7");
     });
     loaded.LoadCustom([](ProtoDatabase::DataMap& data) {
       auto chest = std::make_shared<ProtoChestLootTable>();
@@ -68,6 +71,11 @@ TEST_F(MutateOnReadTest, HandsOutCopiesAndLeavesTheContentAlone) {
   db.GetDataByTypeAndId<ProtoProjectSchedule>("schedule");
   EXPECT_EQ(db.GetDataByTypeAndId<ProtoProject>("p1")->ProjectIndex, 1);
   EXPECT_EQ(loaded.GetDataByTypeAndId<ProtoProject>("p1")->ProjectIndex, 0);
+  // A changed project keeps its place in a schedule that has not changed.
+  const auto* project = db.GetDataByTypeAndId<ProtoProject>("p2");
+  EXPECT_EQ(project->GoldCost, 7);
+  EXPECT_EQ(project->ProjectIndex, 1);
+  EXPECT_EQ(project->ProjectScheduleId, "steady");
 
   db.RestoreOriginalOverrideValues();
   EXPECT_EQ(db.GetDataByTypeAndId<ProtoInventoryItem>("gold"), gold);

@@ -1,6 +1,8 @@
 // Buildings that the player holds, over the shipped city.
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "base/tasks/clock.h"
 #include "engine/draw/mesh_renderer.h"
 #include "game/data/definitions/proto_database.h"
@@ -21,6 +23,7 @@
 #include "game/play/merge/tool_callouts.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/modify_city.h"
@@ -223,6 +226,14 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_TRUE(screen.CanMerge() && screen.CanAffordMerge() && !screen.NoMergeTargets() && !screen.ShowCenterText());
   GameboardViewCity& city = root->ShownBoard->city;
   const engine::Ref<engine::SceneObject> twin(city.GetBuilding({-6, 0}));
+  std::vector<int64_t> joined;  // half tones
+  float melody = 0;             // seconds
+  bool gift = false;
+  const auto hears = AudioRaised().on([&](const AudioRequest& sound) {
+    if (sound.id == "TwinJoins") joined.push_back(std::lround(12 * std::log2(sound.freqMult)));
+    if (sound.id.starts_with("BuildingUpgrade")) melody = sound.delay;
+    gift |= sound.id == "MergeGift";
+  });
   for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();
   std::string found;  // the held one drops by itself, and the merge counts while the others still move
   for (int32_t x = -7; x < -2; ++x) found += standing({x, 0}).back();
@@ -232,6 +243,9 @@ TEST_F(Merging, FiveBecomeThree) {
   stage.frames(240);
   EXPECT_FALSE(twin);
   EXPECT_TRUE(city.GetBuilding({-6, 0}));
+  EXPECT_EQ(joined, (std::vector<int64_t>{0, 2, 4}));
+  EXPECT_NEAR(melody, 0.36, 0.01) << "it ends when the new houses appear";
+  EXPECT_TRUE(gift);
   EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), 20);
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
 }

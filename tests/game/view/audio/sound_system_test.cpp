@@ -58,7 +58,7 @@ TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
   sounds.OnAudioEvent({.id = "ProjectComplete"});
   frames(sounds, 3);
   EXPECT_FLOAT_EQ(volume(), 0.45f) << "two push no further than one";
-  frames(sounds, 50);
+  frames(sounds, 80);  // longer than the fanfare
   EXPECT_GT(volume(), 0.9f);
 
   sounds.SetGroupMute(ProtoSoundGroup::fx, true);
@@ -132,20 +132,22 @@ TEST_F(Sounds, AThirdSongCutsNoneOff) {
   EXPECT_FALSE(sounds.IsSoundEventPlaying("VisitTheme")) << "it had faded most";
 }
 
-TEST_F(Sounds, NoPieceOfMusicFollowsItself) {
+TEST_F(Sounds, EveryPieceOfMusicIsPlayedBeforeOneReturns) {
   SoundGroup music(host, 1);
   const ProtoSound& song = *shown.db.GetDataByTypeAndId<ProtoSound>("MainTheme");
   ASSERT_GT(song.soundFiles.size(), 1u);
-  std::set<const void*> heard;
   const void* before = nullptr;
-  for (int i = 0; i < 30; ++i) {
-    const SoundGroup::Voice* voice = music.Start(music.Voices()[0], song, {});
-    ASSERT_TRUE(voice);
-    const void* piece = voice->source->clip.get();
-    ASSERT_NE(piece, before);
-    heard.insert(before = piece);
+  for (int round = 0; round < 10; ++round) {
+    std::set<const void*> heard;
+    for (size_t i = 0; i < song.soundFiles.size(); ++i) {
+      const SoundGroup::Voice* voice = music.Start(music.Voices()[0], song, {});
+      ASSERT_TRUE(voice);
+      const void* piece = voice->source->clip.get();
+      ASSERT_NE(piece, before);
+      heard.insert(before = piece);
+    }
+    EXPECT_EQ(heard.size(), song.soundFiles.size());
   }
-  EXPECT_EQ(heard.size(), song.soundFiles.size());
 }
 
 TEST_F(Sounds, ASongOfSeveralPiecesEndsWithTheOneThatIsStopped) {
