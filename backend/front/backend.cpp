@@ -31,6 +31,11 @@ void Tokens::end(const std::string& token, int64_t at) {
 }
 
 const std::string* Tokens::playerOf(const std::string& token) const {
+  const std::string* owner = ownerOf(token);
+  return owner && !closed_.contains(*owner) ? owner : nullptr;
+}
+
+const std::string* Tokens::ownerOf(const std::string& token) const {
   const auto found = held_.find(token);
   return found == held_.end() || found->second.until < base::utcNow().unixSeconds() ? nullptr : &found->second.player;
 }
@@ -96,7 +101,7 @@ Reply Backend::spoiled(const std::string& name, Reply reply) {
 
 // Callers without a valid token may only send small bodies.
 BodyLimits Backend::admit(const Request& head) const {
-  const std::string* player = playerOf(head);
+  const std::string* player = playerOf(head, true);
   if (!player) {
     BodyLimits limits{256u << 10, 1u << 20};
     for (const auto& service : services_) {
@@ -108,9 +113,11 @@ BodyLimits Backend::admit(const Request& head) const {
   return large ? BodyLimits{.who = *player, .staysPacked = true} : BodyLimits{1u << 20, 4u << 20, *player};
 }
 
-const std::string* Backend::playerOf(const Request& request) const {
-  const std::string_view token = request.header("Authorization");
-  return token.starts_with("token ") ? tokens_.playerOf(std::string(token.substr(6))) : nullptr;
+const std::string* Backend::playerOf(const Request& request, bool orDeleted) const {
+  const std::string_view header = request.header("Authorization");
+  if (!header.starts_with("token ")) return nullptr;
+  const std::string token(header.substr(6));
+  return orDeleted ? tokens_.ownerOf(token) : tokens_.playerOf(token);
 }
 
 Reply Backend::guarded(const std::string& name, const std::function<Reply()>& answer) const {
@@ -127,6 +134,7 @@ Reply Backend::guarded(const std::string& name, const std::function<Reply()>& an
 }
 
 Steps Backend::forgetPlayer(const std::string& player) {
+  tokens_.close(player);  // first: a game that is still running must not store anything again
   std::vector<Steps> first;
   for (const auto& service : services_) {
     if (Steps steps = service->forgetting(player)) first.push_back(std::move(steps));

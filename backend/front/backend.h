@@ -9,6 +9,7 @@
 #include <limits>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -38,7 +39,10 @@ class Tokens {
   void allow(const std::string& token, const std::string& player,
              int64_t until = std::numeric_limits<int64_t>::max());  // seconds since 1970
   void end(const std::string& token, int64_t at);                   // only shortens its life
+  // For a deleted player: the tokens, old and new, are still known by `ownerOf` alone, which tells the devices.
+  void close(const std::string& player) { closed_.insert(player); }
   const std::string* playerOf(const std::string& token) const;
+  const std::string* ownerOf(const std::string& token) const;
 
  private:
   struct Held {
@@ -47,6 +51,7 @@ class Tokens {
   };
   std::map<std::string, Held> held_;
   std::map<std::string, std::deque<std::string>> ofPlayer_;  // the newest last
+  std::set<std::string> closed_;
   size_t sweepAt_ = 1000;
 };
 
@@ -65,7 +70,8 @@ class Backend {
 
   // On the backend's thread only; from elsewhere through `loop().call`.
   Tokens& tokens() { return tokens_; }
-  const std::string* playerOf(const Request& request) const;  // by its token; null without a valid one
+  // By the request's token; null without a valid one. `orDeleted`: also a player whose account was deleted.
+  const std::string* playerOf(const Request& request, bool orDeleted = false) const;
   Faults& faults() { return faults_; }
   template <class T>
   T* find() const {  // lets one service use another

@@ -65,9 +65,14 @@ const base::Value& Call::json() const {
   return *json_;
 }
 
-const std::string& Call::player() const {
+const std::string& Call::player() const { return identified(false); }
+const std::string& Call::playerOrDeleted() const { return identified(true); }
+const std::string& Call::identified(bool orDeleted) const {
   if (player_.empty()) {
-    const std::string* player = backend_.playerOf(request);
+    const std::string* player = backend_.playerOf(request, orDeleted);
+    // Their games must not log in again and again, but wait for the next pull, which tells them.
+    if (!player && backend_.playerOf(request, true))
+      throw Refusal(plainError(410, "account.deleted", "This account has been deleted."));
     if (!player) throw Refusal(authError(Auth::NetworkTokenInvalid));
     player_ = *player;
   }

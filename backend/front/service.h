@@ -37,6 +37,7 @@ class Call {
   std::string_view operator[](std::string_view name) const;  // a part of the path, by its name in braces
   const base::Value& json() const;                           // the body; responds 400 if it is not JSON
   const std::string& player() const;                         // the asking player's id; a 403 without a valid token
+  const std::string& playerOrDeleted() const;                // for calls that tell a device that its player was deleted
 
  private:
   friend class Service;
@@ -44,6 +45,7 @@ class Call {
   std::vector<std::pair<std::string_view, std::string>> parts_;
   mutable std::optional<base::Value> json_;
   mutable std::string player_;
+  const std::string& identified(bool orDeleted) const;
 };
 
 class Service {

@@ -6,7 +6,7 @@
 
 namespace backend {
 
-static constexpr const char *kSave = "save.bin", *kHadSave = "had_save";
+static constexpr const char *kSave = "save.bin", *kHadSave = "had_save", *kForgotten = "forgotten";
 
 Players::Players(const std::string& folder, base::Flush flush)
     : Service("players"), flush_(folder.empty() ? base::Flush::Never : flush) {
@@ -38,19 +38,29 @@ void Players::keep(sdk::Pid player, const StoredSave& save) {
   base::makeFolder(folderOf(player));
   writeStored(saveOf(player), save, flush_);
   if (!hadSave(player)) base::writeFile(base::joinPath(folderOf(player), kHadSave), "");
+  if (!save.IsForgotten) return;
+  saveOf(player).removeDamaged();  // they still hold the city
+  base::writeFile(base::joinPath(folderOf(player), kForgotten), "");
 }
 
 bool Players::hadSave(sdk::Pid player) const { return base::fileExists(base::joinPath(folderOf(player), kHadSave)); }
+
+bool Players::isForgotten(sdk::Pid player) const {
+  return base::fileExists(base::joinPath(folderOf(player), kForgotten));
+}
 
 void Players::forget(sdk::Pid player) { saveOf(player).remove(); }
 
 Steps Players::forgetting(const std::string& player) {
   const std::string folder = folderOf(sdk::Pid(player));
-  return inSteps([folder, names = base::listFiles(folder)]() mutable {
+  std::vector<std::string> names = base::listFiles(folder);
+  std::erase_if(names, [](const std::string& name) {
+    return name == kSave || name == std::string(kSave) + ".twin" || name == kHadSave || name == kForgotten;
+  });
+  return inSteps([folder, names = std::move(names)]() mutable {
     if (names.empty()) return false;
-    const std::string name = std::move(names.back());
+    base::removeFile(base::joinPath(folder, names.back()));
     names.pop_back();
-    if (!name.starts_with(kSave) && name != kHadSave) base::removeFile(base::joinPath(folder, name));
     return true;
   });
 }
@@ -85,7 +95,7 @@ size_t Players::sizeOfTexts(sdk::Pid player) const {
   constexpr int64_t kLeast = 4096;  // what a file takes at least
   size_t size = 0;
   for (const std::string& name : base::listFiles(folderOf(player))) {
-    if (!name.starts_with(kSave) && name != kHadSave)
+    if (!name.starts_with(kSave) && name != kHadSave && name != kForgotten)
       size += static_cast<size_t>(std::max(kLeast, base::fileSize(base::joinPath(folderOf(player), name))));
   }
   return size;

@@ -1,9 +1,8 @@
 // Requests of players about their data. The game fetches a pin for the player, which opens their page in a browser;
 // there they can have their account deleted.
-#include <set>
-
 #include "backend/front/backend.h"
 #include "backend/front/page.h"
+#include "backend/players/players.h"
 #include "base/data/guid.h"
 
 namespace backend {
@@ -17,18 +16,19 @@ constexpr const char* kExpired = "<p>This page has expired. Please open it from 
 
 class Compliance : public Service {
  public:
-  explicit Compliance(Backend& backend) : Service("compliance") {
+  explicit Compliance(Backend& backend) : Service("compliance"), players_(*backend.find<Players>()) {
     on("POST", "compliance/v1/apps/{app}/players/{player}/pin", [this](const Call& call) {
-      if (call["player"] != call.player())
+      const std::string& player = call.playerOrDeleted();
+      if (call["player"] != player)
         throw Refusal(envelopeError(403, 1, "compliance.notYou", "Players can only ask about themselves."));
-      if (gone_.contains(call.player()))
+      if (players_.isForgotten(sdk::Pid(player)))
         return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kDeleted}}));
-      std::erase_if(pins_, [&](const auto& one) { return one.second == call.player(); });  // replaces earlier ones
+      std::erase_if(pins_, [&](const auto& one) { return one.second == player; });  // replaces earlier ones
       if (pins_.size() >= kMostPins) pins_.clear();
       const std::string pin = base::Guid::random().text();
-      pins_[pin] = call.player();
+      pins_[pin] = player;
       return envelope(
-          Value::map({{"app_id", std::string(call["app"])}, {"player_id", std::stoll(call.player())}, {"pin", pin}}));
+          Value::map({{"app_id", std::string(call["app"])}, {"player_id", std::stoll(player)}, {"pin", pin}}));
     });
     on("GET", "portal", [this](const Call& call) {
       const std::string pin(call.request.queried("pin"));
@@ -52,11 +52,10 @@ class Compliance : public Service {
       }};
     });
   }
-  void forgetPlayer(const std::string& player) override { gone_.insert(player); }
 
  private:
+  const Players& players_;
   std::map<std::string, std::string> pins_;  // player by pin
-  std::set<std::string> gone_;               // deleted players whose games may not know yet
 };
 
 }  // namespace

@@ -107,7 +107,7 @@ class GameService : public Service {
     const base::OptText variants = experiments_ ? experiments_->VariantsOf(player.ToString()) : std::nullopt;
     if (variants && variants != server_.VariantsOf(player)) server_.SetVariants(player, variants);
   }
-  static sdk::Pid playerOf(const Call& call) { return sdk::Pid(call.player()); }
+  static sdk::Pid playerOf(const Call& call) { return sdk::Pid(call.playerOrDeleted()); }
 
   void runContests(Backend& backend) {
     backend.loop().after(600, [this, &backend, alive = std::weak_ptr(alive_)] {

@@ -138,6 +138,7 @@ class Identity : public Service {
   Value opened(sdk::Pid player, const std::string& replaced = "") {
     const std::string token = newSecret();
     const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+    if (backend_.find<Players>()->isForgotten(player)) backend_.tokens().close(player.ToString());
     backend_.tokens().end(replaced, now + kReplacedSeconds);
     backend_.tokens().allow(token, player.ToString(), now + kTokenSeconds);
     Value answer = Value::map({{"game_account", account(player)},

@@ -135,7 +135,7 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
   if (!numberIn(between(text, " cid:"))) return refuse(1002, "There is no client id.");
   const size_t last = access.rfind('|');
   const std::string token(access.substr(last == std::string_view::npos ? 0 : last + 1));
-  const std::string* player = backend_.tokens().playerOf(token);
+  const std::string* player = backend_.tokens().ownerOf(token);  // a deleted player may listen, but hears nothing
   if (!player) return refuse(1100, "The token is not valid.");
   const std::string_view front = access.substr(0, std::min(last, access.size()));
   const auto app = numberIn(front.substr(front.rfind('|') + 1));
@@ -184,6 +184,13 @@ void Realtime::gone(const std::shared_ptr<Peer>& peer) {
   if (line.player.empty()) return;
   leave(peer, line.player);
   if (left_.size() < kMostLeft) left_[line.token] = line.heard;
+}
+
+void Realtime::forgetPlayer(const std::string& player) {
+  if (const auto found = linesOf_.find(player); found != linesOf_.end()) {
+    for (const auto& peer : std::set(found->second)) peer->cut();
+  }
+  recent_.erase(player);
 }
 
 // Closes silent connections, once a second.

@@ -22,6 +22,8 @@ class Realtime : public Service {
   // Messages that a broken connection may have lost are sent again when the same device returns.
   void push(const std::vector<std::string>& players, const std::string& type, const base::Value& message);
 
+  void forgetPlayer(const std::string& player) override;
+
   // "drop": all lines break. "noPong": the next pings stay unanswered, as many as the detail says. "refuseSession": the
   // next session is refused with the detail's code.
   bool setFault(const std::string& name, const base::Value& detail) override;

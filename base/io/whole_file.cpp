@@ -152,6 +152,10 @@ void WholeFile::write(std::string_view content, Flush flush) {
   }
 }
 
+void WholeFile::removeDamaged() {
+  for (const char* end : {".damaged", ".twin.damaged"}) removeFile(path_ + end);
+}
+
 bool WholeFile::remove() {
   removeFile(path_ + ".twin");  // first, or it would be read in place of the main file
   number_.reset();

@@ -38,7 +38,8 @@ class WholeFile {
   };
   std::optional<Version> read();  // throws DamagedFile, or IoError when no copy can be read now
   void write(std::string_view content, Flush flush = Flush::Data);
-  bool remove();  // false when there was none
+  bool remove();         // false when there was none
+  void removeDamaged();  // the copies that were renamed
 
   const std::string& owner() const { return owner_; }
   const std::string& trouble() const { return trouble_; }  // what was wrong when last looked at; empty: nothing

@@ -386,7 +386,7 @@ void ClientPackages::refresh() {
   const auto* account = sdk_->Authentication()->Flow()->Account();
   renewed_ = base::steadyNow();
   lasts_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
-  if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
+  if (std::exchange(anew_, false) || !held_.HoldsCity() || IsOwnCity()) KeepAccount();  // it may have a login now
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
   sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some log rules apply to single players
   if (Pid.Value() != session->PlayerId()) AuthCredentialsDeviceId.SetValue(0);  // the device id belongs to the player

@@ -40,7 +40,13 @@ std::optional<sdk::AccountDetails> HeldAccount::kept() const {
   return std::nullopt;
 }
 
-void HeldAccount::SetKeyAside() const {
+// Whoever can log in again needs no key here, and the next player of this device must not find one.
+void HeldAccount::dropKey(const sdk::AccountDetails& own) const {
+  fileAt(file()).remove();
+  accounts_.Delete(own.InstallCredentials->Identifier);
+}
+
+void HeldAccount::setKeyAside() const {
   const std::string aside = base::joinPath(folder_, FlushedCopy::kReplaced);
   try {
     base::makeFolder(aside);
@@ -62,9 +68,12 @@ bool HeldAccount::WasLeft() const {
   if (folder_.empty() || !base::fileExists(mark)) return false;
   const bool wantsAccount = base::readFile(mark).empty();
   std::vector<std::string> names = PlayerSave::FileNames();
-  for (const char* key : {kKey, kKeyTwin}) names.push_back(key);
+  const auto own = kept();
+  const bool isProved = own && own->CanComeBack();
+  if (!isProved) names.insert(names.end(), {kKey, kKeyTwin});
   try {
     MoveAside(folder_, names);
+    if (isProved) dropKey(*own);
     base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
     base::removeFile(mark);
   } catch (const base::IoError& error) {  // the player keeps the city until it can be put aside
@@ -92,8 +101,12 @@ void HeldAccount::Keep(const sdk::AccountDetails& account) const {
   if (account.InstallCredentials->Identifier == 0) return;  // a guest session, which is no key to anything
   try {
     const auto own = kept();
-    if (own && same(*own, account)) return;
-    if (own) SetKeyAside();
+    const bool isOwn = own && same(*own, account);
+    if (isOwn && own->CanComeBack() == account.CanComeBack()) return;
+    if (own && !isOwn) {
+      const bool isSamePlayer = own->GameAccount->PlayerId == account.GameAccount->PlayerId;
+      own->CanComeBack() || (isSamePlayer && account.CanComeBack()) ? dropKey(*own) : setKeyAside();
+    }
     base::makeFolder(folder_);
     fileAt(file()).write(sdk::jsonText(sdk::toJson(account)));
   } catch (const base::Error& error) {

@@ -22,19 +22,21 @@ class HeldAccount {
 
   // Call before a login: makes the next login use the city's account. False if its key is lost and no login is allowed.
   bool Bring() const;
-  // Marks the save as this account's.
+  // Marks the save as this account's. The key of the account before is put aside, unless a login leads back to it.
   void Keep(const sdk::AccountDetails& account) const;
   bool IsOf(const sdk::AccountDetails& account) const;
   bool HoldsCity() const;  // true if the services have seen the city
-  void SetKeyAside() const;
 
-  // The player starts over: the next start of the game puts the city and its key aside. Until then they stay in use.
-  // `forAccount`: continue with the current account, which has no city yet; otherwise create a new one.
+  // The player starts over: the next start of the game puts the city aside, as `Keep` does with the key. Until then
+  // both stay in use. `forAccount`: continue with the current account, which has no city yet; otherwise create a new
+  // one.
   void Leave(bool forAccount = false) const;
   bool WasLeft() const;  // call once, before anything is read; true: create a new account
 
  private:
   std::optional<sdk::AccountDetails> kept() const;
+  void dropKey(const sdk::AccountDetails& own) const;
+  void setKeyAside() const;
   std::string file() const;
   const std::string folder_;
   sdk::AccountStoreBase& accounts_;

@@ -47,6 +47,7 @@ class CritterSystem {
   // `skipFullyUpgraded` prefers parks that can still grow.
   std::optional<glm::vec3> FindPark(const glm::vec3& from, bool skipFullyUpgraded) const;
   bool HasEmptyPark() const { return !emptyParks_.empty(); }
+  bool IsPark(TileCoordinates tile) const { return parks_.contains(tile.index); }
   bool IsEmptyPark(TileCoordinates tile) const { return emptyParks_.contains(tile.index); }
   bool IsEmptyTile(TileCoordinates tile) const { return board_.empty.contains(tile.index); }
   bool HasWoods() const { return !board_.empty.empty(); }  // animals come out of the woods

@@ -250,7 +250,9 @@ TilePtr HeldBuilding::Other() const {
 
 void HeldBuilding::Plan() {
   putDown_ = true;
-  const TilePtr held = data_->Clone();
+  // An animal may have arrived at a park while it was in the hand.
+  const TilePtr now = isNew_ ? nullptr : board_.Get(origin_);
+  const TilePtr held = (now && now->Id == data_->Id ? now : data_)->Clone();
   if (const TilePtr other = Other()) {
     turnTo(*held, size(), board_.Get(target_)->Rotation, Width());
     plan_.Set(origin_, other);

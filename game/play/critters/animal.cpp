@@ -32,7 +32,7 @@ void Animal::Init(const ProtoCritter& protoData, CritterSystem* system) {
 void Animal::OnPointerClicked() {
   const ProtoCritter& kind = ProtoData();
   if (State().IsInPark || !canTap_) return;
-  if (numTapped_ >= kind.NumTaps) {
+  if (IsWon()) {
     if (!leaves_ && leave()) return;  // it was won before a park was free
     RaiseAudio("TapAnimal");
     return Leap(kHop);
@@ -59,6 +59,13 @@ bool Animal::leave() {
   State().Target = *park;
   begin(*Brain->Zoop);
   return leaves_ = true;
+}
+
+bool Animal::IsWon() const { return numTapped_ >= ProtoData().NumTaps; }
+
+void Animal::MissPark() {
+  leaves_ = false;
+  leave();
 }
 
 engine::Routine Animal::react(engine::Ref<Animal> self) {

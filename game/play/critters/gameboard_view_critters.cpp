@@ -177,12 +177,12 @@ void GameboardViewCritters::OnParkTileChanged(TileCoordinates tile) {
   if (home && home.mapped()) engine::destroy(home.mapped()->object());
 }
 
-// Animals in the row or column of the new building are frightened away.
+// Animals in the row or column of the new building are frightened away, unless the player has won them.
 void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
   std::erase_if(wild_, [&](const engine::Ref<Animal>& animal) {
     if (!animal) return true;
     const TileCoordinates at = under(animal->transform().position());
-    if (at.x != tile.x && at.y != tile.y) return false;
+    if ((at.x != tile.x && at.y != tile.y) || animal->IsWon()) return false;
     engine::destroy(animal->object());
     return true;
   });
@@ -257,6 +257,8 @@ void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
 
 void GameboardViewCritters::claim(Critter& critter) {
   const TileCoordinates tile = under(critter.transform().position());
+  auto* animal = dynamic_cast<Animal*>(&critter);
+  if (animal && !root_->City->CritterSystem->IsPark(tile)) return animal->MissPark();
   const ProtoCritter& kind = critter.ProtoData();
   RaiseAudio("CritterClaim");
   if (tagged_.get() == &critter) {
@@ -267,7 +269,7 @@ void GameboardViewCritters::claim(Critter& critter) {
   std::erase_if(wild_, [&](const auto& one) { return one.get() == &critter; });
   const auto living = parks_.find(tile.index);
   const bool occupied = living != parks_.end() && living->second;
-  if (auto* animal = dynamic_cast<Animal*>(&critter); animal && !occupied) {
+  if (animal && !occupied) {
     settle(*animal, tile);
   } else {
     engine::destroy(critter.object());

@@ -99,6 +99,10 @@ void MergeController::MarkTwin(TileCoordinates tile) {
     root_.ShownBoard->merge.SwapMaterials(origin, MaterialMapType::MERGE_TARGET);
 }
 
+void MergeController::EmptyHand() {
+  if (handle_) handle_->MakeWay();
+}
+
 MergeHandleViewModel& MergeController::TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
   MergeHandleViewModel& held = place(std::move(building), tile, hangs);
   count("pickup", "storage");
@@ -106,7 +110,7 @@ MergeHandleViewModel& MergeController::TakeOut(TilePtr building, TileCoordinates
 }
 
 MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
-  if (handle_) handle_->MakeWay();
+  EmptyHand();
   BuildModeModel& plan = *root_.BuildModeModel;
   plan.LastTargetBuildingId = building->Id.value_or("");
   handle_ = MergeHandleViewModel::Make(*this, root_,

@@ -16,6 +16,7 @@ class MergeController final : public PlanningController {
   void Apply(bool preserveConstructionTime = false);
   void TryClose();  // discards the plan
   using PlanningController::CarryOut;
+  void EmptyHand();  // puts the held building down, or back; call it before looking for a place for another one
   // Takes a building out of the storage; the same touch continues with it.
   MergeHandleViewModel& TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
 

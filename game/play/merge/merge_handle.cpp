@@ -396,11 +396,14 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   screen.Apply(swaps);  // swapped buildings keep their construction progress
 }
 
-// A new building stays if it fits at its current place; any other one goes back.
+// A new building stays if its current place is free. Any other one goes back: only the player may decide that it
+// replaces something.
 void MergeHandleViewModel::MakeWay() {
   if (merging_ || ended_) return;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
-  if (screen && held_->IsNew() && held_->WhatNow() == HeldBuilding::Drop::Move) putDown(*screen);
+  const bool isFree = held_->WhatNow() == HeldBuilding::Drop::Move && held_->Replaced().empty();
+  if (screen && held_->IsNew() && isFree) putDown(*screen);
+  ended_ = true;
   engine::destroy(Ref<SceneObject>(object()));
 }
 

@@ -108,6 +108,7 @@ void StorageCellViewModel::onUpdate() {
 void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   MergeController* open = screen();
   if (!open || !stored_.Data) return;
+  open->EmptyHand();
   const ModelRoot& root = ModelRoot::Instance();
   const ProtoBuilding& kind = ProtoBuilding::Find(*root.ProtoDB, GetModel());
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
@@ -119,7 +120,7 @@ void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
     tile = TileCoordinates(quest->MakeZoneHints.front().X, quest->MakeZoneHints.front().Z);
   if (!tile) tile = root.GameboardModel->PlaceToOffer(kind, focus.x, focus.y);
   MergeHandleViewModel& held = open->TakeOut(stored_.Data->Clone(), *tile);
-  if (forQuest) held.ConfirmButton();
+  if (forQuest && held.Held().Replaced().empty()) held.ConfirmButton();
 }
 
 }  // namespace game

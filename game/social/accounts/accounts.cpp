@@ -254,6 +254,8 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
     packages.KeepAccount();
   } else if (before) {  // the other city could not be loaded: back to the old account
     setError(ErrorState::Unknown);
+    const auto leaving = flow()->Logout();
+    (co_await base::within(life_, leaving)).PreventUncheckedError();
     const auto returning = flow()->Login(*before);
     (co_await base::within(life_, returning)).PreventUncheckedError();
     Changed.raise();
@@ -287,9 +289,12 @@ base::Task<> Accounts::attach(Method method, Source source) {
   setError(ErrorState::None);
   if (!flow()) co_return;
   if (method == Method::Facebook) untouchable_ = InputDisablerSystem::GetHandle();
+  base::Hold touchable([this, alive = life_.ref()] {
+    if (alive) untouchable_.release();
+  });
   const auto attaching = flow()->Attach(method);
   const sdk::AttachResult result = co_await base::within(life_, attaching);
-  untouchable_.release();
+  touchable.release();
   if (result.IsSuccessful()) {
     Log::Info("attach of {0} successful, refreshing dialog", base::nameOf(method));
     co_return Changed.raise();
@@ -327,6 +332,8 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   const auto entering = flow()->Login(conflict.LoginCredentials, false);
   const sdk::LoginResult result = co_await base::within(life_, entering);
   if (result.IsSuccessful()) {
+    // The network still knows the player who has left.
+    if (method != Method::Facebook) root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
     const auto looking = root_.TransactionProcessor->ReadMarkAtServer();
     if (co_await base::within(life_, looking) < 1) co_return tracking().RecoverPrompt(&conflict, Success);
     Log::Info("That account cannot be played; the player keeps the current one.");

@@ -131,11 +131,20 @@ Task<> AuthenticationFlow::leaveNetworks(std::optional<UserAccount> user) {
   co_await left;
 }
 
+// A device that has found its player by a login may hold an older key to the same player.
+void AuthenticationFlow::dropKeys(const AccountDetails& account) {
+  for (const AccountDetails& stored : accountStore_->GetAccounts()) {
+    if (stored.IsWhole() && stored.GameAccount->PlayerId == account.GameAccount->PlayerId)
+      accountStore_->Delete(stored.InstallCredentials->Identifier);
+  }
+}
+
 void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) {
   const auto same = [&](const AccountDetails& other) {
     return account.InstallCredentials->Identifier == other.InstallCredentials->Identifier;
   };
-  if (!keepOnlyKey || account.CanComeBack()) accountStore_->Delete(account.InstallCredentials->Identifier);
+  if (!keepOnlyKey) accountStore_->Delete(account.InstallCredentials->Identifier);
+  if (account.CanComeBack()) dropKeys(account);
   const auto token = tokenStore_->Get();
   if (token && account.UserAccount && token->UserAccount->Id == account.UserAccount->Id) tokenStore_->Delete();
   if (!account_ || !same(*account_)) return;

@@ -37,6 +37,9 @@ LoginRequest AuthenticationFlow::request(MaybeLogin login, Security security) co
 }
 
 void AuthenticationFlow::adopt(AccountDetails account) {
+  const bool isAnother = account_ && account_->GameAccount->PlayerId != account.GameAccount->PlayerId;
+  // As after a logout: the key of a player whom a login leads back does not stay on the device.
+  if (isAnother && !impersonating_ && account_->CanComeBack()) dropKeys(*account_);
   account_ = std::move(account);
   SaveAndSetSession(*account_);
 }

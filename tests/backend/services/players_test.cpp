@@ -7,6 +7,7 @@
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "tests/kit/ask.h"
+#include "tests/kit/line/line.h"
 #include "tests/kit/stranger.h"
 #include "tests/kit/visits.h"
 
@@ -83,13 +84,14 @@ class PlayersServices : public testing::Test {
 
   void restart() {
     backend.reset();
-    backend = std::make_unique<Backend>(Options{.folder = folder.path()}, allServices());
+    backend = std::make_unique<Backend>(options, allServices());
   }
 
   const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
   base::TempFolder folder;
-  std::unique_ptr<Backend> backend = std::make_unique<Backend>(Options{.folder = folder.path()}, allServices());
+  Options options{.folder = folder.path(), .seedCitizens = false};
+  std::unique_ptr<Backend> backend = std::make_unique<Backend>(options, allServices());
   int64_t status = 0;
 };
 
@@ -314,6 +316,8 @@ TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
 }
 
 TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
+  options.definitions = kit::shippedDefinitions();  // only the game server forgets the city
+  restart();
   const Value ada = identity("POST", "account/create", Value::map()),
               ben = identity("POST", "account/create", Value::map());
   const auto room = [](int i) { return Value::map({{"id", "room" + std::to_string(i)}, {"text", "Hello!"}}); };
@@ -333,10 +337,38 @@ TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
     return count;
   };
   EXPECT_EQ(left(), 30u);
-  const Value pin = send("POST", "compliance/v1/apps/1/players/" + player(ada) + "/pin", Value::map(), token(ada));
-  sendAndHangUp("portal/delete?pin=" + std::string(pin["data"]["pin"].asText()), "", "");
-  kit::waitUntil([&] { return left() == 0; });
+  const std::string files = folder.file("players/" + player(ada));
+  const auto save = [&] {
+    backend->loop().call(
+        [&] { backend->find<Players>()->keep(sdk::Pid(player(ada)), {.User = "Adaville", .Cas = 1}); });
+  };
+  save();
+  std::string damaged = base::readFile(files + "/save.bin");
+  damaged.back() ^= 1;
+  base::writeFile(files + "/save.bin", damaged);
+  save();
+  EXPECT_TRUE(base::fileExists(files + "/save.bin.damaged"));
+
+  const auto askForPage = [&](const Value& by) {
+    return send("POST", "compliance/v1/apps/1/players/" + player(ada) + "/pin", Value::map(), token(by));
+  };
+  sendAndHangUp("portal/delete?pin=" + std::string(askForPage(ada)["data"]["pin"].asText()), "", "");
+  kit::waitUntil([&] { return left() == 0 && askForPage(ada)["http_code"].asInt() == 410; });
+  const auto expectNothingNew = [&] {  // though the game is still running on a device
+    const Value key = Value::map({{"install_credentials", ada["data"]["install_credentials"]}, {"token", "x"}});
+    const Value again = identity("POST", "token/refresh", key);
+    for (const Value& by : {ada, again}) {
+      send("PUT", "playerprofile/v1/app/1/player/" + player(ada), Value::map({{"profile_name", "Adaville"}}),
+           token(by));
+      EXPECT_TRUE(status == 410 || status == 403) << status;  // 403: the token has ended with the old process
+    }
+    EXPECT_EQ(askForPage(again)["http_code"].asInt(), 410) << "which tells the device";
+    for (const std::string& name : base::listFiles(files))
+      EXPECT_EQ(base::readFile(base::joinPath(files, name)).find("Adaville"), std::string::npos) << name;
+  };
+  expectNothingNew();
   restart();
+  expectNothingNew();
   const Value carl = identity("POST", "account/create", Value::map());
   for (int i = 0; i < 10; ++i) {
     const Value seen = send("POST", "conversation/join", room(i), token(carl));

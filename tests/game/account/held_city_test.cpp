@@ -2,6 +2,7 @@
 // own city, and no stranger takes it over.
 #include <gtest/gtest.h>
 
+#include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
@@ -245,6 +246,40 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
   }
 }
 
+static bool isIn(const std::string& folder, const std::string& text) {
+  return std::ranges::any_of(base::listFiles(folder), [&](const std::string& name) {
+    return base::readFile(base::joinPath(folder, name)).find(text) != std::string::npos;
+  });
+}
+
+// Otherwise the next player of this device could open the city without the login.
+TEST_F(HeldCity, LeavesItsKeyOnlyWhereNoLoginLeadsBack) {
+  serve("services");
+  const sdk::Pid ben = beginAsBen();
+  for (const bool hasLogin : {false, true}) {
+    SCOPED_TRACE(hasLogin);
+    const std::string phone = hasLogin ? "lena" : "ada";
+    start(phone);
+    agree();
+    const std::string key = flow().Account()->InstallCredentials->Secret;
+    const sdk::Pid player = game->ClientPackages->Pid.Value();
+    if (hasLogin) {
+      backend->loop().call([&] { backend->find<backend::Accounts>()->attach("EMAIL", "lena@b", player, true); });
+      const auto refreshing = flow().Login(*flow().Account());
+      device.run([&] { return refreshing.ended(); });
+    }
+    EXPECT_TRUE(isIn(folder.file(phone), key));
+    game->ClientPackages->Prompts().AskNetworkUser = asBen;
+    connectAsBen(true);
+    awaitRestart();
+    agree();
+    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
+    stop();
+    EXPECT_EQ(isIn(folder.file(phone), key), !hasLogin);
+    EXPECT_EQ(isIn(folder.file(phone + "/replaced"), key), !hasLogin);
+  }
+}
+
 // The login is known, but has no city yet.
 TEST_F(HeldCity, BeginsForWhoHasNone) {
   serve("services");
@@ -325,6 +360,8 @@ TEST_F(HeldCity, StaysWithItsPlayerWhereTheOtherOneDoesNotCome) {
     EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
     EXPECT_EQ(city(), salt);
     EXPECT_EQ(saltAtServices(), salt);
+    EXPECT_EQ(game->ClientPackages->Sdk().Authentication()->AccountStore()->GetAccounts().size(), 1u)
+        << "the next guest would be in Ben's city";
   }
 }
 

@@ -50,6 +50,46 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   EXPECT_EQ(TileCoordinates(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))), park);
 }
 
+TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {
+  Animals city;
+  GameboardModel& board = *city.root->GameboardModel;
+  const std::vector<int32_t> free = city.root->GameboardModel->empty.items();
+  const TileCoordinates first(free[0]), second(free[1]);
+  const auto plan = [&](TileCoordinates tile, const char* building) {
+    city.root->BuildModeModel->Set(tile, std::make_shared<TileData>(building, 1));
+  };
+  const auto apply = [&] {
+    city.root->BuildModeModel->ApplyPlanning({});
+    city.frames(3, 0.1);
+  };
+  plan(first, "BuildingPark_0");
+  apply();
+  for (const bool isMoved : {false, true}) {
+    SCOPED_TRACE(isMoved);
+    city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(free.back()));
+    const engine::Ref<Animal> duck(engine::World::current().first<Animal>());
+    ASSERT_TRUE(duck);
+    for (int tap = 0; tap < 2; ++tap) {
+      duck->OnPointerClicked();
+      city.frames(10, 0.05);
+    }
+    plan(first, "BuildingEmpty");
+    if (isMoved) plan(second, "BuildingPark_0");
+    apply();
+    city.frames(60, 0.1);
+    ASSERT_TRUE(duck);
+    EXPECT_EQ(duck->State().IsInPark, isMoved);
+    if (isMoved) {
+      EXPECT_EQ(board.Get(second)->Xp, 1);
+      EXPECT_EQ(board.Get(second)->CritterId, "critter_duck");
+    }
+    EXPECT_EQ(board.Get(first)->Xp, 0);
+    engine::destroy(duck->object());
+    plan(first, "BuildingPark_0");
+    apply();
+  }
+}
+
 TEST(Critters, AnAnimalThatWasWonBeforeThereWasAParkGoesToTheFirstOne) {
   Animals city;
   const std::vector<int32_t> free = city.root->GameboardModel->empty.items();

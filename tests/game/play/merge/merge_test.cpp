@@ -19,6 +19,7 @@
 #include "game/play/merge/merge_mode.h"
 #include "game/play/merge/road_arrows.h"
 #include "game/play/merge/show.h"
+#include "game/play/merge/storage_cell.h"
 #include "game/play/merge/tool_callouts.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
@@ -59,15 +60,17 @@ struct Merging : testing::Test, kit::PlayedCity {
 };
 
 TEST_F(Merging, WhatComesOutOfTheStoreStaysWhenTheNextOneComes) {
-  constexpr TileCoordinates kFree(-5, -1), kLocked(-3, 5);
+  constexpr TileCoordinates kFree(-5, -1), kLocked(-3, 5), kHome(-5, 2);
   ShowStorage();
   stage.frames(60);
   takeOut("BuildingPark_0", kFree);
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
   takeOut("BuildingPostOffice", kLocked);
   EXPECT_EQ(standing(kFree), "BuildingPark_0");
-  takeOut("BuildingWaterTower", {-4, -1});  // the previous one is over locked land, and goes back into the storage
+  takeOut("BuildingFireStation", kHome);  // the previous one is over locked land, and goes back into the storage
   EXPECT_EQ(standing(kLocked), "BuildingEmpty");
+  takeOut("BuildingWaterTower", {-4, -1});
+  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0") << "no home goes without a yes";
   const auto& hangs = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).Hangs();
   EXPECT_EQ(hangs.footprint, glm::ivec2(1));
   EXPECT_NEAR(hangs.position.x, -3.5f, 0.1f);
@@ -75,6 +78,27 @@ TEST_F(Merging, WhatComesOutOfTheStoreStaysWhenTheNextOneComes) {
   stage.frames(60);
   EXPECT_FALSE(ToDoList::Busy());
   EXPECT_EQ(standing(kFree), "BuildingPark_0");
+}
+
+TEST_F(Merging, EachTappedBuildingFindsAPlaceOfItsOwn) {
+  beyondLessons();
+  const std::vector<std::string> stored = {"BuildingPark_0", "BuildingPostOffice", "BuildingWaterTower",
+                                           "BuildingFireStation"};
+  for (const std::string& id : stored) root->LocalPlayerInfo->Blob.Storage.Set(id, 1);
+  ShowStorage();
+  stage.frames(60);
+  for (const std::string& id : stored) {
+    const auto cells = engine::World::current().all<StorageCellViewModel>();
+    const auto cell = std::ranges::find(cells, id, &StorageCellViewModel::GetModel);
+    ASSERT_NE(cell, cells.end()) << id;
+    engine::PointerEvent tap;
+    (*cell)->OnPointerClicked(tap);
+    stage.frames(60);
+    const MergeHandleViewModel* held = MergeHandleViewModel::Active();
+    ASSERT_TRUE(held);
+    EXPECT_EQ(held->Held().Data().Id, id);
+    EXPECT_TRUE(held->Held().Replaced().empty() && held->canConfirm.Value()) << id;
+  }
 }
 
 TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
