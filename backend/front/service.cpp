@@ -72,7 +72,7 @@ const std::string& Call::identified(bool orDeleted) const {
     const std::string* player = backend_.playerOf(request, orDeleted);
     // Their games must not log in again and again, but wait for the next pull, which tells them.
     if (!player && backend_.playerOf(request, true))
-      throw Refusal(envelopeError(410, 1, "account.deleted", "This account has been deleted."));
+      throw Refusal(plainError(410, "account.deleted", "This account has been deleted."));
     if (!player) throw Refusal(authError(Auth::NetworkTokenInvalid));
     player_ = *player;
   }

@@ -90,16 +90,16 @@ void addRoom(Channels& mix, double amount) {
     for (const int length : lengths) {
       std::vector<float> line(length);
       float dull = 0;
-      for (size_t i = 0, at = 0; i < in.size(); ++i, at = (at + 1) % line.size()) {
+      for (size_t i = 0, at = 0; i < in.size(); ++i, at = at + 1 < line.size() ? at + 1 : 0) {
         const float echo = line[at];
         dull += .45f * (echo - dull);
-        line[at] = in[i] + .78f * dull;
+        line[at] = in[i] + .78f * dull + 1e-18f;  // fading to nothing is slow: tiny numbers take many times longer
         out[i] += echo;
       }
     }
     for (const int length : {225, 556}) {  // spreads the echoes until they blur
       std::vector<float> line(length);
-      for (size_t i = 0, at = 0; i < out.size(); ++i, at = (at + 1) % line.size()) {
+      for (size_t i = 0, at = 0; i < out.size(); ++i, at = at + 1 < line.size() ? at + 1 : 0) {
         const float held = line[at];
         line[at] = out[i] + .5f * held;
         out[i] = held - .5f * line[at];
@@ -154,7 +154,7 @@ void finish(Channels& mix, double level, bool loops) {
     for (float& sample : *channel) {
       sample *= gain;
       const float high = std::abs(sample) - .6f;  // the highest peaks are rounded
-      if (high > 0) sample = std::copysign(.6f + .35f * std::tanh(high / .35f), sample);
+      if (high > 0) sample = std::copysign(.6f + .28f * std::tanh(high / .28f), sample);
     }
     if (loops) continue;
     while (channel->size() > kRate / 100 && std::abs(channel->back()) < 4e-4f) channel->pop_back();

@@ -48,7 +48,8 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
   for (const Partial& p : partials) {
     const double hz = s.hz * p.ratio;
     if (hz > kRate * 0.45) continue;
-    const double volume = p.volume * std::pow(softness, std::log2(p.ratio) + 1), step = kTurn * hz / kRate;
+    const double differs = .88 + .24 * random.unit();  // no two strokes meet the same spot
+    const double volume = differs * p.volume * std::pow(softness, std::log2(p.ratio) + 1), step = kTurn * hz / kRate;
     const double fade = std::exp(-6.0 / (p.decay * kRate)), phase = random.unit() * 0.3;
     // Each sample of a fading sine follows from the two before it.
     const double keeps = 2 * fade * std::cos(step), takes = fade * fade;
@@ -94,8 +95,9 @@ Samples wood(const Stroke& s, Random& r) {
 Samples bass(const Stroke& s, Random& r) {
   Samples out = struckBody(s, {{1, .9, 1.1}, {2, .28, .6}, {3, .08, .3}}, .05, r);
   const auto held = static_cast<size_t>(s.seconds * kRate);
-  for (size_t i = held; i < out.size(); ++i)
-    out[i] *= static_cast<float>(std::exp(-static_cast<double>(i - held) / (0.05 * kRate)));
+  out.resize(std::min(out.size(), held + kRate / 2));
+  double level = 1;
+  for (size_t i = held; i < out.size(); ++i, level *= 1 - 1 / (.05 * kRate)) out[i] *= static_cast<float>(level);
   return out;
 }
 
@@ -117,15 +119,15 @@ Samples guitar(const Stroke& s, Random& r) {
   for (const double point : string) power += point * point;
   const double loud = .34 * (.6 + .4 * s.force) / std::sqrt(power / static_cast<double>(string.size()) + 1e-12);
   for (double& point : string) point *= loud;
-  double last = 0, mean = 0, shifted = 0;
-  for (size_t i = 0, at = 0; i < out.size(); ++i, at = (at + 1) % whole) {
+  double last = 0, mean = 0, shifted = 0, level = 1;
+  for (size_t i = 0, at = 0; i < out.size(); ++i, at = at + 1 < whole ? at + 1 : 0) {
     const double read = string[at], before = std::exchange(mean, 0.498 * (read + last));
     shifted = bend * mean + before - bend * shifted;
     string[at] = shifted;
     last = read;
-    const double over = static_cast<double>(i) / kRate - s.seconds;
+    if (static_cast<double>(i) > s.seconds * kRate) level *= 1 - 9.0 / kRate;
     const double touch = std::min(1.0, static_cast<double>(i) / (.002 * kRate));
-    out[i] = static_cast<float>(1.6 * s.force * touch * read * (over > 0 ? std::exp(-over * 9) : 1));
+    out[i] = static_cast<float>(1.6 * s.force * touch * read * level);
   }
   return out;
 }
@@ -166,7 +168,8 @@ Samples flute(const Stroke& s, Random& r) {
   Filter breath(std::min(s.hz * 2, 4000.0), 1.2);
   Turning tone;
   const double rise = .035 + .03 * (1 - s.force), rate = 4.7 + .6 * r.unit(), bright = .35 + .65 * s.force;
-  for (size_t i = 0; i < out.size(); ++i) {
+  double air = .5;
+  for (size_t i = 0; i < out.size(); ++i, air *= 1 - 22.0 / kRate) {
     const double t = static_cast<double>(i) / kRate;
     if (i % 32 == 0) {
       const double settled = std::clamp((t - kSettles) / .4, 0.0, 1.0), arrives = std::exp(-t * 60);
@@ -175,9 +178,8 @@ Samples flute(const Stroke& s, Random& r) {
     tone.step();
     const double sine = tone.sine(), second = 2 * sine * tone.cosine(), third = sine * (3 - 4 * sine * sine);
     const double held = t < s.seconds ? 1 : std::exp((s.seconds - t) / kRelease * 2);
-    const double air = .5 * std::exp(-t * 22) + .035;
     out[i] = static_cast<float>(.42 * s.force * held * std::min(1.0, t / rise) *
-                                (sine + bright * (.22 * second + .1 * third) + air * breath.band(noise(r))));
+                                (sine + bright * (.22 * second + .1 * third) + (air + .035) * breath.band(noise(r))));
   }
   return out;
 }

@@ -192,7 +192,7 @@ TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
     const auto& players = *backend.find<backend::Players>();
     const std::string folder = base::joinPath(players.folder(), ada.ToString());
     for (const std::string& name : base::listFiles(folder))
-      EXPECT_TRUE(name.starts_with("save.bin") || name == "had_save" || name == "forgotten") << name;
+      EXPECT_TRUE(name == "save.bin" || name == "save.bin.twin" || name == "had_save" || name == "forgotten") << name;
     EXPECT_EQ(players.save(ada).User->find("\"Cities\":{\"0\""), std::string::npos);
     EXPECT_EQ(backend.find<backend::Accounts>()->loginOf(ada), nullptr);
   });
