@@ -30,7 +30,7 @@ Outcome MergeTiles::Process(Turn& turn) {
   uint32_t houses = 0;
   for (const MergeTilesAction& action : Actions) {
     const auto tile = tileAt(*city, action.Coord().index);
-    houses = houses * 31 + (tile && tile->Id == TileId ? static_cast<uint32_t>(tile->Seed) + 1 : 0);
+    houses = houses * 1000003 + (tile && tile->Id == TileId ? static_cast<uint32_t>(tile->Seed) + 1 : 0);
   }
   if (turn.isLate(std::to_string(houses))) return TransactionResultType::Success;
 

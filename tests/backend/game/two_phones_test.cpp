@@ -130,10 +130,12 @@ class Ledger : public kit::World {
       before.erase(houseOn(device, at));
       if (isSent) built_.erase(houseOn(device, at));
     }
+    for (const auto& [house, at] : built_) {
+      if (!tile(device, at).IsEmptyPlot() && houseOn(device, at) != house) beaten_.insert(house);
+    }
     for (const auto& [house, at] : before) {
       tell(device, house, ("sees " + *tile(device, at).Id + " " + houseOn(device, at) + " instead at").c_str(), at);
-      const auto place = built_.find(house);
-      if (place != built_.end() && !tile(device, place->second).IsEmptyPlot()) left_.insert(house);
+      if (built_.contains(house) && beaten_.contains(house)) left_.insert(house);
     }
   }
 
@@ -251,6 +253,7 @@ class Ledger : public kit::World {
   int32_t named_ = 0, marks_ = 0;
   std::set<std::string> houses_;              // accepted
   std::map<std::string, int32_t> built_;      // new ones that the server may not have yet, with their plots
+  std::set<std::string> beaten_;              // of these, the ones whose plots the other phone took first
   std::map<std::string, std::string> story_;  // of each house, for a failure
   std::set<std::string> left_;                // merged, sold, built over, or not built as the other phone was faster
   std::map<std::string, std::set<int32_t>> pages_;
