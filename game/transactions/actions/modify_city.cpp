@@ -51,15 +51,15 @@ Outcome ModifyCity::Process(Turn& turn) {
 
   auto& running = turn.blob.CitizenActions;
   int32_t cost = 0;
-  std::map<std::string, int32_t> more;  // new finished buildings by id
+  std::map<std::string, int32_t> more;  // new finished buildings by id, each counted at its first tile
   for (const ModifyCityAction& action : Actions) {
     const int32_t index = action.Coord().index;
     const auto before = tileAt(*city, index);
     const std::string id = action.Data->Id.value_or("");
     const bool wasBuilt = before && before->ConstructionTime.isNone(), built = action.Data->ConstructionTime.isNone();
     const bool stays = wasBuilt && built && before->Id.value_or("") == id;
-    if (wasBuilt) --more[before->Id.value_or("")];
-    if (built) ++more[id];
+    if (wasBuilt && before->Offset == TileReference::O) --more[before->Id.value_or("")];
+    if (built && action.Data->Offset == TileReference::O) ++more[id];
     cost = base::sum(cost, GetCost(turn.db, turn.blob, before.get(), action.Data.get()));
     if (action.Data->Population == 0) {
       action.Data->Population = startingPopulation(turn.db, action.Data->Id.value_or(""));
@@ -75,7 +75,8 @@ Outcome ModifyCity::Process(Turn& turn) {
 
   // Buildings that were only moved, rotated or painted do not count as built.
   for (const ModifyCityAction& action : Actions) {
-    if (!action.Data->ConstructionTime.isNone() || more[action.Data->Id.value_or("")]-- <= 0) continue;
+    const bool built = action.Data->ConstructionTime.isNone() && action.Data->Offset == TileReference::O;
+    if (!built || more[action.Data->Id.value_or("")]-- <= 0) continue;
     QuestHelper::BuildAnyExcept(turn.blob, turn.db, *action.Data, turn.quest);
     QuestHelper::Build(turn.blob, turn.db, *action.Data, turn.quest);
   }

@@ -140,6 +140,7 @@ TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
     return ModifyCityAction{x, 0, tile};
   };
   const ModifyCityAction lawn{0, 0, std::make_shared<TileData>("BuildingEmpty", 0)};
+  const ModifyCityAction wing{0, 1, std::make_shared<TileData>(kHome, TileReference::Z)};
   const struct {
     const char* what;
     std::vector<ModifyCityAction> actions;
@@ -150,6 +151,7 @@ TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
       {"begun", {home(0, 0, false)}, 0, 0},
       {"finished", {home(0, 0)}, 1, 0},
       {"two at once", {home(2, 0), home(3, 0)}, 3, 0},
+      {"the second tile of a large one", {wing}, 3, 0},
   };
   for (const auto& step : steps) {
     EXPECT_EQ(town.code(ModifyCity("0", step.actions)), Success);
