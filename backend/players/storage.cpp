@@ -93,7 +93,6 @@ bool Storage::isReadByHost(const sdk::BlobId& list) const {
   if (first == last || !week || std::abs(*week - game::VisitText::Week(base::offsetNow())) > 1) return false;
   const std::string city = list.BlobName.substr(first + 1, last - first - 1);
   if (game::VisitText::BlobName(city, static_cast<int32_t>(*week)) != list.BlobName) return false;
-  if (players_.blob(list.UserId, BlobType::Append, list.BlobName)) return true;
   const base::OptText save = players_.save(list.UserId).User;
   return save && !base::parseJson(*save)["Cities"][city].isNull();
 }
@@ -109,8 +108,8 @@ void Storage::dropOldLists(const sdk::BlobId& list) {
 sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text, int64_t ttl) {
   using Result = sdk::AppendResult;
   const bool isVisit = id.BlobName.starts_with("visit");
-  if (isVisit && !isReadByHost(id)) return Result::Error(StorageError::DoesNotExist, "Nobody reads this.");
   const auto old = players_.blob(id.UserId, BlobType::Append, id.BlobName);
+  if (isVisit && !old && !isReadByHost(id)) return Result::Error(StorageError::DoesNotExist, "Nobody reads this.");
   StoredBlob blob = old.value_or(StoredBlob{id.BlobName});
   if (isVisit) {
     const std::string_view visitor = visitorIn(text);

@@ -139,8 +139,8 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
 
 // ---- all of them ----
 
-Rooms::Rooms(std::string folder, size_t most)
-    : folder_(std::move(folder)), most_(most), unwritten_([this](const std::string& id) {
+Rooms::Rooms(std::string folder, size_t most, size_t mostBytes)
+    : folder_(std::move(folder)), most_(most), allowance_(mostBytes), unwritten_([this](const std::string& id) {
         if (const Room* room = find(id)) keep(*room);
       }) {
   for (Value& state : JsonFile::all(folder_, kConversations)) {

@@ -48,7 +48,7 @@ class Room {
 // one player cannot use up the space. Those of the computer-controlled neighbours always stay.
 class Rooms {
  public:
-  explicit Rooms(std::string folder, size_t most = 20000);
+  explicit Rooms(std::string folder, size_t most = 20000, size_t mostBytes = 12u << 20);
 
   Room* find(std::string_view id);
   const Room* find(std::string_view id) const { return const_cast<Rooms*>(this)->find(id); }
@@ -73,7 +73,7 @@ class Rooms {
   const size_t most_;
   std::map<std::string, Room, std::less<>> rooms_;
   std::map<std::string, std::set<std::string>> founded_;  // by founder
-  Allowance allowance_{12u << 20};
+  Allowance allowance_;
   Unwritten unwritten_;
 };
 

@@ -74,12 +74,13 @@ void syncUtc() {
   wakeTimers();  // the device may have slept, which the timer thread does not notice
 }
 
-void learnUtc(Date time) {
+TimeSpan learnUtc(Date time) {
   std::lock_guard guard(now().lock);
   const int64_t difference = time.ticks - now().clock->steady().ticks - now().utcMinusSteady;
-  if (std::abs(difference) < TimeSpan::kMinute) return;
+  if (std::abs(difference) < TimeSpan::kMinute) return {};
   now().utcMinusSteady += difference;
   now().learned = true;
+  return {-difference};
 }
 
 Hold useClock(std::shared_ptr<Clock> clock) {

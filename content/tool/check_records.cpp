@@ -18,6 +18,7 @@
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
+#include "game/data/save/blob_fields.h"
 
 namespace content {
 
@@ -124,6 +125,11 @@ void checkNeeded(const IProtoDatabase& db, const base::Value& needed, Faults& fa
   }
 }
 
+// Longer waits would end at the next sync, as the save takes them for the work of a wrong clock.
+void checkWait(const ProtoData& record, const char* field, float seconds, Faults& faults) {
+  if (seconds > static_cast<float>(kLongestWait.totalSeconds())) faults.add(record.id, field, "must be a day at most");
+}
+
 void checkBuildings(const IProtoDatabase& db, Faults& faults) {
   const auto linked = [&](const ProtoBuilding& building, const std::string& to, const char* field,
                           std::string ProtoBuildingConstruction::*back) {
@@ -141,6 +147,7 @@ void checkBuildings(const IProtoDatabase& db, Faults& faults) {
       faults.add(building.id, "ConstructionData.UpgradeFrom", "the levels lead back to themselves");
       continue;
     }
+    checkWait(building, "ConstructionData.ConstructionSeconds", building.ConstructionData.ConstructionSeconds, faults);
     if (building.ConstructionData.X < 1 || building.ConstructionData.Z < 1) {
       faults.add(building.id, "ConstructionData", "X and Z must be at least 1");
     }
@@ -191,6 +198,7 @@ void checkCitizens(const IProtoDatabase& db, Faults& faults) {
     if (rarity.CityScore.size() < 7) faults.add(rarity.id, "CityScore", "must cover the levels 0 to 6");
   }
   for (const ProtoCitizenAction& action : db.GetDataByType<ProtoCitizenAction>()) {
+    checkWait(action, "Duration", action.Duration, faults);
     const size_t levels = ProtoSetting::ParseStringToIntArray(action.Levels, action.id + ".Levels").size();
     const size_t amounts = ProtoSetting::ParseStringToIntArray(action.LootAmounts, action.id + ".LootAmounts").size();
     if (levels != amounts) faults.add(action.id, "LootAmounts", "must have as many numbers as Levels");

@@ -230,9 +230,14 @@ void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (takenAway) Interrupt();
 }
 
+// Otherwise the camera would seem to be held by a finger until the next touch.
+void MergeHandleViewModel::letCameraGo() {
+  if (std::exchange(dragging_, false)) root_->GameboardCameraSystem->EndDrag();
+}
+
 void MergeHandleViewModel::Interrupt() {
   if (merging_ || ended_) return;
-  dragging_ = false;
+  letCameraGo();
   held_->MoveTo(held_->Origin());
   raw_ = middleAt(*held_, held_->Origin());
   refresh();
@@ -440,6 +445,7 @@ void MergeHandleViewModel::RotateButton() {
 void MergeHandleViewModel::onDestroyed() {
   if (theOne() == this) {
     theOne() = nullptr;
+    letCameraGo();
     if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Dropped();
   }
   GuitarPick::Kill(object());

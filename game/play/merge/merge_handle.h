@@ -75,6 +75,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void fade();     // pales it where it cannot be placed
   void updateStates();
   void settle();
+  void letCameraGo();
   void hang(float seconds);
   void putDown(MergeController& screen);
   void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;

@@ -83,6 +83,21 @@ void Minigame::Initialize(int64_t host, std::string cityId, std::string minigame
   const auto* city = Saved() ? blob().Cities.TryGetValue(cityId_) : nullptr;
   if (city) host_ = (*city)->MinigameHosts.valueOr(id_, 0);
   ViewModelBase::Initialize();
+  listen(blob().Minigames.CollectionModified, [this](const auto&) {
+    if (begun_ && !over_ && !Saved()) start(endIfCollected());
+  });
+}
+
+// A sync takes the server's save first, and then repeats the latest turns on it.
+engine::Routine Minigame::endIfCollected() {
+  co_yield engine::Seconds{1};
+  if (!Saved()) endUnpaid();
+}
+
+// The player has collected the prizes on another device.
+void Minigame::endUnpaid() {
+  if (std::exchange(over_, true)) return;
+  if (const auto screen = Controller.lock()) screen->Close();
 }
 
 const MinigameWinnings* Minigame::Saved() const {
@@ -109,15 +124,18 @@ void Minigame::Startup() {
   const MinigameWinnings* state = Saved();
   bool fits = state != nullptr;  // the board's prizes may have changed since
   for (const auto& [item, amount] : Winnings()) fits = fits && state->contains(item);
-  if (fits) return Restore();
-  store(GetInitialStatePayload(), [this] { Restore(); });
+  const auto begin = [this] {
+    begun_ = true;
+    Restore();
+  };
+  fits ? begin() : store(GetInitialStatePayload(), begin);
 }
 
 void Minigame::Save(const Amounts& added, std::function<void()> saved) {
+  const MinigameWinnings* state = Saved();
+  if (!state) return endUnpaid();
   Amounts totals;
-  if (const MinigameWinnings* state = Saved()) {
-    for (const auto& [key, amount] : *state) totals.set(key, amount.Value() + added.valueOr(key, 0));
-  }
+  for (const auto& [key, amount] : *state) totals.set(key, amount.Value() + added.valueOr(key, 0));
   store(totals, std::move(saved));
 }
 

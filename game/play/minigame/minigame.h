@@ -2,6 +2,7 @@
 // continued later. The save is looked up each time, as the server may replace it.
 #pragma once
 
+#include "engine/scene/routine.h"
 #include "game/data/save/player_blob.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/ui/screens/screen.h"
@@ -42,8 +43,10 @@ class Minigame : public ScreenModel {
 
  private:
   void store(const Amounts& totals, std::function<void()> saved);
+  void endUnpaid();
+  engine::Routine endIfCollected();
   int64_t host_ = 0;
-  bool over_ = false;
+  bool begun_ = false, over_ = false;
   std::string cityId_, id_;
 };
 

@@ -214,7 +214,7 @@ static bool isSeen() {
 // need no note, as the player opens the list anyway.
 engine::Routine DynamicQuestButtonViewModel::toast() {
   constexpr double kCard = 0.4;                  // seconds until returning pieces are in place
-  constexpr double kReading = 4, kGlance = 1.5;  // seconds; after kGlance it counts as read
+  constexpr double kReading = 5, kGlance = 1.5;  // seconds; after kGlance it counts as read
   toasting_ = true;
   hasLooked_ = false;
   if (news_ == News::Yesterday) co_yield engine::Seconds{1};  // wait for the camera

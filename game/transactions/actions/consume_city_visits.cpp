@@ -52,11 +52,16 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
 
   if (marks.empty()) return TransactionResultType::Success;
   auto all = city->VisitData.Items();
-  for (auto& [index, visits] : marks) {
-    const auto* old = all.find(index);
-    auto merged = std::make_shared<std::vector<TileVisit>>(old ? **old : std::vector<TileVisit>());
-    merged->insert(merged->end(), visits.begin(), visits.end());
-    all.set(index, std::move(merged));
+  VisitMarks merged;
+  for (const auto& [index, visits] : all) merged.set(index, *visits);
+  for (const auto& [index, visits] : marks) {
+    auto& tile = merged[index];
+    tile.insert(tile.end(), visits.begin(), visits.end());
+  }
+  VisitText::Limit(merged);
+  all.clear();
+  for (auto& [index, visits] : merged) {
+    if (!visits.empty()) all.set(index, std::make_shared<std::vector<TileVisit>>(std::move(visits)));
   }
   city->VisitData.ReplaceWith(all);
   return turn.done();

@@ -1,5 +1,7 @@
 #include "game/transactions/actions/visit_text.h"
 
+#include <algorithm>
+#include <map>
 #include <unordered_set>
 
 #include "base/text/format.h"
@@ -13,6 +15,7 @@ namespace {
 
 constexpr int32_t kVersion = 1;
 constexpr double kWeek = 604800;  // in seconds
+constexpr size_t kLongestMark = 40;
 
 template <class N>
 bool reads(std::string_view text, N& number) {
@@ -22,7 +25,7 @@ bool reads(std::string_view text, N& number) {
 void readAction(const std::string& text, int64_t visitor, VisitMarks& marks) {
   const auto parts = base::split(text, ",");
   int32_t x = 0, z = 0;
-  if (parts.size() != 3 || !reads(parts[0], x) || !reads(parts[1], z)) return;
+  if (parts.size() != 3 || parts[2].size() > kLongestMark || !reads(parts[0], x) || !reads(parts[1], z)) return;
   marks[TileCoordinates::Index(x, z)].push_back(TileVisit(visitor, parts[2]));
 }
 
@@ -65,6 +68,27 @@ void VisitText::Read(std::string_view text, int32_t from, int32_t to, int32_t sa
   for (const std::string& entry :
        base::split(base::cut(text, static_cast<size_t>(from), static_cast<size_t>(to - from)), "~")) {
     if (taken.insert(entry).second) readEntry(entry, salt, marks);
+  }
+}
+
+void VisitText::Limit(VisitMarks& marks) {
+  std::map<int64_t, size_t> left;  // marks by visitor
+  size_t total = 0;
+  for (const auto& [tile, visits] : marks) {
+    for (const TileVisit& one : visits) ++left[one.Visitor], ++total;
+  }
+  if (total <= kMostMarks) return;
+  size_t most = kMostMarks;  // of one visitor
+  const auto kept = [&] {
+    size_t count = 0;
+    for (const auto& [visitor, all] : left) count += std::min(all, most);
+    return count;
+  };
+  while (most > 1 && kept() > kMostMarks) most /= 2;
+  std::map<int64_t, size_t> taken;
+  size_t count = 0;
+  for (auto& [tile, visits] : marks) {
+    std::erase_if(visits, [&](const TileVisit& one) { return ++taken[one.Visitor] > most || ++count > kMostMarks; });
   }
 }
 

@@ -14,6 +14,19 @@ bool fitsPath(const std::string& label) {
   return std::ranges::none_of(label, [](unsigned char c) { return c <= ' ' || c == 0x7F || std::strchr("/?#%", c); });
 }
 
+// If the device's clock was ahead, so are the pending actions that it has dated. Sent like this, they would hold back
+// all later ones until the right time has caught up with them.
+bool setBack(const std::vector<TransactionPtr>& pending, base::TimeSpan ahead) {
+  bool any = false;
+  for (const TransactionPtr& transaction : pending) {
+    auto* dated = ahead.ticks > 0 ? dynamic_cast<TimeBasedTransaction*>(transaction.get()) : nullptr;
+    if (!dated) continue;
+    dated->Timestamp = dated->Timestamp.plus({-ahead.ticks});
+    any = true;
+  }
+  return any;
+}
+
 bool isDue(const base::OptText& version) {
   return version && !version->empty() && version->find('$') == std::string::npos;
 }
@@ -70,7 +83,10 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
     log.AppendLineFormat(Error, "Pull: exception: {0}", message);
     co_return PullResult{PullResultType::Exception, nullptr, {}, message};
   }
-  if (response.ServerTime) base::learnUtc(*response.ServerTime);
+  if (response.ServerTime && setBack(Batcher.AllTransactions(), base::learnUtc(*response.ServerTime)) && !isLeft()) {
+    const auto rebasing = rebaseOnLastSynced(operation);
+    co_await rebasing;
+  }
   const auto answer = response.InitResult;
   if (!answer) {
     log.AppendLine(Error, "Pull: the answer holds no state");

@@ -92,7 +92,9 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     throw;
   }
   if (state.result.ResultType == PushResultType::PushedAllChanges) {
-    rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_, PrimaryPlayerBlob.Serialize());
+    // The server may have left some actions unanswered: the save with their effects is not common yet.
+    if (batches.empty())
+      rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_, PrimaryPlayerBlob.Serialize());
     log.AppendLine(Info, "Push: PushedAllChanges");
   }
   co_return state.result;

@@ -102,7 +102,7 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
   // The device's clock may have been set back since, or be wrong now. Correct the time here, before the action is sent.
   const bool device = !session.IsServer();
   const bool inOrder = checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck);
-  if (device && inOrder && Timestamp < mostRecent) Timestamp = mostRecent;
+  if (device && inOrder && Timestamp < mostRecent) Timestamp = mostRecent.withOffset(Timestamp.offset);
   if (checks(TimestampCheckingMode::DisableEarliestPossibleTimeCheck) && Timestamp < earliest) {
     co_return refused(InvalidTimestampBeforeEarliestPossibleTime, "{0:o} < {1:o}", Timestamp, earliest);
   }
@@ -137,7 +137,7 @@ bool ForgetTimesAhead(PlayerBlob& blob) {
 }
 
 void TimeBasedTransaction::ComeBackFromTheFuture() {
-  if (Timestamp > LatestPossible()) Timestamp = base::offsetNow();
+  if (Timestamp > LatestPossible()) Timestamp = base::offsetNow().withOffset(Timestamp.offset);
 }
 
 }  // namespace game

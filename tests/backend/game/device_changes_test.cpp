@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/increment_session_count.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/processor/times_ahead.h"
@@ -81,6 +82,22 @@ TEST(FirstLogin, KnowsItsOwnCityAgain) {
   EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
 }
 
+TEST(Backups, HoldNothingThatTheServerHasNotAnswered) {
+  kit::World world({.seedCitizens = false});
+  kit::Device& phone = world.Phone;
+  world.Begin(phone);
+  phone.Processor().SynchronizeAsync().value();
+  for (int i = 0; i < 3; ++i) world.Mark(phone);
+  world.Line.MostResults = 1;
+  phone.Processor().PushAsync().value();
+  EXPECT_TRUE(phone.Processor().LoadLastSyncedBlobAndRebaseAsync().value());
+  EXPECT_EQ(world.MarksOf(phone), 3);
+  world.Line.MostResults.reset();
+  for (int i = 0; i < 2; ++i) phone.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.MarksOf(phone), 3);
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+}
+
 // Phones are restored from backups that are weeks old.
 TEST(Backups, RepeatNothingThatWasSentSince) {
   kit::World world({.seedCitizens = false});
@@ -133,6 +150,30 @@ TEST(TurnedClock, CostsNothing) {
       EXPECT_EQ(world.MarksOf(phone), 3);
       EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
     }
+  }
+}
+
+// The first actions of a start carry the device's time, and later ones may not be older.
+TEST(TurnedClock, HoldsNothingBackOnceTheRightTimeIsKnown) {
+  for (const bool isNew : {false, true}) {
+    SCOPED_TRACE(isNew);
+    kit::World world({.seedCitizens = false});
+    kit::Device& phone = world.Phone;
+    if (!isNew) world.Begin(phone), phone.Processor().SynchronizeAsync().value();
+    world.Line.ServerTime = base::utcNow();
+    world.Clock->turn({base::TimeSpan::kHour});
+    base::syncUtc();
+    phone.Kill(), phone.Start();
+    if (isNew) world.Begin(phone);
+    phone.Do<game::IncrementSessionCount>(world.Now().withOffset(120));
+    phone.Processor().SynchronizeAsync().value();
+    world.Clock->advance(1.0);
+    phone.Do<game::IncrementSessionCount>(world.Now().withOffset(120));
+    phone.Processor().SynchronizeAsync().value();
+    const base::OffsetDate last = phone.Blob().MostRecentTransactionMap[1001];
+    EXPECT_LE(last, world.Now());
+    EXPECT_EQ(last.offset, 120);
+    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
   }
 }
 

@@ -65,5 +65,29 @@ TEST(Rooms, LetWhoHasBegunTheMostGiveOneUp) {
   EXPECT_EQ(left(), "choir club flood4 team town1 town2 town3 town4 ") << "of equals, the latest player's";
 }
 
+TEST(Rooms, LetWhoFillsThemLoseTheOldest) {
+  const base::TempFolder folder;
+  const auto fill = [](Rooms& rooms, const std::string& id, const std::string& founder, size_t size) {
+    Room& room = rooms.add(Room(Room::begin(id, founder, "public", {})));
+    room.say(founder, std::string(size, 'x'), {}, {});
+    rooms.keep(room);
+  };
+  const auto left = [](Rooms& rooms) {
+    std::string ids;
+    for (const auto& [id, room] : rooms.all()) ids += id + " ";
+    return ids;
+  };
+  {
+    Rooms rooms(folder.path(), 100, 20'000);
+    fill(rooms, "chat", "20", 3000);
+    fill(rooms, "town", std::to_string(neighbours()[0].player), 30'000);
+    for (const char* id : {"flood1", "flood2", "flood3", "flood4"}) fill(rooms, id, "30", 5000);
+    EXPECT_EQ(left(rooms), "chat flood2 flood3 flood4 town ");
+  }
+  Rooms rooms(folder.path(), 100, 10'000);
+  EXPECT_EQ(rooms.all().size(), 3u) << "also after a restart";
+  EXPECT_TRUE(rooms.find("chat"));
+}
+
 }  // namespace
 }  // namespace backend

@@ -42,8 +42,10 @@ base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText
   const std::string question = base::Guid::random().text();
   base::Value answer = base::Value::map({{"results", results}, {"settled", settled}});
   try {
-    return base::finished(game::EndpointResultParser::ParseInitResponse(
-        200, reply(lastInit_, question, std::move(answer), trouble), question));
+    auto parsed = game::EndpointResultParser::ParseInitResponse(
+        200, reply(lastInit_, question, std::move(answer), trouble), question);
+    if (ServerTime) parsed.ServerTime = ServerTime;
+    return base::finished(std::move(parsed));
   } catch (const base::BadFormat& error) {
     return base::faulted<game::InitEndpointResponse>(error);
   }
@@ -66,7 +68,8 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
     return failed("timeout");
   }
   if (trouble == Trouble::Twice) deliver(sent);
-  const game::BatchResult result = deliver(sent);
+  game::BatchResult result = deliver(sent);
+  if (MostResults && result.TransactionResults.size() > *MostResults) result.TransactionResults.resize(*MostResults);
   for (const std::string& batch : std::exchange(late_, {})) deliver(batch);
   if (trouble == Trouble::AnswerLost) return failed("line lost");
   if (trouble == Trouble::AnswerDamaged) return base::faulted<game::BatchEndpointResponse>(base::BadFormat("damaged"));

@@ -17,6 +17,8 @@ class Line final : public game::IEndpointCaller {
 
   Line(backend::GameServer& server, sdk::Pid player) : server_(server), player_(player) {}
   std::function<Trouble()> Next = [] { return Trouble::None; };
+  std::optional<base::Date> ServerTime;  // told with the next answers, as the services do
+  std::optional<size_t> MostResults;     // a server that leaves later actions of a batch unanswered
 
   base::Task<game::InitEndpointResponse> CallInitEndpointAsync(base::OptText initLabel) override;
   base::Task<game::BatchEndpointResponse> CallBatchEndpointAsync(game::BatchEndpointArgs args) override;

@@ -41,6 +41,22 @@ struct Pachinko : testing::Test {
   }
 };
 
+TEST_F(Pachinko, AGameThatWasCollectedOnAnotherDeviceEndsHere) {
+  for (const bool falls : {false, true}) {
+    SCOPED_TRACE(falls);
+    MinigamePachinko* game = open();
+    ASSERT_TRUE(game);
+    city.stage.frames(40);
+    if (falls) game->Drop();
+    city.stage.frames(5);
+    blob.Minigames.Remove("Pachinko");
+    city.stage.frames(300);
+    EXPECT_FALSE(city.stage.app->world().first<MinigamePachinko>());
+    EXPECT_EQ(stored("usedBalls"), -1);
+    EXPECT_FALSE(ToDoList::Busy());
+  }
+}
+
 TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
   MinigamePachinko* game = open();
   ASSERT_TRUE(game);

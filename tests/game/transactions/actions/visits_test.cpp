@@ -83,6 +83,29 @@ TEST(Visits, AreReadAgainFromAListThatBecameShorter) {
   EXPECT_EQ(town.city->VisitIndex, 14) << "it only cannot be read now";
 }
 
+// Or the save would grow until the server takes nothing more.
+TEST(Visits, OfStrangersDoNotFillTheSave) {
+  Visits town;
+  const auto visit = [](int visitor, int marks, const std::string& mark) {
+    std::string entry = "~1|7|1|" + std::to_string(visitor);
+    for (int i = 0; i < marks; ++i) entry += "|" + std::to_string(i % 10) + ",0," + mark;
+    return entry;
+  };
+  std::string text = visit(1, 3, "first") + visit(9, 5, std::string(100, 'x'));
+  for (int stranger = 100; stranger < 110; ++stranger) text += visit(stranger, 1000, "a");
+  town.services.texts.set(town.text(), text + visit(2, 3, "last"));
+  EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1'000'000, kNoon)), Success);
+  std::map<int64_t, int> count;
+  for (const auto& [tile, visits] : town.city->VisitData) {
+    for (const TileVisit& one : *visits) ++count[one.Visitor];
+  }
+  EXPECT_EQ(count[1], 3);
+  EXPECT_EQ(count[2], 3);
+  EXPECT_EQ(count[9], 0);
+  EXPECT_GT(count[105], 100);
+  EXPECT_LT(count[105], 301);
+}
+
 // The connection breaks as the visitor leaves: the likes wait on the device, and the server writes them.
 TEST(Visits, KeepTheirLikesWhereTheHostsTextCannotBeRead) {
   Visits town;
