@@ -38,7 +38,7 @@ struct ShownTown {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
     const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
     game::registerGameTypes();
-    for (const char* part : {"built-in", "delivered"})
+    for (const char* part : {"built-in", "delivered", "clips"})
       town.stage.app->assets().addFolder(base::joinPath(content, part));
     root.CitySim = &town.sim;
     root.GameboardModel = &town.board;

@@ -25,6 +25,7 @@
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
+#include "sdk/core/device_info.h"
 #include "sdk/services/analytics/service.h"
 #include "sdk/services/track/areas.h"
 #include "sdk/tasks/task.h"
@@ -135,7 +136,8 @@ base::Task<> GameComponent::start() {
     co_await base::within(life_, initializing);
   }
   if (session_->Root.ComplianceHelper->CheckGDPRFlag()) co_return block();
-  if (ForceUpgrade::IsForceUpgradeRequired(ProtoDB)) {
+  const bool hasStore = sdk::DeviceInfo::Platform() != sdk::Platform::Unknown;  // a desktop has none
+  if (hasStore && ForceUpgrade::IsForceUpgradeRequired(ProtoDB)) {
     block();
     ForceUpgrade::Show();
     co_return;
