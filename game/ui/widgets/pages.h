@@ -23,7 +23,7 @@ class CustomScrollRect final : public engine::Component,
   bool m_Horizontal = true, m_Vertical = true;      // pages are side by side unless only the second is set
   MovementRestriction m_MovementRestriction = MovementRestriction::Clamped;
   float m_SwipeToNextDistance = 30, m_SwipeToNextTime = 0.3f;
-  float m_FocusSpeed = 10;  // share of the remaining way per second
+  float m_FocusSpeed = 10;    // share of the remaining way per second
   int visibleNeighbours = 1;  // on each side of the middle page
 
   int CurrentFocus = -1;                                             // -1: moving

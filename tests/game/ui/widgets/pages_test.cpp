@@ -67,9 +67,8 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
 }
 
 TEST(Pages, AreVisibleOnBothSidesOfTheMiddle) {
-  for (const auto& [neighbours, shares] : {std::pair{0, std::vector<float>{0, 0, 1, 0, 0}},
-                                           {1, {0, 1, 1, 1, 0}},
-                                           {2, {1, 1, 1, 1, 1}}}) {
+  for (const auto& [neighbours, shares] :
+       {std::pair{0, std::vector<float>{0, 0, 1, 0, 0}}, {1, {0, 1, 1, 1, 0}}, {2, {1, 1, 1, 1, 1}}}) {
     kit::Screens shown;
     engine::SceneObject& view = engine::makeObject("View", shown.canvas);
     view.add<engine::Rect>().setSizeDelta({800, 1000});
