@@ -179,7 +179,7 @@ struct QorvanePushNotification {
   // Calls back with {"result": "success"} or an error. Never calls back without a messaging service.
   static void RegisterForRemoteNotifications(QorvaneKilnCallbacks::Callback callback, bool isKindle);
   static void RegisterDeviceToken(const std::string& deviceToken, QorvaneKilnCallbacks::Callback callback);
-  // {"Remote": the message that has opened the game, or null}; empty if the phone does not tell.
+  // {"Remote": the message that has opened the game, or null}; empty if the phone does not say.
   static base::Value GetLaunchReason();
 };
 
