@@ -94,7 +94,7 @@ class Identity : public Service {
   };
   static constexpr std::string_view kChallenge = "security_challenge_login";
   static constexpr size_t kLongestId = 254, kLongestSecret = 4096;  // limited, as they are stored
-  // All kinds of mail logins name the same account.
+  // All kinds of email logins name the same account.
   Login loginIn(const Value& body, std::string_view name = "login") {
     const auto text = [](const Value& value) { return value.isText() ? std::string(value.asText()) : std::string(); };
     const Value& login = body[name];
@@ -172,7 +172,7 @@ class Identity : public Service {
     if (!install) refuse("qis.auth.invalidAccountCredentials", "These credentials are not known.");
     return *install;
   }
-  // A mail address needs the code that was sent there. Other networks cannot be verified here.
+  // An email address needs the code that was sent there. Other networks cannot be verified here.
   void prove(const Login& login) {
     if (login.proved) return;
     if (login.type != "EMAIL") refuse("qis.auth.invalidExtToken", "This login cannot be checked here.");
@@ -238,7 +238,7 @@ class Identity : public Service {
     if (!proves) offerProof(login, answer, true);
     return answer;
   }
-  // Mails a code, which the player may enter now or later.
+  // Emails a code, which the player may enter now or later.
   void offerProof(const Login& login, Value& answer, bool isKnown) {
     if (login.type != "EMAIL") return;
     sendCode(login, isKnown);

@@ -46,7 +46,7 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
     const bool mayLeave = co_await asking;
     if (!mayLeave) co_return false;
   }
-  // As after a logout: the key of a player whom a login leads back does not stay on the device.
+  // As after a logout: if a login leads back to the player, their key does not stay on the device.
   if (isAnother() && !impersonating_ && account_->CanComeBack()) dropKeys(*account_);
   account_ = std::move(account);
   SaveAndSetSession(*account_);

@@ -1,4 +1,4 @@
-// A player does something on the phone, which cannot send it, and goes on with the tablet. When the phone's actions
+// A player does something on the phone, which cannot send it, and continues on the tablet. When the phone's actions
 // arrive at last, they change nothing that was done on the tablet, and repeat nothing.
 #include <gtest/gtest.h>
 
@@ -81,7 +81,7 @@ struct Town : kit::World {
     return done;
   }
 
-  // ---- what has become of it ----
+  // ---- the result ----
   const TileData& at(kit::Device& device, int plot) { return *device.Blob().Cities["0"]->TileDict[plots[plot]]; }
   std::string ids(int from, int to) {
     std::string all;

@@ -502,7 +502,7 @@ TEST_F(PlayersServices, LetNobodyFillTheVisitsOfOthers) {
   EXPECT_LT(visits, 10);
   EXPECT_TRUE(isTaken(two));
 
-  // Many invented players fill the list. A friend's like still gets in, and the oldest ones of whoever left most go.
+  // Many invented players fill the list. A friend's like still gets in, and the oldest ones of the busiest visitor go.
   backend->loop().call([&] {
     Storage storage(*backend->find<Players>());
     const auto leave = [&](int visitor, const std::string& what, const std::string& where) {

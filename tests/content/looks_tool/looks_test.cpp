@@ -105,7 +105,7 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
   }
 }
 
-// Or the machine where it was once described would go on showing what nobody else sees.
+// Otherwise the machine that built them would go on showing looks that no other machine has.
 TEST(Looks, WhatIsNoLongerDescribedIsDeleted) {
   const base::TempFolder folder;
   for (const char* inner : {"looks", "stickers"}) base::makeFolder(folder.file(inner));

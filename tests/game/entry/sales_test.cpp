@@ -44,7 +44,7 @@ class Selling : public testing::Test {
     sdk::FeaturesEnabledSwitch::Current().AbexEnabled = true;
     engine::openPreferences(game.player.file("preferences.json"));
     sdk::NativePlugins::SetCurrent(phone);
-    // The offer as the last run stored it, since the maker's own address doesn't answer.
+    // The offer as the last run stored it, since the publisher's own address doesn't answer.
     const char* item = R"({"product_code":"gold_pouch","product_id":"com.example.city.gold_pouch","name":"Gold",)";
     base::makeFolder(game.player.file("IAP"));
     base::writeFile(game.player.file("IAP/cachedCatalog.json"),

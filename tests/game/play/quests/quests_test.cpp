@@ -636,7 +636,7 @@ TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
   EXPECT_FALSE(city.find("Hand"));
 }
 
-// A player may have merged up to a town house before somebody wishes for one: the wish is told, and is already
+// A player may have merged up to a town house before anyone wishes for one: the wish is still told, and is already
 // fulfilled.
 TEST_F(Quests, WhatOnlyMergingMakesMayStandAlready) {
   const auto& town = city.root->GameboardModel->City()->TileDict;

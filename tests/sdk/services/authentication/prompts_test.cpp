@@ -72,7 +72,7 @@ TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
   EXPECT_EQ(shown, "");
 }
 
-// A phone with the maker's plugins.
+// A phone with the publisher's plugins.
 struct Phone : NativePlugins, NativeObject, std::enable_shared_from_this<Phone> {
   PluginCallbacks& callbacks;
   std::string callbackId;
