@@ -506,7 +506,7 @@ void HttpServer::State::serveNext(const std::string& who) {
 
 Reply HttpServer::State::answerTo(Request request, const BodyLimits& limits) {
   const auto made = guarded([&]() -> Reply {
-    if (isForeign(request)) return {403, "Only this machine may ask.", "text/plain"};
+    if (isForeign(request)) return {403, "Only this machine may send requests.", "text/plain"};
     if (const size_t mark = request.target.find('?'); mark != std::string::npos) {
       for (const auto& pair : base::split(std::string_view(request.target).substr(mark + 1), "&", true)) {
         const size_t equals = std::min(pair.find('='), pair.size());

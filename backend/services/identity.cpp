@@ -85,7 +85,7 @@ class Identity : public Service {
   void checkCaptcha(const Value& proof) {
     if (!isCaptcha(proof)) return;
     if (!backend_.find<Captchas>()->isSolved(std::string(proof["id"].asText()), std::string(proof["secret"].asText())))
-      refuse("qis.auth.invalidCaptcha", "The question was not answered.");
+      refuse("qis.auth.invalidCaptcha", "The answer is wrong.");
   }
 
   struct Login {
@@ -100,7 +100,7 @@ class Identity : public Service {
     const Value& login = body[name];
     Login read{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
     if (read.id.size() > kLongestId || read.secret.size() > kLongestSecret)
-      refuse("qis.request.denied", "No login is so long.");
+      refuse("qis.request.denied", "The login is too long.");
     if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
     read.proved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before
     const size_t password = read.secret.find('/');
@@ -194,7 +194,7 @@ class Identity : public Service {
     if (accounts_.login(login.type, login.id)) {
       // Starting a new city is allowed, but the login stays with the old one.
       if (login.type != "EMAIL") return installed(std::nullopt);
-      refuse("qis.qua.exists", "There is an account with this login.");
+      refuse("qis.qua.exists", "There is already an account with this login.");
     }
     const Accounts::Install install = accounts_.install(std::nullopt);
     accounts_.attach(login.type, login.id, install.player, login.type != "EMAIL");

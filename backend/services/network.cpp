@@ -193,7 +193,7 @@ class Network : public Service {
       if (to.size() >= kMostAsked) break;
       takesLetters(user) ? to.push_back(id) : void(isRefused = true);
     }
-    if (isRefused && to.empty()) return plain(Value::map({{"error", "There is no room for more letters."}}));
+    if (isRefused && to.empty()) return plain(Value::map({{"error", "The mailbox is full."}}));
     const Value letter = Value::map({{"message", body["message"]},
                                      {"data", body["data"]},
                                      {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}});

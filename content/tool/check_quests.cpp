@@ -59,8 +59,8 @@ void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQu
   const int32_t given = roomGiven(db, before, zone);
   if (given >= needed) return;
   faults.add(before.id, "Rewards",
-             "must give room for " + std::to_string(needed) + " more of " + base::nameOf(zone) + ", not " +
-                 std::to_string(given) + ": \"" + quest.id + "\" could be impossible");
+             "must give room for " + std::to_string(needed) + " more buildings of the kind " + base::nameOf(zone) +
+                 ", not " + std::to_string(given) + ": \"" + quest.id + "\" could be impossible");
 }
 
 // The score that a player can reach with the room given by quests, if the best building of its kind fills each place.
@@ -69,7 +69,7 @@ void checkScores(const IProtoDatabase& db, Faults& faults) {
   for (const ProtoQuest* quest : storyOf(db.GetDataByType<ProtoQuest>())) {
     if (quest->goalType == QuestGoalType::CITY_SCORE && quest->goalAmount > reach) {
       faults.add(quest->id, "goalAmount",
-                 "could be impossible: the room that earlier quests give is good for a city score of " +
+                 "could be impossible: with the room that earlier quests give, the highest city score is " +
                      std::to_string(reach));
     }
     for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
@@ -125,7 +125,7 @@ void checkGifts(const IProtoDatabase& db, Faults& faults) {
         given += reward.buildingId == wanted->id ? reward.buildingAmount : 0;
       if (given < quest->goalAmount)
         faults.add(quest->id, "goalTileId",
-                   "is a gift that the quest before must bring: \"" + wanted->id + "\" is not for sale");
+                   "\"" + wanted->id + "\" is not for sale, so the previous quest must give it as a reward");
     }
     const auto* item =
         db.GetDataByTypeAndId<ProtoCityItem>(quest->goalType == QuestGoalType::COLLECT ? quest->goalItemId : "");

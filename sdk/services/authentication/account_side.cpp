@@ -113,7 +113,7 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
   if (MayLeave) {
     const auto asking = MayLeave();
     const bool mayLeave = co_await asking;
-    if (!mayLeave) co_return R::Error(LogoutError::Unknown, "The game could not let its player go.");
+    if (!mayLeave) co_return R::Error(LogoutError::Unknown, "The game could not release its player.");
   }
   const AccountDetails leaving = *account_;
   const auto networks = leaveNetworks(leaving.UserAccount.value_or(UserAccount()));

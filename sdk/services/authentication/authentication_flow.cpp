@@ -53,7 +53,7 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
   co_return true;
 }
 
-LoginResult flow::kept() { return failed(LoginError::Unknown, {}, "The game could not let its player go."); }
+LoginResult flow::kept() { return failed(LoginError::Unknown, {}, "The game could not release its player."); }
 
 // Saved first: setting the session notifies all listeners, and requests are sent for this player from then on.
 void AuthenticationFlow::SaveAndSetSession(const AccountDetails& account) {

@@ -128,7 +128,7 @@ const Case kCases[] = {
      [](Town& t) { t.build(t.Tablet, 0, kShop); },
      [](Town& t) {
        EXPECT_EQ(t.ids(0, 2), std::string(kShop) + " " + kHome + " ");
-       EXPECT_EQ(t.has("Coin"), 1300 - 80 - 50) << "what was not built costs nothing";
+       EXPECT_EQ(t.has("Coin"), 1300 - 80 - 50) << "buildings that were not built cost nothing";
      }},
     {"MovedHouse",
      [](Town& t) {
@@ -208,7 +208,7 @@ const Case kCases[] = {
        t.Clock->advance(kDay);
        t.Tablet.Do<RefreshDailyTasks>(t.Now());
      },
-     [](Town& t) { EXPECT_GE(t.has("Coin"), 1000) << "the phone has shown these coins"; }},
+     [](Town& t) { EXPECT_GE(t.has("Coin"), 1000) << "the phone has already shown these coins"; }},
     {"Hours",
      [](Town& t) {
        t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.Now());

@@ -43,7 +43,7 @@ TEST(WholeFile, GivesTheNewestWhateverHappensToOneCopy) {
       EXPECT_EQ(after.read().value().content, "two");
       EXPECT_NE(after.trouble().find(hit), std::string::npos);
       after.write("three", Flush::Never);
-      EXPECT_EQ(readFile(hit + ".damaged"), spoiled) << "somebody may still want it";
+      EXPECT_EQ(readFile(hit + ".damaged"), spoiled) << "the damaged file must be kept";
       removeFile(path);
       EXPECT_EQ(file().read().value().content, "three");
       EXPECT_GT(file().read().value().number, 2);
@@ -75,7 +75,8 @@ TEST(WholeFile, AFirstWriteThatBreaksOffLeavesNothingBehind) {
   EXPECT_THROW(file.write("one", Flush::Never), IoError);
   setrlimit(RLIMIT_FSIZE, &usual);
   std::signal(SIGXFSZ, before);
-  EXPECT_FALSE(WholeFile(folder.file("save"), "save of Ada").read()) << "it would be taken for a damaged save for ever";
+  EXPECT_FALSE(WholeFile(folder.file("save"), "save of Ada").read())
+      << "the file would be taken for a damaged save forever";
 }
 
 TEST(WholeFile, TakesOverWhatWasWrittenWithoutASeal) {

@@ -34,7 +34,7 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   const auto homes = engine::openBundle(kept.file("bundle"));
   EXPECT_TRUE(homes->contains("looks/house_1"));
   EXPECT_FALSE(homes->contains("looks/tree"));
-  EXPECT_FALSE(homes->contains("looks/house_drawn")) << "no player needs it";
+  EXPECT_FALSE(homes->contains("looks/house_drawn")) << "the game does not need it";
 
   // One changed house, one changed bundle.
   base::writeFile(built.file("made/looks/house_1.mesh"), "another roof");

@@ -66,7 +66,8 @@ TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
   EXPECT_EQ(login(view), LoginError::CaptchaVerificationFailed);
   EXPECT_EQ(login({}), LoginError::CaptchaVerificationFailed);
   shown.clear();
-  EXPECT_EQ(login(NativeCaptchaView::OfPlatform(callbacks)), LoginError::CaptchaVerificationFailed) << "no plugin";
+  EXPECT_EQ(login(NativeCaptchaView::OfPlatform(callbacks)), LoginError::CaptchaVerificationFailed)
+      << "there is no plugin";
   challenge("file:///etc/passwd");
   EXPECT_EQ(login(view), LoginError::Unknown);
   EXPECT_EQ(shown, "");

@@ -25,7 +25,7 @@ TEST(Experiments, AreAssignedAndToldOf) {
   EXPECT_EQ(roads.Variables.at("price"), roads.Variant == "A" ? "7" : "8");
   base::OptText gameWide;
   backend.loop().call([&] { gameWide = backend.find<backend::Experiments>()->VariantsOf(anna.pid.ToString()); });
-  EXPECT_EQ(*gameWide, R"({"roads":")" + roads.Variant + R"("})") << "the game server says the same";
+  EXPECT_EQ(*gameWide, R"({"roads":")" + roads.Variant + R"("})") << "the game server must use the same variant";
 
   const auto logged = anna.wait(
       service.LogEvents({{"roads", AbexEventType::View, *roads.Payload}, {"other", AbexEventType::Result, "forged"}},
