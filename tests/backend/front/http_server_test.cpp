@@ -213,7 +213,7 @@ TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
   EXPECT_TRUE(patient.hear().ends_with("long"));
 }
 
-// Sixty small requests for large answers took 1.4 GB while these were made.
+// Otherwise sixty small requests for large answers would use 1.4 GB.
 TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
   Loop loop;
   bool isReady = false;

@@ -285,7 +285,7 @@ TEST_F(PlayersServices, LetNobodyFillTheChat) {
   EXPECT_EQ(join(one, 50), 200) << "another player created this room";
 }
 
-// Everybody who joins gets the list of all others, and it is written with each message.
+// Everyone who joins gets the list of all members, and the list is saved with each message.
 TEST_F(PlayersServices, LetNobodyCrowdTheChat) {
   const Value ada = identity("POST", "account/create", Value::map()),
               ben = identity("POST", "account/create", Value::map());
