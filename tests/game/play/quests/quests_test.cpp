@@ -93,6 +93,14 @@ struct Quests : testing::Test {
     save.Flags.Set("dailytasks", 1);
     save.DailyTaskStartTime.SetValue(base::offsetNow());
   }
+  void unlockBooks(std::initializer_list<const char*> points) {
+    for (const char* found : points) {
+      save.DiscoveredIds.Add(found);
+      until([&] { return top() == "ProjectCompleteDialog"; });
+      ToDoList::Instance().Controller()->OnBackButton();
+      city.stage.frames(30);
+    }
+  }
   // Whether a note about a task is shown after that time.
   bool tells(double seconds) {
     city.stage.frames(static_cast<int>(seconds * 60));
@@ -1238,13 +1246,15 @@ TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
 // ---- projects ------------------------------------------------------------------------------------------------------
 
 // A swipe on a book turns to the next one; only a touch beside it reaches the city, which closes them.
+TEST_F(Quests, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
+  unlockBooks({"EPYellow", "EPViolet"});
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleViolet"));
+  city.stage.frames(60);
+  EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleViolet");
+}
+
 TEST_F(Quests, ASwipeTurnsToTheNextBook) {
-  for (const char* points : {"EPYellow", "EPGreen"}) {
-    save.DiscoveredIds.Add(points);
-    until([&] { return top() == "ProjectCompleteDialog"; });
-    ToDoList::Instance().Controller()->OnBackButton();
-    city.stage.frames(30);
-  }
+  unlockBooks({"EPYellow", "EPGreen"});
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
   city.stage.frames(60);
   const auto& books = *city.find("Panels")->below<EnhancementDialogViewModel>();
