@@ -971,6 +971,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
     EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "the player must be notified";
     ASSERT_TRUE(soon([] { return !HUDTween::Showing("DynamicQuestToast"); }));
     EXPECT_GE(owned(), before + (all ? 750 + 1000 : 500));
+    soon([&] { return coins() >= shown + 100; });  // the last coins may arrive after the message has gone
     EXPECT_EQ(coins(), shown + 100) << "only as many as fit";
   }
 }
