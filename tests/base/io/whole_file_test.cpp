@@ -43,7 +43,7 @@ TEST(WholeFile, GivesTheNewestWhateverHappensToOneCopy) {
       EXPECT_EQ(after.read().value().content, "two");
       EXPECT_NE(after.trouble().find(hit), std::string::npos);
       after.write("three", Flush::Never);
-      EXPECT_EQ(readFile(hit + ".damaged"), spoiled) << "somebody may still want it";
+      EXPECT_EQ(readFile(hit + ".damaged"), spoiled) << "the damaged file must be kept";
       removeFile(path);
       EXPECT_EQ(file().read().value().content, "three");
       EXPECT_GT(file().read().value().number, 2);
@@ -64,18 +64,55 @@ TEST(WholeFile, NeverTakesDamageForAMissingFile) {
   }
 }
 
+// While this object exists, every write fails after 20 bytes.
+class FullDisk {
+ public:
+  FullDisk() {
+    getrlimit(RLIMIT_FSIZE, &usual_);
+    const rlimit full{20, usual_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+  }
+  ~FullDisk() {
+    setrlimit(RLIMIT_FSIZE, &usual_);
+    std::signal(SIGXFSZ, before_);
+  }
+
+ private:
+  rlimit usual_{};
+  void (*before_)(int) = std::signal(SIGXFSZ, SIG_IGN);
+};
+
 TEST(WholeFile, AFirstWriteThatBreaksOffLeavesNothingBehind) {
   const TempFolder folder;
   WholeFile file(folder.file("save"), "save of Ada");
-  rlimit usual{};
-  ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &usual), 0);
-  const auto before = std::signal(SIGXFSZ, SIG_IGN);
-  const rlimit full{20, usual.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &full);
-  EXPECT_THROW(file.write("one", Flush::Never), IoError);
-  setrlimit(RLIMIT_FSIZE, &usual);
-  std::signal(SIGXFSZ, before);
-  EXPECT_FALSE(WholeFile(folder.file("save"), "save of Ada").read()) << "it would be taken for a damaged save for ever";
+  {
+    const FullDisk full;
+    EXPECT_THROW(file.write("one", Flush::Never), IoError);
+  }
+  EXPECT_FALSE(WholeFile(folder.file("save"), "save of Ada").read())
+      << "the file would be taken for a damaged save forever";
+}
+
+// Only the copy that a write begins with is flushed. If the next write began with the same one, a power cut could
+// damage both.
+TEST(WholeFile, AWriteThatBreaksOffSparesTheCopyThatIsSurelyThere) {
+  std::string sure = "save";  // the copy with which the last complete version began
+  for (int versions = 1; versions < 5; ++versions) {
+    SCOPED_TRACE(versions);
+    const TempFolder folder;
+    WholeFile file(folder.file("save"), "save of Ada");
+    for (int i = 1; i <= versions; ++i) file.write("version " + std::to_string(i), Flush::Never);
+    {
+      const FullDisk full;
+      EXPECT_THROW(file.write("another", Flush::Never), IoError);
+    }
+    std::string_view content;
+    Seal seal;
+    const std::string kept = readFile(folder.file(sure));
+    EXPECT_EQ(unseal(kept, content, seal), SealState::Whole) << sure << " was overwritten first, twice in a row";
+    EXPECT_EQ(content, "version " + std::to_string(versions));
+    sure = sure == "save" ? "save.twin" : "save";
+  }
 }
 
 TEST(WholeFile, TakesOverWhatWasWrittenWithoutASeal) {

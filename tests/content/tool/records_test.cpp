@@ -10,6 +10,7 @@
 #include "content/tool/pieces.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
+#include "game/data/records/daily_task.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/register_records.h"
@@ -27,6 +28,7 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   content::RecordMap records;
   content::readRecords("a.json", json(R"({
     "range": 20, "ratio": 0.1, "on": true,
+    "prize": {"type": "ProtoDailyTaskReward", "lots": 3, "grant": [["Coin", 5]]},
     "home": {"type": "ProtoBuilding", "MyTags": ["HOME", "PARK"], "ConstructionData": {"UpgradeXpProgression": "CRITTER"}},
     "shop": {"like": "home", "MyTags": ["SHOP"], "ConstructionData": {"Cost": 80}},
     "city": {"type": "ProtoCity", "StartingBuildings": [["home", [3, -2]]],
@@ -53,6 +55,11 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   EXPECT_TRUE(loot.WeightedDrops[1].Weighted);
   const auto& quest = dynamic_cast<game::ProtoQuest&>(*records.at("quest"));
   EXPECT_EQ(quest.Outro[0].type, game::ProtoQuestSequenceType::QUEST_COMPLETE);
+  for (const char* id : {"prize", "prize_2", "prize_3"}) {
+    ASSERT_TRUE(records.contains(id)) << id;
+    EXPECT_EQ(dynamic_cast<game::ProtoDailyTaskReward&>(*records.at(id)).grant[0].amount, 5);
+  }
+  EXPECT_FALSE(records.contains("prize_4"));
   EXPECT_EQ(base::writeJson(content::writeRecord(*records.at("ratio"))),
             R"({"type":"ProtoSetting","stringValue":"0.1"})");
 
@@ -226,17 +233,19 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
     return true;
   });
   checkRecords(db, json("{}"), faults);
-  EXPECT_EQ(faults.lines(),
-            (Lines{"a.json:17: g: no other quest leads here",
-                   "a.json:9: c.goalType: is impossible: no earlier quest gives a buff with MERGE_CAP",
-                   "a.json:11: d.goalType: could be impossible: no book is opened just before it",
-                   "a.json:13: e.goalTileId: is a gift that the quest before must bring: \"square\" is not for sale",
-                   "a.json:15: f.goalItemId: \"leaf\" waits for the flag \"spring\", which no earlier quest sets",
-                   "a.json:4: a.goalTileId: must name what is to be built",
-                   "a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible",
-                   "a.json:17: g.GoalZoneType: must name what is to be merged: HOME, SHOP, OFFICE or FACTORY",
-                   "a.json:20: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
-                   "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\""}));
+  EXPECT_EQ(
+      faults.lines(),
+      (Lines{
+          "a.json:17: g: no other quest leads here",
+          "a.json:9: c.goalType: is impossible: no earlier quest gives a buff with MERGE_CAP",
+          "a.json:11: d.goalType: could be impossible: no book is opened just before it",
+          "a.json:13: e.goalTileId: \"square\" is not for sale, so the previous quest must give it as a reward",
+          "a.json:15: f.goalItemId: \"leaf\" waits for the flag \"spring\", which no earlier quest sets",
+          "a.json:4: a.goalTileId: must name what is to be built",
+          "a.json:8: b.Rewards: must give room for 3 more buildings of the kind HOME, not 2: \"c\" could be impossible",
+          "a.json:17: g.GoalZoneType: must name what is to be merged: HOME, SHOP, OFFICE or FACTORY",
+          "a.json:20: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
+          "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\""}));
 }
 
 // Authors see the fault when they build the story; otherwise a player would get stuck in it.

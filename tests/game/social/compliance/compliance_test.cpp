@@ -106,6 +106,9 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
   EXPECT_NE(player(), before);
   EXPECT_TRUE(ModelRoot::Instance().IsFirstLoad);
+
+  game.play();
+  EXPECT_FALSE(ModelRoot::Instance().IsFirstLoad) << "the new city is deleted, too";
 }
 
 TEST_F(Compliance, ACityThatIsDeletedInTheBrowserEndsWhileItIsLookedAt) {
@@ -208,6 +211,19 @@ TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
   game.run([&] { return next.ClientPackages->LoggedIn.Value(); });
   EXPECT_NE(player(), ada.ToString());
   EXPECT_TRUE(signIn());
+}
+
+TEST_F(Compliance, AMarkCountsEvenIfTheNetworkSeemsDownWhenItArrives) {
+  game.play();
+  ModelRoot& root = ModelRoot::Instance();
+  game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
+  wait(root.TransactionProcessor->SynchronizeAsync());  // a later first pull would take the mark away
+  const auto& network = root.ClientPackages->Sdk().Net()->NetStatus();
+  network->SetIsOnline(false);
+  root.LocalPlayerInfo->Blob.GDPRFlag.SetValue(static_cast<int32_t>(GdprState::Suspend));
+  EXPECT_NE(top(), "GDPRDialog");
+  network->SetIsOnline(true);
+  game.run([&] { return top() == "GDPRDialog"; });
 }
 
 TEST(ComplianceHelper, TakesOnlyItsOwnPin) {

@@ -4,8 +4,10 @@
 
 #include "base/tasks/clock.h"
 #include "game/data/wire/generated_serializer.h"
+#include "game/transactions/processor/session_ended.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/wait.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace game {
 
@@ -75,6 +77,7 @@ class Server final : public IEndpointCaller {
   base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText) override {
     ++Inits;
     if (InitLine) return InitLine->task();
+    if (NightHasPassed) return base::faulted<InitEndpointResponse>(SessionEnded());
     if (Fail-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
     return base::finished(InitEndpointResponse{200, std::make_shared<InitResult>(Init), Settled});
   }
@@ -100,6 +103,7 @@ class Server final : public IEndpointCaller {
   InitResult Init{.VariantHash = "0"};
   base::OrderedSet<std::string> Settled;
   int Inits = 0, Fail = 0;
+  bool NightHasPassed = false;  // and with it the session
   int64_t LastCas = 0;
 };
 
@@ -147,6 +151,15 @@ TEST_F(Processor, KeepsWhatSucceededAndPlaysOnAfterARestart) {
   EXPECT_NE(device.Processor().Batcher.BatchList.Batches[0]->Transactions[0]->ClientProcessLog->find(
                 "Inventory.Add(Coin, 5)"),
             std::string::npos);
+}
+
+TEST_F(Processor, ASessionThatHasEndedIsNoErrorAndNotAskedTwice) {
+  server.NightHasPassed = true;
+  const int before = server.Inits;
+  sdk::LogRecorder log(sdk::LogLevel::Error);
+  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Exception);
+  EXPECT_EQ(server.Inits, before + 1);
+  EXPECT_EQ(log.take(), std::vector<std::string>());
 }
 
 TEST_F(Processor, TakesBackWhatABrokenActionHasChanged) {
@@ -454,7 +467,7 @@ TEST_F(Processor, KeepsPendingWorkThatCannotRunAgainNow) {
   EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 108);
   ASSERT_EQ(pending(), 1);
-  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions.size(), 3) << "the server decides";
+  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions.size(), 3) << "the server decides about them";
 }
 
 TEST_F(Processor, GivesUpWhatFailsOnBothSidesForEver) {
@@ -464,7 +477,7 @@ TEST_F(Processor, GivesUpWhatFailsOnBothSidesForEver) {
   server.Init.Blob = savedWith(100);
   server.Answers.assign(99, {BatchResultType::TransactionFailure, {}, {answer(Exception)}});
   device.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(pending(), 1) << "it may have been a passing fault";
+  EXPECT_EQ(pending(), 1) << "the error may be temporary";
   for (int i = 0; i < 9; ++i) device.Processor().SynchronizeAsync().value();
   EXPECT_EQ(pending(), 0);
   EXPECT_EQ(coins(), 100);
@@ -551,7 +564,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   server.Answers = {{BatchResultType::Success}};  // no answer about the action: it stays, and belongs to this city
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::Success);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
-  EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "it was meant for the other city";
+  EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "the action was meant for the other city";
   EXPECT_EQ(coins(), 77);
   EXPECT_EQ(changed, 1);
 }

@@ -193,7 +193,7 @@ TEST_F(Accounts, ASignOnTokenSparesTheNextLogin) {
   ASSERT_TRUE(anna->line->wait(anna->flow().Login(AuthenticationMethod::Facebook, true)).IsSuccessful());
   const Pid player = anna->player();
   ASSERT_TRUE(anna->package->SsoTokenStore()->Get());
-  anna->package->AccountStore()->DeleteAll();  // like another app of the same maker
+  anna->package->AccountStore()->DeleteAll();  // like another app of the same publisher
   anna->start();
   ASSERT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
@@ -362,6 +362,7 @@ TEST(SocialNetwork, HoldsNobodyUpWhenItIsSilent) {
   clock->advance(LoginChannelFacebook::kSilentSeconds - 1);
   EXPECT_FALSE(login.ended() || logout.ended());
   clock->advance(2);
+  base::MainThread::queue()->run();  // the delay ends there if an earlier test had a main thread
   ASSERT_TRUE(login.done() && logout.done());
   EXPECT_FALSE(login.value().IsSuccessful() || logout.value().IsSuccessful());
   network->never.tryCancel();  // the pending task holds the channel, which holds the network

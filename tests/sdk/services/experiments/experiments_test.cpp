@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "backend/services/experiments.h"
 #include "backend/services/table.h"
 #include "base/io/files.h"
@@ -25,7 +27,7 @@ TEST(Experiments, AreAssignedAndToldOf) {
   EXPECT_EQ(roads.Variables.at("price"), roads.Variant == "A" ? "7" : "8");
   base::OptText gameWide;
   backend.loop().call([&] { gameWide = backend.find<backend::Experiments>()->VariantsOf(anna.pid.ToString()); });
-  EXPECT_EQ(*gameWide, R"({"roads":")" + roads.Variant + R"("})") << "the game server says the same";
+  EXPECT_EQ(*gameWide, R"({"roads":")" + roads.Variant + R"("})") << "the game server must use the same variant";
 
   const auto logged = anna.wait(
       service.LogEvents({{"roads", AbexEventType::View, *roads.Payload}, {"other", AbexEventType::Result, "forged"}},
@@ -35,6 +37,20 @@ TEST(Experiments, AreAssignedAndToldOf) {
   EXPECT_FALSE(
       anna.wait(service.Assignments({"roads"}, {}, Qid(int64_t{20000000002}), AbexEnvironment::Production, false, ""))
           .IsSuccessful());
+}
+
+// Otherwise the first group would always be the same players, and the results could not be told apart.
+TEST(Experiments, EachMixesThePlayersAgain) {
+  const base::TempFolder folder;
+  base::writeFile(folder.file("experiments.json"),
+                  R"({"roads":{"variants":["A","B"]},"prices":{"variants":["A","B"]}})");
+  backend::Backend backend({.experiments = folder.file("experiments.json")}, backend::allServices());
+  std::set<std::string> groups;
+  backend.loop().call([&] {
+    for (int i = 0; i < 100; ++i)
+      groups.insert(backend.find<backend::Experiments>()->VariantsOf(std::to_string(20000000001 + i)).value());
+  });
+  EXPECT_EQ(groups.size(), 4u);
 }
 
 }  // namespace

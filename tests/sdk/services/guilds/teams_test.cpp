@@ -50,12 +50,20 @@ TEST(Teams, AreLedByTheirMembers) {
   const auto leaders = cleo.wait(cleo.teams.GuildMembers(team, GuildRole::Leader | GuildRole::Owner)).SuccessValue();
   ASSERT_EQ(leaders.size(), 2u);
   EXPECT_EQ(leaders[1].Roles, GuildRole::Member | GuildRole::Leader);
+  const struct {
+    const char* what;
+    const Member &by, &whom;
+  } removals[] = {{"a leader by a member", cleo, ben},
+                  {"the founder by a member", cleo, ada},
+                  {"the founder by a leader", ben, ada}};
+  for (const auto& [what, by, whom] : removals)
+    ASSERT_FALSE(by.wait(by.teams.MemberRemove(team, whom.pid)).IsSuccessful()) << what;
 
   ben.wait(ben.teams.PlayerStart(ben.pid));  // also tells Ben that he leads
   const auto paid = ben.wait(ben.teams.GuildCurrenciesTransaction(team, {{"bricks", 5, "found"}, {"bricks", -9, {}}}));
   EXPECT_TRUE(acts.ends_with("update_guild_currency! ")) << acts;
   EXPECT_TRUE(paid.SuccessValue().at(0).Applied);
-  EXPECT_FALSE(paid.SuccessValue().at(1).Applied) << "nobody spends what is not there";
+  EXPECT_FALSE(paid.SuccessValue().at(1).Applied) << "a team cannot spend more than it has";
   EXPECT_EQ(cleo.wait(cleo.teams.GuildCurrenciesGet(team)).SuccessValue().at("bricks"), 5);
   EXPECT_EQ(cleo.wait(cleo.teams.GuildCurrenciesUpdate(team, {})).ErrorValue(), GuildError::PermissionDenied);
 
@@ -64,6 +72,11 @@ TEST(Teams, AreLedByTheirMembers) {
   EXPECT_EQ(left.Members.size(), 2u);
   EXPECT_EQ(left.Members.at(ben.pid).Roles, GuildRole::Member | GuildRole::Leader | GuildRole::Owner);
   EXPECT_EQ(ada.wait(ada.teams.PlayerGuildId(ada.pid)).ErrorValue(), GuildError::PlayerNotInGuild);
+
+  EXPECT_TRUE(ben.wait(ben.teams.GuildAttributesUpdate(
+                           team, GuildAttributesUpdateParameters{.InviteStatus = GuildInviteStatus::Secret}))
+                  .IsSuccessful());
+  EXPECT_TRUE(ada.wait(ada.teams.Search({})).SuccessValue().Guilds->empty()) << "a secret team is not found";
 }
 
 }  // namespace
