@@ -12,6 +12,7 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <typeinfo>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -37,6 +38,7 @@ struct Holder {
   void* (*at)(void* self, size_t index) = nullptr;      // lists
   void* (*add)(void* self) = nullptr;                   // lists, optionals, pointers: a fresh element, to be filled in
   void* (*get)(void* self) = nullptr;                   // optionals, pointers: null when empty
+  bool (*isDerived)(const void* self) = nullptr;        // pointers: whether the object has more than `element` says
   void (*adopt)(void* self, void* object) = nullptr;    // pointers: takes over an object of the element's type
   void* (*put)(void* self, const void* key) = nullptr;  // maps: the value under a key, made when missing; sets: adds
   void (*each)(const void* self, void* context, void (*visit)(void* context, const void* key, void* value)) = nullptr;
@@ -358,6 +360,12 @@ constexpr Holder holderOf() {
     h.size = [](const void* s) -> size_t { return *static_cast<const T*>(s) != nullptr; };
     h.clear = [](void* s) { static_cast<T*>(s)->reset(); };
     h.get = [](void* s) -> void* { return const_cast<std::remove_const_t<V>*>(static_cast<T*>(s)->get()); };
+    if constexpr (std::is_polymorphic_v<V>) {
+      h.isDerived = [](const void* s) {
+        const V* held = static_cast<const T*>(s)->get();
+        return held && typeid(*held) != typeid(V);
+      };
+    }
     h.adopt = [](void* s, void* object) { static_cast<T*>(s)->reset(static_cast<V*>(object)); };
     if constexpr (std::is_default_constructible_v<V> && !std::is_abstract_v<V>) {
       h.add = [](void* s) -> void* {

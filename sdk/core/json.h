@@ -13,6 +13,7 @@
 #include "base/data/value.h"
 #include "base/text/decimal.h"
 #include "base/text/number.h"
+#include "base/text/text.h"
 
 namespace sdk {
 
@@ -122,6 +123,8 @@ void JsonOut::write(const T& value) {
     write(std::string_view(value));
   } else if constexpr (std::is_same_v<T, char>) {
     write(std::string_view(&value, 1));
+  } else if constexpr (std::is_same_v<T, char16_t>) {
+    write(base::fromUtf16({&value, 1}));
   } else if constexpr (std::is_integral_v<T>) {
     text_ += std::to_string(value);
   } else if constexpr (std::is_floating_point_v<T>) {

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "base/data/value.h"
+#include "base/error/error.h"
 
 namespace sdk {
 namespace {
@@ -22,6 +23,8 @@ void separatePointer(const Type& type, void* pointer, Known& known) {
   const Type& element = type.holder->element();
   if (const auto found = known.find(shared); found != known.end() && found->second.first == &type)
     return type.assign(pointer, found->second.second);
+  if (type.holder->isDerived && type.holder->isDerived(pointer))
+    throw base::BadOperation("A subclass cannot be copied through a pointer to " + std::string(element.name));
   void* made = type.holder->add ? type.holder->add(pointer) : nullptr;
   if (!made || !element.assign) return type.holder->clear(pointer);
   element.assign(made, shared);

@@ -18,8 +18,8 @@ struct ReferenceEqualityComparer {
 };
 
 struct ObjectExtensions {
-  // Follows the field tables. What was shared inside the object is shared in the copy; callbacks are left out. Do not
-  // use it where a pointer to a base class holds a subclass: the copy would only have the fields of the base.
+  // Follows the field tables. What was shared inside the object is shared in the copy; callbacks are left out. Throws
+  // BadOperation where a pointer to a base class holds a subclass, whose other fields the copy would lose.
   template <class T>
   static T CustomDeepCopy(const T& source) {
     T copy(source);

@@ -6,6 +6,7 @@
 // Iteration is in order of first insertion; after a change during an iteration, its next step throws.
 #pragma once
 
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -36,6 +37,7 @@ class ObservableDictionary {
   };
 
   ObservableDictionary() = default;
+  explicit ObservableDictionary(int32_t capacity) { inner_.reserve(static_cast<size_t>(capacity)); }
   template <class Sequence>
   requires requires(const Sequence& s) { std::begin(s)->second; }
   explicit ObservableDictionary(const Sequence& pairs) {
@@ -71,7 +73,8 @@ class ObservableDictionary {
   }
   auto begin() const { return inner_.begin(); }
   std::default_sentinel_t end() const { return {}; }
-  std::vector<TKey> Keys() const { return inner_.keys(); }
+  std::vector<TKey> Keys() const { return inner_.keys(); }  // a copy, so that callers can remove while they iterate
+  auto Values() const { return std::views::values(inner_); }  // always the current ones
   const Inner& Items() const { return inner_; }
 
   // Stores the value under the key; an equal one changes nothing.

@@ -60,6 +60,7 @@ class ObservableList {
   using value_type = T;
 
   ObservableList() : items_(std::make_shared<Body>()) {}
+  explicit ObservableList(int32_t capacity) : ObservableList() { items_->all.reserve(static_cast<size_t>(capacity)); }
   template <class Sequence>
   requires requires(const Sequence& s) { T(*std::begin(s)); }
   explicit ObservableList(const Sequence& sequence) : ObservableList() {

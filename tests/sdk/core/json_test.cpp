@@ -111,6 +111,7 @@ TEST(Json, WritesExactForms) {
   base::Decimal price;
   base::parse("1.50", price);
   EXPECT_EQ(Json::Serialize(price), "1.50");
+  EXPECT_EQ(Json::Serialize(u'\u00e9'), R"("\u00e9")");
   const base::OrderedMap<int, std::vector<std::optional<bool>>> mixed = {{5, {true, std::nullopt}}};
   EXPECT_EQ(Json::Serialize(mixed), R"({"5":[true,null]})");
 }

@@ -26,6 +26,11 @@ enum class Sides : int32_t { None = 0, Left = 1, Right = 2, Both = 3 };
 struct Leaf {
   int32_t weight = 0;
 };
+struct Branch {
+  virtual ~Branch() = default;
+  int32_t length = 0;
+};
+struct Vine : Branch {};
 struct Tree {
   std::vector<std::shared_ptr<Leaf>> leaves;
   std::function<void()> fall;
@@ -50,6 +55,10 @@ struct base::Names<Sides> {
 template <>
 struct base::Fields<Leaf> {
   static constexpr Entry list[] = {field<&Leaf::weight>("weight")};
+};
+template <>
+struct base::Fields<Branch> {
+  static constexpr Entry list[] = {field<&Branch::length>("length")};
 };
 template <>
 struct base::Fields<Tree> {
@@ -112,6 +121,10 @@ TEST(OldNames, CopyWholeObjects) {
   EXPECT_EQ(copy.leaves[0]->weight, 1);
   EXPECT_EQ(copy.leaves[0], copy.leaves[1]);  // a shared leaf stays shared
   EXPECT_FALSE(copy.leaves[2] || copy.fall);
+
+  const std::shared_ptr<Branch> branch = std::make_shared<Branch>(), vine = std::make_shared<Vine>();
+  EXPECT_NE(ObjectExtensions::CustomDeepCopy(branch), branch);
+  EXPECT_THROW(ObjectExtensions::CustomDeepCopy(vine), base::BadOperation) << "the copy would be no vine";
 
   Value plain = Value::map({{"list", Value::list({1})}});
   const Value apart = ObjectExtensions::CustomDeepCopy(plain);

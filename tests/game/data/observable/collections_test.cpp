@@ -139,6 +139,14 @@ TEST(ObservableDictionary, TellsEachChangeAfterItIsMade) {
   EXPECT_EQ(toldByMap(two, [](Map& m) { m.ReplaceWith(m); }), "ReplaceRange 0 0>0 [1=10 2=20], [1=10 2=20]");
 }
 
+TEST(ObservableDictionary, ShowsItsPresentValues) {
+  Map map(8);
+  const auto values = map.Values();
+  map.Set(1, 10);
+  map.Set(2, 20);
+  EXPECT_EQ(text(values), "[10 20]");
+}
+
 TEST(ObservableDictionary, ReadsOfMissingKeysAreStrictOrSafe) {
   SafeObservableDictionary<std::string, int> safe;
   EXPECT_EQ(safe["coins"], 0);
