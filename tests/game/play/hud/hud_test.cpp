@@ -231,10 +231,9 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   }
   ASSERT_TRUE(city.find("Chest"));
   const float& answer = city.find("Chest")->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha;
-  city.stage.frames(30);
-  EXPECT_EQ(answer, 0) << "nobody takes what is not there yet";
-  city.stage.frames(90);
-  EXPECT_EQ(answer, 1);
+  city.stage.frame();
+  EXPECT_EQ(answer, 1) << "who is in a hurry need not wait for the chest";
+  city.stage.frames(120);
   int32_t named = 0;
   city.find("Chest")->parent()->parent()->each<CollectScore>(
       [&](const CollectScore& prize) { named += prize.GetAmount(); });
