@@ -1,4 +1,4 @@
-// The response formats of the maker's services, and errors that end a call with one of them.
+// The response formats of the publisher's services, and errors that end a call with one of them.
 #pragma once
 
 #include "backend/front/message.h"
