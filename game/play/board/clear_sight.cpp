@@ -15,12 +15,12 @@ namespace game {
 
 namespace {
 constexpr float kFlat = 0.02f, kSeconds = 0.3f;  // height of a folded house, and seconds to fold it
-constexpr float kHighest = 4;                   // no house is higher than this
-constexpr float kStep = 0.3f, kSpares = 1.6f;   // tiles; houses this close to the target do not block it
-constexpr float kLength = 0.25f;                // half the length of a car
-constexpr float kAim = 1.2f, kBeside = 0.35f;   // aims above ordinary houses, so that only towers fold
-constexpr double kBegins = 2.5;                 // seconds during which a new construction site is kept visible
-constexpr float kStall = 0.5f;                  // height of objects on pavements
+constexpr float kHighest = 4;                    // no house is higher than this
+constexpr float kStep = 0.3f, kSpares = 1.6f;    // tiles; houses this close to the target do not block it
+constexpr float kLength = 0.25f;                 // half the length of a car
+constexpr float kAim = 1.2f, kBeside = 0.35f;    // aims above ordinary houses, so that only towers fold
+constexpr double kBegins = 2.5;                  // seconds during which a new construction site is kept visible
+constexpr float kStall = 0.5f;                   // height of objects on pavements
 
 // A house folds as a whole; on a road, only the objects placed there.
 std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {

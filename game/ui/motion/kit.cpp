@@ -90,19 +90,15 @@ bool Arrives::comesFromBelow() {
   return true;
 }
 
-// Its pieces measure the screen first, so it is invisible for one frame.
-void Arrives::cover() {
-  auto& rect = object().need<engine::Rect>();
-  auto& group = object().getOrAdd<engine::OpacityGroup>();
-  rests_ = rect.anchored();
-  group.alpha = 0;
-  moves_.emplace_back(std::make_unique<Sequence>())
-      ->Custom(
-          object(), 0.25f, [&group] { group.alpha = 1; },
-          [&rect, place = *rests_, way = wayOut(object())](float share) {
-            rect.setAnchored(place - vec3(0, eased(Ease::EaseOutCubic, way, 0, share), 0));
-          },
-          delay);
+// Its pieces measure the screen first, so it is invisible for two frames.
+engine::Routine Arrives::cover(Ref<Arrives> self) {
+  const Ref<engine::OpacityGroup> group(&self->object().getOrAdd<engine::OpacityGroup>());
+  group->alpha = 0;
+  co_yield engine::NextFrame{};
+  co_yield engine::NextFrame{};
+  if (!self || !group) co_return;
+  group->alpha = 1;
+  if (self->object().active()) self->comesFromBelow();
 }
 
 void Arrives::fallAndTremble() {
@@ -161,7 +157,7 @@ void Arrives::onEnabled() {
       remember(object());
       return fallAndTremble();
     case How::Cover:
-      return cover();
+      return void(start(cover(Ref<Arrives>(this))));
     case How::Light:
       return grow(kUnseen, 1, 0.4f);
     case How::Dark:
@@ -173,7 +169,8 @@ void Arrives::fade(float from, float to, float seconds) {
   auto& group = object().getOrAdd<engine::OpacityGroup>();
   group.alpha = from;
   moves_.emplace_back(std::make_unique<Sequence>())
-      ->Number(object(), from, to, seconds, Ease::Linear, [&group](float now) { group.alpha = now; }, delay);
+      ->Number(
+          object(), from, to, seconds, Ease::Linear, [&group](float now) { group.alpha = now; }, delay);
 }
 
 // Starts from the current place.

@@ -39,7 +39,7 @@ class Arrives final : public engine::Component {
   void grow(float from, float over, float seconds);
   void stamp();
   bool comesFromBelow();  // false if it is no sheet on the lower edge
-  void cover();
+  static engine::Routine cover(engine::Ref<Arrives> self);
   void fallAndTremble();
   void fade(float from, float to, float seconds);
   void rise(engine::SceneObject& object, float by, float after);
@@ -93,10 +93,9 @@ void registerMotionKit();
 template <>
 struct base::Names<game::Arrives::How> {
   using E = game::Arrives::How;
-  static constexpr EnumName list[] = {{"Dialog", E::Dialog}, {"Parts", E::Parts},   {"Hop", E::Hop},
-                                      {"Stamp", E::Stamp},   {"Unroll", E::Unroll}, {"Pop", E::Pop},
-                                      {"Chest", E::Chest},   {"Cover", E::Cover},
-                                      {"Light", E::Light},   {"Dark", E::Dark}};
+  static constexpr EnumName list[] = {
+      {"Dialog", E::Dialog}, {"Parts", E::Parts}, {"Hop", E::Hop},     {"Stamp", E::Stamp}, {"Unroll", E::Unroll},
+      {"Pop", E::Pop},       {"Chest", E::Chest}, {"Cover", E::Cover}, {"Light", E::Light}, {"Dark", E::Dark}};
 };
 AUTHORED(Arrives, how, delay);
 AUTHORED(Swells, size, Swell);

@@ -5,8 +5,8 @@
 #include "base/data/per_run.h"
 #include "base/text/text.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/scrim.h"
 #include "game/ui/screens/screen.h"
+#include "game/ui/screens/scrim.h"
 
 namespace game {
 
