@@ -92,7 +92,7 @@ void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
                      (models_->plan.BuildMode.Value() == BuildModeType::ROAD &&
                       data->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index));
   if (shown.go->layer() != layer) shown.go->setLayers(layer);
-  // With the plan the grid fades out as a whole, so the tiles stay marked until the next one.
+  // After a plan the whole grid fades out, so keep its tiles marked until the next plan begins.
   if (!marks && models_->plan.BuildMode.Value() == BuildModeType::NONE && !models_->plan.IsBuildPanel.Value()) return;
   if (std::exchange(shown.marked, marks) != marks) engine::setValue(*shown.go, "_GridFade", marks ? 1.0f : 0.0f);
 }

@@ -202,7 +202,7 @@ void main() {
   }
 #endif
   float shine = vMore.y, wet = 0.0;
-  if (vMore.w < 0.0) {  // all of it turns to card at once, also its lawn
+  if (vMore.w < 0.0) {  // a negative value fades the whole building to card, including its lawn
     paint = mix(paint, vCard, -vMore.w);
     shine *= 1.0 + vMore.w;
   }

@@ -31,7 +31,7 @@ std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
   return sights;
 }
 
-// The lower it is, the more it is white cardboard, so that its plot ends as a drawing.
+// The building turns to white cardboard as it sinks: flat, it looks like a drawing on its plot.
 void foldTo(engine::SceneObject& thing, float height) {
   SharedSize::Set(thing, SharedSize::By::Sight, {1, height, 1});
   setValue(thing, "_Bare", -(1 - height) / (1 - kFlat));

@@ -77,7 +77,7 @@ void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchor);
   words.Initialize("CityScoreFlyoff", score + (joins ? last->GetAmount() : 0));
   if (joins) engine::destroy(Ref<SceneObject>(last->object().parent()));
-  if (joins && lastPlace.y > place.y) anchor.transform().setPosition(lastPlace);  // clear of both roofs
+  if (joins && lastPlace.y > place.y) anchor.transform().setPosition(lastPlace);  // above the higher roof
   last = Ref<FlyoffTextSimple>(&words);
   lastPlace = anchor.transform().position();
 }
@@ -87,7 +87,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
   const glm::vec3 middle = news.object.transform().localPosition();
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  constexpr float kWhole = 0.62f;  // seconds until the building is whole, and until the camera nearly is there
+  constexpr float kWhole = 0.62f;  // seconds until the building has its full size, and the camera has almost arrived
   const bool goes = news.byHand && !eye.Presents();
   const auto name = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
     if (over) tellName(anchorOver(board, *over), building, *root.ProtoDB);

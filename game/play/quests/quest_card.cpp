@@ -68,7 +68,7 @@ void QuestViewModel::ForceOnscreen() {
 }
 
 void QuestViewModel::stamp() {
-  constexpr float kFills = 0.25f;  // seconds, see the template's bar
+  constexpr float kFills = 0.25f;  // seconds; the same as in the template's bar
   full_ = visible_ && GetProgress() >= GetGoal() ? full_ + static_cast<float>(engine::frameTime().delta) : 0;
   if (std::exchange(done_, full_ >= kFills) == done_) return;
   for (const char* name : {"IsDone", "GetAdvisorModel"}) NotifyPropertyChanged(name);

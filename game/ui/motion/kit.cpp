@@ -70,7 +70,7 @@ void Arrives::rise(SceneObject& object, float by, float after) {
       after);
 }
 
-// How far down a sheet is below the screen. 0: it does not stand on the lower edge.
+// The distance that moves a sheet below the screen; 0 if it is not at the lower edge.
 static float wayOut(const SceneObject& sheet) {
   constexpr float kStandsOnIt = 300;  // room for a figure on top, and for a screen a little longer than its parent
   const auto* rect = sheet.get<engine::Rect>();
@@ -90,7 +90,7 @@ bool Arrives::comesFromBelow() {
   return true;
 }
 
-// Its pieces measure the screen first, so it is invisible for two frames.
+// Pieces that fill the screen measure it first, so it stays invisible for two frames.
 engine::Routine Arrives::cover(Ref<Arrives> self) {
   const Ref<engine::OpacityGroup> group(&self->object().getOrAdd<engine::OpacityGroup>());
   group->alpha = 0;

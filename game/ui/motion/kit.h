@@ -17,7 +17,7 @@ namespace game {
 class Arrives final : public engine::Component {
  public:
   enum class How : int32_t {
-    Dialog,  // grows and rises a little; a sheet on the lower edge rises from below it
+    Dialog,  // grows and rises a little; a sheet at the lower edge rises from below the screen
     Parts,   // its children rise one after the other
     Hop,     // jumps up, and squashes when it lands
     Stamp,   // comes down large
@@ -25,7 +25,7 @@ class Arrives final : public engine::Component {
     Pop,     // bursts out, a little too large
     Chest,   // falls heavily, trembles, then disappears for what comes out of it
     Cover,   // covers everything: rises from below the screen, and sinks again
-    Light,   // shines out of nothing
+    Light,   // rays that grow from nothing
     Dark,    // fades in and out
   };
   How how = How::Dialog;
@@ -38,7 +38,7 @@ class Arrives final : public engine::Component {
   Sequence& begin(engine::SceneObject& object, const glm::vec2& size, float after);
   void grow(float from, float over, float seconds);
   void stamp();
-  bool comesFromBelow();  // false if it is no sheet on the lower edge
+  bool comesFromBelow();  // false if it is not at the lower edge
   static engine::Routine cover(engine::Ref<Arrives> self);
   void fallAndTremble();
   void fade(float from, float to, float seconds);

@@ -1,5 +1,5 @@
-// Three pictures that explain one thing: roads, cars, merging, projects. The city pales, but nothing gets dark, as the
-// quest's card above belongs to it.
+// Three pictures that explain one thing: roads, cars, merging, projects. The city pales without
+// getting dark, so that the quest's card stays readable.
 #include "game/ui/screens/diagram.h"
 
 #include "base/data/per_run.h"
