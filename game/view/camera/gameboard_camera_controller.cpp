@@ -53,6 +53,7 @@ void GameboardCameraController::onCreated() {
   listen(system_->Offset.Changed, [this] { place(); });
   listen(system_->Pitch.Changed, [this] { turn(); });
   listen(system_->ExtraPitch.Changed, [this] { turn(); });
+  listen(system_->LeastPitch.Changed, [this] { turn(); });
   listen(system_->Yaw.Changed, [this] { turn(); });
   listen(system_->Zoom.Changed, [this] { zoom(); });
   listen(system_->ExtraZoom.Changed, [this] { zoom(); });
@@ -108,7 +109,7 @@ void GameboardCameraController::place() {
 }
 
 float GameboardCameraController::pitch() const {
-  const float all = system_->Pitch.Value() + system_->ExtraPitch.Value();
+  const float all = std::max(system_->Pitch.Value() + system_->ExtraPitch.Value(), system_->LeastPitch.Value());
   return settings() ? std::min(all, settings()->maxPitch) : all;
 }
 
