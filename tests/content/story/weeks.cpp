@@ -81,6 +81,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     if (number == 10 && !std::getenv("CITY_VISITS")) {
       EXPECT_NEAR(one.CoinsAnHour(), 240000, 80000) << "coins an hour in the second week";
     }
+    if (!one.Quest() && !asked) break;  // nothing more is expected of the town, and its last days take the longest
   }
   if (days < lastDay || std::getenv("CITY_VISITS")) return;
   EXPECT_EQ(one.Quest(), nullptr) << "the story was not completed";

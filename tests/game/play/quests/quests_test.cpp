@@ -93,10 +93,25 @@ struct Quests : testing::Test {
     save.Flags.Set("dailytasks", 1);
     save.DailyTaskStartTime.SetValue(base::offsetNow());
   }
+  void unlockBooks(std::initializer_list<const char*> points) {
+    for (const char* found : points) {
+      save.DiscoveredIds.Add(found);
+      until([&] { return top() == "ProjectCompleteDialog"; });
+      ToDoList::Instance().Controller()->OnBackButton();
+      city.stage.frames(30);
+    }
+  }
   // Whether a note about a task is shown after that time.
   bool tells(double seconds) {
     city.stage.frames(static_cast<int>(seconds * 60));
     return HUDTween::Showing("DynamicQuestToast");
+  }
+  // A tenth of a second of the game, in which no lesson holds the day up. Requests and saving are finished first:
+  // otherwise the day would take its course earlier or later on a busy machine.
+  void hurry() {
+    base::awaitQuiet();
+    city.root->FTUESystem->SkipActiveFTUE();
+    city.stage.frame(0.1);
   }
   std::string top() const {
     const GameController* screen = ToDoList::Instance().Controller();
@@ -753,8 +768,10 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_TRUE(until([&] { return top().empty(); })) << "the dialog must close by itself";
 }
 
-// The content may have no third task for this player. Opening the list must not reset their progress.
+// The content may have no third task for this player. Opening the list must not reset their progress, but otherwise
+// draws again, as the player may be able to do a third task by now.
 TEST_F(Quests, ADayOfTwoTasksGoesOnOnceItHasBegun) {
+  const auto today = base::OffsetDate::of(base::Date::of(2024, 1, 1, 2).ticks, -8 * 60);
   for (const int32_t done : {1, 0}) {
     save.DailyTasks.clear();
     for (int i = 0; i < 2; ++i) {
@@ -763,12 +780,13 @@ TEST_F(Quests, ADayOfTwoTasksGoesOnOnceItHasBegun) {
       task->Progress.SetValue(i * done);
       save.DailyTasks.push_back(task);
     }
-    save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-3600));
+    save.DailyTaskStartTime.SetValue(today);
     changed();
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
-    city.stage.frames(30);
-    EXPECT_TRUE(until([&] { return save.DailyTasks.size() == (done ? 2u : 3u); }));
+    const double soon = engine::frameTime().now + 2;
+    until([&] { return save.DailyTasks.size() == 3 || engine::frameTime().now > soon; });
+    EXPECT_EQ(save.DailyTasks.size(), done ? 2u : 3u);
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }
@@ -940,10 +958,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
   };
   const auto coins = [&] { return city.root->GameboardModel->GetInventoryObservable("Coin").Value(); };
   const auto soon = [&](const std::function<bool()>& there) {
-    for (int frame = 0; frame < 400 && !there(); ++frame) {
-      city.root->FTUESystem->SkipActiveFTUE();  // no day ends during a lesson
-      city.stage.frame(0.1);
-    }
+    for (int frame = 0; frame < 400 && !there(); ++frame) hurry();
     return there();
   };
   save.Flags.Set("dailytasks", 1);
@@ -971,7 +986,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
     EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "the player must be notified";
     ASSERT_TRUE(soon([] { return !HUDTween::Showing("DynamicQuestToast"); }));
     EXPECT_GE(owned(), before + (all ? 750 + 1000 : 500));
-    EXPECT_EQ(coins(), shown + 100) << "only as many as fit";
+    EXPECT_TRUE(soon([&] { return coins() == shown + 100; })) << "only as many as fit, not " << coins() - shown;
   }
 }
 
@@ -980,8 +995,7 @@ TEST_F(Quests, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   const auto pass = [&](double seconds, const std::function<bool()>& there) {
     int32_t most = 0;
     for (double time = 0; time < seconds && !there(); time += 0.1) {
-      city.root->FTUESystem->SkipActiveFTUE();
-      city.stage.frame(0.1);
+      hurry();
       most = std::max(most, coins.Value());
     }
     return most;
@@ -1232,13 +1246,15 @@ TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
 // ---- projects ------------------------------------------------------------------------------------------------------
 
 // A swipe on a book turns to the next one; only a touch beside it reaches the city, which closes them.
+TEST_F(Quests, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
+  unlockBooks({"EPYellow", "EPViolet"});
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleViolet"));
+  city.stage.frames(60);
+  EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleViolet");
+}
+
 TEST_F(Quests, ASwipeTurnsToTheNextBook) {
-  for (const char* points : {"EPYellow", "EPGreen"}) {
-    save.DiscoveredIds.Add(points);
-    until([&] { return top() == "ProjectCompleteDialog"; });
-    ToDoList::Instance().Controller()->OnBackButton();
-    city.stage.frames(30);
-  }
+  unlockBooks({"EPYellow", "EPGreen"});
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
   city.stage.frames(60);
   const auto& books = *city.find("Panels")->below<EnhancementDialogViewModel>();
