@@ -17,7 +17,7 @@ Hold answerLater() {
 }
 
 void awaitQuiet() {
-  constexpr int kLongest = 600'000;  // pauses; together a minute or more
+  constexpr int kLongest = 300'000;  // pauses; together half a minute, on a busy machine more
   Pool::settle();
   for (int pauses = 0; httpUnderWay() > later && pauses < kLongest; ++pauses) {
     std::this_thread::sleep_for(std::chrono::microseconds(50));
