@@ -62,6 +62,10 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
   };
   const Trouble trouble = Next();
   if (trouble == Trouble::Down) return failed("no line");
+  if (args.Batch->Transactions.size() > MostActions) {
+    const auto refused = std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception});
+    return base::finished(game::BatchEndpointResponse{413, refused});
+  }
   const std::string sent = GeneratedSerializer::Serialize(args);
   if (trouble == Trouble::Late) {
     late_.push_back(sent);
