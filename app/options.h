@@ -8,9 +8,9 @@ namespace app {
 
 struct Options : engine::GameOptions {
   std::string release;      // content release to serve; empty: the content that came with the game
-  std::string experiments;  // a file with those that the services shall run
+  std::string experiments;  // a file of experiments for the services to run
   std::string fingers;      // a file with touches to replay
-  std::string services;     // the folder of the services; empty: in that of the player's files
+  std::string services;     // where the services keep their data; empty: inside the player's folder
   bool help = false;        // print the usage and exit
 };
 

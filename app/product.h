@@ -15,11 +15,11 @@ class Product {
   Product(engine::App& game, const Options& options, const std::string& content);
   ~Product();
   bool playable() const;                                  // the player's city is loaded
-  std::string codeFor(const std::string& address) const;  // the login code that would be mailed; empty without services
+  std::string codeFor(const std::string& address) const;  // the code that would be emailed; empty without services
   void cutOff(bool off) const;                            // makes the services unreachable
   // See backend/front/faults.h. `seconds`: for a delay; 0: its default. The service "all" means each of them.
   void disturb(const std::string& service, const std::string& fault, int times, double seconds = 0) const;
-  std::string keptSave(const std::string& player) const;  // as the services have it
+  std::string keptSave(const std::string& player) const;  // as stored by the services
 
  private:
   std::unique_ptr<Services> services_;  // null: the game plays offline

@@ -94,6 +94,17 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
     return Place{screen * glm::vec2(static_cast<float>(x), static_cast<float>(100 - y)) / 100.0f};
   SceneObject* object = run_.app().world().find(word.text);
   if (!object) return std::nullopt;
+  // A book has a button on each page, and a person sees only that of the open one.
+  const auto shows = [&](const SceneObject& one) {
+    const auto* rect = one.get<engine::Rect>();
+    const glm::vec2 at = rect ? middleOf(*rect) : screen / 2.0f;
+    return at.x >= 0 && at.y >= 0 && at.x < screen.x && at.y < screen.y;
+  };
+  if (!shows(*object)) {
+    for (engine::Button* button : run_.app().world().all<engine::Button>()) {
+      if (button->object().name() == word.text && shows(button->object())) object = &button->object();
+    }
+  }
   if (const auto* rect = object->get<engine::Rect>()) return Place{middleOf(*rect), object};
   const engine::Camera* eye = engine::Camera::main();
   return eye ? std::optional(Place{eye->worldToScreen(object->transform().position()), object}) : std::nullopt;

@@ -129,9 +129,11 @@ bool Mayor::Act() {
 
 void Mayor::LeaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
-    does(ToolsAreOpen()  ? "tap Tools/Leave; wait 1s; try tap \"Drop them\""
-         : NameIsAsked() ? "tap NameField; type \"Lind\"; tap TakeName"
-                         : "back");
+    // A tool that has no such button any more still hears the back key.
+    if (!does(ToolsAreOpen()  ? "tap Tools/Leave; wait 1s; try tap \"Drop them\""
+              : NameIsAsked() ? "tap NameField; type \"Lind\"; tap TakeName"
+                              : "back"))
+      does("back");
     does("wait 1s");
   }
 }
@@ -194,7 +196,9 @@ bool Mayor::openBook(bool onlyReady) {
     if (!book || book->State == ProjectScheduleState::LOCKED || book->State == ProjectScheduleState::ALL_COMPLETE)
       continue;
     const bool ready = book->Current >= book->Max && book->MeetsGoldRequirement;
-    if (ready || !onlyReady) return does(std::string("tap Cards/") + color + "; wait 1.5s; try tap Buy; wait 3s");
+    const std::string card = std::string("Cards/") + color;
+    if ((ready || !onlyReady) && tries(card + " " + std::to_string(book->Max), 3))
+      return does("tap " + card + "; wait 1.5s; try tap Buy; wait 3s");
   }
   return false;
 }

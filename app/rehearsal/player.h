@@ -28,7 +28,7 @@ class Player {
   // The player's state that survives a restart of the program.
   struct Life {
     size_t step = 0;       // index of the next step
-    int64_t rompEnds = 0;  // end of a random touches step, on `clock`; it continues after a restart
+    int64_t rompEnds = 0;  // when the current random touches end, by `clock`; they continue after a restart
     int64_t clock = 0;     // ticks that have passed since the beginning
     bool started = false;
     bool listens = false;             // the script itself answers people who speak to the player
@@ -94,7 +94,7 @@ class Player {
   double filmsEach_ = 0, filmed_ = 0;  // interval in seconds, and time since the last picture; 0: no film
   bool drags_ = false;                 // a building is being dragged by its roof
   glm::vec3 grip_{0};                  // where the finger then points on the ground, relative to the middle of the tile
-  glm::vec2 finger_{0};                // of the steps down, to and up
+  glm::vec2 finger_{0};                // its position during the steps down, to and up
   Life& life_;
   const std::string pictures_;
   const bool notched_;

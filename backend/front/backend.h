@@ -39,7 +39,7 @@ class Tokens {
   void allow(const std::string& token, const std::string& player,
              int64_t until = std::numeric_limits<int64_t>::max());  // seconds since 1970
   void end(const std::string& token, int64_t at);                   // only shortens its life
-  // For a deleted player: the tokens, old and new, are still known by `ownerOf` alone, which tells the devices.
+  // For a deleted player: only `ownerOf` still knows the tokens, old and new, so that the devices can be told.
   void close(const std::string& player) { closed_.insert(player); }
   const std::string* playerOf(const std::string& token) const;
   const std::string* ownerOf(const std::string& token) const;

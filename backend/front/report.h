@@ -1,5 +1,5 @@
-// Writes a line to the console, for whoever runs the services. Callers can cause such lines, and the console may be a
-// file: so each line is short, and further ones within a minute are dropped.
+// Writes a line to the services' console. Clients can trigger such lines, and the console may be a file: so the length
+// of a line and the number of lines per minute are limited.
 #pragma once
 
 #include <string_view>

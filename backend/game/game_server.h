@@ -21,7 +21,7 @@ namespace backend {
 struct GameServerOptions {
   bool seedCitizens = true;  // a new city gets its first citizens
   bool allowCheats = false;
-  bool restored = false;  // from a backup, or lost as a whole: any device may hold a newer save than this server
+  bool restored = false;  // the data is from a backup, or was lost: any device may hold a newer save
 };
 
 class GameServer {

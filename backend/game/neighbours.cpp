@@ -100,6 +100,9 @@ void moveIn(const Neighbour& neighbour, GameServer& server) {
 }  // namespace
 
 std::span<const Neighbour> neighbours() { return kNeighbours; }
+bool isNeighbour(std::string_view player) {
+  return std::ranges::any_of(kNeighbours, [&](const Neighbour& one) { return std::to_string(one.player) == player; });
+}
 
 // Points in proportion to the contest's elapsed time, with a small variation for each contest.
 static int32_t pointsOf(const Neighbour& neighbour, int32_t contest, double share) {

@@ -1,4 +1,4 @@
-// Who may play as whom. Secrets are stored only as hashes: reading the file is not enough to log in.
+// The players' accounts, devices and logins. Secrets are only stored as hashes: reading the file is no way to log in.
 #pragma once
 
 #include <deque>
@@ -54,7 +54,7 @@ class Accounts : public Service {
   // of the deletion.
   void forgetPlayer(const std::string& player) override;
 
-  // Creates a code that would be mailed; here it is printed on the console. It works once, for ten minutes, and allows
+  // Creates a code that would be emailed; here it is printed on the console. It works once, for ten minutes, and allows
   // five guesses. In this time an address gets three codes; further requests return the last one. If strangers have
   // used up the guesses, the next code is too long to be guessed and always works: so they cannot lock the owner out.
   // Codes for unknown addresses are limited in number, and the oldest are dropped first.
@@ -68,7 +68,7 @@ class Accounts : public Service {
   // tries.
   std::optional<std::string> networkUser(const std::string& nameAndPassword, bool isPerson = false);
   bool networkNameRests(const std::string& nameAndPassword) const;
-  // Opens the account of a login from another app of the same maker.
+  // Opens the account of a login from another app of the same publisher.
   std::string signOnToken(sdk::Pid player) const {
     return player.ToString() + "." + sum("sign-on " + player.ToString());
   }

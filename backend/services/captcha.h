@@ -30,7 +30,7 @@ class Captchas : public Service {
   Backend& backend_;
   const std::string key_;
   int64_t last_ = 0;
-  std::map<int64_t, int> tries_;  // wrong ones, by the question's number; or kMostTries once it has served
+  std::map<int64_t, int> tries_;  // wrong answers, by the question's number; kMostTries once it is used up
 };
 
 }  // namespace backend

@@ -188,7 +188,7 @@ class GameService : public Service {
     Reply reply = inTurn(player, [request = std::make_shared<const Request>(request), step = std::move(step)] {
       return step(*request);
     });
-    reply.keeps = request.body.size();
+    reply.keeps = std::make_shared<const size_t>(request.body.size());
     return reply;
   }
   std::string payloadOf(const Request& request) const {

@@ -212,8 +212,9 @@ class Network : public Service {
     const size_t count = to.size();
     return oneByOne(
         count,
-        [this, to = std::move(to)](size_t i) {
+        [this, to = std::move(to)](size_t i) -> size_t {
           if (unwritten_.contains(to[i])) keep(users_[to[i]]);
+          return 0;
         },
         [reached] {
           return plain(Value::map({{"to", reached}}));

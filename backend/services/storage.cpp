@@ -183,18 +183,21 @@ class StorageService : public Service {
     const Value data = Value::map();
     const size_t count = ids.size();
     const auto readNext = [this, type, deletes, data, ids = std::move(ids), reader = readerIn(call),
-                           bytes = size_t{0}](size_t i) mutable {
+                           bytes = size_t{0}](size_t i) mutable -> size_t {
       const sdk::BlobId& id = ids[i];
-      if (std::exchange(missingEntry_, false)) return;
+      if (std::exchange(missingEntry_, false)) return 0;
       if (data[id.BlobName].isNull()) data.asMap().set(id.BlobName, Value::map());
       const Value entry = bytes > kMostRead
                               ? failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "This is too much."))
                               : readOne(id, type, reader);
       data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
-      if (const Value& text = entry["data"]["blob"]; text.isText()) bytes += text.asText().size();
+      const Value& text = entry["data"]["blob"];
+      const size_t size = text.isText() ? text.asText().size() : 0;
+      bytes += size;
       // Deletes only what was read successfully, so that the client can try again.
       if (deletes && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
         sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
+      return size;
     };
     return oneByOne(count, readNext, [data] { return plain(Value::map({{"data", data}})); });
   }

@@ -21,7 +21,7 @@ struct HttpWaits {
 
 std::string httpStatusText(int status);  // "NotFound (404)"
 
-// The transfer itself failed: no address, no connection, time-out, broken off. An answer with a bad status is no
+// The transfer itself failed: no address, no connection, time-out, broken off. An answer with a bad status is not a
 // failure.
 class HttpFailure : public IoError {
  public:

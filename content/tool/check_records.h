@@ -1,4 +1,4 @@
-// Finds faults of the content that the running game would only show as gaps, or would not survive.
+// Finds faults in the content that would show only as gaps in the running game, or would crash it.
 #pragma once
 
 #include <set>

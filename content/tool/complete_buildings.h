@@ -8,7 +8,7 @@
 
 namespace content {
 
-// Every building is shown by the look of its id, and a level knows the one before it by that one's `UpgradeTo`.
+// Each building gets the look with its id, and each level finds the previous one by that one's `UpgradeTo`.
 // `looks`: the ids of all that have one. A building without a look is a fault; bare land and roads need none.
 void completeBuildings(RecordMap& records, const std::set<std::string>& looks, Faults& faults);
 

@@ -27,7 +27,8 @@ class RecordReader {
 
   void record(const Message& message, void* object, const Value& source) {
     for (const auto& [name, value] : source.asMap()) {
-      const bool ours = path_.empty() && (name == "type" || name == "like");  // parts of records may have such fields
+      const bool ours = path_.empty() &&
+                        (name == "type" || name == "like" || name == "lots");  // parts of records may have such fields
       if (!ours) member(message, object, name, value);
     }
   }
@@ -245,6 +246,14 @@ void readRecords(std::string_view file, const Value& source, RecordMap& records,
       records.set(id, record);
       const Message::Subtype& subtype = *game::wire::messageOf<game::ProtoData>().subtypeOf(record.get());
       RecordReader(id, faults).record(*subtype.message, subtype.down(record.get()), value);
+      const Value* lots = value.find("lots");
+      for (int64_t lot = 2; lots && lot <= lots->asInt(); ++lot) {
+        const auto twin = makeRecord(kind->asText());
+        twin->id = id + "_" + std::to_string(lot);
+        RecordReader(id, faults).record(*subtype.message, subtype.down(twin.get()), value);
+        if (records.contains(twin->id)) faults.add(id, "lots", "another record is called " + twin->id);
+        records.set(twin->id, twin);
+      }
     } catch (const base::Error& error) {
       faults.add(id, "", error.message());
     }

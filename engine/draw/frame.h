@@ -1,4 +1,4 @@
-// Everything one frame shows. Gathered anew each frame; the back end only reads it.
+// Everything one frame shows. Rebuilt for each frame; the back end only reads it.
 #pragma once
 
 #include <vector>

@@ -23,9 +23,9 @@ enum class Phase : uint8_t {
   Awaits,    // functions that waited for a task
   Late,      // pending `started`, late updates
   Layout,    // every pending `started`, then the places of the interface
-  Endings,   // destroyed objects go
+  Endings,   // destroyed objects are removed
   Draw,
-  After,  // routines that waited for the picture; destroyed objects go
+  After,  // routines that waited for the picture; destroyed objects are removed
 };
 
 class App {

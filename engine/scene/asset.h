@@ -60,7 +60,7 @@ void registerAsset() {
 // A copy of authored data that may be changed.
 std::unique_ptr<Asset> cloneData(const Asset& original);
 
-// Other kinds of files, by extension: ".png". The function gets the bytes and throws BadFormat when they are no good.
+// Other kinds of files, by extension: ".png". The function gets the bytes and throws BadFormat if they are invalid.
 using AssetDecoder = std::unique_ptr<Asset> (*)(const std::string& file, std::string bytes);
 void registerAssetFile(std::string extension, AssetDecoder decode);
 AssetDecoder findAssetDecoder(std::string_view extension);

@@ -31,7 +31,7 @@ class AssetSource {
   template <class F>
   bool loadAny(std::string_view path, F&& accept);  // offers what the files hold, until one is accepted
 
-  Asset* load(const std::string& file);  // by its full name; throws when it is no good
+  Asset* load(const std::string& file);  // by its full name; throws if it is invalid
 
  protected:
   explicit AssetSource(std::string name) : name_(std::move(name)) {}

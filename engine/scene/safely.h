@@ -1,9 +1,9 @@
-// What a screen hangs into the save or into a model:
+// Wraps a function that a screen subscribes to the save or to a model:
 //
 //   following_ += board.CityScore.Changed.on(safely([this] { showScore(); }));
 //
-// A fault in it is reported and stays in that screen. Without this it would reach whoever changed the value, and take
-// back the player's action. Components that listen for all their life have `listen`, which does the same.
+// An exception in it is reported and goes no further. Otherwise it would reach the code that changed the value, and
+// undo the player's action. Components that listen for their whole life use `listen`, which does the same.
 #pragma once
 
 #include <string>

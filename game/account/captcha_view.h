@@ -1,5 +1,5 @@
-// The view for captchas that this machine lacks: it reads the question out of the page, has the player asked, and
-// answers as the plugin of a phone would.
+// Shows captchas on machines without a native view: reads the question from the page, asks the player, and answers like
+// a phone's plugin.
 #pragma once
 
 #include <functional>

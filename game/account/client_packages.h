@@ -1,5 +1,5 @@
-// The maker's services as the game uses them: the SDK with this game's settings, who is logged in, and the first login
-// and further ones whenever the session is lost. Screens ask the player for what the login needs.
+// The game's access to the publisher's services: the SDK with this game's settings, the current account, and the logins
+// at the start and after each lost session. Screens ask the player for what a login needs.
 #pragma once
 
 #include "base/data/hold.h"
@@ -50,7 +50,7 @@ class ClientPackages final : public IServiceLocator {
   bool IsOnline() const;
   Observable<sdk::Pid> Pid;
   Observable<int64_t> AuthCredentialsDeviceId;
-  // Maps players between the maker's accounts and the social network.
+  // Maps players between the publisher's accounts and the social network.
   std::unique_ptr<sdk::PlayerIdService> PlayerId;
   std::unique_ptr<sdk::QidsService> Qids;
   LoginPrompts& Prompts() { return *prompts_; }  // screens set their callbacks here
@@ -62,7 +62,7 @@ class ClientPackages final : public IServiceLocator {
 
   // The services have lost the account of this device's city; it is played without them.
   bool IsForgotten() const { return forgotten_; }
-  void LogInAnew();        // at the player's wish: the city continues under a new account, and the old key is put aside
+  void LogInAnew();        // at the player's request: the city continues under a new account; sets the old key aside
   base::Event<> CityLeft;  // the player starts over instead of proving who they are: restart the game
   // Marks the save on this device as the current account's. Call it after each pull, and when another account's save
   // has come.

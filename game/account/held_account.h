@@ -1,8 +1,8 @@
-// The account that owns the city on this device. Its key is also kept beside the save: the login forgets it when the
-// services have lost the player, and the settings may be damaged or another player's.
+// The account that owns the city on this device. Its key is also kept beside the save, as the login forgets it once the
+// services have lost the player, and the settings may be damaged or belong to another player.
 //
-// No other account may take over a city that the services have held. Until they know its own account again, it is
-// played without them.
+// Once the services have stored a city, no other account may take it over. Until they know its own account again, it is
+// played offline.
 #pragma once
 
 #include <optional>
@@ -22,12 +22,12 @@ class HeldAccount {
 
   // Call before a login: makes the next login use the city's account. False if its key is lost and no login is allowed.
   bool Bring() const;
-  // Marks the save as this account's. The key of the account before is put aside, unless a login leads back to it.
+  // Marks the save as this account's. Sets aside the previous account's key, unless a login can restore that account.
   void Keep(const sdk::AccountDetails& account) const;
   bool IsOf(const sdk::AccountDetails& account) const;
   bool HoldsCity() const;  // true if the services have seen the city
 
-  // The player starts over: the next start of the game puts the city aside, as `Keep` does with the key. Until then
+  // The player starts over: the next start of the game sets the city aside, as `Keep` does with the key. Until then
   // both stay in use. `forAccount`: continue with the current account, which has no city yet; otherwise create a new
   // one.
   void Leave(bool forAccount = false) const;

@@ -1,5 +1,5 @@
-// Updates the player's save with what this phone and this release know better: the player's language, in which friends'
-// messages then come, and flags that completed quests grant only since the latest content.
+// Updates the player's save with what this phone and this release know better: the player's language, which friends'
+// messages then use, and flags that completed quests grant only in newer content.
 #pragma once
 
 #include "base/data/event.h"

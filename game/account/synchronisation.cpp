@@ -169,6 +169,9 @@ void Synchronisation::CatchUp() {
   if (!exchanges_ || IsCatchingUp()) return;
   if (packages_.LoggedIn.Value()) {
     catchingUp_ = processor_.PullAsync();
+    catchingUp_.onEnd([alive = life_.ref(), this] {
+      if (alive && !packages_.LoggedIn.Value()) CatchUp();  // the session has ended, as it turned out
+    });
     return;
   }
   loggedIn_ = packages_.LoggedIn.Changed.on([this] {  // the session has expired in the background

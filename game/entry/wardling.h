@@ -18,7 +18,7 @@ struct WardlingConstants {
   static constexpr const char* DLCOverrideKey = "com.qorvane.wardling.dlcoverride";
 };
 
-// Storage that the maker's plugin shares between all its apps. Without the plugin, a folder replaces it.
+// Storage that the publisher's plugin shares between all its apps. Without the plugin, a folder replaces it.
 class WardlingKeyChainHelper {
  public:
   static constexpr const char* ClassName = "com.qorvane.wardling.SharedStorage";

@@ -125,6 +125,7 @@ struct QorvaneLocalNotifications : PhoneReminders {
   struct UILocalNotification : PhoneReminder {
     // unused on this platform
     std::string timezone, repeatInterval, repeatCalendar, alertAction, applicationIconBadgeNumber;
+    std::string ToJson() const;
   };
   struct LocalNotificationKeys {
     static constexpr const char *kFiredateunixts = "firedateunixts", *kTimezone = "timezone",
@@ -179,7 +180,7 @@ struct QorvanePushNotification {
   // Calls back with {"result": "success"} or an error. Never calls back without a messaging service.
   static void RegisterForRemoteNotifications(QorvaneKilnCallbacks::Callback callback, bool isKindle);
   static void RegisterDeviceToken(const std::string& deviceToken, QorvaneKilnCallbacks::Callback callback);
-  // {"Remote": the message that has opened the game, or null}; empty if the phone does not tell.
+  // {"Remote": the message that has opened the game, or null}; empty if the phone does not say.
   static base::Value GetLaunchReason();
 };
 

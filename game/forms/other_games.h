@@ -1,5 +1,5 @@
-// Stubs for code shared with the maker's other games, for features that this game does not have: they report nothing
-// and do nothing.
+// Stubs for code shared with the publisher's other games, for features that this game does not have: they report and do
+// nothing.
 #pragma once
 
 #include <cstdint>

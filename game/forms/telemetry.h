@@ -79,7 +79,7 @@ struct StatManager : game::StatManager {
   static void Flush() {}  // does nothing: events are sent automatically
 };
 
-// Overloads that only the makers' own builds used.
+// Overloads that only the publisher's own builds used.
 struct JXDebugLog : game::JXDebugLog {
   using game::JXDebugLog::SplunkLog;
   static void SplunkLog(const std::string& message, ErrorType errorType, const std::string& extraPayload,

@@ -1,4 +1,4 @@
-// Reports the game's faults to its makers: handled errors, uncaught ones, and, at the next start, why the game died.
+// Reports the game's faults to its developers: handled errors, uncaught ones, and, at the next start, why it died.
 // Each report includes the trail that led there.
 //
 //   JXCrashReportingManager::LeaveBreadcrumb("App Paused, t=12");

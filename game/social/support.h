@@ -1,4 +1,4 @@
-// Help from people: a page with answers, where players can also write to us. Their letter says who they are.
+// Help from people: a page with answers, where players can also write to us. Their message says who they are.
 #pragma once
 
 #include <string>

@@ -1,5 +1,5 @@
-// A visit to a neighbour's city. It is loaded behind a loading screen, takes the place of the player's own city on the
-// board, and can be liked, but not changed. Going home restores the own city at once and sends the likes. Clouds hide
+// A visit to a neighbour's city. It is loaded behind a loading screen, replaces the player's own city on the board, and
+// can be liked, but not changed. Going home restores the player's city at once and sends the likes. Clouds hide
 // both changes.
 #pragma once
 
@@ -58,7 +58,7 @@ class VisitController final : public GameController {
   engine::Ref<engine::SceneObject> loadingScreen_, pick_;
   base::Hold waiting_;  // while the city behind that screen is not ready
   engine::Ref<EmojiHandleViewModel> emoji_;
-  std::function<void()> lookBack_;  // restores the view of the own city
+  std::function<void()> lookBack_;  // restores the view of the player's own city
   engine::RoutineRef loop_;
   base::Subscription leaves_;
   base::Life life_;

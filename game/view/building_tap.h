@@ -1,5 +1,5 @@
-// A building's own reaction to a tap, tried before the city's default one. A component of the building's template, for
-// minigames to play and signs to open.
+// The own reaction of a building, a sign or a piece of locked land to a tap, tried before the city's default one. A
+// component of its template, for minigames to play and land to open.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"

@@ -17,7 +17,7 @@ using PaletteRef = engine::Ref<BuildingColorPalette>;
 
 class MeshPainter final : public engine::Component {
  public:
-  engine::Ref<MeshPainter> _parent;  // supplies colours that the own palette lacks; null: the nearest one above
+  engine::Ref<MeshPainter> _parent;  // supplies colours that its own palette lacks; null: the nearest one above
   bool _useParentPalette = false;
   PaletteRef _defaultPalette;
   Observable<PaletteRef> Palette;

@@ -1,5 +1,5 @@
-// The maker's SDK as one object: it builds the connection that all services share, then every service that is switched
-// on, in the order of the table in sdk.cpp.
+// The publisher's SDK as one object: it builds the connection that all services share, then every service that is
+// switched on, in the order of the table in sdk.cpp.
 //
 //   FeaturesEnabledSwitch::Current().PaymentsEnabled = false;
 //   ZarediVireve sdk(settings.Build());

@@ -1,10 +1,10 @@
 // A set of files that must be on the device together. It is filled on the main thread, handed to the download scheduler
-// (batch_prioritization_system.h), and from then on only looked at:
+// (batch_prioritization_system.h), and from then on only read:
 //
 //   const auto batch = std::make_shared<Batch>(config, "Startup");
 //   batch->AddGroupAndDependencies(*config->Manifest->GetGroupByName("Baseline"));
 //   downloads.AddBatch(batch);
-//   while (batch->State() != BatchState::Complete) …      // a look a frame
+//   while (batch->State() != BatchState::Complete) …      // check once per frame
 //   if (batch->EncounteredErrors()) …
 #pragma once
 

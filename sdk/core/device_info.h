@@ -15,7 +15,7 @@ namespace sdk {
 enum class TriState { False, True, Unknown };
 enum class FormFactor { Unknown, Tablet, Phone, Desktop, NoValue };
 enum class Platform { iOS, Android, Amazon, Windows, Web, Editor, Unknown, NoValue };
-// The kind of client as the maker's services number it.
+// The kind of client, as numbered by the publisher's services.
 enum class ClientId {
   Unknown = -1,
   Web = 1,

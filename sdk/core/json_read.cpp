@@ -132,6 +132,7 @@ class Parser {
   Value map(int depth) {
     base::ValueMap items;
     items.reserve(memory_.membersAt(depth));
+    std::unique_ptr<base::JsonCrowd> crowd;
     ++at_;
     for (;;) {
       const Token token = next();
@@ -143,6 +144,8 @@ class Parser {
       CompactText key;
       if (token == Token::None || !string(key) || next() != Token::Colon) return {};
       ++at_;
+      if (items.size() >= base::JsonCrowd::kFrom && base::JsonCrowd::isMadeBy(key, items.size(), crowd))
+        throw base::BadFormat("The names in a map have equal hashes.");
       items.set(std::move(key), value(depth + 1));
     }
   }

@@ -22,7 +22,7 @@ struct PreconditionsResult {
   operator bool() const { return !ErrorMessage; }
 };
 
-// What the checks need to know of a client of the maker's services.
+// What the checks need to know of a client of the publisher's services.
 class IServiceAuth {
  public:
   virtual ~IServiceAuth() = default;

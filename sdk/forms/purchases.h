@@ -234,7 +234,7 @@ struct InAppPurchaseServiceBase : payments::InAppPurchaseService {
   static std::string FormatDateTime(const base::Date& date) { return payments::serviceDate(date); }
 };
 
-// A product in the maker's catalogue.
+// A product in the publisher's catalogue.
 struct CatalogProduct : payments::CatalogProduct {
   static CatalogProduct FromDictionary(const base::Value& map) { return {payments::readCatalogProduct(map)}; }
   base::Value AsDictionary() const { return toJson<payments::CatalogProduct>(*this); }

@@ -7,7 +7,7 @@
 
 namespace sdk {
 
-// The default host of the maker's services.
+// The default host of the publisher's services.
 inline constexpr const char* kServicesHost = "127.0.0.1";
 inline constexpr int32_t kServicesPort = 8080;
 

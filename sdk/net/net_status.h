@@ -1,4 +1,4 @@
-// Whether the device reaches the maker's services, and whether they are slow. It observes all web requests and also
+// Whether the device reaches the publisher's services, and whether they are slow. It observes all web requests and also
 // checks regularly. Main thread only; its dispatcher must call back there, too.
 #pragma once
 

@@ -16,7 +16,7 @@ namespace sdk {
 enum class Snid : int32_t {
   Facebook = 1,
   Twitter = 13,
-  QorvaneNetwork = 18,  // the maker's own accounts
+  QorvaneNetwork = 18,  // the publisher's own accounts
   Email = 19,
   GooglePlay = 21,
   Anonymous = 24,

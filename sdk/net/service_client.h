@@ -1,4 +1,4 @@
-// The one way to call the maker's services: JSON over HTTP, for the player who is logged in.
+// The one way to call the publisher's services: JSON over HTTP, for the player who is logged in.
 //
 //   client->RequestJson("/track/events", WebMethod::Post, body)
 //   client->RequestString(uri, WebMethod::Get, {}, {.Settings = elsewhere})

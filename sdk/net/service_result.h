@@ -1,4 +1,4 @@
-// The outcome of one call to the maker's services, before its answer is parsed.
+// The outcome of one call to the publisher's services, before its answer is parsed.
 #pragma once
 
 #include "sdk/net/web_request.h"

@@ -10,7 +10,7 @@
 
 namespace sdk {
 
-// How to reach the maker's services. To change some settings, copy them: `auto other = *settings; other.Url = …;
+// How to reach the publisher's services. To change some settings, copy them: `auto other = *settings; other.Url = …;
 // other.Build()`.
 struct ServicesSettings {
   base::OptText QorvaneAppId;

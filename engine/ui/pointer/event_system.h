@@ -1,5 +1,5 @@
 // Finds what lies under a finger, remembers which object is selected, and once a frame lets the game's input module
-// give out the touches. Until the game has set one, presses, clicks and drags reach what lies on top by a simple rule:
+// distribute the touches. Until the game has set one, presses, clicks and drags reach the top object by a simple rule:
 // the first screens need a way to try again before the rest of the game exists.
 #pragma once
 

@@ -4,7 +4,7 @@
 //   <color=#F2694F>warning</color>  <size=80%>small</size>  <br>
 //   read the <link="https://example.com/terms">terms</link>
 //
-// What is no known tag stays text, so "a < b" and "<3" show as they are.
+// Unknown tags stay text, so "a < b" and "<3" show as they are.
 #pragma once
 
 #include <optional>

@@ -18,7 +18,7 @@ struct RulesProcessor {
   // Whether the rule holds; empty if it makes no sense for this input.
   static std::optional<bool> DoComparison(const base::Any& input, const base::OptText& comparison,
                                           const base::OptText& reference);
-  // Empty if the text is no value of the type.
+  // Empty if the text is not a value of the type.
   static base::Any ConvertToDesiredType(const base::OptText& text, const base::Type& type);
 };
 

@@ -29,7 +29,7 @@ struct SaveValues {
   // The same for fields that once held unix seconds or milliseconds.
   static std::optional<base::OffsetDate> ExtractDateTimeOffset_LegacyWasUnixSeconds(Dict dict, Key key);
   static std::optional<base::OffsetDate> ExtractDateTimeOffset_LegacyWasUnixMilliseconds(Dict dict, Key key);
-  // Malformed text throws; a number that is no date is logged and gives null.
+  // Malformed text throws; a number that is not a date is logged and gives null.
   static std::optional<base::OffsetDate> ObjectToDateTimeOffset(Key key, const base::Value& value);
 
   // Converts to type T; throws for null if T is a number, and for a list or map if T is a text.

@@ -1,6 +1,6 @@
-// Folds buildings that block the view: near the ground those in front of the place ahead, and at any height those in
-// front of the car, person, sign or matching buildings that the player watches, of planned buildings and of new
-// construction sites. They are pressed flat onto their plots until the view is clear without that.
+// Presses buildings that block the view flat onto their plots, until the view is clear without that. Near the ground,
+// this clears the view ahead; at any height, the view of what the player watches (a car, a person, a sign, matching
+// buildings), of planned buildings, and of new construction sites.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,4 @@
-// Every animal that one sees, and the balloon: those of the open land, one in each park, and who is on his way.
+// Shows the balloon and all animals: those on open land, one in each park, and those on their way there.
 //
 //   auto& critters = engine::makeObject("Critters", &board.root).add<GameboardViewCritters>();
 //   critters.attach(root, board);

@@ -17,7 +17,7 @@ class HUDTween final : public engine::Component {
   static void Show(const std::string& id);
   static void Hide(const std::string& id);
   static bool Showing(const std::string& id);
-  // For as long as at least one hold lasts: the piece is hidden, or shown although it is hidden otherwise.
+  // While at least one hold lasts, the piece is hidden, or shown even if it is otherwise hidden.
   static base::Hold StepAside(const std::string& id);
   static base::Hold ComeIn(const std::string& id);
 

@@ -1,7 +1,10 @@
 #include "game/play/merge/tool_callouts.h"
 
+#include <cmath>
+
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "game/city/planning/merge_gain.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/play/merge/build_mode_view_model.h"
@@ -161,6 +164,7 @@ std::string MergingToolViewModel::GetBetter() const {
 void MergePanelViewModel::Initialize(MergeHandleViewModel& handle, TileCoordinates tile) {
   mergeHandle_ = handle;
   mergeCoords_ = tile;
+  listen(handle.numMergeTargets.Changed, [this] { NotifyPropertyChanged("GetPromise"); });
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -187,14 +191,33 @@ int32_t MergePanelViewModel::GetUpgradeCost() const {
   const ModelRoot& root = ModelRoot::Instance();
   return building() ? building()->GetUpgradeCost(*root.ProtoDB, *root.GameboardModel->Blob()) : 0;
 }
+
+static HeldBuilding::Results resultsOf(const engine::Ref<MergeHandleViewModel>& handle) {
+  return HeldBuilding::ResultsOf(handle ? handle->numMergeTargets.Value() : 0);
+}
+
+std::string MergePanelViewModel::GetPromise() const {
+  constexpr int32_t kExpensive = 10'000;
+  const ModelRoot& root = ModelRoot::Instance();
+  const int32_t results = std::max(1, resultsOf(mergeHandle_).all);
+  const int32_t group = std::max(2, mergeHandle_ ? mergeHandle_->numMergeTargets.Value() : 0);
+  const int32_t more = building() && GetUpgradeCost() >= kExpensive
+                           ? MergeGain(*root.ProtoDB, *root.GameboardModel, *building(), group, results)
+                           : 0;
+  const base::Any level(static_cast<double>(GetNextDensity()));
+  if (more < 1) return T("Dialogs", "MergePanel", {{"name", base::Any(GetNextName())}, {"next", level}});
+  // An estimate has two digits that count.
+  const int32_t step = std::max(1, static_cast<int32_t>(std::pow(10, std::floor(std::log10(more)) - 1)));
+  const std::string gain = base::toText(int64_t{more / step * step}, "N0", playersCulture());
+  return T("Dialogs", "MergePanelGain", {{"next", level}, {"gain", base::Any(gain)}});
+}
+
 void MergePanelViewModel::OnUpgradButtonPressed() {
   if (mergeHandle_) mergeHandle_->MergeButton();
 }
 
-static int32_t resultsOf(int32_t group) { return HeldBuilding::ResultsOf(group).all; }
+bool MergingToolViewModel::MakesMany() const { return resultsOf(handle_).all > 1; }
 
-bool MergingToolViewModel::MakesMany() const { return resultsOf(GetNumTargets()) > 1; }
-
-std::string MergingToolViewModel::GetResult() const { return "×" + std::to_string(resultsOf(GetNumTargets())); }
+std::string MergingToolViewModel::GetResult() const { return "×" + std::to_string(resultsOf(handle_).all); }
 
 }  // namespace game

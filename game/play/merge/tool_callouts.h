@@ -108,6 +108,7 @@ class MergePanelViewModel final : public ViewModelBase {
   int32_t GetNextDensity() const { return GetDensity() + 1; }
   std::string GetHintColor() const { return "0095FF"; }
   int32_t GetUpgradeCost() const;
+  std::string GetPromise() const;  // its name and level; for an expensive merge, what it will earn
   void OnUpgradButtonPressed();
 
  private:
@@ -132,7 +133,7 @@ BINDABLE(ZoningToolViewModel, ViewModelBase, ShowZoneLimits, GetZoneCount, GetZo
          GetState);
 BINDABLE(CakeToolViewModel, ViewModelBase, CanConfirm, GetCost, HasCost, GetBill, IsCalm, ConfirmButton, CancelButton);
 BINDABLE(MergePanelViewModel, ViewModelBase, GetTypeName, GetNextName, GetDensity, GetNextDensity, GetHintColor,
-         GetUpgradeCost, OnUpgradButtonPressed);
+         GetUpgradeCost, GetPromise, OnUpgradButtonPressed);
 BINDABLE(FrostingToolViewModel, ViewModelBase, CanConfirm, CanSwap, CanConfirmAny, CanRotate, CanAfford, CanStore,
          CanCancel, ConfirmIcon, RotateButton, CancelButton, StoreButton, ConfirmButton);
 BINDABLE(MergingToolViewModel, ViewModelBase, GetNumTargets, GetCanAffordState, GetUpgradeCost, CannotAfford,

@@ -1,5 +1,5 @@
-// The card of the current quest: who wants what, how far it is, and what it gives. It comes and goes as the story
-// (quest_story.h) tells it, and makes room for screens that ask for it (`Room::questWaits`, hud/make_room.h).
+// The card of the current quest: who wants what, the progress and the rewards. The story (quest_story.h) shows and
+// hides it, and it makes room for screens that ask for that (`Room::questWaits`, hud/make_room.h).
 #pragma once
 
 #include "engine/motion/curve.h"

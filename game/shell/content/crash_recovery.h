@@ -24,7 +24,7 @@ class EmergencyCrashRecoverySystem {
   // nothing is fetched.
   base::Task<> CheckForTooManyCrashes(std::function<void(const base::OptText&)> showMessage);
   void OnGameDidLoad();      // the start has succeeded
-  void OnGameLoadBlocked();  // a gate has stopped the start, which is no crash
+  void OnGameLoadBlocked();  // a gate has stopped the start, which is not a crash
 
  private:
   base::Task<std::exception_ptr> downloadManifest();

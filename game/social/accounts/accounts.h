@@ -99,7 +99,7 @@ class Accounts {
   int32_t thanks_ = 0;
   base::Hold untouchable_;  // no touches while the social network logs in
   struct Leaving;
-  std::shared_ptr<Leaving> leaving_;  // null while nobody else is about to play
+  std::shared_ptr<Leaving> leaving_;  // null unless another player is about to take over
   base::Life life_;
 };
 

@@ -69,7 +69,7 @@ class GameFacebookWrapper {
   engine::Routine StartupInitializer();  // only loads the map
   void SaveSnuidToPlayerIdMap() const;
 
-  using Requests = std::function<void(const base::Value& list)>;  // null: the network did not tell
+  using Requests = std::function<void(const base::Value& list)>;  // null: the network did not say
   void GetRequests(Requests done, const std::string& user = "me");
   void DeleteRequest(const std::string& request);
   using Sent = std::function<void(bool good, const std::vector<std::string>& to)>;

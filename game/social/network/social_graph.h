@@ -23,7 +23,7 @@ class SocialGraph {
   struct Invitation {
     std::string Title, Message, Data;
     std::vector<std::string> Recipients;
-    std::string Filter;  // whom the player can choose; overrides the recipients
+    std::string Filter;  // which friends the player can choose; overrides the recipients
   };
 
   virtual ~SocialGraph() = default;

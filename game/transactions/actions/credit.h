@@ -38,7 +38,7 @@ struct Credit {
 // Always writes the balance, even for an amount of 0: coins above the limit are cut to it.
 Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule);
 
-// The city has earned until then. Never goes back: a late action of another device would make these hours pay again.
+// Marks the earnings until this time as paid. Never goes back: a late action of another device would pay them again.
 void noteBanked(CityData& city, const base::OffsetDate& time);
 
 inline constexpr const char* kCoin = "Coin";

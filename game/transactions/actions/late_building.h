@@ -1,6 +1,6 @@
-// Building that arrives late. The player may have built on another device since, so some of the tiles are no longer as
-// they were: what stands there now stays. The rest of the plan is carried out as far as no building is lost or doubled
-// by it. A building that is not placed is not paid for.
+// Handles building that arrives late. The player may have built on another device since, so some tiles have changed:
+// what is there now stays. The rest of the plan is carried out, except where a building would be lost or duplicated. A
+// building that is not placed is not paid for.
 #pragma once
 
 #include <vector>

@@ -1,5 +1,5 @@
-// Which prizes of the last days' tasks were paid. A device may send days later that the player finished a task: the
-// prize is then still paid, but only once.
+// Records which prizes of recent daily tasks were paid. A device may report days later that the player finished a task:
+// the prize is then still paid, but only once.
 #pragma once
 
 #include <cstdint>

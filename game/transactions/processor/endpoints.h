@@ -69,7 +69,7 @@ class IEndpointCaller {
   virtual base::Task<InitEndpointResponse> CallInitEndpointAsync(
       base::OptText initLabel) = 0;  // fails when there is no answer
   virtual base::Task<BatchEndpointResponse> CallBatchEndpointAsync(
-      BatchEndpointArgs args) = 0;  // a missing answer is no failure
+      BatchEndpointArgs args) = 0;  // a missing answer is not a failure
   // True: the server has this save now, or a newer one.
   virtual base::Task<bool> CallGiveBackEndpointAsync(SaveGivenBack) { return base::finished(false); }
 };

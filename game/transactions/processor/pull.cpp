@@ -2,6 +2,7 @@
 #include "base/tasks/learned_time.h"
 #include "game/data/save/newer_save.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/processor/session_ended.h"
 #include "game/transactions/processor/times_ahead.h"
 
 namespace game {
@@ -47,6 +48,8 @@ base::Task<InitEndpointResponse> ClientTransactionProcessor::callInit() {
     const auto first = endpoints_.CallInitEndpointAsync(initLabel_);
     InitEndpointResponse response = co_await base::within(life_, first);
     co_return response;
+  } catch (const SessionEnded&) {
+    throw;
   } catch (const base::Error&) {
   }
   const auto second = endpoints_.CallInitEndpointAsync(initLabel_);
@@ -78,6 +81,9 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   try {
     const auto calling = outside(operation, callInit());
     response = co_await calling;
+  } catch (const SessionEnded& ended) {  // after a night, for example
+    log.AppendLineFormat(Info, "Pull: {0}", ended.message());
+    co_return PullResult{PullResultType::Exception, nullptr, {}, ended.message()};
   } catch (...) {
     const std::string message = base::messageOf(std::current_exception());
     log.AppendLineFormat(Error, "Pull: exception: {0}", message);

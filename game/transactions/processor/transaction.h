@@ -18,7 +18,7 @@ enum class Pushability : int32_t { Ready, WantsRebase, RetryLater };
 
 enum class ProgressLossSeverity : int32_t { None, DevCheat, Trivial, Major };
 
-// What the player loses when the server refuses actions, and of which time.
+// What the player loses when the server refuses actions, and from which time.
 struct ProgressLossInfo {
   ProgressLossSeverity Severity = ProgressLossSeverity::None;
   std::optional<base::OffsetDate> StartTime, EndTime;

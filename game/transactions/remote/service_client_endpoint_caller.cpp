@@ -2,6 +2,7 @@
 
 #include "base/data/hash.h"
 #include "game/data/wire/generated_serializer.h"
+#include "game/transactions/processor/session_ended.h"
 
 namespace game {
 
@@ -30,9 +31,12 @@ std::string ServiceClientEndpointCaller::FormatEndpoint(std::string_view base, c
 base::Task<InitEndpointResponse> ServiceClientEndpointCaller::CallInitEndpointAsync(base::OptText initLabel) {
   const std::string question = base::Guid::random().text();
   const base::Value params = base::Value::map({{"clientId", kClientId}, {"question", question}});
+  const auto ended = std::make_shared<bool>(false);
+  const auto hears = serviceClient_->SessionExpired.on([ended] { *ended = true; });
   const auto calling =
       serviceClient_->RequestJson(FormatEndpoint(baseEndpoint_, initLabel, "/init"), sdk::WebMethod::Post, params);
   const sdk::JsonResult result = co_await calling;
+  if (!result.IsSuccessful() && *ended) throw SessionEnded();
   if (!result.IsSuccessful()) throw base::Error("Init failed: " + result.ErrorInfo()->ToString());
   co_return EndpointResultParser::ParseInitResponse(statusOf(result), result.ResponseValue, question);
 }

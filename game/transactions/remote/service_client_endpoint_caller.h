@@ -5,7 +5,7 @@
 
 namespace game {
 
-// The game server's calls over the maker's services.
+// Calls the game server through the publisher's services.
 class ServiceClientEndpointCaller final : public IEndpointCaller {
  public:
   ServiceClientEndpointCaller(sdk::ServiceClientPtr serviceClient, std::string baseEndpoint);

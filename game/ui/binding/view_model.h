@@ -27,8 +27,8 @@ class ViewModelBase : public engine::Component {
   ViewModelBase* Parent() const { return parent_.get(); }
   engine::Ref<ViewModelBase> ParentRef() const { return parent_; }  // bound as "Parent"
 
-  // The widgets of that name show their value anew, inside the call. One that fails is reported, and the others go on;
-  // so is a name that the class does not list.
+  // Updates the widgets bound to that name, inside the call. If one fails, it is reported and the others still follow.
+  // A name that the class does not list is reported, too.
   void NotifyPropertyChanged(std::string_view name);
   void NotifyPropertyChanged(std::string_view name, float delay);  // delay in seconds of game time
   void NotifyAllPropertiesChanged();
@@ -37,8 +37,8 @@ class ViewModelBase : public engine::Component {
   base::Event<> OnDestroyed;
   base::Subscription onProperty(std::string_view name, std::function<void()> call);
 
-  // Whether each model has the type of its place; all are given out, or none. Models of other types are a fault, which
-  // is reported; no models at all are none.
+  // Copies the models to the slots if their number and types match. If not, it copies none, returns false, and reports
+  // that, unless there are no models at all.
   template <class... T>
   bool ValidateArguments(std::span<const base::Any> models, T&... slots) const {
     size_t at = 0;

@@ -4,10 +4,10 @@
 
 namespace game {
 
-// The device takes nothing, as it is full or lets nothing be written; what he does stays in memory.
+// Changes cannot be saved, as the device is full or refuses to write them. They stay in memory.
 void ShowLocalSaveFailure(bool full = true);
-void ShowCityReturned();  // the server had it; one that was begun meanwhile has made way
-void ShowSaveMended();    // the save was damaged; the last good one counts
+void ShowCityReturned();  // the server still had it; it has replaced the one begun meanwhile
+void ShowSaveMended();    // it was damaged; the last good one has replaced it
 void ShowSaveLost();
 void ShowAccountLost(std::function<void()> logInAnew);  // the services have lost the player's account
 

@@ -1,4 +1,4 @@
-// What the player is busy with. A room asks here for a screen of a higher room, whose headers it cannot include:
+// What the player is busy with. A room asks here about screens of higher rooms, whose headers it cannot include:
 //
 //   if (MergeIsOpen()) return;
 //
@@ -19,11 +19,11 @@ bool MergeIsOpen();          // a building is in the player's hand, or the store
 bool VisitIsOn();            // in a neighbour's city, with no other screen over it
 bool BuildingIsInspected();  // one of the player's own, or a neighbour's
 bool ProjectBooksAreOpen();
-bool SomebodySpeaks();  // an advisor or a celebration: it is seen to its end before the next screen
+bool SomebodySpeaks();  // an advisor or a celebration, which must end before the next screen
 
 // On top, interrupted or still to come:
 bool AdvisorIsExpected();
-bool ProjectIsCelebrated();  // and everything else that `ShowAnnouncement` tells
+bool ProjectIsCelebrated();  // and everything else that `ShowAnnouncement` shows
 bool CityIsFirstShown();     // right after the start, before the counters come
 
 }  // namespace game

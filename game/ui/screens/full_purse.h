@@ -4,7 +4,7 @@
 
 namespace game {
 
-// True: a gift of so many coins does not fit, and the player has been told.
+// True if a gift of this many coins does not fit; the player has then been told.
 bool ShowPurseFullFor(int32_t coins);
 
 }  // namespace game

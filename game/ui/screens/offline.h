@@ -2,7 +2,7 @@
 
 namespace game {
 
-// Something needs the net: tells the player where there is none, and answers whether it had to.
+// For actions that need a network: without one, tells the player and returns true.
 bool ShowOfflineUnless(bool online);
 
 }  // namespace game

@@ -1,5 +1,5 @@
-// What the screens of a session are built on: their roots, the lists of waiting screens, the dark behind them and the
-// back key.
+// What the screens of a session are built on: their roots, the lists of waiting screens, the dark overlay and the back
+// key.
 #pragma once
 
 #include "game/ui/context/ui_context.h"

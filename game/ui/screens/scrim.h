@@ -1,4 +1,4 @@
-// The dark behind open dialogs. They share it: it fades in with the first dialog and out with the last.
+// The dark overlay behind open dialogs. They share it: it fades in with the first dialog and out with the last.
 #pragma once
 
 #include "base/data/hold.h"
@@ -23,7 +23,7 @@ class DialogScrimSystem {
   DialogScrimSystem(engine::SceneObject& host, const IProtoDatabase& db) : host_(host), db_(db) {}
   ~DialogScrimSystem() { fading_.stop(); }
 
-  Observable<State> ScrimState{State::NoDialogs};  // `Dialogs` from the first dialog until the dark is gone
+  Observable<State> ScrimState{State::NoDialogs};  // `Dialogs` from the first dialog until the overlay is gone
   Observable<float> ScrimRatio{0};                 // how dark, 0 to 1
 
  private:

@@ -6,6 +6,6 @@ class IProtoDatabase;
 
 // Whether players are told that the server rejected much of their progress.
 bool IsServerRollbackMessageEnabled(const IProtoDatabase& db);
-void ShowServerRollback(const IProtoDatabase& db);  // if the definitions want it told
+void ShowServerRollback(const IProtoDatabase& db);  // if the definitions enable it
 
 }  // namespace game

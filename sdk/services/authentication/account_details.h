@@ -15,7 +15,7 @@ struct AccountDetails {
 
   // Only the install credentials lead to this player: if they are lost, so is the city.
   bool IsAnonymous() const { return (!GameAccount->Logins || GameAccount->Logins->empty()) && !UserAccount; }
-  // Whether a login can find this player again. An unverified mail address does not count: it may be mistyped, and a
+  // Whether a login can find this player again. An unverified email address does not count: it may be mistyped, and a
   // stranger would get the code.
   bool CanComeBack() const {
     if (!UserAccount) return !IsAnonymous();

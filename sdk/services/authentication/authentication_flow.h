@@ -44,7 +44,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<LoginResult> LoginNew(bool frictionlessRecover);  // first looks for logins already on the device
   Task<LoginResult> LoginExisting();
   Task<LoginResult> Login(AccountDetails stored);
-  Task<LoginResult> Renew();  // a new token for the current account: whoever that is once all earlier calls have ended
+  Task<LoginResult> Renew();  // a new token for the account that is current once all earlier calls have ended
   Task<LoginResult> Login(AuthenticationMethod method, bool createIfNotFound);
   Task<LoginResult> Login(SsoToken token, bool createIfNotFound);
   Task<LoginResult> Login(LoginCredentials login, bool createIfNotFound);

@@ -18,7 +18,7 @@ class AuthenticationPackage {
   AuthenticationPackage(const AuthenticationFlowSettings& settings, const ServicesCommonPackageBase& common,
                         PreferencesBase& preferences, Needs needs);
 
-  // The store shared by the maker's apps, or else one for this app; stores nothing if single sign-on is disabled.
+  // The store shared by the publisher's apps, or else one for this app; stores nothing if single sign-on is disabled.
   static std::shared_ptr<SsoTokenStoreBase> CreateTokenStore(PreferencesBase& preferences, const std::string& appId,
                                                              bool disableSso);
 

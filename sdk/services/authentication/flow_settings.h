@@ -7,7 +7,7 @@ namespace sdk {
 
 struct ConfirmCreateResult {
   bool Confirmed = false;
-  std::optional<bool> OptIn;  // for the maker's mails; empty if the player was not asked
+  std::optional<bool> OptIn;  // for the publisher's emails; empty if the player was not asked
 };
 
 // A login of an earlier player was found on this device.
@@ -59,7 +59,7 @@ struct AuthenticationFlowSettings {
   std::function<Task<bool>(std::string emailAddress)> ConfirmCreateAccount;  // ignored: the callbacks are used instead
 };
 
-// Set by the parts of the SDK that send mail for the maker; without them the player is not asked for consent.
+// Set by the parts of the SDK that send the publisher's emails; without them the player is not asked for consent.
 struct EmailConsent {
   std::function<Task<std::optional<bool>>(std::string address)> ShouldShowConsentPrompt;  // empty: unknown
   std::function<void(std::string address, std::string locale, std::optional<bool> optIn)> SaveEmailContact;

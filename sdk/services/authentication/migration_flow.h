@@ -1,4 +1,4 @@
-// Moves accounts between the maker's older account system and the identity service.
+// Moves accounts between the publisher's older account system and the identity service.
 #pragma once
 
 #include "sdk/services/authentication/authentication_flow.h"

@@ -28,7 +28,7 @@ class CaptchaChallengeFlow {
 };
 using CaptchaChallengeFlowPtr = std::shared_ptr<CaptchaChallengeFlow>;
 
-// Asks for a mail address. If it is refused, the player may try again.
+// Asks for an email address. If it is refused, the player may try again.
 class QorvaneAccountLoginFlow : public std::enable_shared_from_this<QorvaneAccountLoginFlow> {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.QorvaneAccountLoginFlow";
@@ -52,7 +52,7 @@ class QorvaneAccountLoginFlow : public std::enable_shared_from_this<QorvaneAccou
 };
 using LoginFlowPtr = std::shared_ptr<QorvaneAccountLoginFlow>;
 
-// Asks for a code sent by mail. Ends with the address and the code, or with nothing if the player gives up.
+// Asks for a code sent by email. Ends with the address and the code, or with nothing if the player gives up.
 class QorvaneAccountAuthCodeFlow : public std::enable_shared_from_this<QorvaneAccountAuthCodeFlow> {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.QorvaneAccountAuthCodeFlow";

@@ -1,4 +1,4 @@
-// Tokens that let another app of the same maker on this device log the player in without asking again.
+// Tokens that let another app of the same publisher on this device log the player in without asking again.
 #pragma once
 
 #include "sdk/core/native_plugins.h"
@@ -33,7 +33,7 @@ class SsoTokenStoreNoOp final : public SsoTokenStoreBase {
   void DeleteAll() override {}
 };
 
-// The store shared by all apps of the maker, on platforms that have it.
+// The store shared by all apps of the publisher, on platforms that have it.
 class SsoTokenStoreAndroid final : public SsoTokenStoreBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.SsoTokenStoreAndroid";

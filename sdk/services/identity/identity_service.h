@@ -1,4 +1,4 @@
-// The accounts that the maker's services keep: making, finding, securing and opening them.
+// The accounts kept by the publisher's services: creates, finds, secures and opens them.
 #pragma once
 
 #include <span>
@@ -93,7 +93,7 @@ class IdentityServiceBase {
   virtual Task<Result<IdentityServiceError>> UpdateEmail(LoginCredentials newLogin, InstallCredentials install) = 0;
   virtual Task<IdentityResult<AccountUpdated>> ConfirmUpdateEmail(LoginCredentials login, InstallCredentials install,
                                                                   std::optional<CustomAttributes> attributes) = 0;
-  // These convert from and to the maker's older accounts.
+  // These convert from and to the publisher's older accounts.
   virtual Task<IdentityResult<AccountCreated>> Migrate(LoginRequest request,
                                                        std::optional<std::vector<LoginCredentials>> externalLogins,
                                                        bool partialFacebookMigrationEnabled) = 0;

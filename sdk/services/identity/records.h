@@ -34,7 +34,7 @@ using CustomAttributes = base::OrderedMap<std::string, std::string>;
 // ---- logins ----
 struct LoginCredentials {
   AuthenticationMethod Type = AuthenticationMethod::QorvaneSso;
-  base::OptText Identifier;  // a mail address, a user's id at a network
+  base::OptText Identifier;  // an email address, a user's id at a network
   base::OptText Secret;      // a password, a code, a network's token
   std::string ToString() const;
   friend bool operator==(const LoginCredentials&, const LoginCredentials&) = default;

@@ -1,4 +1,4 @@
-// Sends the log to the maker's services while it exists:
+// Sends the log to the publisher's services while it exists:
 //
 //   RemoteLog remoteLog({.client = services, .mainThread = dispatcher, .storagePath = folder});
 #pragma once

@@ -1,4 +1,4 @@
-// How to reach a player outside the game, and the messages sent there: push notifications, e-mails, notices.
+// How to reach a player outside the game, and the messages sent there: push notifications, emails, notices.
 #pragma once
 
 #include "sdk/services/call.h"
@@ -68,7 +68,7 @@ struct OptInStatusResult {
   bool OptIn = false;
 };
 
-// Which players refuse e-mails, for which games.
+// Which players refuse emails, for which games.
 struct OptOutStatus {
   std::string AppId;
   int32_t OptOut = 0;

@@ -1,4 +1,4 @@
-// The maker's catalogue of products: downloaded, checked against its digest, and cached on the device for the next
+// The publisher's catalogue of products: downloaded, checked against its digest, and cached on the device for the next
 // start.
 #pragma once
 

@@ -1,6 +1,6 @@
-// The client of the maker's payments service. The service checks purchases before they are made, validates the receipts
-// of finished ones and keeps the history; the device only passes on what a store gave it. For subscriptions see
-// subscriptions.cpp, for shops in a browser web_shop.cpp.
+// The client of the publisher's payments service. The service checks purchases before they are made, validates the
+// receipts of finished ones and keeps the history; the device only passes on what a store gave it. Subscriptions are in
+// subscriptions.cpp, shops in a browser in web_shop.cpp.
 #pragma once
 
 #include "sdk/services/payments/answers.h"

@@ -1,4 +1,4 @@
-// Products for sale: an entry of the maker's catalogue, combined with the data of the platform's store.
+// Products for sale: an entry of the publisher's catalogue, combined with the data of the platform's store.
 #pragma once
 
 #include "base/text/decimal.h"

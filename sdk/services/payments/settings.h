@@ -16,7 +16,7 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.InAppPurchaseSettings";
   payments::Environment Environment = payments::Environment::Production;
   std::string LocalEnvironmentIp = "127.0.0.1";
-  std::string AssetHost;        // host of the maker's catalogues
+  std::string AssetHost;        // host of the publisher's catalogues
   std::string ClientSharedKey;  // key for the catalogue's digest
   std::string GameVersion, GooglePublicKey, QorvaneAppId, GameSkuLabel;
   std::string DeveloperNamespace, FacebookAppId, StripeAppId;

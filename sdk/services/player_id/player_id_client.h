@@ -1,4 +1,4 @@
-// Converts between the maker's accounts, the players of this game and the users of social networks.
+// Converts between the publisher's accounts, the players of this game and the users of social networks.
 #pragma once
 
 #include "sdk/services/call.h"

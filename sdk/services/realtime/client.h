@@ -1,4 +1,4 @@
-// The realtime channel: a permanent connection to the maker's services, which push events such as chat messages and
+// The realtime channel: a permanent connection to the publisher's services, which push events such as chat messages and
 // changes of the team. It opens a session for the player, keeps the connection alive, detects when it is dead, and
 // reconnects with growing delays.
 //

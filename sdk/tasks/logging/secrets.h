@@ -5,7 +5,7 @@
 
 namespace sdk {
 
-// Replaces the values of tokens, passwords, keys and login codes, and mail addresses, with "***", as log lines are sent
+// Replaces the values of tokens, passwords, keys, login codes and email addresses with "***", as log lines are sent
 // to the server.
 std::string withoutSecrets(std::string_view text);
 

@@ -1,4 +1,4 @@
-// Sends log entries and performance records to the maker's log endpoint.
+// Sends log entries and performance records to the publisher's log endpoint.
 #pragma once
 
 #include <memory>
@@ -38,7 +38,7 @@ class LogBatchResult : public Result<> {
   const std::vector<Result<>> EntryResults;
 };
 
-// What the log service needs of the client of the maker's services. It answers on the main thread.
+// What the log service needs of the client of the publisher's services. It answers on the main thread.
 class ILogServiceClient : public IServiceAuth {
  public:
   struct Reply {

@@ -210,6 +210,45 @@ TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
   EXPECT_TRUE(patient.hear().ends_with("long"));
 }
 
+// Sixty small requests for large answers took 1.4 GB while these were made.
+TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
+  Loop loop;
+  bool isReady = false;
+  int begun = 0, dropped = 0;
+  HttpServer server(
+      loop, 0,
+      [&](const Request& request) {
+        const auto keeps = std::make_shared<size_t>(0);
+        const auto more = [&, keeps, size = std::stoul(request.path)](bool listens) {
+          if (*keeps == 0) ++begun;
+          *keeps = size;
+          if (!listens) ++dropped;
+          return isReady || !listens ? std::optional(Reply{200, "long"}) : std::nullopt;
+        };
+        return Reply{.more = more, .keeps = keeps};
+      },
+      [](const Request& head) { return BodyLimits{.who = std::string(head.header("Name"))}; }, {.held = 1000});
+  const auto waitFor = [&](const int& count, int value) {
+    kit::waitUntil([&] {
+      bool isThere = false;
+      loop.call([&] { isThere = count == value; });
+      return isThere;
+    });
+  };
+  const std::string end = " HTTP/1.0\r\nHost: localhost\r\nName: ";
+  Stranger player(server.port(), "GET /400" + end + "mina\r\n\r\n");
+  waitFor(begun, 1);
+  std::vector<std::unique_ptr<Stranger>> greedy;
+  for (int i = 0; i < 4; ++i) {
+    greedy.push_back(std::make_unique<Stranger>(server.port(), "GET /500" + end + "greedy\r\n\r\n"));
+    waitFor(begun, i + 2);
+  }
+  waitFor(dropped, 3);
+  loop.call([&] { isReady = true; });
+  EXPECT_TRUE(player.hear().ends_with("long"));
+  EXPECT_EQ(dropped, 3);
+}
+
 // The steps of long answers take turns with new requests.
 TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
   const auto clock = std::make_shared<base::ManualClock>();
@@ -369,11 +408,14 @@ TEST(HttpServer, TellsOldCallersThatTheLineStays) {
 TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer);
-  const std::pair<const char*, const char*> cases[] = {{"Host: example.com", "HTTP/1.1 400"},
+  std::string many = "a:";
+  for (int i = 0; i < 1000; ++i) many += "\r\na:";
+  const std::pair<std::string, const char*> cases[] = {{"Host: example.com", "HTTP/1.1 400"},
+                                                       {many, "HTTP/1.1 431"},
                                                        {"Transfer-Encoding: unheard of", "HTTP/1.1 501"},
                                                        {"Transfer-Encoding: chunked, identity", "HTTP/1.1 501"}};
   for (const auto& [field, answer] : cases) {
-    Stranger one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + std::string(field) + "\r\n\r\n");
+    Stranger one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + field + "\r\n\r\n");
     EXPECT_TRUE(one.hearSome().starts_with(answer)) << field;
   }
 }

@@ -284,6 +284,18 @@ TEST_F(PlayersServices, LetNobodyFillTheChat) {
   EXPECT_EQ(join(one, 50), 200) << "which somebody else has begun";
 }
 
+// Everybody who joins gets the list of all others, and it is written with each message.
+TEST_F(PlayersServices, LetNobodyCrowdTheChat) {
+  const Value ada = identity("POST", "account/create", Value::map()),
+              ben = identity("POST", "account/create", Value::map());
+  Value invented = Value::list();
+  for (int i = 0; i < 1000; ++i) invented.asList().push_back(std::to_string(i));
+  send("POST", "conversation/create", Value::map({{"id", "chat"}, {"subscribers", invented}}), token(ada));
+  const Value room = send("POST", "conversation/join", Value::map({{"id", "chat"}}), token(ben));
+  EXPECT_LE(room["subscribers"].size(), 1000u);
+  EXPECT_TRUE(room["subscribers"].find(player(ben)));
+}
+
 TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
   const auto ask = [&](const std::string& user, const char* path, const Value& body) {
     base::HttpCall call;

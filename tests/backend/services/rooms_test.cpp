@@ -78,13 +78,13 @@ TEST(Rooms, LetWhoFillsThemLoseTheOldest) {
     return ids;
   };
   {
-    Rooms rooms(folder.path(), 100, 20'000);
+    Rooms rooms(folder.path(), 100, 26'000);
     fill(rooms, "chat", "20", 3000);
     fill(rooms, "town", std::to_string(neighbours()[0].player), 30'000);
     for (const char* id : {"flood1", "flood2", "flood3", "flood4"}) fill(rooms, id, "30", 5000);
     EXPECT_EQ(left(rooms), "chat flood2 flood3 flood4 town ");
   }
-  Rooms rooms(folder.path(), 100, 10'000);
+  Rooms rooms(folder.path(), 100, 13'000);
   EXPECT_EQ(rooms.all().size(), 3u) << "also after a restart";
   EXPECT_TRUE(rooms.find("chat"));
 }

@@ -64,18 +64,54 @@ TEST(WholeFile, NeverTakesDamageForAMissingFile) {
   }
 }
 
+// While it lives, every write breaks off after 20 bytes.
+class FullDisk {
+ public:
+  FullDisk() {
+    getrlimit(RLIMIT_FSIZE, &usual_);
+    const rlimit full{20, usual_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+  }
+  ~FullDisk() {
+    setrlimit(RLIMIT_FSIZE, &usual_);
+    std::signal(SIGXFSZ, before_);
+  }
+
+ private:
+  rlimit usual_{};
+  void (*before_)(int) = std::signal(SIGXFSZ, SIG_IGN);
+};
+
 TEST(WholeFile, AFirstWriteThatBreaksOffLeavesNothingBehind) {
   const TempFolder folder;
   WholeFile file(folder.file("save"), "save of Ada");
-  rlimit usual{};
-  ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &usual), 0);
-  const auto before = std::signal(SIGXFSZ, SIG_IGN);
-  const rlimit full{20, usual.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &full);
-  EXPECT_THROW(file.write("one", Flush::Never), IoError);
-  setrlimit(RLIMIT_FSIZE, &usual);
-  std::signal(SIGXFSZ, before);
+  {
+    const FullDisk full;
+    EXPECT_THROW(file.write("one", Flush::Never), IoError);
+  }
   EXPECT_FALSE(WholeFile(folder.file("save"), "save of Ada").read()) << "it would be taken for a damaged save for ever";
+}
+
+// Only the copy that a write begins with is flushed. If the next write began with the same one, a power cut could
+// damage both.
+TEST(WholeFile, AWriteThatBreaksOffSparesTheCopyThatIsSurelyThere) {
+  std::string sure = "save";  // the copy with which the last complete version began
+  for (int versions = 1; versions < 5; ++versions) {
+    SCOPED_TRACE(versions);
+    const TempFolder folder;
+    WholeFile file(folder.file("save"), "save of Ada");
+    for (int i = 1; i <= versions; ++i) file.write("version " + std::to_string(i), Flush::Never);
+    {
+      const FullDisk full;
+      EXPECT_THROW(file.write("another", Flush::Never), IoError);
+    }
+    std::string_view content;
+    Seal seal;
+    const std::string kept = readFile(folder.file(sure));
+    EXPECT_EQ(unseal(kept, content, seal), SealState::Whole) << sure << " was overwritten first, twice in a row";
+    EXPECT_EQ(content, "version " + std::to_string(versions));
+    sure = sure == "save" ? "save.twin" : "save";
+  }
 }
 
 TEST(WholeFile, TakesOverWhatWasWrittenWithoutASeal) {

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "base/tasks/clock.h"
+#include "base/tasks/learned_time.h"
 #include "base/tasks/life.h"
 #include "base/tasks/lock.h"
 #include "base/tasks/pool.h"
@@ -205,6 +206,17 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
   EXPECT_EQ(utcNow(), before);
   syncUtc();
   EXPECT_EQ((utcNow() - before).totalSeconds(), 3600);
+}
+
+TEST_F(Tasks, AServersTimeCountsWhicheverWayTheDeviceIsWrong) {
+  for (const double hoursAhead : {5.0, -5.0}) {
+    const Hold use = useClock(std::make_shared<ManualClock>());
+    const TimeSpan ahead = TimeSpan::exact(hoursAhead * 3600);
+    const Date right{utcNow().ticks - ahead.ticks, DateKind::Utc};
+    EXPECT_EQ(learnUtc(right), ahead);
+    syncUtc();
+    EXPECT_EQ(utcNow(), right) << "the device is " << hoursAhead << " hours ahead";
+  }
 }
 
 TEST_F(Tasks, ManyThreadsAwaitAndCompleteWithoutLosingAnyone) {

@@ -70,6 +70,8 @@ TEST(Date, FollowsTheZoneOfTheDevice) {
   EXPECT_EQ(localOffset(Date::of(2024, 1, 1).ticks), 60);
   EXPECT_EQ(localOffset(Date::of(2024, 7, 1).ticks), 120);
   EXPECT_EQ(toText(Date::of(2024, 7, 1, 12).toUtc(), "o"), "2024-07-01T10:00:00.0000000Z");
+  EXPECT_EQ(toText(Date::of(2024, 3, 31, 1, 30).toUtc(), "o"), "2024-03-31T00:30:00.0000000Z")
+      << "half an hour before the clocks change";
   EXPECT_EQ(toText(Date::of(2024, 7, 1, 10, 0, 0, 0, DateKind::Utc).toLocal(), "o"),
             "2024-07-01T12:00:00.0000000+02:00");
   Date date;

@@ -11,8 +11,9 @@ namespace {
 
 TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   const base::TempFolder built, kept;
-  for (const char* path : {"made/looks/house_1.mesh", "made/looks/house_drawn.mesh", "made/looks/tree.mesh",
-                           "made/ui/theme.json", "clips/Song.wav", "made/videos/signs.video", "data/game.protodb"}) {
+  for (const char* path :
+       {"made/looks/house_1.mesh", "made/looks/house_drawn.mesh", "made/looks/tree.mesh", "made/ui/theme.json",
+        "made/Song.wav", "clips/Song.wav", "made/videos/signs.video", "data/game.protodb"}) {
     base::makeFolder(std::string(base::folderOf(built.file(path))));
     base::writeFile(built.file(path), path);
   }
@@ -36,11 +37,13 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   EXPECT_FALSE(homes->contains("looks/tree"));
   EXPECT_FALSE(homes->contains("looks/house_drawn")) << "no player needs it";
 
-  // One changed house, one changed bundle.
+  // One changed house, one changed bundle. Of two files of a name only the first folder's is packed.
   base::writeFile(built.file("made/looks/house_1.mesh"), "another roof");
+  base::writeFile(built.file("clips/Song.wav"), "another tune");
   const Packed second = run(rules);
   for (size_t i = 0; i < 4; ++i) {
-    EXPECT_EQ(second.release.groups[0].files[i].bytes == first.release.groups[0].files[i].bytes, i != 0);
+    EXPECT_EQ(second.release.groups[0].files[i].bytes == first.release.groups[0].files[i].bytes, i != 0)
+        << first.release.groups[0].files[i].path;
   }
   EXPECT_THROW(run(base::replaceAll(rules, "\"homes.bundle\", \"data", "\"data")), base::BadArgument);
   EXPECT_THROW(run(base::replaceAll(rules, "looks/house", "looks/barn")), base::BadArgument);

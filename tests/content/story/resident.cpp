@@ -11,6 +11,7 @@
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/merge_gain.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/tools/build_tool.h"
 #include "game/city/tools/held_building.h"
@@ -623,7 +624,13 @@ std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone
       return Purchase{plan.UpgradeTo, pair,
                       [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};
     }
-    cheapest = Purchase{plan.UpgradeTo, price, [this, twins] { city_->BuildModeModel->Merge(twins, {}); }};
+    cheapest = Purchase{plan.UpgradeTo, price, [=, this, &kind] {
+                          const auto count = static_cast<int32_t>(twins.size());
+                          const int32_t more = MergeGain(db, Board(), kind, count, HeldBuilding::ResultsOf(count).all);
+                          double& longest = day_.payback[plan.UpgradeTo];
+                          if (CoinsAnHour() > 0) longest = std::max(longest, price / 24.0 / std::max(more, 1));
+                          city_->BuildModeModel->Merge(twins, {});
+                        }};
   }
   return cheapest;
 }

@@ -33,6 +33,7 @@ void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   list("minutes of waiting", day.waited, kMinute);
   std::printf("    longest without a step forward: %.1f minutes\n", day.longestStill / kMinute);
   list("did", day.deeds);
+  list("days until merges have earned their price", day.payback);
 }
 
 // Minutes without anything to do; if not `forCoins`, without those in which only coins were missing.

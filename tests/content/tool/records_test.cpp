@@ -10,6 +10,7 @@
 #include "content/tool/pieces.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
+#include "game/data/records/daily_task.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/register_records.h"
@@ -27,6 +28,7 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   content::RecordMap records;
   content::readRecords("a.json", json(R"({
     "range": 20, "ratio": 0.1, "on": true,
+    "prize": {"type": "ProtoDailyTaskReward", "lots": 3, "grant": [["Coin", 5]]},
     "home": {"type": "ProtoBuilding", "MyTags": ["HOME", "PARK"], "ConstructionData": {"UpgradeXpProgression": "CRITTER"}},
     "shop": {"like": "home", "MyTags": ["SHOP"], "ConstructionData": {"Cost": 80}},
     "city": {"type": "ProtoCity", "StartingBuildings": [["home", [3, -2]]],
@@ -53,6 +55,11 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   EXPECT_TRUE(loot.WeightedDrops[1].Weighted);
   const auto& quest = dynamic_cast<game::ProtoQuest&>(*records.at("quest"));
   EXPECT_EQ(quest.Outro[0].type, game::ProtoQuestSequenceType::QUEST_COMPLETE);
+  for (const char* id : {"prize", "prize_2", "prize_3"}) {
+    ASSERT_TRUE(records.contains(id)) << id;
+    EXPECT_EQ(dynamic_cast<game::ProtoDailyTaskReward&>(*records.at(id)).grant[0].amount, 5);
+  }
+  EXPECT_FALSE(records.contains("prize_4"));
   EXPECT_EQ(base::writeJson(content::writeRecord(*records.at("ratio"))),
             R"({"type":"ProtoSetting","stringValue":"0.1"})");
 

@@ -4,6 +4,7 @@
 #include "base/tasks/clock.h"
 #include "game/shell/model_root.h"
 #include "sdk/bootstrap/sdk.h"
+#include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/realtime/package.h"
 #include "tests/kit/start/served.h"
 
@@ -23,6 +24,21 @@ TEST_F(ForgottenToken, IsReplacedBeforeThePlayerNeedsIt) {
   const base::TimeSpan before = base::steadyNow();
   game.run([&] { return line.IsAuthenticated(); });
   EXPECT_LT((base::steadyNow() - before).totalSeconds(), 10) << "it was only found out by the next save";
+}
+
+// A token lasts for a day. Each step leaves the services all the time that they need.
+TEST_F(ForgottenToken, IsRenewedBeforeItEnds) {
+  const ModelRoot& root = logIn();
+  ClientPackages& packages = *root.ClientPackages;
+  const auto& flow = packages.Sdk().Authentication()->Flow();
+  int losses = 0;
+  const base::Subscription watching = packages.LoggedIn.Changed.on([&] { losses += !packages.LoggedIn.Value(); });
+  for (int passed = 0; passed < 30 * 60 && losses == 0; passed += 10) {
+    game.stage.clock->advance(600);
+    game.stage.frame();
+    game.run([&] { return packages.IsOnline() && !flow->IsBusy(); });
+  }
+  EXPECT_EQ(losses, 0) << "the player was logged out for a moment";
 }
 
 }  // namespace

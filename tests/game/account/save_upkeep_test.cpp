@@ -61,7 +61,7 @@ TEST_F(Kept, ANameThatNobodyElseMayHaveIsRefused) {
     device.stage.frames(20);
     return PlayerPrefsManager::PreferredName.Value();
   };
-  EXPECT_EQ(submit("A d m i n"), "");
+  ASSERT_EQ(submit("A d m i n"), "");  // otherwise the dialog is closed, and the field is gone
   EXPECT_EQ(submit("Ann"), "Ann");
   device.run([&] { return blob.PlayerName.Value() == "Ann"; });
 }

@@ -42,6 +42,9 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
   const auto phone = engine::standInForReminders(PhoneReminders::ClassName);
   for (const char* id : {"3", "4", "5"}) QorvaneLocalNotifications::QueueNotification({.alertBody = "Hello", .id = id});
   QorvaneLocalNotifications::CancelLocalNotifications("3,5");
+  QorvaneLocalNotifications::UILocalNotification reminder;
+  reminder.id = "4";
+  EXPECT_EQ(reminder.ToJson(), R"({"hasAction":"False","id":"4"})");
   EXPECT_EQ(phone->planned().size(), 1u);
 
   int answers = 0;

@@ -69,6 +69,9 @@ TEST_F(OlderPackage, MeasuresByIdsOfItsOwn) {
   EXPECT_EQ(flow.Id, CodeFlowId::FirstValidId);
   EXPECT_TRUE(telemetry.EndCodeFlowWithSuccess(flow, ""));
   EXPECT_FALSE(telemetry.EndCodeFlowWithSuccess(flow, "")) << "it has ended";
+  const Task<Result<>> walked =
+      AnalyticsTelemetryWrapper(service->Telemetry(), "park").WrapWithTelemetry("walk", base::finished());
+  EXPECT_TRUE(walked.done() && walked.value().IsSuccessful()) << "a task without a result";
   telemetry.Dispose();
   EXPECT_FALSE(telemetry.OnRecordedEvent("trip", base::TimeSpan()));
   EXPECT_FALSE(telemetry.IsActive());

@@ -53,6 +53,14 @@ TEST(OlderTracking, TakesSettingsOnlyWhole) {
   EXPECT_FALSE((TrackHeartbeatSettings::Builder{.Interval = {}}.Build()));
 }
 
+TEST(OlderTracking, TakesOnlyOneCodeOfABatchForSuccess) {
+  for (const auto& [code, failed] : {std::pair{200, false}, {202, true}, {500, true}}) {
+    track::BatchAnswer answer;
+    answer.HttpCode = code;
+    EXPECT_EQ(LogBatchUniqueBatchResponse(answer).IsBatchFailure(), failed) << code;
+  }
+}
+
 TEST(OlderTracking, KnowsEqualEventsAndTellsNobodyAfterTheEnd) {
   const auto event = TrackEvent::Make("count.tap", "1.0.0", R"({"a":1})", false);
   ASSERT_TRUE(event);

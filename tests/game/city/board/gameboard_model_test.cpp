@@ -183,12 +183,20 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
   District city({"H#"});
   city.Show();
   auto& coins = city.board.GetInventoryObservable("Coin");
+  city.device.Blob().Inventory.Set("EPGreen", 3);
+  city.device.Blob().Cities["0"]->AverageCurrencyPerHour.Set("Coin", 9);
+  const auto &green = city.board.GetInventoryObservable("EPGreen"),
+             &earned = city.board.GetAverageCurrencyPerHourObservable("Coin");
+  EXPECT_EQ(green.Value(), 3);
+  EXPECT_EQ(earned.Value(), 9);
   const auto host = std::make_shared<PlayerBlob>(0, &city.db);
   host->Inventory.Set("Coin", 7);
   const auto hostCity = std::make_shared<CityData>();
   hostCity->TileDict.Set(District::at(0, 0), std::make_shared<TileData>("BuildingRoad", 1));
   city.board.Visit(sdk::Pid(int64_t{42}), host, "0", hostCity);
   EXPECT_EQ(coins.Value(), 7);
+  EXPECT_EQ(green.Value(), 0) << "the host has none";
+  EXPECT_EQ(earned.Value(), 0) << "the host's city earns nothing";
   EXPECT_EQ(city.board.CityScore.Value(), 0);
   city.device.Blob().Inventory.Set("Coin", 500);
   city.device.Blob().Citizens.Add(std::make_shared<CitizenData>());

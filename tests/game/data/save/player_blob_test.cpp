@@ -121,6 +121,47 @@ TEST(PlayerBlob, ForgetsNothingOfACity) {
   EXPECT_TRUE(same.UnlockedSubdivisions.Contains("hill"));
 }
 
+TEST(PlayerBlob, ForgetsNothingOfAPlayer) {
+  const OffsetDate time = OffsetDate::of(638397650456000000, 60);
+  PlayerBlob blob, loaded;
+  DailyTaskData task;
+  task.GoalId = "merge", task.Requirement = 5, task.StartAmount = 2, task.RewardId = "coins";
+  task.Progress.SetValue(4), task.Collected.SetValue(true);
+  blob.DailyTasks.push_back(std::make_shared<DailyTaskData>(task));
+  CitizenData baker;
+  baker.Number = 7, baker.Id = "baker", baker.Name = "Ida", baker.Level = 3;
+  blob.Citizens.Add(std::make_shared<CitizenData>(baker));
+  CitizenActionData errand;
+  errand.ActionNumber = 9, errand.Number = 7, errand.Level = 3, errand.Id = "baker", errand.Tile = 32896;
+  errand.EndTime = time;
+  blob.CitizenActions.Add(std::make_shared<CitizenActionData>(errand));
+  blob.SessionInfo.SessionCount.SetValue(12);
+  blob.SessionInfo.SessionTimestamp.SetValue(time);
+  loaded.Deserialize(blob.Serialize(), true);
+
+  const DailyTaskData& sameTask = *loaded.DailyTasks.at(0);
+  EXPECT_EQ(sameTask.GoalId, "merge");
+  EXPECT_EQ(sameTask.Requirement, 5);
+  EXPECT_EQ(sameTask.StartAmount, 2);
+  EXPECT_EQ(sameTask.Progress.Value(), 4);
+  EXPECT_EQ(sameTask.RewardId, "coins");
+  EXPECT_TRUE(sameTask.Collected.Value()) << "the reward could be fetched again";
+  const CitizenData& sameBaker = *loaded.Citizens[0];
+  EXPECT_EQ(sameBaker.Number, 7);
+  EXPECT_EQ(sameBaker.Id, "baker");
+  EXPECT_EQ(sameBaker.Name, "Ida");
+  EXPECT_EQ(sameBaker.Level, 3);
+  const CitizenActionData& sameErrand = *loaded.CitizenActions[0];
+  EXPECT_EQ(sameErrand.ActionNumber, 9);
+  EXPECT_EQ(sameErrand.Number, 7);
+  EXPECT_EQ(sameErrand.Level, 3);
+  EXPECT_EQ(sameErrand.Id, "baker");
+  EXPECT_EQ(sameErrand.Tile, 32896);
+  EXPECT_EQ(sameErrand.EndTime, time);
+  EXPECT_EQ(loaded.SessionInfo.SessionCount.Value(), 12);
+  EXPECT_EQ(loaded.SessionInfo.SessionTimestamp.Value(), time);
+}
+
 TEST(PlayerBlob, WritesTheAgreedKeysInOrder) {
   const auto keys = [](PlayerBlobType type) {
     const base::Value saved = sdk::Json::Deserialize(PlayerBlob().Serialize(type));

@@ -26,6 +26,7 @@
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/building_tap.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/life/bounce.h"
 #include "game/view/life/car_load.h"
@@ -37,6 +38,16 @@
 
 namespace game {
 namespace {
+
+struct OwnAnswer final : engine::Component, IBuildingAction {
+  int starts = 0;
+  std::vector<TileCoordinates> taps;
+  void StartForGameboard() override { ++starts; }
+  bool HandleTap(TileCoordinates tile) override {
+    taps.push_back(tile);
+    return true;
+  }
+};
 
 class Play : public testing::Test {
  protected:
@@ -520,6 +531,32 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     eye->transform().setLocalEuler(stands);
   }
   limits.HintTiles = {}, limits.HintUI = {};
+}
+
+TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
+  const TileCoordinates shop(-8, -2), sign(4, 1), meadow(5, 4);
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  const ShownBoard& board = *root->ShownBoard;
+  BoardLook& look = *engine::load<BoardLook>("board/look");
+  const auto original = look.EmptyLockedSign;
+  look.EmptyLockedSign = engine::copy(*original);
+  look.EmptyLockedSign->add<OwnAnswer>();
+  root->LandSubdivisionSystem->SubdivisionVisualRefresh.raise(sign);
+  stage.frames(2);
+  look.EmptyLockedSign = original;
+  ASSERT_TRUE(board.land.SignAt(sign)->get<OwnAnswer>());
+  EXPECT_EQ(board.land.SignAt(sign)->get<OwnAnswer>()->starts, 1);
+  for (const auto& [tile, shown] : {std::pair{shop, board.city.GetBuilding(shop)},
+                                    {sign, board.land.SignAt(sign)},
+                                    {meadow, board.land.find(meadow)->go.get()}}) {
+    start.HearOut();
+    root->GameboardCameraSystem->LookAtMe({tile.x, tile.y}, 0.1f);
+    stage.frames(30);
+    auto& answer = shown->getOrAdd<OwnAnswer>();
+    fingers.tap(at(tile.x, tile.y));
+    EXPECT_EQ(answer.taps, std::vector{tile});
+    EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the tap has been answered";
+  }
 }
 
 TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {

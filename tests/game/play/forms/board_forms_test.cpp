@@ -17,6 +17,7 @@
 #include "game/play/forms/tile_layer.h"
 #include "game/play/forms/view_forms.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/merge/build_cost.h"
 #include "game/play/merge/types.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
@@ -131,6 +132,26 @@ TEST(BuildParts, LayTheTrayAndWriteThePrice) {
   EXPECT_EQ(tray.get<engine::Rect>()->size(), glm::vec2(600, 160));
   EXPECT_EQ(empty.get<engine::Rect>()->size().x, 45);
   EXPECT_EQ(plan.find("Price")->get<engine::Label>()->text(), "1,234");
+}
+
+TEST(BuildParts, RollToTheNewCostAndHighlightRefunds) {
+  struct Case {
+    float cost, rolls, shines;  // seconds
+  };
+  for (const Case& one : {Case{100, 1, 0}, {5, 0.5f, 0}, {-50, 0.5f, 1.5f}}) {
+    kit::Stage stage;
+    auto& label = makeObject("Cost").add<BuildCostViewModel>();
+    stage.frame();
+    label.SetCost(one.cost, 1);
+    float rolls = 0, shines = 0;
+    for (int frame = 0; frame < 300; ++frame) {
+      if (label.GetCost() != std::abs(one.cost)) rolls += 0.01f;
+      if (label.GetHighlightTime() < 1) shines += 0.01f;
+      stage.frames(1, 0.01);
+    }
+    EXPECT_NEAR(rolls, one.rolls, 0.03f) << one.cost;
+    EXPECT_NEAR(shines, one.shines, 0.03f) << one.cost;
+  }
 }
 
 TEST(BuildParts, TellOfEachPictureThatIsSet) {
@@ -309,6 +330,15 @@ TEST(BoardForms, AskThePlayedCity) {
   forms::TileLayer& layer = forms::TileLayer::Make(engine::makeObject("Mine"));
   GameboardRandom random = GameboardModel::GetRNG();
   const TileCoordinates road(board.roads.items().front());
+  SceneObject& street = makeObject("Street");
+  street.transform().setPosition({static_cast<float>(road.x) + 0.5f, 0, static_cast<float>(road.y) + 0.5f});
+  const auto& glows = street.add<RoadViewModel>();
+  city.stage.frame();
+  for (const int32_t level : {4, 0}) {
+    city.root->ShownBoard->glow.SetRoadGlow(road, level);
+    EXPECT_EQ(glows.GetState(), level > 0 ? RoadViewModel::State::GLOW : RoadViewModel::State::NORMAL);
+  }
+  EXPECT_EQ(glows.GetGlowLevel(), 4);
   const ProtoSubdivision& next = *city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0];
   const std::pair<const char*, engine::SceneObject*> spawned[] = {
       {"lawn", helper.SpawnEmpty(layer, random, shop)},

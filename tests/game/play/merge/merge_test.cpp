@@ -182,6 +182,13 @@ TEST_F(Merging, WhatIsInTheHandIsNotInTheStore) {
   EXPECT_FALSE(hud.HasStorageBuilding());
 }
 
+TEST_F(Merging, WhatIsPlannedIsNotInTheStore) {
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
+  ASSERT_EQ(StoredBuildings(*root).size(), 1u);
+  root->BuildModeModel->Set({-5, -1}, std::make_shared<TileData>("BuildingPostOffice", 7));
+  EXPECT_TRUE(StoredBuildings(*root).empty()) << "it would be offered a second time";
+}
+
 TEST_F(Merging, PutBackItIsSeenThere) {
   constexpr TileCoordinates kHome(-5, 2);
   for (const bool turned : {false, true}) {

@@ -27,6 +27,7 @@
 #include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/delivery.h"
 #include "game/play/quests/project_books.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_radial.h"
@@ -1040,6 +1041,9 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   EXPECT_FALSE(save.DynamicQuestId.Value());
   city.stage.frames(200);
   EXPECT_FALSE(button->activeSelf()) << "nobody wishes for something new at once";
+  city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
+  base::syncUtc();
+  EXPECT_TRUE(Deliveries::WishWaits()) << "the player has set the clock back, and would wait for a day";
 }
 
 TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {

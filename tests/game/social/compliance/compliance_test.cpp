@@ -106,6 +106,9 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
   EXPECT_NE(player(), before);
   EXPECT_TRUE(ModelRoot::Instance().IsFirstLoad);
+
+  game.play();
+  EXPECT_FALSE(ModelRoot::Instance().IsFirstLoad) << "the new city is deleted, too";
 }
 
 TEST_F(Compliance, ACityThatIsDeletedInTheBrowserEndsWhileItIsLookedAt) {

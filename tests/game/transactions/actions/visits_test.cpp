@@ -69,6 +69,16 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e 5 new, ") << "nothing of the week before comes again";
 }
 
+TEST(Visits, CountOnceAndAreLookedAtOneByOne) {
+  Visits town;
+  const std::string likes = "~1|7|1|2|0,0,a";
+  town.services.texts.set(town.text(), likes + likes + "~1|7|1|3|0,0,b~1|7|1|4|0,0,c");
+  EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1000, kNoon)), Success);
+  EXPECT_EQ(town.marks(), "32896: 2 a 3 b 4 c, ") << "a visit that was sent twice is one";
+  EXPECT_EQ(town.code(AcknowledgeVisit("0", TileCoordinates(0, 0), 3)), Success);
+  EXPECT_EQ(town.marks(), "32896: 2 a 4 c, ");
+}
+
 // So many have come that the server has dropped the oldest visits.
 TEST(Visits, AreReadAgainFromAListThatBecameShorter) {
   Visits town;

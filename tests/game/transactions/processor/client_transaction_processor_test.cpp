@@ -4,8 +4,10 @@
 
 #include "base/tasks/clock.h"
 #include "game/data/wire/generated_serializer.h"
+#include "game/transactions/processor/session_ended.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/wait.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace game {
 
@@ -75,6 +77,7 @@ class Server final : public IEndpointCaller {
   base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText) override {
     ++Inits;
     if (InitLine) return InitLine->task();
+    if (NightHasPassed) return base::faulted<InitEndpointResponse>(SessionEnded());
     if (Fail-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
     return base::finished(InitEndpointResponse{200, std::make_shared<InitResult>(Init), Settled});
   }
@@ -100,6 +103,7 @@ class Server final : public IEndpointCaller {
   InitResult Init{.VariantHash = "0"};
   base::OrderedSet<std::string> Settled;
   int Inits = 0, Fail = 0;
+  bool NightHasPassed = false;  // and with it the session
   int64_t LastCas = 0;
 };
 
@@ -147,6 +151,15 @@ TEST_F(Processor, KeepsWhatSucceededAndPlaysOnAfterARestart) {
   EXPECT_NE(device.Processor().Batcher.BatchList.Batches[0]->Transactions[0]->ClientProcessLog->find(
                 "Inventory.Add(Coin, 5)"),
             std::string::npos);
+}
+
+TEST_F(Processor, ASessionThatHasEndedIsNoErrorAndNotAskedTwice) {
+  server.NightHasPassed = true;
+  const int before = server.Inits;
+  sdk::LogRecorder log(sdk::LogLevel::Error);
+  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Exception);
+  EXPECT_EQ(server.Inits, before + 1);
+  EXPECT_EQ(log.take(), std::vector<std::string>());
 }
 
 TEST_F(Processor, TakesBackWhatABrokenActionHasChanged) {

@@ -93,8 +93,10 @@ TEST_F(Spawning, WrongModelsAndUnknownNamesAreReported) {
   EXPECT_FALSE(shelf.ValidateArguments(row, number));
   EXPECT_EQ(number, 7);
   shelf.NotifyPropertyChanged("GetBoosk");
+  const auto deaf = shelf.onProperty("GetBosok", [] {});
   EXPECT_EQ(shown.faults, (std::vector<std::string>{"Shelf.Initialize: WrongType: Expected int, found double.",
-                                                    "Shelf.GetBoosk: NotFound: There is no such property."}));
+                                                    "Shelf.GetBoosk: NotFound: There is no such property.",
+                                                    "Shelf.GetBosok: NotFound: There is no such property."}));
   shown.faults.clear();
 }
 

@@ -35,6 +35,15 @@ TEST(CameraState, GlidesToAPlaceAndTellsOnce) {
   EXPECT_EQ(arrived, 1);
 }
 
+TEST(CameraState, TellsAlsoOfAPlaceWhereItIsAtOnce) {
+  Eye eye;
+  int arrived = 0;
+  eye.LookAtMe({4, 0}, 0, [&] { ++arrived; });
+  eye.run(0.1f);
+  EXPECT_EQ(arrived, 1) << "a story that waits for it would never continue";
+  EXPECT_EQ(eye.FocusPoint.Value().x, 4);
+}
+
 TEST(CameraState, ACallbackMayBeginTheNextMove) {
   Eye eye;
   int second = 0;

@@ -362,6 +362,7 @@ TEST(SocialNetwork, HoldsNobodyUpWhenItIsSilent) {
   clock->advance(LoginChannelFacebook::kSilentSeconds - 1);
   EXPECT_FALSE(login.ended() || logout.ended());
   clock->advance(2);
+  base::MainThread::queue()->run();  // the delay ends there if an earlier test had a main thread
   ASSERT_TRUE(login.done() && logout.done());
   EXPECT_FALSE(login.value().IsSuccessful() || logout.value().IsSuccessful());
   network->never.tryCancel();  // the pending task holds the channel, which holds the network

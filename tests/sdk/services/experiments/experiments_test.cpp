@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "backend/services/experiments.h"
 #include "backend/services/table.h"
 #include "base/io/files.h"
@@ -35,6 +37,20 @@ TEST(Experiments, AreAssignedAndToldOf) {
   EXPECT_FALSE(
       anna.wait(service.Assignments({"roads"}, {}, Qid(int64_t{20000000002}), AbexEnvironment::Production, false, ""))
           .IsSuccessful());
+}
+
+// Otherwise the same players would always be the first group, and no result could be told from another.
+TEST(Experiments, EachMixesThePlayersAgain) {
+  const base::TempFolder folder;
+  base::writeFile(folder.file("experiments.json"),
+                  R"({"roads":{"variants":["A","B"]},"prices":{"variants":["A","B"]}})");
+  backend::Backend backend({.experiments = folder.file("experiments.json")}, backend::allServices());
+  std::set<std::string> groups;
+  backend.loop().call([&] {
+    for (int i = 0; i < 100; ++i)
+      groups.insert(backend.find<backend::Experiments>()->VariantsOf(std::to_string(20000000001 + i)).value());
+  });
+  EXPECT_EQ(groups.size(), 4u);
 }
 
 }  // namespace

@@ -50,6 +50,14 @@ TEST(Teams, AreLedByTheirMembers) {
   const auto leaders = cleo.wait(cleo.teams.GuildMembers(team, GuildRole::Leader | GuildRole::Owner)).SuccessValue();
   ASSERT_EQ(leaders.size(), 2u);
   EXPECT_EQ(leaders[1].Roles, GuildRole::Member | GuildRole::Leader);
+  const struct {
+    const char* what;
+    const Member &by, &whom;
+  } removals[] = {{"a leader by a member", cleo, ben},
+                  {"the founder by a member", cleo, ada},
+                  {"the founder by a leader", ben, ada}};
+  for (const auto& [what, by, whom] : removals)
+    ASSERT_FALSE(by.wait(by.teams.MemberRemove(team, whom.pid)).IsSuccessful()) << what;
 
   ben.wait(ben.teams.PlayerStart(ben.pid));  // also tells Ben that he leads
   const auto paid = ben.wait(ben.teams.GuildCurrenciesTransaction(team, {{"bricks", 5, "found"}, {"bricks", -9, {}}}));
@@ -64,6 +72,11 @@ TEST(Teams, AreLedByTheirMembers) {
   EXPECT_EQ(left.Members.size(), 2u);
   EXPECT_EQ(left.Members.at(ben.pid).Roles, GuildRole::Member | GuildRole::Leader | GuildRole::Owner);
   EXPECT_EQ(ada.wait(ada.teams.PlayerGuildId(ada.pid)).ErrorValue(), GuildError::PlayerNotInGuild);
+
+  EXPECT_TRUE(ben.wait(ben.teams.GuildAttributesUpdate(
+                           team, GuildAttributesUpdateParameters{.InviteStatus = GuildInviteStatus::Secret}))
+                  .IsSuccessful());
+  EXPECT_TRUE(ada.wait(ada.teams.Search({})).SuccessValue().Guilds->empty()) << "a secret team is not found";
 }
 
 }  // namespace

@@ -5,7 +5,7 @@
 
 #include "backend/services/table.h"
 #include "base/data/json.h"
-#include "tests/kit/connection/connection.h"
+#include "tests/kit/connection/player.h"
 #include "tests/kit/web_server.h"
 
 namespace sdk {
@@ -55,6 +55,20 @@ TEST_F(StorageClient, KeepsReadsAndGuardsTexts) {
   EXPECT_EQ(wait(storage->IncrementBlob({me, "count"}, 5, true, {}, true)).SuccessValue(), 5);
   EXPECT_EQ(wait(storage->DeleteBlob(id, BlobType::Regular, first)).ErrorValue(), StorageError::CasMismatch);
   EXPECT_TRUE(wait(storage->DeleteBlob(id, BlobType::Regular, second)).IsSuccessful());
+}
+
+TEST_F(StorageClient, StrangersReadNothingPrivateAndDeleteNothing) {
+  backend::Backend backend({}, backend::allServices());
+  const kit::Player ada(backend, 20000000001), stranger(backend, 20000000002);
+  StorageService ofAda(ada.line.client), ofStranger(stranger.line.client);
+  const BlobId secret(ada.pid, "secret"), open(ada.pid, "open");
+  ASSERT_TRUE(ada.wait(ofAda.SaveBlob(secret, "one", {}, true, {}, true)).IsSuccessful());
+  ASSERT_TRUE(ada.wait(ofAda.SaveBlob(open, "two", {}, false, {}, true)).IsSuccessful());
+  EXPECT_FALSE(stranger.wait(ofStranger.GetBlob(secret, BlobType::Private, {})).IsSuccessful());
+  EXPECT_TRUE(stranger.wait(ofStranger.GetBlobs(std::vector{open}, false, true)).IsSuccessful());
+  EXPECT_EQ(ada.wait(ofAda.GetBlob(secret, BlobType::Private, {})).SuccessOrDefault().Blob, "one");
+  EXPECT_EQ(ada.wait(ofAda.GetBlob(open, BlobType::Regular, {})).SuccessOrDefault().Blob, "two")
+      << "only the owner can delete what is read";
 }
 
 TEST_F(StorageClient, TellsWhatIsWrongWithAnAnswer) {
