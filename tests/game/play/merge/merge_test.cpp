@@ -148,12 +148,16 @@ TEST_F(Merging, AParkLosesItsAnimalOnlyAfterAYes) {
           .value()
           ->IsSuccess());
   beyondLessons();
+  for (int i = 0; i < 10 && ToDoList::Busy(); ++i) {  // the park is celebrated
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+  }
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kPark, nullptr};
   ShowMerge();
   stage.frames(60);
   for (const char* answer : {"Second", "First"}) {  // no, then yes
     SCOPED_TRACE(answer);
-    ASSERT_TRUE(MergeHandleViewModel::Active()) << ToDoList::Busy();
+    ASSERT_TRUE(MergeHandleViewModel::Active());
     MergeHandleViewModel::Active()->StoreButton();
     stage.frames(60);
     EXPECT_EQ(root->GameboardModel->Get(kPark)->CritterId, "critter_duck");
