@@ -37,9 +37,9 @@ constexpr double kAnswerSeconds = 120;  // for callers that do not read the resp
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
 constexpr size_t kLongestHead = 64u << 10, kMostBuffered = 128u << 10;
-constexpr std::ptrdiff_t kMostFields = 200;                      // of a head; short ones take up ten times their text
-constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
-constexpr size_t kLargestProof = 16u << 10;                      // largest body searched for the caller's identity
+constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
+constexpr size_t kPiece = 64u << 10;         // of a response, written at a time
+constexpr size_t kLargestProof = 16u << 10;  // largest body searched for the caller's identity
 constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // open requests at a time
 
 std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
@@ -314,7 +314,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   void deliver(Reply reply, bool keep, bool head) {
     if (reply.more) {
       if (isOpen()) hold(reply.keeps ? *reply.keeps : 0);
-      if (!server_->makeRoomFor(*this)) end();  // and `more` learns that nobody listens
+      if (!server_->makeRoomFor(*this)) end();  // `more` is told that the caller has disconnected
       return server_->queue(who(), [self = shared_from_this(), more = std::move(reply.more),
                                     keeps = std::move(reply.keeps), keep, head]() mutable {
         auto made = self->working([&] { return guarded([&] { return more(self->listens()); }); });
@@ -512,7 +512,7 @@ void HttpServer::State::serveNext(const std::string& who) {
 
 Reply HttpServer::State::answerTo(Request request, const BodyLimits& limits) {
   const auto made = guarded([&]() -> Reply {
-    if (isForeign(request)) return {403, "Only this machine may ask.", "text/plain"};
+    if (isForeign(request)) return {403, "Only this machine may send requests.", "text/plain"};
     if (const size_t mark = request.target.find('?'); mark != std::string::npos) {
       for (const auto& pair : base::split(std::string_view(request.target).substr(mark + 1), "&", true)) {
         const size_t equals = std::min(pair.find('='), pair.size());

@@ -120,7 +120,7 @@ static bool settle(const Neighbour& neighbour, Players& players, GameServer& ser
     if (!players.save(player).User) moveIn(neighbour, server);
     held.Deserialize(players.save(player).User, true);
   } catch (const base::Error& error) {  // a neighbour's city can simply be built again
-    std::fprintf(stderr, "backend: %s moves in anew: %s\n", neighbour.name, error.what());
+    std::fprintf(stderr, "backend: %s moves in again: %s\n", neighbour.name, error.what());
     players.forget(player);
     moveIn(neighbour, server);
     held.Deserialize(players.save(player).User, true);

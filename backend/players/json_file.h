@@ -9,7 +9,7 @@ namespace backend {
 class JsonFile {
  public:
   JsonFile(const std::string& folder, const std::string& kind, const std::string& key);  // any text will do as a key
-  base::Value read();  // null when there is none; throws IoError when it is damaged beyond help
+  base::Value read();  // null if there is no file; throws IoError if it cannot be restored
   void write(const base::Value& value) { file_.write(base::writeJson(value)); }
   void remove() { file_.remove(); }
 

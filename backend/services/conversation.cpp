@@ -30,7 +30,7 @@ int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 std::vector<std::string> playersIn(const Value& list) {
   std::vector<std::string> players;
   for (const Value& player : few(list)) {
-    if (player.asText().size() > kLongestPlayer) refuse("badInput", "Nobody is called so.");
+    if (player.asText().size() > kLongestPlayer) refuse("badInput", "There is no such player.");
     players.emplace_back(player.asText());
   }
   return players;
@@ -232,7 +232,7 @@ class Conversation : public Service, public Speaker {
     if (text.size() > kLongestText) refuse("badInput", "The message is too long.");
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     const auto* name = body["meta"].find<base::Kind::Text>("_prefName");
-    if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "Nobody is called so.");
+    if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "There is no such player.");
     const Value& filter = body["profanityFilterLocales"];
     const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kLongestLanguage)) : Value();
     if (filter.isText()) text = replaceProfane(text, starsFor);

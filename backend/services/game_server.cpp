@@ -261,7 +261,7 @@ class GameService : public Service {
     }
     if (fault("late")) {
       late_.emplace_back(player, std::move(args));
-      throw Refusal(plainError(503, "late", "The call is on its way."));
+      throw Refusal(plainError(503, "late", "The call is being delayed."));
     }
     work->judging = std::make_unique<Judging>(server_, player, std::move(args));
     work->weight = payload.size() + (kMostParts - partsLeft) * kWeightOfPart + work->judging->weight();

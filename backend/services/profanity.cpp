@@ -55,7 +55,7 @@ class Profanity : public Service {
       size += texts.back().size();
     }
     if (size > kMostBytes) throw base::BadArgument("The texts are too long.");
-    const auto answers = std::make_shared<std::string>();  // as values, they would take up many times as much
+    const auto answers = std::make_shared<std::string>();  // as text, since parsed values use many times as much memory
     const size_t count = texts.size();
     return oneByOne(
         count,

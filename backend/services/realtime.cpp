@@ -42,7 +42,7 @@ Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
   for (const char* path : {"tessel/publish-to-app", "tessel/sendSorrelMessage"}) {
     on("POST", path, [](const Call& call) {
       call.player();
-      return plainError(400, "tessel.denied", "Players push nothing.");
+      return plainError(400, "tessel.denied", "Players may not push messages.");
     });
   }
   sweep();

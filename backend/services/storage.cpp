@@ -96,7 +96,8 @@ class StorageService : public Service {
       return read(id, type, reader);
     } catch (const base::IoError& error) {
       report(error.what());
-      return failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "Cannot be read now."));
+      return failed(
+          sdk::ErrorInfo<StorageError>(StorageError::InternalError, "The data cannot be read at the moment."));
     }
   }
 
@@ -187,9 +188,10 @@ class StorageService : public Service {
       const sdk::BlobId& id = ids[i];
       if (std::exchange(missingEntry_, false)) return 0;
       if (data[id.BlobName].isNull()) data.asMap().set(id.BlobName, Value::map());
-      const Value entry = bytes > kMostRead
-                              ? failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "This is too much."))
-                              : readOne(id, type, reader);
+      const Value entry =
+          bytes > kMostRead
+              ? failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "The answer would be too large."))
+              : readOne(id, type, reader);
       data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
       const Value& text = entry["data"]["blob"];
       const size_t size = text.isText() ? text.asText().size() : 0;

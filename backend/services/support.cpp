@@ -74,7 +74,7 @@ class Support : public Service {
   static constexpr const char* kExpired = "<p>This page has expired. Please open it from the game.</p>";
   struct Asked {
     std::string player;
-    std::string metadata;  // as JSON: read, it would take up many times as much
+    std::string metadata;  // kept as JSON text, since parsed values use many times as much memory
   };
   std::map<std::string, Asked> pages_;  // by key
 };

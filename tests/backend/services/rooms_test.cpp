@@ -21,10 +21,10 @@ TEST(Room, KeepsTheNewestMessagesInTheirOrder) {
   for (const auto& [id, message] : shown["messages"].asMap()) said += std::string(message["text"].asText()) + " ";
   EXPECT_EQ(said, "448 449 450 ");
   EXPECT_EQ(room.whenSaid("449"), 449);
-  EXPECT_EQ(room.whenSaid("3"), 0) << "long forgotten";
+  EXPECT_EQ(room.whenSaid("3"), 0) << "deleted long ago";
 
   for (int i = 0; i < 200; ++i) room.say("2", std::string(2000, 'x'), {}, {});
-  EXPECT_LT(base::writeJson(room.state()).size(), 150'000u) << "everybody's next message writes it all";
+  EXPECT_LT(base::writeJson(room.state()).size(), 150'000u) << "every new message rewrites the whole room";
   EXPECT_TRUE(room.message(650));
 }
 
@@ -58,11 +58,11 @@ TEST(Rooms, LetWhoHasBegunTheMostGiveOneUp) {
     return ids;
   };
   begin(rooms, "club", "21", false);
-  EXPECT_EQ(left(), "club flood1 flood3 team town1 town2 town3 town4 ") << "the silent one";
+  EXPECT_EQ(left(), "club flood1 flood3 team town1 town2 town3 town4 ") << "the room without messages goes first";
   begin(rooms, "choir", "22", false);
-  EXPECT_EQ(left(), "choir club flood3 team town1 town2 town3 town4 ") << "then the oldest";
+  EXPECT_EQ(left(), "choir club flood3 team town1 town2 town3 town4 ") << "then the oldest room";
   begin(rooms, "flood4", "31", true);
-  EXPECT_EQ(left(), "choir club flood4 team town1 town2 town3 town4 ") << "of equals, the latest player's";
+  EXPECT_EQ(left(), "choir club flood4 team town1 town2 town3 town4 ") << "in a tie, the newest player's room";
 }
 
 TEST(Rooms, LetWhoFillsThemLoseTheOldest) {

@@ -78,7 +78,7 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
         },
         false);
     game.run([&] { return !heard.empty(); });
-    EXPECT_EQ(heard, allowed ? "success" : "\"The player does not want any messages.\"");
+    EXPECT_EQ(heard, allowed ? "success" : "\"The player has turned messages off.\"");
     std::optional<bool> good;
     NotificationManager::RegisterDeviceForPushNotification([&](bool registered) { good = registered; });
     game.run([&] { return good.has_value(); });
@@ -87,7 +87,7 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
   bool known = false;
   QorvanePushNotification::RegisterDeviceToken("token", [&](const base::Value&, const auto& error) { known = !error; });
   game.run([&] { return known; });
-  EXPECT_EQ(QorvanePushNotification::GetLaunchReason().size(), 0u) << "this machine does not tell";
+  EXPECT_EQ(QorvanePushNotification::GetLaunchReason().size(), 0u) << "this platform does not know the launch reason";
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// What players are asked after a success, and what their answers do: stars, push messages, letters to support.
+// What players are asked after a success, and what their answers do: stars, push messages, messages to support.
 #include <gtest/gtest.h>
 
 #include <algorithm>

@@ -43,7 +43,8 @@ TEST(ContentManifest, ReadsWhatItWrote) {
                       R"(","csize":5}],"groups":["Shared"]},{"name":"Shared","groups":["ProtoDB"]}]})");
   const auto manifest = ManifestDeserializer::Deserialize(text, true);
   EXPECT_EQ(manifest->Hash, hash);
-  EXPECT_EQ(ManifestDeserializer::Deserialize("\xEF\xBB\xBF" + text, true)->Hash, hash) << "as some editors save it";
+  EXPECT_EQ(ManifestDeserializer::Deserialize("\xEF\xBB\xBF" + text, true)->Hash, hash)
+      << "some editors add this mark at the start";
   const ManifestGroup* data = manifest->GetGroupByName("protodb");
   ASSERT_TRUE(data);
   ASSERT_TRUE(data->GetFileByPath("DATA/game.protodb")->IsEqualTo(sample().Groups[0]->Files[0]));

@@ -31,7 +31,7 @@ TEST(Contest, RanksEqualScoresAlikeAndSkipsThePlacesAfterThem) {
   EXPECT_EQ(updates, 4);
   contest.UpdatePlayer(2, 60);
   EXPECT_EQ(ranks(), (std::vector{2, 1, 3, 4, 5}));
-  EXPECT_EQ(contest.GetSecondsRemaining(), 0) << "it is long over";
+  EXPECT_EQ(contest.GetSecondsRemaining(), 0) << "the contest ended long ago";
 }
 
 // Saves of other players, as the services have them.
@@ -99,7 +99,7 @@ struct Neighbours : testing::Test {
 TEST_F(Neighbours, AreCalledWhatTheyWantToBeCalled) {
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
   team.Messages.AddRange(std::vector{says(kBen, "hello", "Old"), says(kBen, "hello again", "New")});
-  EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Old") << "the first word tells only who is unknown";
+  EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Old") << "a name in a message is only used while the name is unknown";
   notices.Messages.AddRange(std::vector{says(kBen, "NameChange", "Ben"), says(kBen, "NameChange", "Benjamin")});
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Benjamin");
   notices.Messages.Add(says(kBen, "NameChange", ""));

@@ -43,7 +43,7 @@ TEST(BoardParts, TellTheirTemplatesWhatToShow) {
   auto& road = makeObject("Road").add<RoadViewModel>();
   for (const int32_t level : {3, 0}) road.SetGlowLevel(level);
   EXPECT_EQ(road.GetState(), RoadViewModel::State::NORMAL);
-  EXPECT_EQ(road.GetGlowLevel(), 3) << "it still knows";
+  EXPECT_EQ(road.GetGlowLevel(), 3) << "the level is remembered";
   auto& arrows = makeObject("Arrows").add<RoadArrowsViewModel>();
   arrows.SetState(RoadArrows::State::X);
   EXPECT_EQ(arrows.GetState(), RoadArrows::State::X);
@@ -63,13 +63,13 @@ TEST(BoardParts, SpreadLikeAFan) {
     auto& piece = end.object().add<BlipBend>();
     piece.SetBend(index, index, 4, 0.5f, 2);
     EXPECT_EQ(piece.Bend(), bend) << index;
-    EXPECT_EQ(end.seconds, 1 + 0.5f * static_cast<float>(index)) << "each ends a little later";
+    EXPECT_EQ(end.seconds, 1 + 0.5f * static_cast<float>(index)) << "each piece ends a little later";
   }
   auto& alone = makeObject("Coin").add<BlipBend>();
   alone.SetBend(0, 0, 1, 0.5f, 1);
   alone.SetExtraHeight(2);
   stage.frames(5, 0.05);
-  EXPECT_NEAR(alone.transform().position().y, 2, 1e-4f) << "highest after a quarter of its life";
+  EXPECT_NEAR(alone.transform().position().y, 2, 1e-4f) << "the highest point is after a quarter of its life";
 }
 
 TEST(BoardParts, HandAPressToWhoeverIsNearest) {
@@ -98,7 +98,7 @@ TEST(BoardParts, HandAPressToWhoeverIsNearest) {
     return std::pair(near.clicks, far.clicks);
   };
   EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 0));
-  EXPECT_EQ(touch({100, 0, 10}), std::pair(1, 0)) << "nobody is there";
+  EXPECT_EQ(touch({100, 0, 10}), std::pair(1, 0)) << "there is no one at this point";
   membrane.RemoveHandler(near);
   EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 1));
   SceneObject& leaves = place({0, 0, 10}).object();
@@ -108,10 +108,10 @@ TEST(BoardParts, HandAPressToWhoeverIsNearest) {
   engine::destroy(leaves);
   stage.frame();
   membrane.OnPointerClicked(event);
-  EXPECT_EQ(near.clicks, 1) << "he has gone between the press and the click";
+  EXPECT_EQ(near.clicks, 1) << "the person disappeared between the press and the click";
   engine::destroy(eye.object());
   stage.frame();
-  EXPECT_NO_FATAL_FAILURE(membrane.OnPointerPressed(event)) << "nobody looks at the city";
+  EXPECT_NO_FATAL_FAILURE(membrane.OnPointerPressed(event)) << "there is no camera";
 }
 
 TEST(BuildParts, LayTheTrayAndWriteThePrice) {
@@ -267,7 +267,7 @@ TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
   EXPECT_EQ(RT::ClampedResolutionScale(), 1);
   engine::destroy(engine::Ref<SceneObject>(&first.object()));
   stage.frame();
-  EXPECT_FLOAT_EQ(RT::ClampedResolutionScale(), 0.8f) << "whoever wanted it sharp is gone";
+  EXPECT_FLOAT_EQ(RT::ClampedResolutionScale(), 0.8f) << "the object that needed full resolution is gone";
   engine::graphicsQuality() = quality;
   engine::setScreenSize(before);
 }
@@ -306,7 +306,7 @@ TEST(BoardForms, AskThePlayedCity) {
   plate.add<BuildToken>().OnPointerClicked(tap);
   EXPECT_EQ(heard, std::vector{free});
   EXPECT_FALSE(plate.add<TapUnlockSubdivision>().HandleTap(plot)) << "the score is too low";
-  EXPECT_FALSE(plate.add<TapShowSubdivisionPurchaseDialog>().HandleTap(sea)) << "nobody sells the sea";
+  EXPECT_FALSE(plate.add<TapShowSubdivisionPurchaseDialog>().HandleTap(sea)) << "the sea cannot be bought";
   EXPECT_FALSE(plate.add<TapUpgradeXp>().HandleTap(free));
 
   GhostHouses& ghosts = city.root->ShownBoard->ghosts;
@@ -316,12 +316,12 @@ TEST(BoardForms, AskThePlayedCity) {
   board.EconomyChanged.raise(true);
   EXPECT_TRUE(hint.active());
   ASSERT_TRUE(ghosts.Take(free));
-  EXPECT_FALSE(hint.active()) << "no house is offered any more";
+  EXPECT_FALSE(hint.active()) << "no house is on offer any more";
 
   const forms::GameboardHelper helper{board, *city.root->ProtoDB};
   const TileCoordinates shop(-8, -2);
   EXPECT_TRUE(helper.Exists(shop, 0, 0, ZoneType::SHOP));
-  EXPECT_FALSE(helper.ExistsOther(shop, 0, 0, ZoneType::EMPTY)) << "it asks for the neighbours only";
+  EXPECT_FALSE(helper.ExistsOther(shop, 0, 0, ZoneType::EMPTY)) << "only the neighbours are searched";
   EXPECT_TRUE(helper.ExistsOther(shop, 2, 2, ZoneType::SHOP));
   EXPECT_FALSE(helper.Exists(sea, 3, 3, ZoneType::EMPTY));
   for (const auto& [item, unlocked] : {std::pair{"Coin", true}, {"", false}, {"Nothing", false}})
@@ -415,12 +415,13 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   EXPECT_EQ(bubble.GetTypeNameLocKey(), "InspectTitle");
   EXPECT_EQ(bubble.GetCurrencyPerHour("CarArrive", true), Hourly(bubble.bubble.Rates().guests));
   EXPECT_TRUE(bubble.ShowRotate());
-  EXPECT_NE(panel.ShouldShowTabbedContent(), panel.ShouldShowFlavor()) << "paint, or words";
+  EXPECT_NE(panel.ShouldShowTabbedContent(), panel.ShouldShowFlavor()) << "either the colours or the description";
   EXPECT_FALSE(panel.ShouldShowSubdivision());
   EXPECT_EQ(panel.GetDescKey(), panel.GetInspectData()->Id.value_or("") + "_desc");
   EXPECT_EQ(panel.GetSubdivisionName(), "");
   EXPECT_EQ(panel.GetZoneType(), ZoneType::SHOP);
-  EXPECT_EQ(panel.ShouldShowColorPicker(), forms::InspectPanelViewModel::PickersUnlocked()) << "no premium shop";
+  EXPECT_EQ(panel.ShouldShowColorPicker(), forms::InspectPanelViewModel::PickersUnlocked())
+      << "there is no premium shop";
   EXPECT_FALSE(panel.HasDeliveryRoute() || panel.IsPremium());
   EXPECT_EQ(bubble.GetBuildingKey(), "Shop");
   EXPECT_EQ(bubble.GetTooltipKey("CarsArrive"), "TooltipInspectCarsArrive");
@@ -437,7 +438,8 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
             "InspectRevenueTooltipTipDescription");
   const forms::InspectRevenueViewModel cars{bubble.bubble, 2};
   EXPECT_FALSE(cars.GetCarName()->IsSingular());
-  EXPECT_FALSE((forms::InspectRevenueCellViewModel{bubble.bubble, "", 3}.GetRecalulating())) << "long reckoned";
+  EXPECT_FALSE((forms::InspectRevenueCellViewModel{bubble.bubble, "", 3}.GetRecalulating()))
+      << "the calculation finished long ago";
   const forms::InspectOutingsTooltipViewModel trips{bubble.bubble};
   EXPECT_EQ(trips.GetBaseCars() + trips.GetExtraCars(), Hourly(bubble.bubble.Rates().cars));
   EXPECT_EQ((forms::InspectArrivalsTooltipViewModel{bubble.bubble}.GetAmount()),
@@ -448,7 +450,7 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   EXPECT_EQ(root.GameboardModel->Get(shop)->Rotation, before + 1);
   forms::InspectCarViewModel::OnInspectClose();
   city.stage.frames(60);
-  EXPECT_TRUE(ToDoList::Busy()) << "it is no car that he looks at";
+  EXPECT_TRUE(ToDoList::Busy()) << "the player is not looking at a car";
   bubble.OnInspectClose();
   city.stage.frames(60);
   EXPECT_FALSE(ToDoList::Busy());
@@ -459,12 +461,12 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   ASSERT_TRUE(forms::MergeHandleViewModel::activeHandle());
   const forms::MergeHandleViewModel held{*forms::MergeHandleViewModel::activeHandle()};
   EXPECT_TRUE(held.CheckFootprints(false, false));
-  EXPECT_FALSE(held.CheckFootprints(true, false) || held.CheckFootprints(false, true)) << "nobody else is there";
+  EXPECT_FALSE(held.CheckFootprints(true, false) || held.CheckFootprints(false, true)) << "there is no other building";
   held.AddChange();
   const TilePtr planned = root.BuildModeModel->GetInternal(shop.index);
   EXPECT_TRUE(planned && planned->Moved && planned->Id == root.GameboardModel->Get(shop)->Id);
   root.BuildModeModel->EnabledTiles.emplace();
-  EXPECT_FALSE(held.CheckFootprints(false, false)) << "a lesson wants it elsewhere";
+  EXPECT_FALSE(held.CheckFootprints(false, false)) << "a lesson requires another place";
   root.BuildModeModel->EnabledTiles.reset();
   const glm::vec2 seen = root.GameboardCameraSystem->FocusPoint.Value();
   const glm::vec3 here(seen.x, 0, seen.y), aside = UIContext::Instance().CityCamera->transform().right() * 60.0f;

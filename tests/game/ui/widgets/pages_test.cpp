@@ -60,7 +60,7 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     view.setActive(true);
     shown.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
-    EXPECT_NEAR(middle(1), 0, 1) << "left half turned";
+    EXPECT_NEAR(middle(1), 0, 1) << "the page was left half turned";
     engine::mirrorInterface(false);
     EXPECT_EQ(shown.faults, std::vector<std::string>());
   }
