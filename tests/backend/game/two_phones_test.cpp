@@ -76,6 +76,7 @@ class Ledger : public kit::World {
   // The player sets the clock of both phones.
   void turn(int32_t hours) {
     if (hours == 0) return;
+    Line.DeliverLate();
     Clock->turn({hours * base::TimeSpan::kHour});
     base::syncUtc();
     for (kit::Device* device : {&Phone, &Tablet}) device->Kill(), device->Start();
