@@ -534,10 +534,10 @@ TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
     ShowAdvisorScene(quest, done ? "outro" : "intro");
     ASSERT_EQ(top(), "AdvisorScene");
     EXPECT_EQ(dark(), !done);
-    EXPECT_EQ(signs(), done ? 0 : 1);
+    ASSERT_TRUE(until([&] { return signs() == (done ? 0 : 1); }));
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty() && !dark(); }));
-    EXPECT_EQ(signs(), 1);
+    EXPECT_TRUE(until([&] { return signs() == 1; }));
   }
 }
 
