@@ -204,6 +204,21 @@ TEST_F(Town, AsksForANameOnceWherePeoplePlayTogether) {
   game.end();
 }
 
+TEST_F(Town, LearnsANameThatWasChosenWithoutTheServices) {
+  as(ada);
+  ChatModel& notices = *root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
+  game.run([&] { return notices.LastFetchSucceeded.Value(); });
+  notices.LastFetchSucceeded.SetValue(false);
+  PlayerPrefsManager::PreferredName.Set("Ada");
+  notices.Join();
+  game.run([&] {
+    return std::ranges::any_of(notices.Messages.Items(), [](const ChatMessagePtr& message) {
+      return message->Metadata[ChatMessage::kMetadataKeyName] == base::Value("Ada");
+    });
+  });
+  game.end();
+}
+
 TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   as(ada);
   game.run([&] { return chat().LastFetchSucceeded.Value(); });

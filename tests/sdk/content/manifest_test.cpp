@@ -3,6 +3,7 @@
 #include "base/io/files.h"
 #include "base/io/zip.h"
 #include "content/release/release.h"
+#include "sdk/content/batch.h"
 #include "sdk/content/hash_util.h"
 #include "sdk/content/manifest_json.h"
 #include "sdk/content/manifest_loader.h"
@@ -146,6 +147,11 @@ TEST_F(Manifests, TheNewestThatIsAnyGoodIsKept) {
   EXPECT_EQ(load({old})->BuildTime, 9);  // the saved one
   EXPECT_EQ(*from, saved);
   EXPECT_EQ(*(load({write("equal.zip", 9)}), from), FileRef(files, "equal.zip"));
+}
+
+TEST_F(Manifests, NeedAConfiguration) {
+  EXPECT_THROW(ManifestLoader_Zip(nullptr, FileRef(files, "manifest.zip")), base::NoObject);
+  EXPECT_THROW(Batch(nullptr, "startup"), base::NoObject);
 }
 
 TEST_F(Manifests, WhatCannotBePlayedIsPassedOver) {

@@ -2,6 +2,7 @@
 
 #include "backend/services/table.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/shell/player_prefs.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "sdk/services/conversation/conversation_client.h"
 #include "sdk/tasks/logging/config.h"
@@ -104,6 +105,15 @@ TEST_F(Neighbours, AreCalledWhatTheyWantToBeCalled) {
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Benjamin");
   notices.Messages.Add(says(kBen, "NameChange", ""));
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
+}
+
+TEST_F(Neighbours, DoNotTakeThePlayerForWhoeverPlayedHereBefore) {
+  PlayerPrefsManager::PreferredName.Set("Lena");
+  for (const auto& [saved, shown] : {std::pair{"Ada", "Ada"}, {"", "Player20000000001"}}) {
+    player.Blob.PlayerName.SetValue(saved);
+    EXPECT_EQ(PlayerPrefsManager::PreferredName.Value(), saved);
+    EXPECT_EQ(players.GetPlayerName(kAda).Value(), shown);
+  }
 }
 
 TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {

@@ -93,6 +93,14 @@ struct Quests : testing::Test {
     save.Flags.Set("dailytasks", 1);
     save.DailyTaskStartTime.SetValue(base::offsetNow());
   }
+  void unlockBooks(std::initializer_list<const char*> points) {
+    for (const char* found : points) {
+      save.DiscoveredIds.Add(found);
+      until([&] { return top() == "ProjectCompleteDialog"; });
+      ToDoList::Instance().Controller()->OnBackButton();
+      city.stage.frames(30);
+    }
+  }
   // Whether a note about a task is shown after that time.
   bool tells(double seconds) {
     city.stage.frames(static_cast<int>(seconds * 60));
@@ -526,10 +534,10 @@ TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
     ShowAdvisorScene(quest, done ? "outro" : "intro");
     ASSERT_EQ(top(), "AdvisorScene");
     EXPECT_EQ(dark(), !done);
-    EXPECT_EQ(signs(), done ? 0 : 1);
+    ASSERT_TRUE(until([&] { return signs() == (done ? 0 : 1); }));
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty() && !dark(); }));
-    EXPECT_EQ(signs(), 1);
+    EXPECT_TRUE(until([&] { return signs() == 1; }));
   }
 }
 
@@ -966,7 +974,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
       task->Progress.SetValue(i == 2 && !all ? 2 : 3);
       save.DailyTasks.push_back(task);
     }
-    save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+    save.DailyTaskStartTime.SetValue(save.DailyTaskStartTime.Value().plusSeconds(-24 * 3600));
     save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
     changed();
     const int32_t before = owned(), shown = coins();
@@ -1238,13 +1246,15 @@ TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
 // ---- projects ------------------------------------------------------------------------------------------------------
 
 // A swipe on a book turns to the next one; only a touch beside it reaches the city, which closes them.
+TEST_F(Quests, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
+  unlockBooks({"EPYellow", "EPViolet"});
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleViolet"));
+  city.stage.frames(60);
+  EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleViolet");
+}
+
 TEST_F(Quests, ASwipeTurnsToTheNextBook) {
-  for (const char* points : {"EPYellow", "EPGreen"}) {
-    save.DiscoveredIds.Add(points);
-    until([&] { return top() == "ProjectCompleteDialog"; });
-    ToDoList::Instance().Controller()->OnBackButton();
-    city.stage.frames(30);
-  }
+  unlockBooks({"EPYellow", "EPGreen"});
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
   city.stage.frames(60);
   const auto& books = *city.find("Panels")->below<EnhancementDialogViewModel>();
