@@ -94,7 +94,7 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
     return Place{screen * glm::vec2(static_cast<float>(x), static_cast<float>(100 - y)) / 100.0f};
   SceneObject* object = run_.app().world().find(word.text);
   if (!object) return std::nullopt;
-  // A book has a button on each page, and a person sees only that of the open one.
+  // A book has a button on each page, but only the one on the open page is visible.
   const auto shows = [&](const SceneObject& one) {
     const auto* rect = one.get<engine::Rect>();
     const glm::vec2 at = rect ? middleOf(*rect) : screen / 2.0f;

@@ -129,7 +129,7 @@ bool Mayor::Act() {
 
 void Mayor::LeaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
-    // A tool that has no such button any more still hears the back key.
+    // A tool without this button can still be closed with the back key.
     if (!does(ToolsAreOpen()  ? "tap Tools/Leave; wait 1s; try tap \"Drop them\""
               : NameIsAsked() ? "tap NameField; type \"Lind\"; tap TakeName"
                               : "back"))

@@ -37,8 +37,9 @@ constexpr double kAnswerSeconds = 120;  // for callers that do not read the resp
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
 constexpr size_t kLongestHead = 64u << 10, kMostBuffered = 128u << 10;
-constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
-constexpr size_t kLargestProof = 16u << 10;                      // largest body searched for the caller's identity
+constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
+constexpr size_t kPiece = 64u << 10;         // of a response, written at a time
+constexpr size_t kLargestProof = 16u << 10;  // largest body searched for the caller's identity
 constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // open requests at a time
 
 std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
@@ -164,7 +165,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     Request request = requestOf(message);
     request.body = std::move(message.body());
     Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_); });
-    hold(reply.keeps);
+    hold(0);
     if (!reply.talk) return deliver(std::move(reply), keep, head);
     if (!boost::beast::websocket::is_upgrade(message)) return send({426, "", "text/plain"}, false, false);
     ask(false);
@@ -222,6 +223,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void readBody() {
     const auto& fields = parser_->get();
+    if (std::distance(fields.begin(), fields.end()) > kMostFields) return send({431, "", "text/plain"}, false, false);
     if (fields.count(http::field::host) > 1) return send({400, "", "text/plain"}, false, false);
     // The end of such a body is unclear, so what follows could be taken for another request.
     if (fields.count(http::field::transfer_encoding) > 0 && !parser_->chunked())
@@ -311,9 +313,12 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void deliver(Reply reply, bool keep, bool head) {
     if (reply.more) {
-      return server_->queue(who(), [self = shared_from_this(), more = std::move(reply.more), keep, head]() mutable {
+      if (isOpen()) hold(reply.keeps ? *reply.keeps : 0);
+      if (!server_->makeRoomFor(*this)) end();  // `more` is told that the caller has disconnected
+      return server_->queue(who(), [self = shared_from_this(), more = std::move(reply.more),
+                                    keeps = std::move(reply.keeps), keep, head]() mutable {
         auto made = self->working([&] { return guarded([&] { return more(self->listens()); }); });
-        self->deliver(made ? std::move(*made) : Reply{.more = std::move(more)}, keep, head);
+        self->deliver(made ? std::move(*made) : Reply{.more = std::move(more), .keeps = std::move(keeps)}, keep, head);
       });
     }
     if (reply.delivery.never) return;  // silence, until the server closes
@@ -391,6 +396,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   // Closing while the client is still sending would reset the connection, and the error response would be lost.
   void sayFarewell() {
+    parser_.reset();
     Code ignored;
     socket_.shutdown(tcp::socket::shutdown_send, ignored);
     enter(Phase::Body, kFarewellSeconds);
@@ -506,7 +512,7 @@ void HttpServer::State::serveNext(const std::string& who) {
 
 Reply HttpServer::State::answerTo(Request request, const BodyLimits& limits) {
   const auto made = guarded([&]() -> Reply {
-    if (isForeign(request)) return {403, "Only this machine may ask.", "text/plain"};
+    if (isForeign(request)) return {403, "Only this machine may send requests.", "text/plain"};
     if (const size_t mark = request.target.find('?'); mark != std::string::npos) {
       for (const auto& pair : base::split(std::string_view(request.target).substr(mark + 1), "&", true)) {
         const size_t equals = std::min(pair.find('='), pair.size());

@@ -50,7 +50,7 @@ struct Reply {
   // For long work: called repeatedly until it returns the reply, with other callers served in between. `listens` tells
   // whether the client is still connected.
   std::function<std::optional<Reply>(bool listens)> more;
-  size_t keeps = 0;  // bytes that `more` holds until it is done
+  std::shared_ptr<const size_t> keeps;  // bytes of memory that `more` holds, as they change; null: few
   // Accepts a web socket: these handlers get its messages.
   std::shared_ptr<const TcpHandlers> talk;
   std::optional<FilePart> file;  // sent instead of `body`

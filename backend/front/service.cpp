@@ -28,7 +28,9 @@ bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
       return !path.empty();
     }
     const size_t given = std::min(path.find('/'), path.size());
-    const std::string piece = decodeUrl(path.substr(0, given));                  // it may contain an escaped slash
+    const bool isName = wanted.find('{') == std::string_view::npos;
+    if (isName && given > 3 * wanted.size()) return false;       // without decoding it for each of the routes
+    const std::string piece = decodeUrl(path.substr(0, given));  // it may contain an escaped slash
     if (const size_t name = wanted.find('{'); name != std::string_view::npos) {  // also "game:{label}"
       if (piece.size() <= name || !piece.starts_with(wanted.substr(0, name))) return false;
       if (parts) parts->emplace_back(wanted.substr(name + 1, wanted.size() - name - 2), piece.substr(name));

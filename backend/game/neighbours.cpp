@@ -100,6 +100,9 @@ void moveIn(const Neighbour& neighbour, GameServer& server) {
 }  // namespace
 
 std::span<const Neighbour> neighbours() { return kNeighbours; }
+bool isNeighbour(std::string_view player) {
+  return std::ranges::any_of(kNeighbours, [&](const Neighbour& one) { return std::to_string(one.player) == player; });
+}
 
 // Points in proportion to the contest's elapsed time, with a small variation for each contest.
 static int32_t pointsOf(const Neighbour& neighbour, int32_t contest, double share) {
@@ -117,7 +120,7 @@ static bool settle(const Neighbour& neighbour, Players& players, GameServer& ser
     if (!players.save(player).User) moveIn(neighbour, server);
     held.Deserialize(players.save(player).User, true);
   } catch (const base::Error& error) {  // a neighbour's city can simply be built again
-    std::fprintf(stderr, "backend: %s moves in anew: %s\n", neighbour.name, error.what());
+    std::fprintf(stderr, "backend: %s moves in again: %s\n", neighbour.name, error.what());
     players.forget(player);
     moveIn(neighbour, server);
     held.Deserialize(players.save(player).User, true);

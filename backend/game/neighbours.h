@@ -22,6 +22,7 @@ struct Neighbour {
   bool stadium;
 };
 std::span<const Neighbour> neighbours();
+bool isNeighbour(std::string_view player);
 
 // Creates missing neighbours. All take part in the contests: their points grow with time. Returns those with new
 // points.

@@ -167,12 +167,12 @@ Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusa
 // Refuses actions that are invalid for any save, without reading anything.
 TransactionResultPtr Trial::refused(const game::Transaction& action) {
   if (!setup_.allowCheats && dynamic_cast<const game::CheatAction*>(&action)) return refusal(CheatsNotAllowed);
-  if (isTooLarge(action)) return refusal(UnrecoverableError, "It is too large.");
+  if (isTooLarge(action)) return refusal(UnrecoverableError, "The action is too large.");
   if (const auto* income = dynamic_cast<const game::SetCityCurrencyPerHour*>(&action); income && !isEarned(*income))
-    return refusal(UnrecoverableError, "No city earns that.");
+    return refusal(UnrecoverableError, "No city can earn that much.");
   const auto* visit = dynamic_cast<const game::VisitCity*>(&action);
   const bool readsList = visit ? !visit->Actions.empty() : !!dynamic_cast<const game::ConsumeCityVisits*>(&action);
-  if (readsList && ++visits_ > kMostVisits) return refusal(UnrecoverableError, "These are too many visits at once.");
+  if (readsList && ++visits_ > kMostVisits) return refusal(UnrecoverableError, "Too many visits at once.");
   return nullptr;
 }
 

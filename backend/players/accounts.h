@@ -1,4 +1,4 @@
-// The players' accounts, devices and logins. Secrets are only stored as hashes: reading the file is no way to log in.
+// Players' accounts, devices and logins. Secrets are stored only as hashes: reading the file is not enough to log in.
 #pragma once
 
 #include <deque>

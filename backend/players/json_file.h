@@ -9,12 +9,8 @@ namespace backend {
 class JsonFile {
  public:
   JsonFile(const std::string& folder, const std::string& kind, const std::string& key);  // any text will do as a key
-  base::Value read();                       // null when there is none; throws IoError when it is damaged beyond help
-  size_t write(const base::Value& value) {  // returns the number of bytes
-    const std::string text = base::writeJson(value);
-    file_.write(text);
-    return text.size();
-  }
+  base::Value read();  // null if there is no file; throws IoError if it cannot be restored
+  void write(const base::Value& value) { file_.write(base::writeJson(value)); }
   void remove() { file_.remove(); }
 
   // Reads all files of a kind. Damaged ones are reported on the console and left as they are. Unreadable ones are tried

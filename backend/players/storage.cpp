@@ -39,8 +39,8 @@ std::map<std::string_view, size_t> sizeByVisitor(const std::vector<std::string_v
   return sizes;
 }
 
-// Drops about half of a full list: first the oldest visits of whoever has left the most, then the oldest of all. The
-// host's game reads a list again that became shorter.
+// Drops about half of a full list: first the oldest visits of the visitors who left the most, then the oldest of all.
+// If the list has become shorter, the host's game reads it again.
 std::string halved(std::string_view list) {
   std::vector<std::string_view> visits = visitsIn(list);
   std::map<std::string_view, size_t> sizes = sizeByVisitor(visits);
@@ -86,7 +86,7 @@ sdk::CasResult Storage::Write(const sdk::BlobId& id, BlobType type, std::string 
   return sdk::CasResult::Success({blob.Cas});
 }
 
-// The list is of this week or a neighbouring one, and of a city that exists: others would only fill the disk.
+// Only lists of this week or a neighbouring one, and of a city that exists; others would only fill the disk.
 bool Storage::isReadByHost(const sdk::BlobId& list) const {
   const size_t first = list.BlobName.find('_'), last = list.BlobName.rfind('_');
   const auto week = numberIn(std::string_view(list.BlobName).substr(last + 1));
@@ -109,7 +109,8 @@ sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text
   using Result = sdk::AppendResult;
   const bool isVisit = id.BlobName.starts_with("visit");
   const auto old = players_.blob(id.UserId, BlobType::Append, id.BlobName);
-  if (isVisit && !old && !isReadByHost(id)) return Result::Error(StorageError::DoesNotExist, "Nobody reads this.");
+  if (isVisit && !old && !isReadByHost(id))
+    return Result::Error(StorageError::DoesNotExist, "No city reads these visits.");
   StoredBlob blob = old.value_or(StoredBlob{id.BlobName});
   if (isVisit) {
     const std::string_view visitor = visitorIn(text);

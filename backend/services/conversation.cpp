@@ -1,5 +1,6 @@
 // Chat. A message is written to disk before it is confirmed and sent to all subscribers, including the sender.
 #include "backend/front/backend.h"
+#include "backend/game/neighbours.h"
 #include "backend/players/players.h"
 #include "backend/players/records.h"
 #include "backend/services/realtime.h"
@@ -17,7 +18,7 @@ namespace {
 using base::Value;
 
 constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestPlayer = 40, kLongestLanguage = 20,
-                 kMostFounded = 50, kMostShown = 50, kMostNamed = 1000, kMostSettings = 10000;
+                 kMostFounded = 50, kMostShown = 50, kMostNamed = 1000, kMostSettings = 500;
 constexpr int kMostAtATime = 30;  // messages per player within kMoment
 constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
 
@@ -29,7 +30,7 @@ int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 std::vector<std::string> playersIn(const Value& list) {
   std::vector<std::string> players;
   for (const Value& player : few(list)) {
-    if (player.asText().size() > kLongestPlayer) refuse("badInput", "Nobody is called so.");
+    if (player.asText().size() > kLongestPlayer) refuse("badInput", "There is no such player.");
     players.emplace_back(player.asText());
   }
   return players;
@@ -145,8 +146,23 @@ class Conversation : public Service, public Speaker {
     if (rooms_.foundedBy(player) >= kMostFounded) refuse("badInput", "There are too many conversations.");
     return open(player, body);
   }
+  // Limits the subscribers of a room, as anyone can invent players and let them join the town's chat: whoever joined
+  // first and is not online must leave. Their game joins again at its next start.
+  void makeRoomIn(Room& room) {
+    if (room.part("subscribers").size() < kMostNamed) return;
+    std::string first;
+    int64_t since = std::numeric_limits<int64_t>::max();
+    for (const auto& [other, joined] : room.part("subscribers").asMap()) {
+      const std::string id(std::string_view{other});
+      if (joined.asInt() >= since || realtime_.isOnline(id) || isNeighbour(id)) continue;
+      first = id;
+      since = joined.asInt();
+    }
+    for (const char* part : {"subscribers", "read"}) room.part(part).asMap().remove(first);
+  }
   void enter(Room& room, const std::string& player) {
     if (room.isSubscribed(player)) return;
+    makeRoomIn(room);
     room.part("subscribers").asMap().set(player, now());
     room.part("invites").asMap().remove(player);
     rooms_.changed(room);
@@ -216,7 +232,7 @@ class Conversation : public Service, public Speaker {
     if (text.size() > kLongestText) refuse("badInput", "The message is too long.");
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     const auto* name = body["meta"].find<base::Kind::Text>("_prefName");
-    if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "Nobody is called so.");
+    if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "There is no such player.");
     const Value& filter = body["profanityFilterLocales"];
     const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kLongestLanguage)) : Value();
     if (filter.isText()) text = replaceProfane(text, starsFor);
@@ -262,8 +278,10 @@ class Conversation : public Service, public Speaker {
   }
   Value markRead(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
-    room.read(player, body["messageID"].asInt());
-    rooms_.changed(room);
+    if (room.isSubscribed(player)) {
+      room.read(player, body["messageID"].asInt());
+      rooms_.changed(room);
+    }
     return Value::map({{"unread", Value::map({{player, room.unreadBy(player)}})}});
   }
 

@@ -188,7 +188,7 @@ class GameService : public Service {
     Reply reply = inTurn(player, [request = std::make_shared<const Request>(request), step = std::move(step)] {
       return step(*request);
     });
-    reply.keeps = request.body.size();
+    reply.keeps = std::make_shared<const size_t>(request.body.size());
     return reply;
   }
   std::string payloadOf(const Request& request) const {
@@ -255,7 +255,7 @@ class GameService : public Service {
     }
     if (fault("late")) {
       late_.emplace_back(player, std::move(args));
-      throw Refusal(plainError(503, "late", "The call is on its way."));
+      throw Refusal(plainError(503, "late", "The call is being delayed."));
     }
     work->judging = std::make_unique<Judging>(server_, player, std::move(args));
     work->weight = payload.size() + (kMostParts - partsLeft) * kWeightOfPart + work->judging->weight();

@@ -417,7 +417,7 @@ class Guilds final : public Service, Teams {
     const std::string player(call["player"]), role(call["role"]);
     if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     if (role != "LEADER" && role != "OWNER") refuse("GUILD_INVALID_ROLE");
-    if (!adds && role == "OWNER") refuse("PERMISSION_DENIED", "Somebody else must take it first.");
+    if (!adds && role == "OWNER") refuse("PERMISSION_DENIED", "First make another member the owner.");
     const auto drop = [&](const std::string& of) {
       std::erase_if(held["members"][of]["roles"].asList(), [&](const Value& one) { return one.asText() == role; });
     };

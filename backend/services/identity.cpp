@@ -85,7 +85,7 @@ class Identity : public Service {
   void checkCaptcha(const Value& proof) {
     if (!isCaptcha(proof)) return;
     if (!backend_.find<Captchas>()->isSolved(std::string(proof["id"].asText()), std::string(proof["secret"].asText())))
-      refuse("qis.auth.invalidCaptcha", "The question was not answered.");
+      refuse("qis.auth.invalidCaptcha", "The answer is wrong.");
   }
 
   struct Login {
@@ -94,13 +94,13 @@ class Identity : public Service {
   };
   static constexpr std::string_view kChallenge = "security_challenge_login";
   static constexpr size_t kLongestId = 254, kLongestSecret = 4096;  // limited, as they are stored
-  // All kinds of mail logins name the same account.
+  // All kinds of email logins name the same account.
   Login loginIn(const Value& body, std::string_view name = "login") {
     const auto text = [](const Value& value) { return value.isText() ? std::string(value.asText()) : std::string(); };
     const Value& login = body[name];
     Login read{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
     if (read.id.size() > kLongestId || read.secret.size() > kLongestSecret)
-      refuse("qis.request.denied", "No login is so long.");
+      refuse("qis.request.denied", "The login is too long.");
     if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
     read.proved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before
     const size_t password = read.secret.find('/');
@@ -172,7 +172,7 @@ class Identity : public Service {
     if (!install) refuse("qis.auth.invalidAccountCredentials", "These credentials are not known.");
     return *install;
   }
-  // A mail address needs the code that was sent there. Other networks cannot be verified here.
+  // An email address needs the code that was sent there. Other networks cannot be verified here.
   void prove(const Login& login) {
     if (login.proved) return;
     if (login.type != "EMAIL") refuse("qis.auth.invalidExtToken", "This login cannot be checked here.");
@@ -194,7 +194,7 @@ class Identity : public Service {
     if (accounts_.login(login.type, login.id)) {
       // Starting a new city is allowed, but the login stays with the old one.
       if (login.type != "EMAIL") return installed(std::nullopt);
-      refuse("qis.qua.exists", "There is an account with this login.");
+      refuse("qis.qua.exists", "There is already an account with this login.");
     }
     const Accounts::Install install = accounts_.install(std::nullopt);
     accounts_.attach(login.type, login.id, install.player, login.type != "EMAIL");
@@ -238,7 +238,7 @@ class Identity : public Service {
     if (!proves) offerProof(login, answer, true);
     return answer;
   }
-  // Mails a code, which the player may enter now or later.
+  // Emails a code, which the player may enter now or later.
   void offerProof(const Login& login, Value& answer, bool isKnown) {
     if (login.type != "EMAIL") return;
     sendCode(login, isKnown);

@@ -1,4 +1,4 @@
-// Pushes, e-mails and notices. Nothing leaves this machine: they are shown on the console.
+// Pushes, emails and notices. Nothing leaves this machine: they are shown on the console.
 #include "backend/front/backend.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
@@ -73,7 +73,7 @@ class Messaging : public Service {
     return {folder_, "contacts", std::string(channel) + " " + player};
   }
   JsonFile optOuts(const Call& call) const { return {folder_, "optouts", call.player()}; }
-  // The addresses whose owner was asked there. Older versions kept a file for each address.
+  // The addresses at which the player was asked for consent. Older versions kept a file for each address.
   JsonFile consents(const Call& call) const { return {folder_, "consents", call.player()}; }
   static void write(JsonFile file, const Value& record) {
     if (base::writeJson(record).size() > kLongestRecord) throw Refusal(statusError(400, "This is too long."));

@@ -88,7 +88,7 @@ class Network : public Service {
     unwritten_.writeLater(backend.loop());
   }
 
-  // Players do not wait for their friends and letters among strangers, once they are known.
+  // Known players need not queue with strangers for their friends and messages.
   std::function<std::string(const Request& whole)> senderOf(const Request& head) const override {
     if (!head.path.starts_with("network/")) return {};
     return [this](const Request& whole) {
@@ -193,7 +193,7 @@ class Network : public Service {
       if (to.size() >= kMostAsked) break;
       takesLetters(user) ? to.push_back(id) : void(isRefused = true);
     }
-    if (isRefused && to.empty()) return plain(Value::map({{"error", "There is no room for more letters."}}));
+    if (isRefused && to.empty()) return plain(Value::map({{"error", "The mailbox is full."}}));
     const Value letter = Value::map({{"message", body["message"]},
                                      {"data", body["data"]},
                                      {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}});
@@ -212,14 +212,15 @@ class Network : public Service {
     const size_t count = to.size();
     return oneByOne(
         count,
-        [this, to = std::move(to)](size_t i) {
+        [this, to = std::move(to)](size_t i) -> size_t {
           if (unwritten_.contains(to[i])) keep(users_[to[i]]);
+          return 0;
         },
         [reached] {
           return plain(Value::map({{"to", reached}}));
         });
   }
-  // Drops letters of others if there is too little room. A letter's id ends with that of its reader.
+  // Drops other players' messages if there is too little room. A message's id ends with that of its reader.
   void note(const Value& letter) {
     const std::string id(letter["id"].asText()), sender(letter["from"]["id"].asText());
     for (const std::string& dropped : letters_.keep(id, sender, base::writeJson(letter).size())) {

@@ -33,7 +33,7 @@ struct Place {
   size_t index(size_t count) const {  // `count` itself means appending
     int64_t at = 0;
     if (isEnd()) return count;
-    base::parse(name, at);  // "+1" and "01" are no places
+    base::parse(name, at);  // "+1" and "01" are not valid
     if (base::toText(at) != name || at < 0 || at > static_cast<int64_t>(count))
       throw base::NotFound("There is no element " + name + ".");
     return static_cast<size_t>(at);

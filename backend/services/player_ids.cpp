@@ -7,6 +7,8 @@ namespace {
 
 using base::Value;
 
+constexpr size_t kLongestId = 40;
+
 class PlayerIds : public Service {
  public:
   explicit PlayerIds(Backend& backend) : Service("playerIds"), accounts_(*backend.find<Accounts>()) {
@@ -15,8 +17,10 @@ class PlayerIds : public Service {
       Value list = Value::list();
       for (const Value& app : few(call.json()["appIds"], 10)) {
         Value players = Value::map();
-        for (const Value& qid : few(call.json()["networkIds"], 100))
+        for (const Value& qid : few(call.json()["networkIds"], 100)) {
+          if (qid.asText().size() > kLongestId) throw base::BadArgument("No id is so long.");
           players.asMap().set(qid.asText(), Value::map({{"snId", 47}, {"playerId", qid.asText()}}));
+        }
         list.asList().push_back(Value::map({{"playerIds", Value::map({{app.asText(), players}})}}));
       }
       return plain(Value::map({{"list", list}}));

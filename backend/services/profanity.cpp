@@ -1,13 +1,14 @@
 // Checks names and other texts for profanity.
 #include "backend/front/backend.h"
 #include "backend/services/words.h"
+#include "base/data/json.h"
 
 namespace backend {
 namespace {
 
 using base::Value;
 
-constexpr size_t kMostTexts = 200, kLongestText = 10'000;
+constexpr size_t kMostTexts = 200, kMostBytes = 200'000;
 
 class Profanity : public Service {
  public:
@@ -47,17 +48,23 @@ class Profanity : public Service {
   template <class F>
   static Reply each(const Call& call, F answer) {
     call.player();
-    const Value texts = call.json()["data"], answers = Value::list();
-    const size_t count = few(texts, kMostTexts).size();
-    for (const Value& one : texts.asList()) {
-      if (one["text"].asText().size() > kLongestText) throw base::BadArgument("A text is too long.");
+    std::vector<std::string> texts;
+    size_t size = 0;
+    for (const Value& one : few(call.json()["data"], kMostTexts)) {
+      texts.emplace_back(one["text"].asText());
+      size += texts.back().size();
     }
+    if (size > kMostBytes) throw base::BadArgument("The texts are too long.");
+    const auto answers = std::make_shared<std::string>();  // as text, since parsed values use many times as much memory
+    const size_t count = texts.size();
     return oneByOne(
         count,
-        [texts, answers, answer](size_t i) { answers.asList().push_back(answer(texts.asList()[i]["text"].asText())); },
-        [answers] {
-          return plain(Value::map({{"data", answers}}));
-        });
+        [texts = std::move(texts), answers, answer](size_t i) {
+          const std::string one = base::writeJson(answer(texts[i]));
+          *answers += (i > 0 ? "," : "") + one;
+          return texts[i].size() + one.size();
+        },
+        [answers] { return Reply{.body = "{\"data\":[" + *answers + "]}"}; });
   }
 };
 

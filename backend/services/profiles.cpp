@@ -30,7 +30,7 @@ class Profiles : public Service {
       const Value found = Value::list();
       const size_t count = ids.size();
       return oneByOne(
-          count, [this, found, ids = std::move(ids)](size_t i) { add(found, of(ids[i])); },
+          count, [this, found, ids = std::move(ids)](size_t i) { return add(found, of(ids[i])); },
           [found] { return envelope(found); });
     });
     on("POST", app + "players/search", [this](const Call& call) { return search(call.json()["params"]); });
@@ -38,8 +38,11 @@ class Profiles : public Service {
 
  private:
   static sdk::BlobId blobOf(sdk::Pid player) { return {player, "profile"}; }
-  static void add(const Value& list, Value profile) {
-    if (!profile.isNull()) list.asList().push_back(std::move(profile));
+  // Returns the bytes of memory that the list has grown by.
+  static size_t add(const Value& list, const Value& profile) {
+    if (profile.isNull()) return 0;
+    list.asList().push_back(profile);
+    return weightOf(base::writeJson(profile));
   }
   static sdk::Pid own(const Call& call) {
     if (call["player"] != call.player())
@@ -72,10 +75,11 @@ class Profiles : public Service {
     std::vector<sdk::Pid> players = players_.all();
     const size_t count = players.size();
     const auto look = [this, found, name, limit, players = std::move(players),
-                       skip = asked["offset"].asInt()](size_t i) mutable {
-      if (found.size() == limit) return;
+                       skip = asked["offset"].asInt()](size_t i) mutable -> size_t {
+      if (found.size() == limit) return 0;
       const Value profile = of(players[i]);
-      if (!profile.isNull() && profile["profile_name"] == name && skip-- <= 0) add(found, profile);
+      const bool isNext = !profile.isNull() && profile["profile_name"] == name && skip-- <= 0;
+      return isNext ? add(found, profile) : 0;
     };
     return oneByOne(count, look, [found] { return envelope(found); });
   }

@@ -22,7 +22,7 @@ constexpr int kMostSaid = 50;           // per second
 constexpr TimeSpan kToLogIn = seconds(10), kSilence = seconds(60);
 // A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
 constexpr TimeSpan kInDoubt = seconds(30);
-constexpr size_t kRemembered = 100, kRememberedBytes = 32 << 10;
+constexpr size_t kRemembered = 100, kRememberedBytes = 32 << 10, kRememberedOfAll = 24 << 20;
 constexpr size_t kMostLeft = 20000;
 
 std::string_view between(std::string_view text, std::string_view key) {
@@ -42,7 +42,7 @@ Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
   for (const char* path : {"tessel/publish-to-app", "tessel/sendSorrelMessage"}) {
     on("POST", path, [](const Call& call) {
       call.player();
-      return plainError(400, "tessel.denied", "Players push nothing.");
+      return plainError(400, "tessel.denied", "Players may not push messages.");
     });
   }
   sweep();
@@ -190,7 +190,10 @@ void Realtime::forgetPlayer(const std::string& player) {
   if (const auto found = linesOf_.find(player); found != linesOf_.end()) {
     for (const auto& peer : std::set(found->second)) peer->cut();
   }
-  recent_.erase(player);
+  if (const auto found = recent_.find(player); found != recent_.end()) {
+    remembered_ -= found->second.bytes;
+    recent_.erase(found);
+  }
 }
 
 // Closes silent connections, once a second.
@@ -229,12 +232,27 @@ void Realtime::remember(const std::string& player, const Text& line) {
   const auto found = recent_.find(player);
   if (found == recent_.end()) return;  // never connected, so nothing can have been lost
   Recent& recent = found->second;
+  const size_t before = recent.bytes;
   recent.told.push_back({base::steadyNow(), line});
   recent.bytes += line->size();
   while (recent.told.size() > kRemembered || recent.bytes > kRememberedBytes) {
     recent.bytes -= recent.told.front().line->size();
     recent.told.pop_front();
   }
+  remembered_ += recent.bytes - before;
+  if (remembered_ > kRememberedOfAll) forgetRecent();
+}
+
+// Thousands of invented players must not fill the memory. Those who are offline lose their messages first.
+void Realtime::forgetRecent() {
+  std::erase_if(recent_, [this](const auto& entry) {
+    if (isOnline(entry.first)) return false;
+    remembered_ -= entry.second.bytes;
+    return true;
+  });
+  if (remembered_ <= kRememberedOfAll / 2) return;
+  for (auto& [player, recent] : recent_) recent = {};
+  remembered_ = 0;
 }
 
 void Realtime::repeat(const std::shared_ptr<Peer>& peer, const std::string& player, TimeSpan since) {

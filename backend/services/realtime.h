@@ -16,7 +16,7 @@ class Realtime : public Service {
   ~Realtime() override;
 
   bool isOnline(const std::string& player) const { return linesOf_.contains(player); }
-  // Whether the player has been connected since the start.
+  // Whether the player is connected, or was recently.
   bool mayHear(const std::string& player) const { return recent_.contains(player); }
   bool isAnybodyOnline() const { return !linesOf_.empty(); }
   // Messages that a broken connection may have lost are sent again when the same device returns.
@@ -56,6 +56,7 @@ class Realtime : public Service {
   void openSession(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text);
   void repeat(const std::shared_ptr<Peer>& peer, const std::string& player, base::TimeSpan since);
   void remember(const std::string& player, const Text& line);
+  void forgetRecent();
   void sweep();
 
   Backend& backend_;
@@ -63,6 +64,7 @@ class Realtime : public Service {
   std::map<std::string, std::set<std::shared_ptr<Peer>>> linesOf_;
   std::map<std::string, base::TimeSpan> left_;  // tokens of closed connections, and when they were last heard
   std::map<std::string, Recent> recent_;        // by player
+  size_t remembered_ = 0;                       // bytes in all of them
   int64_t unansweredPings_ = 0, refusal_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };

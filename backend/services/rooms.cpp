@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "backend/front/answers.h"
 #include "backend/game/neighbours.h"
 #include "backend/players/json_file.h"
 #include "backend/players/records.h"
@@ -150,7 +151,7 @@ Rooms::Rooms(std::string folder, size_t most, size_t mostBytes)
   }
   std::vector<const Room*> all;
   for (const auto& [id, room] : rooms_) all.push_back(&room);
-  for (const Room* room : all) weigh(*room, base::writeJson(room->state()).size());
+  for (const Room* room : all) weigh(*room);
 }
 
 Room* Rooms::find(std::string_view id) {
@@ -164,18 +165,14 @@ Room& Rooms::add(Room room) {
   return rooms_.emplace(room.id(), std::move(room)).first->second;
 }
 
-bool Rooms::isOfNeighbour(const Room& room) {
-  return std::ranges::any_of(neighbours(),
-                             [&](const Neighbour& one) { return std::to_string(one.player) == room.creator(); });
-}
-
 void Rooms::count(const Room& room) {
-  if (!isOfNeighbour(room)) founded_[room.creator()].insert(room.id());
+  if (!isNeighbour(room.creator())) founded_[room.creator()].insert(room.id());
 }
 
-void Rooms::weigh(const Room& room, size_t size) {
-  if (isOfNeighbour(room)) return;
-  for (const std::string& id : allowance_.keep(room.id(), room.creator(), size)) drop(id);
+void Rooms::weigh(const Room& room) {
+  if (isNeighbour(room.creator())) return;
+  const size_t weight = weightOf(base::writeJson(room.state()));
+  for (const std::string& id : allowance_.keep(room.id(), room.creator(), weight)) drop(id);
 }
 
 void Rooms::drop(const std::string& id) {
@@ -207,9 +204,9 @@ void Rooms::giveOneUp() {
 }
 
 void Rooms::keep(const Room& room) {
-  const size_t size = JsonFile(folder_, kConversations, room.id()).write(room.state());
+  JsonFile(folder_, kConversations, room.id()).write(room.state());
   unwritten_.remove(room.id());
-  weigh(room, size);
+  weigh(room);
 }
 
 void Rooms::changed(const Room& room) {

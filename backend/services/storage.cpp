@@ -96,7 +96,8 @@ class StorageService : public Service {
       return read(id, type, reader);
     } catch (const base::IoError& error) {
       report(error.what());
-      return failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "Cannot be read now."));
+      return failed(
+          sdk::ErrorInfo<StorageError>(StorageError::InternalError, "The data cannot be read at the moment."));
     }
   }
 
@@ -183,18 +184,22 @@ class StorageService : public Service {
     const Value data = Value::map();
     const size_t count = ids.size();
     const auto readNext = [this, type, deletes, data, ids = std::move(ids), reader = readerIn(call),
-                           bytes = size_t{0}](size_t i) mutable {
+                           bytes = size_t{0}](size_t i) mutable -> size_t {
       const sdk::BlobId& id = ids[i];
-      if (std::exchange(missingEntry_, false)) return;
+      if (std::exchange(missingEntry_, false)) return 0;
       if (data[id.BlobName].isNull()) data.asMap().set(id.BlobName, Value::map());
-      const Value entry = bytes > kMostRead
-                              ? failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "This is too much."))
-                              : readOne(id, type, reader);
+      const Value entry =
+          bytes > kMostRead
+              ? failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "The answer would be too large."))
+              : readOne(id, type, reader);
       data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
-      if (const Value& text = entry["data"]["blob"]; text.isText()) bytes += text.asText().size();
+      const Value& text = entry["data"]["blob"];
+      const size_t size = text.isText() ? text.asText().size() : 0;
+      bytes += size;
       // Deletes only what was read successfully, so that the client can try again.
       if (deletes && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
         sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
+      return size;
     };
     return oneByOne(count, readNext, [data] { return plain(Value::map({{"data", data}})); });
   }

@@ -21,12 +21,13 @@ class Support : public Service {
                  : "";
     const std::string whoReads = isAtHome ? "<p>What you write here stays on this computer too.</p>" : "";
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
-      if (base::writeJson(call.json()["metadata"]).size() > kLongestMetadata)
+      std::string metadata = base::writeJson(call.json()["metadata"]);
+      if (metadata.size() > kLongestMetadata)
         return envelopeError(400, 1, "support.invalid", "The metadata is too long.");
       std::erase_if(pages_, [&](const auto& one) { return one.second.player == call.player(); });
       if (pages_.size() >= kMostPages) pages_.clear();
       const std::string key = base::Guid::random().text();
-      pages_[key] = {call.player(), call.json()["metadata"]};
+      pages_[key] = {call.player(), std::move(metadata)};
       return envelope(Value::map({{"page", "help?key=" + key}}));
     });
     // The terms that players accept before playing on their own machine.
@@ -61,7 +62,7 @@ class Support : public Service {
       const auto asked = pages_.find(std::string(call.request.queried("key")));
       if (asked == pages_.end()) return page("Help", kExpired);
       backend.keep(name(), Value::map({{"player", asked->second.player},
-                                       {"metadata", asked->second.metadata},
+                                       {"metadata", base::parseJson(asked->second.metadata)},
                                        {"words", call.request.body}}));
       pages_.erase(asked);
       return page("Help", isAtHome ? "<p>Your message is saved in the folder of the game.</p>"
@@ -73,7 +74,7 @@ class Support : public Service {
   static constexpr const char* kExpired = "<p>This page has expired. Please open it from the game.</p>";
   struct Asked {
     std::string player;
-    Value metadata;
+    std::string metadata;  // kept as JSON text, since parsed values use many times as much memory
   };
   std::map<std::string, Asked> pages_;  // by key
 };

@@ -2,7 +2,7 @@
 
 namespace backend {
 
-// Each stands in the file of its name.
+// Each is defined in the file of its name.
 std::unique_ptr<Service> makeAccounts(Backend& backend);
 std::unique_ptr<Service> makeCaptchas(Backend& backend);
 std::unique_ptr<Service> makeCompliance(Backend& backend);

@@ -76,7 +76,7 @@ void Teams::keep(const Value& team) {
 
 // Each team and each player is an owner of its own.
 void Teams::note(const std::string& record, const Value& content) {
-  for (const std::string& dropped : allowance_.keep(record, record, base::writeJson(content).size())) {
+  for (const std::string& dropped : allowance_.keep(record, record, weightOf(base::writeJson(content)))) {
     if (dropped.starts_with(kTeam))
       forget(dropped.substr(kTeam.size()));
     else

@@ -61,7 +61,7 @@ class Teams {
   const std::string folder_;
   std::map<std::string, Value> players_;
   int64_t lastTeam_ = 1000;
-  Allowance allowance_{6u << 20};
+  Allowance allowance_{16u << 20};
 };
 
 }  // namespace backend

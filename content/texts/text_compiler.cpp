@@ -52,7 +52,7 @@ std::string numbered(std::string_view text, LocString& record) {
     out.append(text.substr(from, open - from));
     if (open == std::string_view::npos) return out;
     const size_t close = text.find('}', open);
-    if (close == std::string_view::npos) fail("a place is opened with { but never closed");
+    if (close == std::string_view::npos) fail("a placeholder is opened with { but never closed");
     const std::string_view name = text.substr(open + 1, close - open - 1);
     from = close + 1;
     if (!isName(name))
@@ -66,7 +66,7 @@ std::string numbered(std::string_view text, LocString& record) {
 
 size_t placeOf(const LocString& record, std::string_view name) {
   const int32_t* index = record.NamedParameters.find(name);
-  if (!index) fail("the text has no place {" + std::string(name) + "}");
+  if (!index) fail("the text has no placeholder {" + std::string(name) + "}");
   return static_cast<size_t>(*index);
 }
 
@@ -113,7 +113,7 @@ LocString compile(const Value& source, LocPackage& package) {
         const size_t places = record.NamedParameters.size();
         variation.StringValue = package.AddStringData(numbered(textOf(wording), record));
         if (record.NamedParameters.size() != places)
-          fail("the wording for \"" + condition.str() + "\" has a place that the text lacks");
+          fail("the wording for \"" + condition.str() + "\" has a placeholder that the text lacks");
         record.Variations.push_back(std::move(variation));
       }
     } else {

@@ -15,7 +15,7 @@ using namespace game;
 
 namespace {
 
-// The quests in the order in which they are told.
+// The quests in the order of the story.
 std::vector<const ProtoQuest*> storyOf(const Records<ProtoQuest>& quests) {
   std::vector<const ProtoQuest*> story;
   std::set<const ProtoQuest*> told;
@@ -37,16 +37,16 @@ int32_t roomGiven(const IProtoDatabase& db, const ProtoQuest& quest, ZoneType zo
   return room;
 }
 
-// Of these, a player has as many as there is room for.
+// The number of these buildings is limited by the room that the player has been given.
 bool hasRoom(ZoneType zone) {
   return zone == ZoneType::HOME || zone == ZoneType::SHOP || zone == ZoneType::OFFICE || zone == ZoneType::FACTORY;
 }
 
-// A player may have filled all the room he had, with buildings that merge no further. So the quest before one that asks
-// him to build or merge must give the room for it.
+// All of the player's room may be taken by buildings that cannot merge any further. So the quest before one that asks
+// to build or merge must give enough new room.
 void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQuest& quest, Faults& faults) {
   ZoneType zone = quest.GoalZoneType;
-  int32_t needed = quest.goalAmount > 1 ? 3 : 2;  // twins; a third place takes what has been merged
+  int32_t needed = quest.goalAmount > 1 ? 3 : 2;  // a matching pair, and a place for the result of the first merge
   if (quest.goalType == QuestGoalType::BUILD) {
     const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(quest.goalTileId);
     if (!building || !building->ZoneData) return;
@@ -59,17 +59,17 @@ void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQu
   const int32_t given = roomGiven(db, before, zone);
   if (given >= needed) return;
   faults.add(before.id, "Rewards",
-             "must give room for " + std::to_string(needed) + " more of " + base::nameOf(zone) + ", not " +
-                 std::to_string(given) + ": \"" + quest.id + "\" could be impossible");
+             "must give room for " + std::to_string(needed) + " more buildings of the kind " + base::nameOf(zone) +
+                 ", not " + std::to_string(given) + ": \"" + quest.id + "\" could be impossible");
 }
 
-// What a player can reach with the room that quests have given him, each place filled with the best of its kind.
+// The score that a player can reach with the room given by quests, if the best building of its kind fills each place.
 void checkScores(const IProtoDatabase& db, Faults& faults) {
   int32_t reach = 0;
   for (const ProtoQuest* quest : storyOf(db.GetDataByType<ProtoQuest>())) {
     if (quest->goalType == QuestGoalType::CITY_SCORE && quest->goalAmount > reach) {
       faults.add(quest->id, "goalAmount",
-                 "could be impossible: the room that earlier quests give is good for a city score of " +
+                 "could be impossible: with the room that earlier quests give, the highest city score is " +
                      std::to_string(reach));
     }
     for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
@@ -94,8 +94,8 @@ bool opensBook(const IProtoDatabase& db, const ProtoQuest& quest) {
   });
 }
 
-// Whoever has filled every book could not begin another project. So a book must have been opened just before: the first
-// by the flag "jobs", others by the flag that their points wait for. In between one may only look at them.
+// A player who has filled every book could not begin another project. So a book must have been opened just before: the
+// first by the flag "jobs", others by the flag that unlocks their points. Only quests to look at books may be between.
 void checkProjectQuests(const IProtoDatabase& db, Faults& faults) {
   const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
   std::set<std::string> possible;
@@ -111,8 +111,8 @@ void checkProjectQuests(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
-// What nobody sells must have been given just before: an older gift may stand already, and then it counts no more.
-// Points that are still locked cannot be collected.
+// A building that is not for sale must be given by the quest just before: one given earlier may be placed already, and
+// then does not count. Points that are still locked cannot be collected.
 void checkGifts(const IProtoDatabase& db, Faults& faults) {
   std::set<std::string> flags;
   const ProtoQuest* before = nullptr;
@@ -125,7 +125,7 @@ void checkGifts(const IProtoDatabase& db, Faults& faults) {
         given += reward.buildingId == wanted->id ? reward.buildingAmount : 0;
       if (given < quest->goalAmount)
         faults.add(quest->id, "goalTileId",
-                   "is a gift that the quest before must bring: \"" + wanted->id + "\" is not for sale");
+                   "\"" + wanted->id + "\" is not for sale, so the previous quest must give it as a reward");
     }
     const auto* item =
         db.GetDataByTypeAndId<ProtoCityItem>(quest->goalType == QuestGoalType::COLLECT ? quest->goalItemId : "");
@@ -137,7 +137,7 @@ void checkGifts(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
-// What the story passes by is never told, and what it would have opened stays shut.
+// A quest that no other leads to is never played, and what it would have unlocked stays locked.
 void checkLine(const IProtoDatabase& db, Faults& faults) {
   const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
   std::set<std::string> followed;
@@ -156,7 +156,7 @@ void checkLine(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
-// Without it the quest would wait for nothing that can happen.
+// Without its target the quest could never be completed.
 void checkAim(const ProtoQuest& quest, Faults& faults) {
   using enum QuestGoalType;
   if (quest.goalType == BUILD && quest.goalTileId.empty())

@@ -115,7 +115,7 @@ void checkChests(const IProtoDatabase& db, Faults& faults) {
 void checkNeeded(const IProtoDatabase& db, const base::Value& needed, Faults& faults) {
   if (!needed.isMap()) return;
   for (const auto& [kind, ids] : needed.asMap()) {
-    if (kind.view() == "flags") continue;  // no records, checkFlags
+    if (kind.view() == "flags") continue;  // not records: see checkFlags
     for (const base::Value& id : ids.asList()) {
       const auto* record = db.GetDataByTypeAndId<ProtoData>(id.asText());
       if (!record || record->typeName() != kind.view()) {
@@ -125,7 +125,7 @@ void checkNeeded(const IProtoDatabase& db, const base::Value& needed, Faults& fa
   }
 }
 
-// Longer waits would end at the next sync, as the save takes them for the work of a wrong clock.
+// The next sync would end longer waits, as the save attributes them to a wrong clock.
 void checkWait(const ProtoData& record, const char* field, float seconds, Faults& faults) {
   if (seconds > static_cast<float>(kLongestWait.totalSeconds())) faults.add(record.id, field, "must be a day at most");
 }

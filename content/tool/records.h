@@ -5,10 +5,10 @@
 //   "maxOutingDistance": 20
 //
 // "like" copies a record above, except for the fields given here; lists are replaced as a whole. "lots": 20 makes
-// twenty equal records, for a hat from which the game draws. Enumerations and flags are written by name. A plain value
-// is a setting. A list in place of a record gives its fields in order, so [3, -2] is a tile; in a list of tiles,
-// [-2, -2, 4, 1] means all from one corner to the other. The subtype fields of a drop or an effect are written beside
-// its other fields. Expressions: see expression_text.h.
+// twenty equal records, for random draws. Enumerations and flags are written by name. A plain value is a setting. A
+// list in place of a record gives its fields in order, so [3, -2] is a tile; in a list of tiles, [-2, -2, 4, 1] means
+// all from one corner to the other. The subtype fields of a drop or an effect are written beside its other fields.
+// Expressions: see expression_text.h.
 #pragma once
 
 #include <memory>

@@ -16,7 +16,7 @@ base::Any PushService::call(std::string_view method, const NativeArguments& argu
     answer.asMap().set("response",
                        Value::map({{"deviceToken", base::hex(base::md5("push " + deviceFacts().uniqueId))}}));
   } else {
-    answer.asMap().set("responseError", "The player does not want any messages.");
+    answer.asMap().set("responseError", "The player has turned messages off.");
   }
   NativeBridge::current().send({listener_, "HandleCallbacks", base::writeJson(answer)});
   return {};

@@ -64,7 +64,7 @@ Image VideoFile::read(int frame) {
   file_.clear();
   file_.seekg(static_cast<std::streamoff>(piece.from));
   file_.read(bytes.data(), piece.size);
-  if (!file_) throw base::BadFormat("the video " + path_ + " cannot be read any more");
+  if (!file_) throw base::BadFormat("the video " + path_ + " can no longer be read");
   return decodeImage(bytes);
 }
 

@@ -199,7 +199,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
     });
   }
   session_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of the account
-    PackagesLog::Warn("The services do not know the account any more: {0}", Pid.Value());
+    PackagesLog::Warn("The services no longer know the account: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
   if (sdk_->Log()) {

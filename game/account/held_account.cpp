@@ -40,7 +40,7 @@ std::optional<sdk::AccountDetails> HeldAccount::kept() const {
   return std::nullopt;
 }
 
-// Whoever can log in again needs no key here, and the next player of this device must not find one.
+// A player who can log in again needs no key here, and the next player of this device must not find one.
 void HeldAccount::dropKey(const sdk::AccountDetails& own) const {
   fileAt(file()).remove();
   accounts_.Delete(own.InstallCredentials->Identifier);
@@ -76,7 +76,7 @@ bool HeldAccount::WasLeft() const {
     if (isProved) dropKey(*own);
     base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
     base::removeFile(mark);
-  } catch (const base::IoError& error) {  // the player keeps the city until it can be put aside
+  } catch (const base::IoError& error) {  // the player keeps the city until it can be set aside
     HeldLog::Error(error, "The city cannot be set aside at the moment.");
     return false;
   }
@@ -98,7 +98,7 @@ bool HeldAccount::IsOf(const sdk::AccountDetails& account) const {
 
 void HeldAccount::Keep(const sdk::AccountDetails& account) const {
   if (folder_.empty() || !account.IsWhole()) return;
-  if (account.InstallCredentials->Identifier == 0) return;  // a guest session, which is no key to anything
+  if (account.InstallCredentials->Identifier == 0) return;  // a guest session, which gives access to nothing
   try {
     const auto own = kept();
     const bool isOwn = own && same(*own, account);

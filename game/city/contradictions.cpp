@@ -19,7 +19,7 @@ std::vector<std::string> ContradictionsIn(const IProtoDatabase& db) {
       tell("sends the car \"" + building.CarType + "\", which is unknown or cannot move.");
     if (const auto& routing = building.RoutingData) {
       if ((routing->TargetTag & tags) == 0) tell("delivers to buildings that do not exist.");
-      if (routing->MinTargets < 1) tell("delivers to nobody.");
+      if (routing->MinTargets < 1) tell("makes deliveries, but to no building.");
     }
     if (building.OutingData.OutingTarget && building.OutingData.MaxCrowd < 1) tell("invites guests but lets none in.");
     if (building.Park && building.HappinessRange == 0) tell("is a park but makes no residents happy.");

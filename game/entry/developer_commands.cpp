@@ -23,22 +23,22 @@ enum Section { Play, Content, Assets, Log, Services, Disasters };
 std::string state(const char* what, bool on) { return std::string(what) + (on ? ": on" : ": off"); }
 
 void addPlay(DebugMenu& menu) {
-  menu.Add({"Frame rate in the corner",
+  menu.Add({"Show the frame rate",
             [] {
               if (ModelRoot* root = ModelRoot::Current()) root->FrameRateSystem->ToggleDisplayMode();
               return std::string("Switched");
             },
             Play});
-  menu.Add({"Forget the slowest frame",
+  menu.Add({"Reset the slowest frame",
             [] {
               if (ModelRoot* root = ModelRoot::Current()) root->FrameRateSystem->ResetMaxValues();
-              return std::string("Forgotten");
+              return std::string("Reset");
             },
             Play, engine::Key::RightBracket});
-  menu.Add({"Next level of quality",
+  menu.Add({"Next quality level",
             [] {
               ModelRoot* root = ModelRoot::Current();
-              if (!root) return std::string("Nobody plays");
+              if (!root) return std::string("No game is running");
               PerformanceSystem& device = *root->PerformanceSystem;  // after the highest level comes the device's own
               const auto next = DevicePerformanceLevel((static_cast<int32_t>(device.DebugDplOverride()) + 1) % 6);
               device.SetDebugDplOverride(next);
@@ -50,7 +50,7 @@ void addPlay(DebugMenu& menu) {
   menu.Add({"Particles",
             [] {
               ModelRoot* root = ModelRoot::Current();
-              if (!root) return std::string("Nobody plays");
+              if (!root) return std::string("No game is running");
               bool& none = root->PerformanceSystem->DebugDisableAllParticles;
               none = !none;
               root->PerformanceSystem->DebugOptimizeParticles();
@@ -63,24 +63,24 @@ void addPlay(DebugMenu& menu) {
               return state("Lessons", !FTUESystem::IsFTUEDisabled());
             },
             Play});
-  menu.Add({"Smiles each minute",
+  menu.Add({"A smile every minute",
             [] {
               const ModelRoot* root = ModelRoot::Current();
-              if (!root) return std::string("Nobody plays yet");
+              if (!root) return std::string("No game is running");
               bool& often = root->GameboardModel->ShortLikeCooldown;
-              return state("A smile each minute", often = !often);
+              return state("A smile every minute", often = !often);
             },
             Play});
-  menu.Add({"Who begins motions that fail",
+  menu.Add({"Trace failing animations",
             [] {
               TweenLog::TraceCreators(!TweenLog::TracesCreators());
-              return state("Their calls are noted", TweenLog::TracesCreators());
+              return state("Tracing", TweenLog::TracesCreators());
             },
             Play});
-  menu.Add({"How long the start took",
+  menu.Add({"Loading times",
             [] {
               const ModelRoot* root = ModelRoot::Current();
-              if (!root || !root->LoadReport) return std::string("Nobody has looked");
+              if (!root || !root->LoadReport) return std::string("Not measured");
               root->LoadReport->LogLoadFinishedStat();
               return root->LoadReport->DumpReport();
             },
@@ -89,24 +89,24 @@ void addPlay(DebugMenu& menu) {
 
 void addContent(DebugMenu& menu, GameComponent& game) {
   const auto with = [&game](std::function<std::string(DLCSystemCoordinator&)> work) {
-    return [&game, work = std::move(work)] { return game.Content() ? work(*game.Content()) : "There is none yet"; };
+    return [&game, work = std::move(work)] { return game.Content() ? work(*game.Content()) : "Not loaded yet"; };
   };
-  menu.Add({"Ask for a new release", with([](auto& content) {
+  menu.Add({"Check for a new release", with([](auto& content) {
               content.DebugForceManifestCheck();
-              return std::string("Asked");
+              return std::string("Checking");
             }),
             Content});
-  menu.Add({"Take the newest release",
+  menu.Add({"Switch to the newest release",
             [&game] {
               game.TakeNewRelease();
-              return std::string("It comes");
+              return std::string("Switching");
             },
             Content});
   menu.Add({"Files of this release", with([](auto& content) {
               size_t here = 0, there = 0;
               const auto files = content.DebugListOfAllFilesInManifest();
               for (const auto& file : files) here += file.FileExistsLocally, there += file.FileExistsRemotely;
-              return base::format("{0} files: {1} here, {2} at the host", files.size(), here, there);
+              return base::format("{0} files: {1} on this device, {2} on the host", files.size(), here, there);
             }),
             Content});
   menu.Add({"Delete all fetched files", with([](auto& content) {
@@ -127,42 +127,42 @@ void addContent(DebugMenu& menu, GameComponent& game) {
 }
 
 void addAssets(DebugMenu& menu) {
-  menu.Add({"Groups of assets",
+  menu.Add({"Asset groups",
             [] {
               JXAssetManager::ToggleAssetGroups();
               return state("Groups", JXAssetManager::EnableAssetGroups);
             },
             Assets});
-  menu.Add({"Warn of slow assets",
+  menu.Add({"Warn about slow assets",
             [] {
               JXAssetManager::ToggleSlowLoadAssetWarning();
               return state("Warnings", JXAssetManager::DisplaySlowAssetWarning);
             },
             Assets});
-  menu.Add({"Note what is loaded",
+  menu.Add({"Record loaded assets",
             [] {
               JXAssetManager::ToggleDebugTrackLoadedAssets();
               JXAssetManager::DebugLoadState = JXAssetManager::DebugLoadingState::PreloadingDone;
-              return state("Notes", JXAssetManager::DebugTrackLoadedAssets);
+              return state("Recording", JXAssetManager::DebugTrackLoadedAssets);
             },
             Assets});
-  menu.Add({"What was loaded since",
+  menu.Add({"List recorded assets",
             [] {
               std::string names = JXAssetManager::DebugLogLoadedAssets();
               JXAssetManager::ClearDebugLoadedAssets();
               return names;
             },
             Assets});
-  menu.Add({"Forget known assets",
+  menu.Add({"Clear the asset cache",
             [] {
               JXAssetManager::ClearAssetCache();
-              return std::string("Forgotten");
+              return std::string("Cleared");
             },
             Assets});
 }
 
 void addLog(DebugMenu& menu) {
-  menu.Add({"The last lines of the log",
+  menu.Add({"Show the end of the log",
             [] {
               constexpr size_t kShown = 12;
               const auto& lines = InGameConsoleDebugLog::Lines();
@@ -172,10 +172,10 @@ void addLog(DebugMenu& menu) {
               return text;
             },
             Log});
-  menu.Add({"Forget the log",
+  menu.Add({"Clear the log",
             [] {
               InGameConsoleDebugLog::Clear();
-              return std::string("Forgotten");
+              return std::string("Cleared");
             },
             Log});
 }
@@ -197,8 +197,8 @@ void addServices(DebugMenu& menu, const GameComponent& game) {
 void addDisasters(DebugMenu& menu) {
   menu.Add({"An uncaught error",
             [] {
-              engine::reportFault("Menu for developers",
-                                  std::make_exception_ptr(base::BadOperation("Somebody wanted an error.")));
+              engine::reportFault("Developer menu",
+                                  std::make_exception_ptr(base::BadOperation("This error was requested.")));
               return std::string("Thrown");
             },
             Disasters});

@@ -24,7 +24,7 @@ void AbexInfoBlob::Deserialize(int64_t deviceId, const std::string& blobContents
     return;
   }
   const base::Value devices = sdk::Json::Deserialize(blobContents);
-  if (!devices.isMap()) throw base::BadFormat("The list of experiments is no object.");
+  if (!devices.isMap()) throw base::BadFormat("The list of experiments is not an object.");
   for (const auto& [name, items] : devices.asMap()) {
     int64_t id;
     if (!items.isList() || base::parse(name.view(), id) != base::Parse::Ok) continue;

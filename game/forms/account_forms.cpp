@@ -38,6 +38,9 @@ base::Value HelpshiftManager::getFAQConfig(const std::vector<std::string>& tags,
 }
 
 using Log = sdk::Log<QorvaneLocalNotifications>;
+std::string QorvaneLocalNotifications::UILocalNotification::ToJson() const {
+  return sdk::Json::Serialize(ToDictionary());
+}
 void QorvaneLocalNotifications::ScheduleNotifications() {
   Log::Trace(" Notif : _ScheduleNotifications not available for Android");
 }

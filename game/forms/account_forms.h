@@ -125,6 +125,7 @@ struct QorvaneLocalNotifications : PhoneReminders {
   struct UILocalNotification : PhoneReminder {
     // unused on this platform
     std::string timezone, repeatInterval, repeatCalendar, alertAction, applicationIconBadgeNumber;
+    std::string ToJson() const;
   };
   struct LocalNotificationKeys {
     static constexpr const char *kFiredateunixts = "firedateunixts", *kTimezone = "timezone",

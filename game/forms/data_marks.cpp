@@ -241,7 +241,7 @@ ProtoSettingIntegerListValidator::ProtoSettingIntegerListValidator(bool required
 
 bool ProtoValidateNonNegativeInt32::Eval(const base::Any& value) const {
   const auto* number = value.as<int32_t>();
-  if (!number) throw base::WrongType("The value is no whole number of 32 bits.");
+  if (!number) throw base::WrongType("The value is not a 32-bit integer.");
   return *number >= 0;
 }
 

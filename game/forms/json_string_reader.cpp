@@ -98,7 +98,7 @@ std::optional<double> JsonStringReader::ReadDouble() {
   const std::string_view number = word();
   double value = 0;
   if (base::parse(number, value, base::kFloat) != base::Parse::Ok) {
-    throw base::BadFormat("\"" + std::string(number) + "\" is no number.");
+    throw base::BadFormat("\"" + std::string(number) + "\" is not a number.");
   }
   at_ += number.size();
   return value;

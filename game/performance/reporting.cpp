@@ -87,7 +87,7 @@ void PerformanceSystem::reportLevel() const {
   TrackStat("maxDeltaTimeInv", text(longest), longest);
 }
 
-// Only the formats in the makers' statistics. Uncompressed ones are supported everywhere.
+// Only the formats in the publisher's statistics. Uncompressed ones are supported everywhere.
 std::string PerformanceSystem::GetSupportedTexFormatsAsString() {
   const auto& packed = engine::platform().packedTextures;
   std::string all;

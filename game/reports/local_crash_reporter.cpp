@@ -23,7 +23,7 @@ void LocalCrashReporter::TellOfLastEnd() {
   const size_t cause = std::min(words->find('\n'), words->size());
   CrashReport report{.Exceptions = {{"Crash", words->substr(0, cause)}}, .Unhandled = true};
   JXCrashReportingManager::Filter(report);
-  tell("The game has died: " + words->substr(0, cause), "crash", words->substr(cause), {});
+  tell("The game has crashed: " + words->substr(0, cause), "crash", words->substr(cause), {});
   cause_ = words->substr(0, cause);
 }
 

@@ -77,6 +77,16 @@ void tellName() {
   sdk::LogExceptions(notices->SendMessage("NameChange", about, playersCulture().language()));
 }
 
+// Whether the newest of the player's own notices has this name.
+bool isTold(const ChatModel& notices, sdk::Pid player, const std::string& name) {
+  for (int32_t i = notices.Messages.Count(); i-- > 0;) {
+    const ChatMessage& message = *notices.Messages[i];
+    const auto* told = message.Metadata.find<base::Kind::Text>(ChatMessage::kMetadataKeyName);
+    if (told && message.Sender == player) return told->asText() == name;
+  }
+  return false;
+}
+
 class NameDialog final : public Screen<NameChangeViewModel> {
  public:
   NameDialog(const char* id, std::function<void()> closed) : Screen({id, HIGH, std::move(closed)}, {}) {}
@@ -91,6 +101,14 @@ class NameDialog final : public Screen<NameChangeViewModel> {
 
 void ShowNameChange(std::function<void()> closed) {
   ToDoList::Instance().Add(std::make_shared<NameDialog>("NameChangeDialog", std::move(closed)));
+}
+void TellMissedName() {
+  const ModelRoot* root = ModelRoot::Current();
+  const ChatModel* notices =
+      root && root->ChatManager ? root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId) : nullptr;
+  if (notices && notices->LastFetchSucceeded.Value() &&
+      !isTold(*notices, root->LocalPlayerInfo->Pid.Value(), PlayerPrefsManager::PreferredName.Value()))
+    tellName();
 }
 void ShowNameSet() { ToDoList::Instance().Add(std::make_shared<NameDialog>(kFirstName, nullptr)); }
 bool NameIsAsked() { return dynamic_cast<NameDialog*>(ToDoList::Instance().Controller()) != nullptr; }

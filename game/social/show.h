@@ -14,8 +14,9 @@ bool AnyCompletedContests();
 void ShowContestResults();               // of the latest one due; does nothing if there is none
 void AcknowledgeContests(int32_t last);  // marks the due ones up to `last` as seen
 void ShowNameChange(std::function<void()> closed = {});
-void ShowNameSet();  // the player has to choose a name
-bool NameIsAsked();  // by one of these two
+void ShowNameSet();     // the player has to choose a name
+bool NameIsAsked();     // by one of these two
+void TellMissedName();  // to the neighbours, if the services could not be reached when it was chosen
 // `minigame`: what may be played there; empty: nothing.
 void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame);
 

@@ -94,6 +94,8 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   root_.SocialManager = &friends_;
   if (const auto& line = packages.Sdk().Tessel())
     following_ += line->Client()->SessionEstablished.on(engine::safely([this](const auto&) { chats_.CatchUp(); }));
+  if (const ChatModel* names = chats_.GetChat(ChatManager::kTempNameChangeConversationId))
+    following_ += names->LastFetchSucceeded.Changed.on(engine::safely(TellMissedName));
   following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] { sdk::LogExceptions(tellScore()); }));
   if (root.ProtoDB->SettingAsBool("fb_friends_onoff")) {
     following_ += packages.LoggedIn.Changed.on(engine::safely([this, &packages] {

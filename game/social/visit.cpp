@@ -203,7 +203,7 @@ void VisitController::begin() {
 
 void VisitController::arrive() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
-  root_.GameboardModel->Banking.raise();  // counts what the own city has earned, before it is hidden
+  root_.GameboardModel->Banking.raise();  // counts what the player's own city has earned, before it is hidden
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   lookBack_ = wayBack(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);

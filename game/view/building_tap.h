@@ -1,5 +1,5 @@
-// A building's own reaction to a tap, tried before the city's default one. A component of the building's template, for
-// minigames to play and signs to open.
+// A component of a template: how this building, sign or piece of locked land reacts to a tap. If it does not handle the
+// tap, the city's default reaction follows. Used to open minigames and to unlock land.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"

@@ -13,6 +13,7 @@
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
+#include "game/view/building_tap.h"
 #include "game/view/faces_eye.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/material_mapper.h"
@@ -88,6 +89,11 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   const bool waits = turning != turns_.end() && turning->second.time < look().TileUnlockTileSwapDelay;
   const bool open = models().land.IsUnlocked(tile.index) && !waits;
   shown.go = open ? spawnOpenLand(tile, random, offered_ && offered_->At(tile)) : spawnLocked(tile, random);
+  if (!open) {
+    for (const SceneObject* locked : {shown.go.get(), SignAt(tile)}) {
+      if (auto* action = locked ? locked->get<IBuildingAction>() : nullptr) action->StartForGameboard();
+    }
+  }
   const int32_t distance = wilderness(tile);
   distances_[tile.index] = open ? distance : 0;
   tellDistance(shown, distance);

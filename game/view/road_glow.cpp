@@ -64,7 +64,7 @@ void RoadGlow::join(TileCoordinates road, TileCoordinates neighbour, int32_t lev
 void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
   if (!models_ || !look_ || LevelOf(road) == std::max(0, level)) return;
   if (const auto before = ribbons_.extract(road.index)) engine::destroy(before.mapped().object);
-  if (level <= 0 || !isRoad(*models_, road)) return;
+  if (level <= 0 || !isRoad(*models_, road)) return Changed.raise(road, 0);
   SceneObject& ribbon = engine::makeObject("Glow", &object());
   ribbon.transform().setLocalPosition({static_cast<float>(road.x) + 0.5f, 0, static_cast<float>(road.y) + 0.5f});
   ribbons_[road.index] = {level, Ref<SceneObject>(&ribbon)};
@@ -75,6 +75,7 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
     join(road, road + step, level);
     join(road + step, road, other);
   }
+  Changed.raise(road, level);
 }
 
 void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool source, int32_t level) {
@@ -91,7 +92,10 @@ void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates tow
 }
 
 void RoadGlow::RestoreAllRoads() {
-  for (const auto& [tile, ribbon] : std::exchange(ribbons_, {})) engine::destroy(ribbon.object);
+  for (const auto& [tile, ribbon] : std::exchange(ribbons_, {})) {
+    engine::destroy(ribbon.object);
+    Changed.raise(TileCoordinates(tile), 0);
+  }
   for (const auto& end : std::exchange(ends_, {})) engine::destroy(end);
 }
 

@@ -24,6 +24,7 @@ class RoadGlow final : public engine::Component {
   // From the centre of a road or building to a neighbour, which may be diagonal. `source`: the light starts here.
   void SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool source, int32_t level);
   void RestoreAllRoads();
+  base::Event<TileCoordinates, int32_t> Changed;  // a road and its new level
 
  private:
   struct Ribbon {

@@ -303,7 +303,7 @@ void ZarediVireve::buildTessel() {
   });
 }
 
-// Whether to ask the player about the maker's mails, and their answer.
+// Whether to ask the player about the publisher's emails, and their answer.
 EmailConsent ZarediVireve::consent() const {
   if (!messaging_) return {};
   const auto service = messaging_->Service();

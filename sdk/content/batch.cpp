@@ -45,7 +45,9 @@ std::optional<FileRef> BatchEntry::GetFirstFileRefThatExists(std::initializer_li
 }
 
 Batch::Batch(DlcFrameworkConfigPtr config, std::string name)
-    : Name(std::move(name)), Config(std::move(config)), manifest_(Config->Manifest) {}
+    : Name(std::move(name)),
+      Config(config ? std::move(config) : throw base::NoObject("config")),
+      manifest_(Config->Manifest) {}
 
 BatchEntry& Batch::AddFile(const ManifestGroup& group, const ManifestFile& file, Results* results) {
   if (State() != BatchState::NotStarted) {

@@ -7,7 +7,9 @@ namespace sdk::content {
 constexpr size_t kLargestManifest = 64u << 20;  // the manifest is untrusted and is read into memory
 
 ManifestLoader::ManifestLoader(DlcFrameworkConfigPtr config, FileRef persistentFileRef)
-    : PrimaryFileRefs{persistentFileRef}, config_(std::move(config)), persistent_(std::move(persistentFileRef)) {}
+    : PrimaryFileRefs{persistentFileRef},
+      config_(config ? std::move(config) : throw base::NoObject("config")),
+      persistent_(std::move(persistentFileRef)) {}
 
 ManifestPtr ManifestLoader::Load(bool copyToPersistentDataPath, std::optional<FileRef>* from) {
   Exceptions.clear();

@@ -19,7 +19,7 @@ struct RecordJson {
   static constexpr std::string_view FullName = "Qorvane.Core.JsonUtil.RecordJson";
 };
 
-// Mail addresses are personal data and must not be logged.
+// Email addresses are personal data and must not be logged.
 bool isMailAddress(const Value& json) {
   if (!json.isText()) return false;
   const size_t at = json.asText().find('@');

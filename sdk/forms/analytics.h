@@ -231,8 +231,15 @@ class AnalyticsTelemetryWrapper {
   Task<R> WrapWithTelemetry(const std::string& methodId, Task<R> task) {
     return telemetry_.Measure(methodId, std::move(task), userData_);
   }
+  Task<Result<>> WrapWithTelemetry(const std::string& methodId, Task<> task) {
+    return WrapWithTelemetry(methodId, successOf(std::move(task)));
+  }
 
  private:
+  static Task<Result<>> successOf(Task<> task) {  // an error is passed on
+    co_await task;
+    co_return Result<>::Success();
+  }
   analytics::Telemetry& telemetry_;
   const std::string userData_;
 };

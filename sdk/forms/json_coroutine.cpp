@@ -86,7 +86,7 @@ void refuse(std::string_view json) {
       const std::string_view word = json.substr(at, end - at);
       if ((c == '-' || (c >= '0' && c <= '9')) && word.find('.') == std::string_view::npos &&
           word.find_first_of("eE") != std::string_view::npos)
-        throw base::BadFormat("\"" + std::string(word) + "\" is no whole number.");
+        throw base::BadFormat("\"" + std::string(word) + "\" is not a whole number.");
       at = end;
     }
     if (depth <= 0) return;

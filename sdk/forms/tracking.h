@@ -62,7 +62,10 @@ using LogEventsResponse = track::ServerAnswer;
 using LogEventsUniqueBatchResponse = track::BatchAnswer;
 using LogEventsRecordResponse = track::RecordAnswer;
 using LogBatchResponse = track::ServerAnswer;
-using LogBatchUniqueBatchResponse = track::BatchAnswer;
+struct LogBatchUniqueBatchResponse : track::BatchAnswer {
+  LogBatchUniqueBatchResponse(track::BatchAnswer answer) : BatchAnswer(std::move(answer)) {}
+  bool IsBatchFailure() const { return HttpCode != 200; }  // stricter than for events
+};
 using LogBatchRecordResponse = track::RecordAnswer;
 using LogBatchError = track::SendError;
 using LogBatchResult = track::SendResult;

@@ -216,8 +216,8 @@ void main() {
   if (vLocal.w > 0.5 && _BalloonColors[0].a > 0.0) paint = pattern();
 #endif
 #ifdef PALES
-  // What does not matter now loses its colour: while a building is in the hand, behind whoever speaks, and beside the
-  // ground in the spotlight, whose sides come as one number, x + 1 / (z + 1).
+  // Anything unimportant at the moment loses its colour: while a building is being moved, behind a character who
+  // speaks, and outside the spotlight. The sides of the lit ground are packed into one number, x + 1 / (z + 1).
   float pale = max(1.0 - _MergeFade, 0.8 * _BehindScreen);
   if (_SpotLight.w > 0.0) {
     vec2 sides = vec2(floor(_SpotLight.z), 1.0 / max(fract(_SpotLight.z), 0.001) - 1.0);
@@ -246,8 +246,8 @@ void main() {
   c = mix(c, vec3(1.0, 0.76, 0.2), 0.09 + 0.07 * sin(_Time * 5.0)) + vec3(1.0, 0.7, 0.2) * rim * 0.8;
 #endif
 #ifdef _VARIANT_SUBDIVISION_BORDER
-  // Sixteen fields on a tile. Where those in the middle of a side are marked, all of that edge is drawn; where only one
-  // in a corner is, the corner.
+  // A tile has sixteen fields. If those in the middle of a side are marked, that whole edge is drawn; if only one in a
+  // corner is marked, just the corner.
   vec2 onTile = 1.0 - fract(vWorld.xz);
   int marks = int(vExtra.x), row = int(onTile.y * 4.0), column = int(onTile.x * 4.0);
   vec2 toEdge = 0.5 - abs(onTile - 0.5), lines = 1.0 - smoothstep(vec2(0.045), vec2(0.06), toEdge);
@@ -287,7 +287,7 @@ void main() {
 constexpr std::string_view kShadowVertex = R"(
 out float vClear;
 void main() {
-  vClear = aUv.z + step(0.8, aUv.y);  // what shines throws no shadow
+  vClear = aUv.z + step(0.8, aUv.y);  // glowing parts cast no shadow
   gl_Position = _ViewProjection * vec4(bent(placed(aPosition)), 1.0);
 }
 )";
@@ -344,13 +344,13 @@ float box() {
   float pixel = max(length(vec2(dFdx(vUv.x), dFdy(vUv.x))), 1e-4);
   return clamp(0.5 - d / pixel, 0.0, 1.0);
 }
-// What shows of it behind its twin that lies vForm.z higher. They overlap by half a pixel, so nothing shines through.
+// The part that is visible below an equal shape vForm.z higher. They overlap by half a pixel, to leave no gap.
 float rest() {
   float pixel = max(length(vec2(dFdx(vUv.x), dFdy(vUv.x))), 1e-4);
   float own = clamp(0.5 - outside(vUv.xy) / pixel, 0.0, 1.0);
   return own * clamp(1.0 + outside(vUv.xy - vec2(0.0, vForm.z)) / pixel, 0.0, 1.0);
 }
-// What lies around it, vForm.z wide or without end.
+// The area around the rectangle: vForm.z wide, or unlimited if that is 0.
 float around() {
   float pixel = max(length(vec2(dFdx(vUv.x), dFdy(vUv.x))), 1e-4), d = outside(vUv.xy);
   return clamp(0.5 + d / pixel, 0.0, 1.0) * (vForm.z > 0.0 ? clamp(0.5 - (d - vForm.z) / pixel, 0.0, 1.0) : 1.0);

@@ -37,7 +37,7 @@ int32_t MergeGain(const IProtoDatabase& db, const GameboardModel& board, const P
   if (kind.RoutingData && next->RoutingData) {
     gain = after * deliveriesOf(*next) - before * deliveriesOf(kind);
   } else {
-    float outings = 0, deliveries = 0, places = 0;  // of the whole city, as the records have them
+    float outings = 0, deliveries = 0, places = 0;  // totals of the whole city, according to the records
     for (const auto& [index, tile] : *board.data()) {
       if (tile->Offset != TileReference::O) continue;
       const ProtoBuilding& one = ProtoBuilding::Find(db, tile->Id.value_or(""));
@@ -48,7 +48,7 @@ int32_t MergeGain(const IProtoDatabase& db, const GameboardModel& board, const P
       }
       places += one.OutingData.OutingTarget ? 1 : 0;
     }
-    if (kind.OutingData.OutingTarget && places > 0) {  // the guests of those that go drive elsewhere
+    if (kind.OutingData.OutingTarget && places > 0) {  // guests of a building that disappears visit others
       gain = after * outings / places * (coinsOf(next->OutingData.LootDrops) - coinsOf(kind.OutingData.LootDrops));
     } else if (outings > 0) {
       const float each = std::max(0.0f, earned - deliveries) / outings;  // what one car brings home

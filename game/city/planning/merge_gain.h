@@ -7,9 +7,9 @@ namespace game {
 
 struct ProtoBuilding;
 
-// Coins an hour from merging `count` of these buildings into `results` of the next level. An estimate: it knows how
-// much the whole city earns, but not who would drive where. 0 as long as the city has no rates, and for what earns
-// nothing.
+// Coins an hour from merging `count` of these buildings into `results` of the next level. An estimate from what
+// the whole city earns, as the routes of future visitors are unknown. 0 if the city has no rates yet, or if the
+// buildings earn nothing.
 int32_t MergeGain(const IProtoDatabase& db, const GameboardModel& board, const ProtoBuilding& kind, int32_t count = 2,
                   int32_t results = 1);
 

@@ -28,7 +28,17 @@ std::optional<std::string> nameIn(const ChatMessage& message) {
 PlayerNameCache::PlayerNameCache(const Sources& sources) : from_(sources) {
   ofSession_ += from_.Board.OnGameboardInitialized.on(engine::safely([this] { bind(); }));
   ofSession_ += from_.LocalPlayer.Pid.Changed.on(engine::safely([this] { bind(); }));
+  ofSession_ += from_.LocalPlayer.Blob.PlayerName.Changed.on(engine::safely([this] { takeSavedName(); }));
+  takeSavedName();
   bind();
+}
+
+// The name on this device may be that of another player who has played here.
+void PlayerNameCache::takeSavedName() {
+  const base::OptText& saved = from_.LocalPlayer.Blob.PlayerName.Value();
+  if (!saved || *saved == PlayerPrefsManager::PreferredName.Value()) return;
+  PlayerPrefsManager::PreferredName.Set(*saved);
+  if (local() > 0) SetPlayerName(local(), *saved);
 }
 
 void PlayerNameCache::bind() {

@@ -48,6 +48,7 @@ class PlayerNameCache {
   void RetryFetch() { startFetching(); }  // requests the saves that could not be read
 
  private:
+  void takeSavedName();
   void bind();
   void readTeamChat(const std::vector<ChatMessagePtr>& messages);
   void readNotices(const std::vector<ChatMessagePtr>& messages);

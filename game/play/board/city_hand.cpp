@@ -104,8 +104,12 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
     if (!tap || !tap(origin)) inspect(origin, *standing);
     return;
   }
-  const engine::SceneObject* shown = board_->city.GetBuilding(origin);
-  if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;
+  const GameboardView::Data* land = board_->land.find(origin);
+  for (const engine::SceneObject* shown :
+       {board_->city.GetBuilding(origin), board_->land.SignAt(origin), land ? land->go.get() : nullptr}) {
+    auto* action = shown ? shown->get<IBuildingAction>() : nullptr;
+    if (action && action->HandleTap(origin)) return;
+  }
   if (markers_ && markers_->HandleClick(origin)) return;
   if (waits) AnswerTouch(*board_, *models_, tile, eye, point);  // too few coins to give: plays the building's sound
   CollapseComplaints();

@@ -19,6 +19,13 @@ namespace game {
 
 void RoadViewModel::onStarted() {
   Initialize();
+  if (const ModelRoot* root = ModelRoot::Current(); root && root->ShownBoard) {
+    const TileCoordinates own = tileAt(root->ShownBoard->root.transform(), transform().position());
+    SetGlowLevel(root->ShownBoard->glow.LevelOf(own));
+    listen(root->ShownBoard->glow.Changed, [this, own](TileCoordinates road, int32_t level) {
+      if (road == own) SetGlowLevel(level);
+    });
+  }
   NotifyPropertyChanged("GetState");
 }
 

@@ -20,7 +20,8 @@ void BuildCostViewModel::SetCost(float cost, int32_t level) {
 }
 
 void BuildCostViewModel::onUpdate() {
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const bool refunds = shown_ != target_ && highlighted_ < highlightDuration;
+  const auto seconds = static_cast<float>(engine::frameTime().delta) * (refunds ? 2.0f : 1.0f);  // faster together
   if (shown_ != target_) {
     rolled_ += seconds;
     shown_ = rolled_ < duration_ ? from_ + (target_ - from_) * (rolled_ / duration_) : target_;

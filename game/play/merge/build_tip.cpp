@@ -71,7 +71,7 @@ void BuildTipViewModel::onStarted() {
   });
   listen(root_->BuildModeModel->TilesChanged, [this, refresh] {
     if (root_->BuildModeModel->AnyPlanningChanges() || !isFull(*root_))
-      refresh();  // a building just placed is no mistake to report
+      refresh();  // a building that was just placed is not an error to report
   });
   NotifyPropertyChanged("GetText");
 }

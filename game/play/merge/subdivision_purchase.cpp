@@ -34,7 +34,7 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
   }
 };
 
-// The eye rests on the land, above the sheet.
+// The camera shows the land above the sheet.
 static void lookAt(const ProtoSubdivision& land, bool begins) {
   constexpr float kWay = 0.5f, kHigher = 0.16f;  // seconds; a part of the screen
   ModelRoot& root = ModelRoot::Instance();

@@ -206,7 +206,7 @@ std::string MergePanelViewModel::GetPromise() const {
                            : 0;
   const base::Any level(static_cast<double>(GetNextDensity()));
   if (more < 1) return T("Dialogs", "MergePanel", {{"name", base::Any(GetNextName())}, {"next", level}});
-  // An estimate has two digits that count.
+  // An estimate is rounded to two significant digits.
   const int32_t step = std::max(1, static_cast<int32_t>(std::pow(10, std::floor(std::log10(more)) - 1)));
   const std::string gain = base::toText(int64_t{more / step * step}, "N0", playersCulture());
   return T("Dialogs", "MergePanelGain", {{"next", level}, {"gain", base::Any(gain)}});

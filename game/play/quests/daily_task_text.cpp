@@ -108,11 +108,4 @@ std::vector<TaskPtr> CompletedTasks(const PlayerBlob& player) {
   return all;
 }
 
-bool MayDrawTasks(const PlayerBlob& player) {
-  const auto begun = [](const TaskPtr& task) {
-    return task && (task->Progress.Value() > 0 || task->Collected.Value());
-  };
-  return player.DailyTasks.size() < 3 && std::ranges::none_of(player.DailyTasks, begun);
-}
-
 }  // namespace game

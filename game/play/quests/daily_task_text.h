@@ -43,7 +43,5 @@ class TaskText {
 };
 
 std::vector<TaskPtr> CompletedTasks(const PlayerBlob& player);  // those not collected yet
-// True if there are fewer than three tasks without any progress, so they can be replaced. Some days have only two.
-bool MayDrawTasks(const PlayerBlob& player);
 
 }  // namespace game

@@ -21,6 +21,7 @@
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/complete_daily_task.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/flyoff.h"
@@ -153,7 +154,7 @@ void DynamicQuestDialogViewModel::Begin() {
   checkHint();
   object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
                                         engine::Search::All);
-  if (MayDrawTasks(save())) RefreshDailyTasks();
+  if (RefreshDailyTasks::MayDrawAgain(save())) RefreshDailyTasks();
   checkDay();
 }
 

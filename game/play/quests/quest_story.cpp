@@ -21,7 +21,6 @@
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
-#include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/reached_before.h"
@@ -31,6 +30,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/reward_run.h"
@@ -317,7 +317,7 @@ engine::Routine QuestStory::intro() {
     if (card) card->SetState(State::OFFSCREEN);
     if (!quest) {
       HUDTween::Show("DynamicQuestButtonMaster");
-      if (MayDrawTasks(root_.LocalPlayerInfo->Blob)) Day.Draw();
+      if (RefreshDailyTasks::MayDrawAgain(root_.LocalPlayerInfo->Blob)) Day.Draw();
     }
     remind();
     if (quest && card) card->Show(*quest);

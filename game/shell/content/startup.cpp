@@ -121,14 +121,14 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   const auto loading = asked_ ? *std::exchange(asked_, std::nullopt) : askHost();
   newConfig_ = configWith(co_await base::within(life_, loading));
   const ManifestSufficiency sufficiency = checkManifestSufficiency(state);
-  if (sufficiency == ManifestSufficiency::NeitherSufficient) throw OfflineException("No release fits.");
+  if (sufficiency == ManifestSufficiency::NeitherSufficient) throw OfflineException("There is no suitable release.");
   bool usingNewManifest = sufficiency == ManifestSufficiency::NewManifestSufficient;
   const TavrinMatchDlcConfigPtr before = config_;
   if (usingNewManifest) config_ = newConfig_;
   const auto fetching = fetch(BatchContext::Tier1, state);
   Change change = co_await base::within(life_, fetching);
   if (change.lacks && usingNewManifest) {
-    Warn(config_->Logger, "The required release {0} cannot be had; {1}", GetManifestHash(),
+    Warn(config_->Logger, "The required release {0} is not available; {1}", GetManifestHash(),
          base::messageOf(change.lacks));
     usingNewManifest = false;
     config_ = before;

@@ -123,7 +123,7 @@ class SocialLoginViewModel : public ScreenModel {
 class AuthInterstitialViewModel final : public SocialLoginViewModel {
  public:
   Source GetTrackSource() const override { return Source::Interstitial; }
-  // The player's address in another of the maker's games on this device.
+  // The player's address in another of the publisher's games on this device.
   std::string Email() const {
     const auto& package = ModelRoot::Instance().ClientPackages->Sdk().Authentication();
     const auto token = package && package->SsoTokenStore() ? package->SsoTokenStore()->Get() : std::nullopt;
@@ -148,7 +148,7 @@ class AuthInterstitialViewModel final : public SocialLoginViewModel {
   }
 };
 
-// One of the maker's games, chosen by the number on its card.
+// One of the publisher's games, chosen by the number on its card.
 class QISGameCardViewModel final : public ViewModelBase {
  public:
   enum Game : int32_t { Tavrin, Brackwell, Ostrel };

@@ -227,7 +227,7 @@ base::Task<> Accounts::ChangeAddress() {
   (co_await base::within(life_, changing)).PreventUncheckedError();  // already shown to the player
 }
 
-// From the moment when it is known that somebody else will play, until their city is there.
+// From the moment when it is known that another player takes over, until their city is there.
 struct Accounts::Leaving {
   base::Task<HardSyncResult> syncing;
   base::TaskSource<> changed;  // the account
@@ -330,7 +330,7 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
   Changed.raise();
 }
 
-// The player goes on in this city until the other one has proved who they are.
+// The player stays in this city until the other one has proved who they are.
 base::Task<> Accounts::enter(Method method, Source source) {
   setError(ErrorState::None);
   const sdk::AccountDetails before = *flow()->Account();
@@ -343,7 +343,7 @@ base::Task<> Accounts::enter(Method method, Source source) {
   co_await base::within(life_, looking);
 }
 
-// Nobody may play with an account that is marked at the services: the player before returns.
+// An account that is marked at the services must not be played: the previous player returns.
 base::Task<bool> Accounts::comesBackFromResting(sdk::AccountDetails before) {
   const auto looking = root_.TransactionProcessor->ReadMarkAtServer();
   if (co_await base::within(life_, looking) < 1) co_return false;

@@ -1,4 +1,4 @@
-// Asks for the address, then for the code that was mailed there. Refused input stays in the field, with a hint below;
+// Asks for the address, then for the code that was emailed there. Refused input stays in the field, with a hint below;
 // closing the dialog cancels.
 #include "base/tasks/life.h"
 #include "game/shell/model_root.h"

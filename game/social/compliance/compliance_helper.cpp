@@ -15,6 +15,7 @@
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -24,7 +25,20 @@ using Util = sdk::CollectionsUtil;
 static constexpr PrefKey<int32_t> kStored{"GDPR"};
 
 ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
-  marked_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on(engine::safely([this] { CheckGDPRFlag(); }));
+  marked_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on(
+      engine::safely([this] { needs_.IsOnline() ? (void)CheckGDPRFlag() : sdk::LogExceptions(checkWhenOnline()); }));
+}
+
+// The network may seem down at the very moment when the mark arrives.
+base::Task<> ComplianceHelper::checkWhenOnline() {
+  constexpr double kPause = 1;
+  if (std::exchange(waitsForNetwork_, true)) co_return;
+  while (!needs_.IsOnline()) {
+    const auto pause = base::delay(kPause);
+    co_await base::within(life_, pause);
+  }
+  waitsForNetwork_ = false;
+  CheckGDPRFlag();
 }
 
 bool ComplianceHelper::CheckGDPRFlag() {

@@ -43,12 +43,13 @@ class ComplianceHelper {
 
  private:
   bool obey();
+  base::Task<> checkWhenOnline();
   void deleteAllUserData();
   base::Task<base::OptText> getUserPin();
   base::Task<> watchPage();
 
   const Needs needs_;
-  bool fetchingPin_ = false;
+  bool fetchingPin_ = false, waitsForNetwork_ = false;
   int watches_ = 0;
   base::Subscription marked_;
   base::Life life_;

@@ -41,9 +41,9 @@ PushMessages::PushMessages(ModelRoot& root)
   loggedIn_ = root_.ClientPackages->LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
   clicked_ = QorvaneKilnCallbacks::Instance().PushClicked.on(engine::safely([this](const base::Value& payload) {
     PushLog::Info("Push notif click track: {0}", sdk::Json::Serialize(payload));
-    const std::string key = Util::GetString(payload, "sendkey");
-    if (const auto& analytics = root_.ClientPackages->Sdk().Analytics(); analytics && !key.empty())
-      analytics->OnPushNotificationClicked(key);
+    const auto* key = payload.find<base::Kind::Text>("sendkey");
+    if (const auto& analytics = root_.ClientPackages->Sdk().Analytics(); analytics && key && !key->asText().empty())
+      analytics->OnPushNotificationClicked(std::string(key->asText()));
   }));
 }
 PushMessages::~PushMessages() {

@@ -113,14 +113,22 @@ void RefreshDailyTasks::AddDailyTask(const IProtoDatabase& db, const PlayerBlob&
               goals.end());
 }
 
+bool RefreshDailyTasks::MayDrawAgain(const PlayerBlob& blob) {
+  const auto begun = [](const std::shared_ptr<DailyTaskData>& task) {
+    return task && (task->Progress.Value() > 0 || task->Collected.Value());
+  };
+  return blob.DailyTasks.size() < 3 && std::ranges::none_of(blob.DailyTasks, begun);
+}
+
 Outcome RefreshDailyTasks::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   // The day begins at 2:00 in UTC-8.
   const base::DateFields today = Timestamp.fields();
   const auto start = base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60);
   turn.checkpoint();
-  if (!blob.DailyTasks.empty() && start <= blob.DailyTaskStartTime.Value()) {  // begun already, perhaps elsewhere
-    blob.DailyTaskStartTime.Changed.raise();                                   // subscribers wait for this
+  const base::OffsetDate begun = blob.DailyTaskStartTime.Value();
+  if (!blob.DailyTasks.empty() && (start < begun || (start == begun && !MayDrawAgain(blob)))) {  // perhaps elsewhere
+    blob.DailyTaskStartTime.Changed.raise();  // subscribers wait for this
     return TransactionResultType::Success;
   }
   const bool firstDay = blob.DailyTasks.empty();

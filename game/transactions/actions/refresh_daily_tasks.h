@@ -1,5 +1,5 @@
-// Draws the three tasks of a new day; a day that has begun already keeps its tasks. The same day always draws the same
-// tasks for a player.
+// Draws the three tasks of a new day; a day that has begun already keeps its tasks, unless `MayDrawAgain`. The same day
+// always draws the same tasks for a player who can do the same things.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -19,6 +19,9 @@ struct RefreshDailyTasks final : TimedAction<Loss::Major> {
   explicit RefreshDailyTasks(const base::OffsetDate& timestamp) : TimedAction(timestamp) {}
 
   std::string ToString() const override { return "RefreshDailyTasks"; }
+
+  // True if there are fewer than three tasks without any progress: the player may be able to do a third one by now.
+  static bool MayDrawAgain(const PlayerBlob& blob);
 
   // Adds the first goal of that difficulty that the player can do, and removes it and later ones of its type from
   // `goals`.

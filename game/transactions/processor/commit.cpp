@@ -47,7 +47,7 @@ void ClientTransactionProcessor::load() {
   Batcher.EndCurrentBatch();  // it may have been sent already, and the server would ignore anything added now
   loadOrForget("The choice of experiments", [&] { Variants.SetValue(save_.Variants.Load()); });
   if (Variants.Value()) variantHash_ = base::hex(base::md5(*Variants.Value()));
-  loadOrForget("The sum of the last sync", [&] { lastSyncedChecksum_ = save_.LastSyncedChecksum.Load(); });
+  loadOrForget("The checksum of the last sync", [&] { lastSyncedChecksum_ = save_.LastSyncedChecksum.Load(); });
   loadOrForget("The token of the last sync", [&] { lastSyncedCas_ = save_.LastSyncedCas.Load(); });
   loadOrForget("The list of taken actions", [&] {
     taken_ = save_.Taken.Load();
@@ -92,7 +92,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
   const auto preparing = prepare(operation, {transaction});
   co_await preparing;
   if (player != players_) {
-    log.AppendLine(Warn, "The action was meant for the city of the player before.");
+    log.AppendLine(Warn, "The action was meant for the previous player's city.");
     co_return std::make_shared<TransactionResult>(TransactionResultType::NotProcessed);
   }
   if (Batcher.WouldStartNewBatch(variantHash_, batchLabel_)) {

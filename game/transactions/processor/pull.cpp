@@ -182,7 +182,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
       settled, [&](const auto& batch) { return !batch->Transactions.empty() && batch->Transactions.front() == first; });
   const bool returns = !hasOurs && holdsOnlyBegunCity(remote);
   if (returns) {
-    log.AppendLine(Warn, "Pull: the player has a city already; what was begun without it makes way");
+    log.AppendLine(Warn, "Pull: the player already has a city; it replaces the new one begun on this device");
     save_.SetAside();
     Batcher.Clear();
   }

@@ -34,14 +34,14 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   }
   const TransactionPtr first = Batcher.GetFirstTransaction();
   if (isLeft()) {
-    log.AppendLine(Warn, "Push: the save is another player's, and waits for him");
+    log.AppendLine(Warn, "Push: the save belongs to another player and is kept until they log in again");
     co_return PushResult{PushResultType::Suspended};
   }
   if (serverIsBehind_ && (!first || !first->BeginsNewSave())) {
     const auto giving = giveBack(operation);
     const bool given = co_await giving;
-    log.AppendLine(Warn, given ? "Push: the server had lost this player's save and has it again"
-                               : "Push: the server has lost this player's save; the work stays on the device");
+    log.AppendLine(Warn, given ? "Push: the server had lost this player's save; it has been restored"
+                               : "Push: the server has lost this player's save; pending actions stay on the device");
     if (given) co_return PushResult{PushResultType::HandledCASMismatch};
     co_return PushResult{PushResultType::Exception, {}, {}, "The server has lost this player's save."};
   }

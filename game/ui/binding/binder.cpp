@@ -20,9 +20,11 @@ void UIBinderBase::onCreated() {
     following_ += button->clicked.on(engine::safely([this] { OnGesture(); }));
   host_ = hostViewModel ? hostViewModel : engine::Ref<ViewModelBase>(hostOf(object()));
   if (!host_) return;
+  const base::Record* listed = host_->type().record;
   std::vector<std::string_view> names;
   eachBound(*type().record, type().whole(*this), [&](BoundKind kind, const std::string& name) {
     if (kind != BoundKind::Followed || name.empty()) return;
+    if (listed && !listed->find(name)) return;  // templates may name what only some view models have
     if (std::find(names.begin(), names.end(), name) != names.end()) return;
     names.push_back(name);
     following_ += host_->onProperty(name, [this, name] { HandlePropertyChanged(name); });

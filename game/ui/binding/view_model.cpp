@@ -16,7 +16,15 @@ void ViewModelBase::Initialize(ViewModelBase* parent, std::span<const Any>) {
   if (active()) watch();
 }
 
+// Null if the class lists this property.
+static std::exception_ptr missing(const ViewModelBase& model, std::string_view name) {
+  const base::Record* record = model.type().record;
+  if (!record || record->find(name)) return nullptr;
+  return std::make_exception_ptr(base::NotFound("There is no such property."));
+}
+
 base::Subscription ViewModelBase::onProperty(std::string_view name, std::function<void()> call) {
+  if (const auto error = missing(*this, name)) report(name, error);
   return followers_[std::string(name)].on(engine::safely(std::move(call)));
 }
 
@@ -35,8 +43,8 @@ void ViewModelBase::NotifyPropertyChanged(std::string_view name) {
   const auto failed = [&](std::exception_ptr error) { report(name, std::move(error)); };
   if (const auto found = followers_.find(name); found != followers_.end()) {
     found->second.raiseEach(failed);
-  } else if (const base::Record* record = type().record; record && !record->find(name)) {
-    report(name, std::make_exception_ptr(base::NotFound("There is no such property.")));
+  } else if (const auto error = missing(*this, name)) {
+    report(name, error);
   }
   if (!PropertyChanged.empty()) PropertyChanged.raiseEach(failed, name);
 }

@@ -1,5 +1,5 @@
-// Pages side by side. A quick swipe turns one page, a slow drag goes to the nearest. At rest only the middle page is
-// visible, however wide the screen is; the next one appears during a drag.
+// Pages side by side. A quick swipe turns one page, a slow drag goes to the nearest. At rest the middle page and its
+// neighbours are visible, however wide the screen is; further ones appear during a drag.
 #pragma once
 
 #include "base/data/event.h"
@@ -23,7 +23,8 @@ class CustomScrollRect final : public engine::Component,
   bool m_Horizontal = true, m_Vertical = true;      // pages are side by side unless only the second is set
   MovementRestriction m_MovementRestriction = MovementRestriction::Clamped;
   float m_SwipeToNextDistance = 30, m_SwipeToNextTime = 0.3f;
-  float m_FocusSpeed = 10;  // share of the remaining way per second
+  float m_FocusSpeed = 10;    // share of the remaining way per second
+  int visibleNeighbours = 1;  // on each side of the middle page
 
   int CurrentFocus = -1;                                             // -1: moving
   int SnapWhenReady = -1;                                            // the first page to show
@@ -64,4 +65,4 @@ struct base::Names<game::CustomScrollRect::MovementRestriction> {
       {"Unrestricted", E::Unrestricted}, {"Elastic", E::Elastic}, {"Clamped", E::Clamped}};
 };
 AUTHORED(CustomScrollRect, m_Content, m_Viewport, m_Horizontal, m_Vertical, m_MovementRestriction,
-         m_SwipeToNextDistance, m_SwipeToNextTime, m_FocusSpeed);
+         m_SwipeToNextDistance, m_SwipeToNextTime, m_FocusSpeed, visibleNeighbours);

@@ -1,4 +1,4 @@
-// Further operations on the current account: change and verify its mail address, impersonate another player, log out.
+// Further operations on the current account: change and verify its email address, impersonate another player, log out.
 #include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
 #include "sdk/tasks/task_util.h"
@@ -24,7 +24,7 @@ VerifyResult unverified(VerifyError error, base::OptText message = {}) {
 
 }  // namespace
 
-// ---- mail address ----
+// ---- email address ----
 Task<AttachResult> AuthenticationFlow::UpdateEmail() {
   return alone([this, self = shared_from_this()] {
     if (!usable()) return base::finished(failedAttach(LoginError::Preconditions));
@@ -113,7 +113,7 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
   if (MayLeave) {
     const auto asking = MayLeave();
     const bool mayLeave = co_await asking;
-    if (!mayLeave) co_return R::Error(LogoutError::Unknown, "The game could not let its player go.");
+    if (!mayLeave) co_return R::Error(LogoutError::Unknown, "The game could not release its player.");
   }
   const AccountDetails leaving = *account_;
   const auto networks = leaveNetworks(leaving.UserAccount.value_or(UserAccount()));

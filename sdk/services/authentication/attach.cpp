@@ -127,7 +127,7 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
   co_return result;
 }
 
-// For an address that is new to the services, the player confirms again and may agree to the maker's mails.
+// For an address that is new to the services, the player confirms again and may agree to the publisher's emails.
 Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials login, Act act) {
   const auto self = shared_from_this();
   Task<AttachResult> acting;

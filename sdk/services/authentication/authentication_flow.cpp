@@ -46,14 +46,14 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
     const bool mayLeave = co_await asking;
     if (!mayLeave) co_return false;
   }
-  // As after a logout: the key of a player whom a login leads back does not stay on the device.
+  // As after a logout: if a login leads back to the player, their key does not stay on the device.
   if (isAnother() && !impersonating_ && account_->CanComeBack()) dropKeys(*account_);
   account_ = std::move(account);
   SaveAndSetSession(*account_);
   co_return true;
 }
 
-LoginResult flow::kept() { return failed(LoginError::Unknown, {}, "The game could not let its player go."); }
+LoginResult flow::kept() { return failed(LoginError::Unknown, {}, "The game could not release its player."); }
 
 // Saved first: setting the session notifies all listeners, and requests are sent for this player from then on.
 void AuthenticationFlow::SaveAndSetSession(const AccountDetails& account) {

@@ -1,4 +1,4 @@
-// Proofs of identity that the services require: codes sent by mail, and captchas.
+// Proofs of identity that the services require: codes sent by email, and captchas.
 #include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
 #include "sdk/services/identity/private_address.h"

@@ -62,7 +62,7 @@ void CaptchaChallengeFlow::CompleteChallenge(const std::string& token) {
   source_.tryDone(CaptchaResult::Success(token));
 }
 
-// ---- mail address ----
+// ---- email address ----
 QorvaneAccountLoginFlow::QorvaneAccountLoginFlow(AuthenticationMethod method, FlowTrackingPtr tracking,
                                                  bool isUpdateEmailFlow, Submit submit)
     : method_(method),

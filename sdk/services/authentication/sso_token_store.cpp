@@ -4,7 +4,7 @@
 
 namespace sdk {
 
-// ---- shared by the maker's apps ----
+// ---- shared by the publisher's apps ----
 namespace {
 
 template <class F>
@@ -66,7 +66,7 @@ std::vector<SsoTokenInfo> SsoTokenStorePreferences::Get() {
     const auto infos =
         fromJsonText<std::vector<SsoTokenInfo>>(preferences_.HasKey(key_) ? preferences_.GetString(key_) : "");
     return infos.value_or(std::vector<SsoTokenInfo>());
-  } catch (const base::Error& error) {  // tokens are optional, so this is no failure
+  } catch (const base::Error& error) {  // tokens are optional, so this is not a failure
     Log<SsoTokenStorePreferences>::Error("The sign-on tokens cannot be read: {0}", error.name());
     return {};
   }

@@ -29,7 +29,7 @@ size_t endOfWord(std::string_view text, size_t at) {
   return std::min(text.find_first_of(" \t\r\n\"',;&<>])}", at), text.size());
 }
 
-// Mail addresses are personal data and must not be logged.
+// Email addresses are personal data and must not be logged.
 bool isMail(char c) { return isWord(c) || c == '.' || c == '_' || c == '-' || c == '+'; }
 
 // Quotes inside a quoted value have more backslashes than those around it.

@@ -36,7 +36,7 @@ TEST(HttpServer, AnswersThoughOthersOnlyHoldTheLine) {
     silent.push_back(std::make_unique<Stranger>(server.port(), i % 2 ? "" : "GET / HTTP/1.1\r\nHost: "));
   }
   EXPECT_EQ(ask(server), "question");
-  EXPECT_EQ(silent.front()->hear(), "") << "the oldest had to go";
+  EXPECT_EQ(silent.front()->hear(), "") << "the oldest connection must be closed";
 }
 
 // A connection that waits for an answer is not idle, so the newest one would have to make room each time.
@@ -84,11 +84,13 @@ TEST(HttpServer, TakesNoMoreThanItHasRoomFor) {
   EXPECT_TRUE(Stranger(server.port(), post("small")).hear().starts_with("HTTP/1.1 413"));
   std::vector<std::unique_ptr<Stranger>> promises;
   for (int i = 0; i < 5; ++i) promises.push_back(std::make_unique<Stranger>(server.port(), post("large")));
-  for (const auto& one : promises) EXPECT_TRUE(one->hearSome().starts_with("HTTP/1.1 100")) << "words take no room";
+  for (const auto& one : promises)
+    EXPECT_TRUE(one->hearSome().starts_with("HTTP/1.1 100"))
+        << "requests that only announce a body must not use up memory";
   Stranger first(server.port(), post("large", 899));
   EXPECT_TRUE(first.hearSome().starts_with("HTTP/1.1 100"));
   EXPECT_TRUE(Stranger(server.port(), post("large", 700, 700)).hear().ends_with("large"));
-  EXPECT_EQ(first.hear(), "") << "who holds the most makes room";
+  EXPECT_EQ(first.hear(), "") << "the connection that holds the most is closed";
   EXPECT_EQ(ask(server), "question");
 }
 
@@ -128,7 +130,8 @@ TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfWhatNobodyReads) {
   size_t cut = 0;
   for (const auto& one : deaf) cut += one->hear().size() < kAnswerSize;
   EXPECT_GE(cut, 4u);
-  EXPECT_GT(player.hear().size(), kAnswerSize - 1000) << "who holds the most makes room, not who came first";
+  EXPECT_GT(player.hear().size(), kAnswerSize - 1000)
+      << "the connection that holds the most is closed, not the first one";
 }
 
 TEST(HttpServer, CutsOffPiecesWhoseHeadNeverEnds) {
@@ -156,7 +159,7 @@ TEST(HttpServer, SendsFilesPieceByPiece) {
   EXPECT_EQ(get(""), bytes);
   EXPECT_EQ(get("Range: bytes=70000-200000\r\n"), bytes.substr(70000, 130001));
   base::writeFile(folder.file("new"), "shorter");
-  EXPECT_LT(get("").size(), bytes.size()) << "the connection breaks, so the caller asks again";
+  EXPECT_LT(get("").size(), bytes.size()) << "the connection breaks, so the caller retries";
 }
 
 // Bytes may still arrive from a connection that was just dropped: they take up no room.
@@ -193,7 +196,7 @@ TEST(FairShare, KeepsOneFromTakingTheTimeOfAll) {
     EXPECT_GT(greedy, kMillisecond * 4'000) << piece;
     EXPECT_EQ(shares.wait("others", now), base::TimeSpan());
     shares.used("greedy", now, kMillisecond * 5'000);
-    EXPECT_EQ(shares.wait("greedy", now + kMillisecond * 1'001), base::TimeSpan()) << "nobody else is there";
+    EXPECT_EQ(shares.wait("greedy", now + kMillisecond * 1'001), base::TimeSpan()) << "no one else is waiting";
   }
 }
 
@@ -208,6 +211,45 @@ TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
   Stranger patient(server.port(), "GET /long HTTP/1.0\r\nHost: localhost\r\n\r\n");
   EXPECT_EQ(ask(server), "short");
   EXPECT_TRUE(patient.hear().ends_with("long"));
+}
+
+// Otherwise sixty small requests for large answers would use 1.4 GB.
+TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
+  Loop loop;
+  bool isReady = false;
+  int begun = 0, dropped = 0;
+  HttpServer server(
+      loop, 0,
+      [&](const Request& request) {
+        const auto keeps = std::make_shared<size_t>(0);
+        const auto more = [&, keeps, size = std::stoul(request.path)](bool listens) {
+          if (*keeps == 0) ++begun;
+          *keeps = size;
+          if (!listens) ++dropped;
+          return isReady || !listens ? std::optional(Reply{200, "long"}) : std::nullopt;
+        };
+        return Reply{.more = more, .keeps = keeps};
+      },
+      [](const Request& head) { return BodyLimits{.who = std::string(head.header("Name"))}; }, {.held = 1000});
+  const auto waitFor = [&](const int& count, int value) {
+    kit::waitUntil([&] {
+      bool isThere = false;
+      loop.call([&] { isThere = count == value; });
+      return isThere;
+    });
+  };
+  const std::string end = " HTTP/1.0\r\nHost: localhost\r\nName: ";
+  Stranger player(server.port(), "GET /400" + end + "mina\r\n\r\n");
+  waitFor(begun, 1);
+  std::vector<std::unique_ptr<Stranger>> greedy;
+  for (int i = 0; i < 4; ++i) {
+    greedy.push_back(std::make_unique<Stranger>(server.port(), "GET /500" + end + "greedy\r\n\r\n"));
+    waitFor(begun, i + 2);
+  }
+  waitFor(dropped, 3);
+  loop.call([&] { isReady = true; });
+  EXPECT_TRUE(player.hear().ends_with("long"));
+  EXPECT_EQ(dropped, 3);
 }
 
 // The steps of long answers take turns with new requests.
@@ -369,11 +411,14 @@ TEST(HttpServer, TellsOldCallersThatTheLineStays) {
 TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer);
-  const std::pair<const char*, const char*> cases[] = {{"Host: example.com", "HTTP/1.1 400"},
+  std::string many = "a:";
+  for (int i = 0; i < 1000; ++i) many += "\r\na:";
+  const std::pair<std::string, const char*> cases[] = {{"Host: example.com", "HTTP/1.1 400"},
+                                                       {many, "HTTP/1.1 431"},
                                                        {"Transfer-Encoding: unheard of", "HTTP/1.1 501"},
                                                        {"Transfer-Encoding: chunked, identity", "HTTP/1.1 501"}};
   for (const auto& [field, answer] : cases) {
-    Stranger one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + std::string(field) + "\r\n\r\n");
+    Stranger one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + field + "\r\n\r\n");
     EXPECT_TRUE(one.hearSome().starts_with(answer)) << field;
   }
 }

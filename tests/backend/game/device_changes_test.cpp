@@ -30,7 +30,7 @@ TEST(FirstLogin, KeepsWhatWasDoneBefore) {
     phone.Id.SetValue(1001);
     if (restarted) phone.Kill(), phone.Start();
     world.Mark(phone);
-    EXPECT_EQ(push(), game::PushResultType::HandledCASMismatch) << "he may have a city already";
+    EXPECT_EQ(push(), game::PushResultType::HandledCASMismatch) << "the player may already have a city";
     EXPECT_EQ(phone.Processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
     EXPECT_EQ(push(), game::PushResultType::PushedAllChanges);
     EXPECT_EQ(world.MarksOf(phone), 4);
@@ -234,7 +234,7 @@ TEST(TurnedClock, LeavesNoMomentThatIsStillToCome) {
   fill(ahead, ahead);
   EXPECT_TRUE(game::ForgetTimesAhead(save));
   EXPECT_EQ(save.Serialize().find(std::to_string(ahead.ticks)), std::string::npos) << save.Serialize();
-  EXPECT_FALSE(save.Cities["0"]->TileDict[1]->ConstructionTime.isNone()) << "the site waits to be unwrapped";
+  EXPECT_FALSE(save.Cities["0"]->TileDict[1]->ConstructionTime.isNone()) << "the building is still wrapped";
 }
 
 }  // namespace

@@ -142,7 +142,7 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   EXPECT_EQ(Players.save(Player).User->find("half"), std::string::npos);
   const auto visits =
       Players.blob(host, sdk::BlobType::Append, game::VisitText::BlobName("0", game::VisitText::Week(Now())));
-  EXPECT_EQ(visits.value().Text, "~1|7|1|20000000001|4,-2,like") << "once, though the batch was tried twice";
+  EXPECT_EQ(visits.value().Text, "~1|7|1|20000000001|4,-2,like") << "only once, although the batch was tried twice";
 }
 
 TEST_F(GameServers, KeepSavesThatDevelopersShare) {

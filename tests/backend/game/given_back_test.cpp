@@ -92,7 +92,7 @@ TEST_F(GivenBack, OnlyWhereItIsNewerAndASave) {
   const auto& batch = world.Phone.Processor().Batcher.BatchList.Batches.at(0);
   EXPECT_EQ(world.Server.Batch(world.Player, {batch, {}, sdk::Cas{cas + 1}, 1001}).ResultType,
             game::BatchResultType::Exception)
-      << "it waits until the save that it belongs to is back";
+      << "it must wait until the save it belongs to is restored";
   EXPECT_EQ(world.Players.save(world.Player).Cas, cas);
   sync(world.Phone);
   world.Server.TakeBack(world.Player, own);

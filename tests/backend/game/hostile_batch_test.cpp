@@ -126,7 +126,7 @@ TEST(HostileBatches, VisitNoThousands) {
   ASSERT_EQ(result.TransactionResults.size(), 1000u) << result.Exception.value_or("");
   EXPECT_TRUE(result.TransactionResults.front()->IsSuccess());
   EXPECT_FALSE(result.TransactionResults.back()->IsSuccess());
-  EXPECT_EQ(world.Players.all().size(), players) << "nothing is kept for players who do not exist";
+  EXPECT_EQ(world.Players.all().size(), players) << "nothing is stored for players who do not exist";
   const std::string list = game::VisitText::BlobName("0", game::VisitText::Week(world.Now()));
   int visited = 0;
   for (int i = 1; i < 1000; i += 2)
@@ -154,7 +154,7 @@ TEST(HostileBatches, MakeNoSaveTooLarge) {
   EXPECT_TRUE(paint(20));
   EXPECT_FALSE(paint(3000));
   EXPECT_LT(world.Players.save(world.Player).User->size(), 200'000u);
-  EXPECT_TRUE(paint(30)) << "the player can go on";
+  EXPECT_TRUE(paint(30)) << "the player must still be able to paint";
 }
 
 // Small to send, and a hundred times as large in memory.

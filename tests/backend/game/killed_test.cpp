@@ -70,7 +70,7 @@ class Killed : public testing::Test {
     ::close(ends[0]);
     int status = 0;
     ::waitpid(child, &status, 0);
-    EXPECT_TRUE(WIFSIGNALED(status)) << "it has ended by itself";
+    EXPECT_TRUE(WIFSIGNALED(status)) << "the process ended by itself";
     return seen;
   }
 
@@ -88,8 +88,8 @@ TEST_F(Killed, LosesAndRepeatsNothingThatWasAccepted) {
     SCOPED_TRACE("life " + std::to_string(seed));
     const Seen seen = liveAndDie(seed);
     if (seen.atStart >= 0) {
-      ASSERT_GE(seen.atStart, accepted) << "set back";
-      ASSERT_LE(seen.atStart, possible) << "paid twice";
+      ASSERT_GE(seen.atStart, accepted) << "accepted actions were lost";
+      ASSERT_LE(seen.atStart, possible) << "an action was applied twice";
       accepted = possible = seen.atStart;
     }
     accepted += seen.accepted, possible += seen.begun;

@@ -1,4 +1,4 @@
-// A player does something on the phone, which cannot send it, and goes on with the tablet. When the phone's actions
+// A player does something on the phone, which cannot send it, and continues on the tablet. When the phone's actions
 // arrive at last, they change nothing that was done on the tablet, and repeat nothing.
 #include <gtest/gtest.h>
 
@@ -81,7 +81,7 @@ struct Town : kit::World {
     return done;
   }
 
-  // ---- what has become of it ----
+  // ---- the result ----
   const TileData& at(kit::Device& device, int plot) { return *device.Blob().Cities["0"]->TileDict[plots[plot]]; }
   std::string ids(int from, int to) {
     std::string all;
@@ -128,7 +128,7 @@ const Case kCases[] = {
      [](Town& t) { t.build(t.Tablet, 0, kShop); },
      [](Town& t) {
        EXPECT_EQ(t.ids(0, 2), std::string(kShop) + " " + kHome + " ");
-       EXPECT_EQ(t.has("Coin"), 1300 - 80 - 50) << "what was not built costs nothing";
+       EXPECT_EQ(t.has("Coin"), 1300 - 80 - 50) << "buildings that were not built cost nothing";
      }},
     {"MovedHouse",
      [](Town& t) {
@@ -208,7 +208,7 @@ const Case kCases[] = {
        t.Clock->advance(kDay);
        t.Tablet.Do<RefreshDailyTasks>(t.Now());
      },
-     [](Town& t) { EXPECT_GE(t.has("Coin"), 1000) << "the phone has shown these coins"; }},
+     [](Town& t) { EXPECT_GE(t.has("Coin"), 1000) << "the phone has already shown these coins"; }},
     {"Hours",
      [](Town& t) {
        t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.Now());

@@ -23,13 +23,13 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   EXPECT_EQ(stadiums, 3);
   const int64_t cas = world.Players.save(world.Players.all()[0]).Cas;
   settleNeighbours(world.Players, world.Server);
-  EXPECT_EQ(world.Players.save(world.Players.all()[0]).Cas, cas) << "nobody moves in twice";
+  EXPECT_EQ(world.Players.save(world.Players.all()[0]).Cas, cas) << "existing neighbours are not created again";
 
   const std::string damaged = world.Folder.file("players/30000000002/save.bin");
   base::removeFile(damaged + ".twin");
   base::writeFile(damaged, "\xFF\xFF");
   settleNeighbours(world.Players, world.Server);
-  EXPECT_TRUE(world.Players.save(sdk::Pid(30000000002)).User) << "he has moved in anew";
+  EXPECT_TRUE(world.Players.save(sdk::Pid(30000000002)).User) << "a neighbour with a damaged save gets a new city";
 
   world.Begin(world.Phone);
   world.Phone.Processor().SynchronizeAsync().value();

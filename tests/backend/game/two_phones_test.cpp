@@ -80,7 +80,7 @@ class Ledger : public kit::World {
     for (const auto& [index, tile] : blob.Cities["0"]->TileDict) {
       if (tile->PaletteId && tile->PaletteId->starts_with("house ")) ++standing[*tile->PaletteId];
     }
-    // A merge that comes late may take another house of the same kind: then the one that it had taken stays instead.
+    // A merge that comes late may take another house of the same kind: the one that it had taken first then stays.
     int stayed = 0;
     for (const std::string& house : left_) stayed += standing[house];
     for (const std::string& house : houses_) {
@@ -116,7 +116,7 @@ class Ledger : public kit::World {
                      TileCoordinates(at).ToString();
   }
 
-  // What the server's save takes away from the phone may only be new houses on plots where the other was faster.
+  // The server's save may remove only new houses from the phone, on plots where the other phone was faster.
   void exchange(kit::Device& device) {
     std::map<std::string, int32_t> before;
     if (device.Blob().Cities.ContainsKey("0")) {
@@ -251,10 +251,10 @@ class Ledger : public kit::World {
   base::TimeSpan began_;
   std::vector<int32_t> plots_;
   int32_t named_ = 0, marks_ = 0;
-  std::set<std::string> houses_;              // accepted
+  std::set<std::string> houses_;              // accepted by the phones
   std::map<std::string, int32_t> built_;      // new ones that the server may not have yet, with their plots
-  std::set<std::string> beaten_;              // of these, the ones whose plots the other phone took first
-  std::map<std::string, std::string> story_;  // of each house, for a failure
+  std::set<std::string> beaten_;              // new ones whose plots the other phone took first
+  std::map<std::string, std::string> story_;  // what happened to each house, for failure messages
   std::set<std::string> left_;                // merged, sold, built over, or not built as the other phone was faster
   std::map<std::string, std::set<int32_t>> pages_;
   std::set<int32_t> contests_;

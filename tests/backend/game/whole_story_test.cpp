@@ -291,8 +291,8 @@ TEST(WholeStory, EveryQuestCanBeDoneWhateverOneDoesMeanwhile) {
         std::printf("%s after %.0f h: score %d, %d/h, %d coins\n", mayor.Done.back().c_str(), mayor.Hours,
                     mayor.score(), mayor.earnsAnHour(), mayor.coins());
     }
-    ASSERT_EQ(mayor.quest(), nullptr) << mayor.quest()->id << " cannot be done";
-    EXPECT_EQ(mayor.Done, line) << "each once, in its order";
+    ASSERT_EQ(mayor.quest(), nullptr) << mayor.quest()->id << " cannot be completed";
+    EXPECT_EQ(mayor.Done, line) << "each quest once, in order";
     mayor.Phone.Processor().SynchronizeAsync().value();
     EXPECT_EQ(mayor.blob().ComputeChecksum(), mayor.StoredSum());
     SUCCEED();

@@ -115,7 +115,7 @@ TEST_F(DamagedFiles, CostNobodyHisCity) {
     }
   }
   for (const char* copy : {"", ".twin"}) base::writeFile(adas + copy, "");
-  EXPECT_EQ(cityOf(ada), "damaged") << "never as if he had no city";
+  EXPECT_EQ(cityOf(ada), "damaged") << "a damaged save must not look like a missing one";
   EXPECT_EQ(cityOf(ben), ben.city);
 }
 
@@ -156,7 +156,7 @@ TEST_F(DamagedFiles, MayBeReadableAgainLater) {
     fs::remove(own + "/" + name);
     base::writeFile(own + "/" + name, "");
   }
-  EXPECT_FALSE(players.blob(ada, sdk::BlobType::Append, "visits")) << "damaged beyond help";
+  EXPECT_FALSE(players.blob(ada, sdk::BlobType::Append, "visits")) << "this file cannot be restored";
 }
 
 // Otherwise the services inside a game would stay closed for ever.
@@ -169,7 +169,7 @@ TEST_F(DamagedFiles, BeginANewListOfAccountsWhereDevicesMayComeBack) {
     EXPECT_THROW(start(), base::IoError);
     start(true);
     EXPECT_FALSE(comesBack(ada));
-    EXPECT_GT(settle().number, ada.number) << "nobody moves into her city";
+    EXPECT_GT(settle().number, ada.number) << "her player number must not be given to a new player";
   }
 }
 

@@ -57,11 +57,11 @@ TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
   EXPECT_EQ(init().Blob, std::nullopt);
   backend.fault("game", "late");
   EXPECT_EQ(begin(), nullptr);
-  EXPECT_EQ(init().Blob, std::nullopt) << "it is still on its way";
+  EXPECT_EQ(init().Blob, std::nullopt) << "the delayed batch has not arrived yet";
   backend.fault("game", "lostAnswer");
   const base::Guid guid = base::Guid::random();
   EXPECT_EQ(begin(guid), nullptr);
-  EXPECT_TRUE(begin(guid)->TransactionResults.at(0)->IsSuccess()) << "it had counted";
+  EXPECT_TRUE(begin(guid)->TransactionResults.at(0)->IsSuccess()) << "the first attempt was applied";
   backend.fault("game", "verdict", 1, 1);
   EXPECT_EQ(begin(guid)->ResultType, BatchResultType::Timeout);
   backend.fault("game", "noResults");
@@ -102,7 +102,7 @@ TEST_F(GameServerFaults, JudgeLargeBatchesWhenThereIsRoom) {
     Reply large = send("a", 20000000002, 400), small = send("b", 20000000003, 200);
     EXPECT_FALSE(large.more(true));
     EXPECT_FALSE(small.more(true)) << "it takes several steps";
-    for (int i = 0; i < 20; ++i) EXPECT_FALSE(large.more(true)) << "it waits for the small one";
+    for (int i = 0; i < 20; ++i) EXPECT_FALSE(large.more(true)) << "the large request waits for the small one";
     const auto finish = [](Reply& reply) {
       std::optional<Reply> made;
       while (!made) made = reply.more(true);
@@ -130,11 +130,11 @@ TEST_F(GameServerFaults, LetFewCallsOfAPlayerWait) {
     std::deque<Reply> waiting;
     for (Reply reply = ask("t"); reply.more && waiting.size() < 100; reply = ask("t")) waiting.push_back(reply);
     ASSERT_EQ(waiting.size(), 16u);
-    EXPECT_EQ(ask("t").status, 503) << "the game comes back with what it keeps";
+    EXPECT_EQ(ask("t").status, 503) << "too many requests are waiting; the game tries again later";
     EXPECT_EQ(ask("other").more(true)->status, 200);
 
-    EXPECT_FALSE(waiting.back().more(true)) << "it is not its turn";
-    EXPECT_EQ(waiting.back().more(false)->status, 503) << "he has hung up";
+    EXPECT_FALSE(waiting.back().more(true)) << "other requests come first";
+    EXPECT_EQ(waiting.back().more(false)->status, 503) << "the caller has disconnected";
     waiting.back() = ask("t");
     for (Reply& reply : waiting) {
       ASSERT_TRUE(reply.more);

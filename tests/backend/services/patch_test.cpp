@@ -13,7 +13,7 @@ TEST(Patch, ChangesADocumentOrRefuses) {
   std::string many = R"([{"op":"test","path":"","value":[1,2]})", deep = "[";
   for (int i = 0; i < 2000; ++i) many += R"(,{"op":"add","path":"/0","value":0})";
   many += "]";
-  // Each step is small, and moves what the last one has made.
+  // Each step is small, and moves the result of the last one.
   const std::string nest = base::replaceAll(std::string(40, '-'), "-", R"({"":)") + "{}" + std::string(40, '}');
   const std::string below = "/a" + std::string(40, '/');
   for (int i = 0; i < 20; ++i) {

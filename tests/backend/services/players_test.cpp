@@ -140,16 +140,16 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   newCode();
   guess(5);
   EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", newCode()))), player(first))
-      << "a stranger's guesses keep nobody out";
+      << "a stranger's guesses must not lock the player out";
   const std::string guessable = newCode();
   guess(20);
   EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", guessable))), "qis.auth.codeInvalid")
-      << "there are few guesses";
+      << "too many wrong guesses must make the code invalid";
   const std::string unguessable = newCode();
-  EXPECT_EQ(newCode(), unguessable) << "and few letters";
+  EXPECT_EQ(newCode(), unguessable) << "a second request must reuse the code";
   guess(20);
   EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", unguessable))), player(first))
-      << "however many a stranger has used up";
+      << "a stranger's guesses must not matter";
   clock->advance(601);
   const std::string old = newCode();
   clock->advance(601);
@@ -163,18 +163,18 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   attach.asMap().set("install_credentials", second["data"]["install_credentials"]);
   Value conflict = identity("PUT", "account/attach", attach, token(second));
   EXPECT_EQ(category(conflict), "qis.account.extLoginAttachedToDifferentAccount");
-  EXPECT_TRUE(conflict["error_data"]["detail"].isNull()) << "whose it is concerns only him";
+  EXPECT_TRUE(conflict["error_data"]["detail"].isNull()) << "only the owner may see which player the login belongs to";
   attach.asMap().set("login", mail("a@b", newCode())["login"]);
   conflict = identity("PUT", "account/attach", attach, token(second));
   EXPECT_EQ(conflict["error_data"]["detail"]["game_account_id"].asText(), player(first));
   attach.asMap().set("login", mail("a@b", newCode())["login"]);
   EXPECT_EQ(category(identity("POST", "user_account/email/confirm_update", attach, token(second))),
             "qis.account.extLoginAttachedToDifferentAccount")
-      << "or the first player could never come back";
+      << "otherwise the first player could not log in again";
 
   clock->advance(86401);
   identity("PUT", "account/attach", attach, token(second));
-  EXPECT_EQ(status, 403) << "the token has ended";
+  EXPECT_EQ(status, 403) << "the token has expired";
 }
 
 TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
@@ -191,9 +191,10 @@ TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
   const Value signOn = Value::map({{"type", "SSO"}, {"secret", stranger["data"]["sso_token"]["token"]}});
   EXPECT_EQ(category(identity("POST", "account/recover", Value::map({{"login", signOn}}))),
             "qis.account.accountNotFound")
-      << "his own sign-on token opens nothing of hers";
+      << "a stranger's sign-on token must not open her account";
   const Value told = identity("PUT", "account/info", mail("mina@example.org"));
-  EXPECT_EQ(base::writeJson(told["data"]).find(player(mina)), std::string::npos) << "without a proof";
+  EXPECT_EQ(base::writeJson(told["data"]).find(player(mina)), std::string::npos)
+      << "her player is only named after a proof";
 
   attach.asMap().set("login", Value::map({{"type", "CAPTCHA"}, {"id", "a neighbour"}, {"secret", "no answer"}}));
   EXPECT_EQ(category(identity("PUT", "account/attach", attach, token(mina))), "qis.auth.invalidExtToken");
@@ -266,9 +267,9 @@ TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
   };
   EXPECT_TRUE(
       identity("PUT", "account/game_account/exists", login("alice/any guess"))["data"]["game_account_exists"].asBool())
-      << "which tells nothing, and leads her on to the question";
+      << "it reveals nothing, and the captcha follows";
   EXPECT_EQ(category(asPerson("alice/summer1999")), "qis.account.accountNotFound");
-  EXPECT_EQ(player(asPerson("alice/summer2026")), player(alice)) << "though her name rests";
+  EXPECT_EQ(player(asPerson("alice/summer2026")), player(alice)) << "even while guesses for this name are blocked";
 }
 
 TEST_F(PlayersServices, LetNobodyFillTheChat) {
@@ -281,7 +282,19 @@ TEST_F(PlayersServices, LetNobodyFillTheChat) {
   for (int room = 0; room < 50; ++room) ASSERT_EQ(join(one, room), 200);
   EXPECT_EQ(join(one, 50), 400);
   EXPECT_EQ(join(two, 50), 200);
-  EXPECT_EQ(join(one, 50), 200) << "which somebody else has begun";
+  EXPECT_EQ(join(one, 50), 200) << "another player created this room";
+}
+
+// Everyone who joins gets the list of all members, and the list is saved with each message.
+TEST_F(PlayersServices, LetNobodyCrowdTheChat) {
+  const Value ada = identity("POST", "account/create", Value::map()),
+              ben = identity("POST", "account/create", Value::map());
+  Value invented = Value::list();
+  for (int i = 0; i < 1000; ++i) invented.asList().push_back(std::to_string(i));
+  send("POST", "conversation/create", Value::map({{"id", "chat"}, {"subscribers", invented}}), token(ada));
+  const Value room = send("POST", "conversation/join", Value::map({{"id", "chat"}}), token(ben));
+  EXPECT_LE(room["subscribers"].size(), 1000u);
+  EXPECT_TRUE(room["subscribers"].find(player(ben)));
 }
 
 TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
@@ -306,7 +319,7 @@ TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
     return count;
   };
   kit::waitUntil([&] { return letters() > 0; });
-  EXPECT_EQ(letters(), 30u) << "though her line has broken";
+  EXPECT_EQ(letters(), 30u) << "although her connection broke";
   restart();
   EXPECT_EQ(letters(), 30u);
 
@@ -362,7 +375,7 @@ TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
            token(by));
       EXPECT_TRUE(status == 410 || status == 403) << status;  // 403: the token has ended with the old process
     }
-    EXPECT_EQ(askForPage(again)["http_code"].asInt(), 410) << "which tells the device";
+    EXPECT_EQ(askForPage(again)["http_code"].asInt(), 410) << "the device must learn that the account was deleted";
     for (const std::string& name : base::listFiles(files))
       EXPECT_EQ(base::readFile(base::joinPath(files, name)).find("Adaville"), std::string::npos) << name;
   };
@@ -502,7 +515,7 @@ TEST_F(PlayersServices, LetNobodyFillTheVisitsOfOthers) {
   EXPECT_LT(visits, 10);
   EXPECT_TRUE(isTaken(two));
 
-  // Many invented players fill the list. A friend's like still gets in, and the oldest ones of whoever left most go.
+  // Many invented players fill the list. A friend's like still gets in, and the oldest ones of the busiest visitor go.
   backend->loop().call([&] {
     Storage storage(*backend->find<Players>());
     const auto leave = [&](int visitor, const std::string& what, const std::string& where) {

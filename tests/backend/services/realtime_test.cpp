@@ -61,7 +61,7 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
     ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:" + player);
     if (strangers.size() < 300) strangers.push_back(std::make_unique<Line>(backend.port()));
   }
-  EXPECT_EQ(strangers.front()->hear(), "") << "who does not log in makes room";
+  EXPECT_EQ(strangers.front()->hear(), "") << "connections that never log in are closed first";
   lines[0]->say("5 ping\r\n");
   EXPECT_EQ(lines[0]->hear(), "pong");
   backend.loop().call([&] { realtime.push(players, "news", "hello\xC3"); });

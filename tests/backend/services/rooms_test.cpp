@@ -21,10 +21,10 @@ TEST(Room, KeepsTheNewestMessagesInTheirOrder) {
   for (const auto& [id, message] : shown["messages"].asMap()) said += std::string(message["text"].asText()) + " ";
   EXPECT_EQ(said, "448 449 450 ");
   EXPECT_EQ(room.whenSaid("449"), 449);
-  EXPECT_EQ(room.whenSaid("3"), 0) << "long forgotten";
+  EXPECT_EQ(room.whenSaid("3"), 0) << "deleted long ago";
 
   for (int i = 0; i < 200; ++i) room.say("2", std::string(2000, 'x'), {}, {});
-  EXPECT_LT(base::writeJson(room.state()).size(), 150'000u) << "everybody's next message writes it all";
+  EXPECT_LT(base::writeJson(room.state()).size(), 150'000u) << "every new message rewrites the whole room";
   EXPECT_TRUE(room.message(650));
 }
 
@@ -58,11 +58,11 @@ TEST(Rooms, LetWhoHasBegunTheMostGiveOneUp) {
     return ids;
   };
   begin(rooms, "club", "21", false);
-  EXPECT_EQ(left(), "club flood1 flood3 team town1 town2 town3 town4 ") << "the silent one";
+  EXPECT_EQ(left(), "club flood1 flood3 team town1 town2 town3 town4 ") << "the room without messages goes first";
   begin(rooms, "choir", "22", false);
-  EXPECT_EQ(left(), "choir club flood3 team town1 town2 town3 town4 ") << "then the oldest";
+  EXPECT_EQ(left(), "choir club flood3 team town1 town2 town3 town4 ") << "then the oldest room";
   begin(rooms, "flood4", "31", true);
-  EXPECT_EQ(left(), "choir club flood4 team town1 town2 town3 town4 ") << "of equals, the latest player's";
+  EXPECT_EQ(left(), "choir club flood4 team town1 town2 town3 town4 ") << "in a tie, the newest player's room";
 }
 
 TEST(Rooms, LetWhoFillsThemLoseTheOldest) {
@@ -78,13 +78,13 @@ TEST(Rooms, LetWhoFillsThemLoseTheOldest) {
     return ids;
   };
   {
-    Rooms rooms(folder.path(), 100, 20'000);
+    Rooms rooms(folder.path(), 100, 26'000);
     fill(rooms, "chat", "20", 3000);
     fill(rooms, "town", std::to_string(neighbours()[0].player), 30'000);
     for (const char* id : {"flood1", "flood2", "flood3", "flood4"}) fill(rooms, id, "30", 5000);
     EXPECT_EQ(left(rooms), "chat flood2 flood3 flood4 town ");
   }
-  Rooms rooms(folder.path(), 100, 10'000);
+  Rooms rooms(folder.path(), 100, 13'000);
   EXPECT_EQ(rooms.all().size(), 3u) << "also after a restart";
   EXPECT_TRUE(rooms.find("chat"));
 }

@@ -20,7 +20,7 @@ TEST(FolderLock, LetsOneInAndTidiesUp) {
   EXPECT_TRUE(listFiles(folder.file("inner")).empty());
   try {
     const FolderLock second(folder.path());
-    FAIL() << "two at once";
+    FAIL() << "two locks on one folder";
   } catch (const IoError& error) {
     EXPECT_EQ(error.kind(), IoKind::Exists);
   }
@@ -28,7 +28,7 @@ TEST(FolderLock, LetsOneInAndTidiesUp) {
   std::filesystem::create_symlink(folder.file("gone"), folder.file("dead"));
   try {
     const FolderLock dead(folder.file("dead"));
-    FAIL() << "a link that leads nowhere";
+    FAIL() << "a link to a missing folder was accepted";
   } catch (const IoError& error) {
     EXPECT_EQ(error.kind(), IoKind::NotFound) << "no other program is running";
   }

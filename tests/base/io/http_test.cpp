@@ -156,7 +156,7 @@ TEST_F(HttpStreams, ReadsSeeksAndGoesOn) {
   HttpStream stream(server.url("file"));
   EXPECT_EQ(stream.length(), 200000);
   stream.seek(0);
-  EXPECT_EQ(server.count(), 1u) << "asked again without need";
+  EXPECT_EQ(server.count(), 1u) << "an unnecessary request";
   EXPECT_EQ(readAll(stream), file);
   stream.seek(150000);
   EXPECT_EQ(stream.position(), 150000);
@@ -180,7 +180,7 @@ TEST_F(HttpStreams, EndsWithAnErrorWhenTheServerBreaksOffOrStalls) {
   for (const std::string path : {"cut", "stalled"}) {
     HttpStream stream(server.url(path), {60, 0.2});
     char first[500];
-    EXPECT_GT(stream.read(first, sizeof first), 0u) << "what arrived is there";
+    EXPECT_GT(stream.read(first, sizeof first), 0u) << "the data that arrived must be returned";
     EXPECT_THROW(readAll(stream), HttpFailure) << path;
   }
   EXPECT_THROW(HttpStream(server.url("none")), HttpFailure);

@@ -29,13 +29,13 @@ TEST(LastWords, TellWhyAProgramHasDied) {
           die();
         },
         "has died in the test LastWords")
-        << "whoever listened before hears of it too";
+        << "the previous signal handler must be called as well";
     const auto told = LastWords::take(file);
     ASSERT_TRUE(told);
     EXPECT_TRUE(told->starts_with(cause)) << *told;
     EXPECT_NE(told->find("Player 7\n"), std::string::npos);
     EXPECT_EQ(told->find("At first"), std::string::npos);
-    EXPECT_GT(told->size(), LastWords::kRemembered + 100) << "and the calls that led there";
+    EXPECT_GT(told->size(), LastWords::kRemembered + 100) << "the stack trace is missing";
     EXPECT_FALSE(LastWords::take(file)) << "once";
   }
 }

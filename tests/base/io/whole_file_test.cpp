@@ -43,7 +43,7 @@ TEST(WholeFile, GivesTheNewestWhateverHappensToOneCopy) {
       EXPECT_EQ(after.read().value().content, "two");
       EXPECT_NE(after.trouble().find(hit), std::string::npos);
       after.write("three", Flush::Never);
-      EXPECT_EQ(readFile(hit + ".damaged"), spoiled) << "somebody may still want it";
+      EXPECT_EQ(readFile(hit + ".damaged"), spoiled) << "the damaged file must be kept";
       removeFile(path);
       EXPECT_EQ(file().read().value().content, "three");
       EXPECT_GT(file().read().value().number, 2);
@@ -64,7 +64,7 @@ TEST(WholeFile, NeverTakesDamageForAMissingFile) {
   }
 }
 
-// While it lives, every write breaks off after 20 bytes.
+// While this object exists, every write fails after 20 bytes.
 class FullDisk {
  public:
   FullDisk() {
@@ -89,7 +89,8 @@ TEST(WholeFile, AFirstWriteThatBreaksOffLeavesNothingBehind) {
     const FullDisk full;
     EXPECT_THROW(file.write("one", Flush::Never), IoError);
   }
-  EXPECT_FALSE(WholeFile(folder.file("save"), "save of Ada").read()) << "it would be taken for a damaged save for ever";
+  EXPECT_FALSE(WholeFile(folder.file("save"), "save of Ada").read())
+      << "the file would be taken for a damaged save forever";
 }
 
 // Only the copy that a write begins with is flushed. If the next write began with the same one, a power cut could

@@ -99,7 +99,7 @@ TEST_F(Tasks, WhoWaitsIsNotHarmedByOthers) {
   { abandoned = TaskSource<int>().task(); }
   (void)doubled(abandoned, log);
   frame();
-  EXPECT_EQ(log, std::vector<std::string>{"locals gone"}) << "a wait that can never end holds no locks";
+  EXPECT_EQ(log, std::vector<std::string>{"locals gone"}) << "a task that can never finish must release its locals";
 }
 
 Task<> work(LifeRef life, Task<int> input, AsyncLock& lock, std::vector<std::string>& log) {

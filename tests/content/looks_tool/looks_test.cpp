@@ -105,7 +105,7 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
   }
 }
 
-// Or the machine where it was once described would go on showing what nobody else sees.
+// Otherwise the machine that built them would go on showing looks that no other machine has.
 TEST(Looks, WhatIsNoLongerDescribedIsDeleted) {
   const base::TempFolder folder;
   for (const char* inner : {"looks", "stickers"}) base::makeFolder(folder.file(inner));
@@ -142,7 +142,7 @@ TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {
   };
   EXPECT_EQ(pixel(dot, 50, 50), (std::vector{255, 0, 0, 255}));
   EXPECT_EQ(pixel(dot, 50, 27), (std::vector{255, 255, 255, 255}));
-  EXPECT_EQ(pixel(dot, 50, 76), (std::vector{128, 128, 128, 255})) << "the cut side of the card shows below";
+  EXPECT_EQ(pixel(dot, 50, 76), (std::vector{128, 128, 128, 255})) << "the card's cut edge is visible below";
   EXPECT_EQ(pixel(dot, 5, 5)[3], 0);
   EXPECT_EQ(pixel(stickers.draw("two", 100), 25, 50), (std::vector{255, 0, 0, 255}));
   // A sticker that reaches over its field keeps its border: it moves, and shrinks where it must.

@@ -35,9 +35,9 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   const auto homes = engine::openBundle(kept.file("bundle"));
   EXPECT_TRUE(homes->contains("looks/house_1"));
   EXPECT_FALSE(homes->contains("looks/tree"));
-  EXPECT_FALSE(homes->contains("looks/house_drawn")) << "no player needs it";
+  EXPECT_FALSE(homes->contains("looks/house_drawn")) << "the game does not need it";
 
-  // One changed house, one changed bundle. Of two files of a name only the first folder's is packed.
+  // One changed house changes one bundle. If two folders have a file of the same name, only the first one's is packed.
   base::writeFile(built.file("made/looks/house_1.mesh"), "another roof");
   base::writeFile(built.file("clips/Song.wav"), "another tune");
   const Packed second = run(rules);

@@ -188,11 +188,11 @@ TEST(PackageFile, RefusesEveryCutAndSurvivesRandomDamage) {
 
 TEST(TextCompiler, NamesBundleKeyAndCause) {
   const std::pair<const char*, const char*> rows[] = {
-      {R"({"A": {"k": "{who"}})", "A/k: a place is opened with { but never closed"},
+      {R"({"A": {"k": "{who"}})", "A/k: a placeholder is opened with { but never closed"},
       {R"({"A": {"k": {"text": "x", "is": "femm"}}})", "A/k: \"femm\" is not a grammatical word"},
-      {R"({"A": {"k": {"text": "{a}", "forms": {"b=fem": "x"}}}})", "A/k: the text has no place {b}"},
+      {R"({"A": {"k": {"text": "{a}", "forms": {"b=fem": "x"}}}})", "A/k: the text has no placeholder {b}"},
       {R"({"A": {"k": {"text": "{a}", "forms": {"a=fem": "{b}"}}}})",
-       "A/k: the wording for \"a=fem\" has a place that the text lacks"},
+       "A/k: the wording for \"a=fem\" has a placeholder that the text lacks"},
       {R"({"A": {"k": {"text": "{a}", "form": {}}}})", "A/k: \"form\" is not a field of a text"},
       {R"({"A": {"k": 5}})", "A/k: expected a text or a record with \"text\""}};
   for (const auto& [source, message] : rows) {

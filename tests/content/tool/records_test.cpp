@@ -233,17 +233,19 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
     return true;
   });
   checkRecords(db, json("{}"), faults);
-  EXPECT_EQ(faults.lines(),
-            (Lines{"a.json:17: g: no other quest leads here",
-                   "a.json:9: c.goalType: is impossible: no earlier quest gives a buff with MERGE_CAP",
-                   "a.json:11: d.goalType: could be impossible: no book is opened just before it",
-                   "a.json:13: e.goalTileId: is a gift that the quest before must bring: \"square\" is not for sale",
-                   "a.json:15: f.goalItemId: \"leaf\" waits for the flag \"spring\", which no earlier quest sets",
-                   "a.json:4: a.goalTileId: must name what is to be built",
-                   "a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible",
-                   "a.json:17: g.GoalZoneType: must name what is to be merged: HOME, SHOP, OFFICE or FACTORY",
-                   "a.json:20: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
-                   "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\""}));
+  EXPECT_EQ(
+      faults.lines(),
+      (Lines{
+          "a.json:17: g: no other quest leads here",
+          "a.json:9: c.goalType: is impossible: no earlier quest gives a buff with MERGE_CAP",
+          "a.json:11: d.goalType: could be impossible: no book is opened just before it",
+          "a.json:13: e.goalTileId: \"square\" is not for sale, so the previous quest must give it as a reward",
+          "a.json:15: f.goalItemId: \"leaf\" waits for the flag \"spring\", which no earlier quest sets",
+          "a.json:4: a.goalTileId: must name what is to be built",
+          "a.json:8: b.Rewards: must give room for 3 more buildings of the kind HOME, not 2: \"c\" could be impossible",
+          "a.json:17: g.GoalZoneType: must name what is to be merged: HOME, SHOP, OFFICE or FACTORY",
+          "a.json:20: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
+          "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\""}));
 }
 
 // Authors see the fault when they build the story; otherwise a player would get stuck in it.

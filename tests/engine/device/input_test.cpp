@@ -49,7 +49,7 @@ TEST(Keys, GoDownInOneFrame) {
   keys.post({.kind = InputEvent::Kind::KeyDown, .key = Key::Left, .repeated = true});
   keys.nextFrame();
   EXPECT_FALSE(keys.wentDown(Key::Back) || keys.wentDown(Key::Left));
-  EXPECT_EQ(keys.typing().size(), 1u) << "text fields move on by repeated keys";
+  EXPECT_EQ(keys.typing().size(), 1u) << "repeated key events move the cursor in text fields";
 }
 
 TEST(Keys, OfAShortcutWriteNothing) {
@@ -65,7 +65,7 @@ TEST(Keys, OfAShortcutWriteNothing) {
   };
   EXPECT_FALSE(written(Key::Control, Key::A));
   EXPECT_TRUE(written(Key::Shift, Key::A));
-  EXPECT_TRUE(written(Key::Control, Key::Control)) << "an input method ends a word";
+  EXPECT_TRUE(written(Key::Control, Key::Control)) << "an input method completes a word";
 }
 
 TEST(ScreenSize, FollowsRequestAndTurn) {

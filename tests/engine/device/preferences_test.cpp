@@ -29,7 +29,7 @@ TEST_F(PreferencesTest, ComeBackWithTheirKinds) {
     store.save();
     struct stat facts {};
     ASSERT_EQ(::stat(file.c_str(), &facts), 0);
-    EXPECT_EQ(facts.st_mode & 0777, 0600u) << "secrets of sign-in lie here";
+    EXPECT_EQ(facts.st_mode & 0777, 0600u) << "the file holds login secrets";
   }
   Preferences again(file);
   EXPECT_EQ(again.getInt("level"), 7);
@@ -44,7 +44,7 @@ TEST_F(PreferencesTest, ReachTheDiskByThemselves) {
   store.set("session", 1);
   EXPECT_FALSE(base::fileExists(file));
   clock->advance(2.0);
-  EXPECT_EQ(Preferences(file).getInt("session"), 1) << "a killed program keeps it";
+  EXPECT_EQ(Preferences(file).getInt("session"), 1) << "a killed program must not lose it";
   store.set("session", 2);
   clock->advance(2.0);
   EXPECT_EQ(Preferences(file).getInt("session"), 2);

@@ -20,7 +20,8 @@ TEST(RemindersTest, StandInForTheNativeService) {
   plan(R"({"firedateunixts": "680", "id": "7", "alertBody": "all games are open"})");
   plan(R"({"firedateunixts": "9000", "id": "8"})");
   service.call("_ClearNotifications", {NativeObject()});
-  EXPECT_EQ(list->planned().size(), 3u) << "one of a kind an hour, and clearing concerns those that were shown";
+  EXPECT_EQ(list->planned().size(), 3u)
+      << "one reminder per kind and hour; clearing only removes reminders already shown";
   const auto due = list->takeDue(4300);
   ASSERT_EQ(due.size(), 2u);
   EXPECT_EQ(due[0].content["alertBody"].asText(), "all games are open");
@@ -74,7 +75,7 @@ TEST(RemindersTest, OutliveTheProgram) {
   };
   leaveRemindersTo(std::make_shared<ReminderTimers>(units, "my city"));
   leave();
-  EXPECT_TRUE(list->planned().empty()) << "nobody may show them twice";
+  EXPECT_TRUE(list->planned().empty()) << "the system timers show them now, so the game must not";
   EXPECT_NE(base::readText(units + "/mycity-reminder-1.timer").find("OnCalendar=2026-06-01 08:00:00 UTC\n"),
             std::string::npos);
   EXPECT_NE(base::readText(units + "/mycity-reminder-1.service")
@@ -88,7 +89,7 @@ TEST(RemindersTest, OutliveTheProgram) {
 
   base::writeFile(folder.file("none"), "");  // a desktop without such timers
   leave();
-  EXPECT_EQ(list->planned().size(), 1u) << "shown while the game runs in the background";
+  EXPECT_EQ(list->planned().size(), 1u) << "the game shows them itself while it runs in the background";
   EXPECT_TRUE(base::listFiles(units).empty());
 
   leaveRemindersTo(nullptr);

@@ -109,7 +109,7 @@ TEST_F(Windows, ForgetFingersThatLeaveDuringAPause) {
   finger(SDL_FINGERDOWN, 78);
   input().nextFrame();
   ASSERT_EQ(input().touches().size(), 1u);
-  EXPECT_EQ(input().touches()[0].finger, 0) << "else each drag would be a pinch from now on";
+  EXPECT_EQ(input().touches()[0].finger, 0) << "otherwise every later drag would be a pinch";
 }
 
 TEST_F(Windows, ForgetAButtonThatIsLetGoDuringAPause) {
@@ -118,7 +118,7 @@ TEST_F(Windows, ForgetAButtonThatIsLetGoDuringAPause) {
   state(SDL_WINDOWEVENT_MINIMIZED);
   state(SDL_WINDOWEVENT_RESTORED);
   input().nextFrame();
-  EXPECT_FALSE(input().mouse().down[0]) << "else the city would stick to the mouse";
+  EXPECT_FALSE(input().mouse().down[0]) << "otherwise the city would keep following the mouse";
   EXPECT_TRUE(input().mouse().wentUp[0] && input().mouse().cancelled);
 }
 
@@ -139,7 +139,7 @@ TEST_F(Windows, EndWhenTheGameIsLeftOnADesktop) {
     const base::Subscription asks = leaveAsked().on([](bool& stays) { stays = true; });
     leaveGame();
     window.poll();
-    EXPECT_EQ(told, "") << "somebody has a question first";
+    EXPECT_EQ(told, "") << "a listener still wants to ask the player";
   }
   leaveGame();
   window.poll();

@@ -31,7 +31,7 @@ TEST(VideoPlayer, ShowsItsFramesByTheClockAndTellsOfItsEnd) {
   const auto first = player.prepared().on([&] { ++prepared, player.play(); });
   const auto last = player.ended().on([&] { ++ended; });
   player.prepare();
-  EXPECT_EQ(prepared, 0) << "never inside the call";
+  EXPECT_EQ(prepared, 0) << "the event must not be raised inside the call";
   stage.frame(0.1);
   EXPECT_EQ(prepared, 1);
   const auto texture = player.texture();
@@ -41,13 +41,13 @@ TEST(VideoPlayer, ShowsItsFramesByTheClockAndTellsOfItsEnd) {
   stage.frame(0.1);
   EXPECT_TRUE(isBlue());
   stage.frames(2, 0.1);
-  EXPECT_TRUE(isRed()) << "from the beginning";
+  EXPECT_TRUE(isRed()) << "the video starts from the beginning";
   EXPECT_EQ(ended, 1);
   player.loop = false;
   stage.frames(5, 0.1);
   EXPECT_EQ(ended, 2);
   EXPECT_FALSE(player.playing());
-  EXPECT_EQ(player.texture(), texture) << "materials keep it";
+  EXPECT_EQ(player.texture(), texture) << "materials keep the texture";
 }
 
 TEST(VideoPlayer, RefusesBrokenFilesWithoutFalling) {
@@ -85,7 +85,7 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
   others.simulate(0.5f);
   Frame frame;
   gather(frame);
-  ASSERT_EQ(frame.items.size(), 1u) << "one call for all of them";
+  ASSERT_EQ(frame.items.size(), 1u) << "one draw call for all of them";
   const Mesh& mesh = *frame.items[0].mesh;
   ASSERT_EQ(mesh.vertices().size(), 8u * system.count());
   EXPECT_NEAR(mesh.vertices()[4u * system.count()].position.x - mesh.vertices()[0].position.x, 100, 1e-4f);

@@ -41,7 +41,7 @@ TEST(ShadowArea, ServesManyFramesOfAMovingCameraAndAlwaysCoversThePicture) {
   const auto fineness = [&] { return std::abs(area.matrix()[0][0]); };
   const float wide = fineness();
   for (int i = 0; i < 100; ++i) follow({15, 40 - i * 0.3f, 6});
-  EXPECT_GT(fineness(), wide * 1.3f) << "from near the edges are finer";
+  EXPECT_GT(fineness(), wide * 1.3f) << "the edges are finer at close range";
 }
 
 }  // namespace

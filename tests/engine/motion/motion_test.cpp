@@ -157,18 +157,18 @@ TEST_F(Motion, AnimatorGoesThroughItsStates) {
   EXPECT_EQ(taken(), Log({"idle exited", "popped entered Popped 1"}));
   animator.setInteger("state", 1);
   stage.frame(0.5);
-  EXPECT_TRUE(animator.getBool("out")) << "a trigger waits until a transition takes it";
+  EXPECT_TRUE(animator.getBool("out")) << "a trigger stays set until a transition uses it";
   stage.frame(0.5);
   EXPECT_EQ(taken(), Log({"idle entered Idle 2", "popped round 1"}));
   EXPECT_FALSE(animator.getBool("out"));
-  EXPECT_TRUE(animator.state().is("Popped")) << "the old one, while it fades";
+  EXPECT_TRUE(animator.state().is("Popped")) << "the old state stays current during the fade";
   stage.frame(0.5);
   EXPECT_TRUE(animator.state().is("Idle"));
   EXPECT_EQ(taken().at(0), "popped exited");
 
   SceneObject& other = copy(object);
   stage.frame(0.1);
-  EXPECT_EQ(taken().back(), "idle entered Idle 1") << "values of behaviours belong to one animator";
+  EXPECT_EQ(taken().back(), "idle entered Idle 1") << "each animator has its own copy of a behaviour's values";
   destroyNow(other);
   EXPECT_EQ(taken(), Log({"idle ended", "popped ended"}));
 
@@ -177,7 +177,7 @@ TEST_F(Motion, AnimatorGoesThroughItsStates) {
   animator.setInteger("state", 2);
   object.setActive(true);
   stage.frame(0.1);
-  EXPECT_TRUE(animator.state().is("Idle")) << "it begins anew";
+  EXPECT_TRUE(animator.state().is("Idle")) << "the animator restarts";
 }
 
 TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
@@ -194,7 +194,7 @@ TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
   EXPECT_NEAR(system.colorOf(system.particles()[0]).a, 0, 0.06);
   system.stop();
   stage.frames(30, 1.0 / 60);
-  EXPECT_TRUE(system.alive()) << "the living ones finish";
+  EXPECT_TRUE(system.alive()) << "existing particles finish their lives";
   EXPECT_EQ(ends, 0);
   stage.frames(31, 1.0 / 60);
   EXPECT_FALSE(system.alive());
@@ -214,7 +214,7 @@ TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
   EXPECT_EQ(picture().first, 5);
   system.budget = ParticleBudget{};
   particleBudget().none = true;
-  EXPECT_EQ(picture().first, 0) << "bursts too, and whatever budget it has";
+  EXPECT_EQ(picture().first, 0) << "bursts must stop too, whatever budget the system has";
   particleBudget() = {};
 }
 

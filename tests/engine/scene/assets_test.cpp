@@ -133,7 +133,7 @@ TEST_F(AssetFiles, BecomeObjectsThatPointIntoTheirCopy) {
   EXPECT_EQ(panel.next.get(), ok.get<Panel>());
   EXPECT_EQ(panel.taps.at(0).node.get(), ok.find("Label"));
   EXPECT_EQ(panel.brain->goals.at(0)->weight + panel.brain->goals.at(1)->weight, 4);
-  EXPECT_EQ(ok.get<Panel>()->seconds, 2) << "of the template that it uses";
+  EXPECT_EQ(ok.get<Panel>()->seconds, 2) << "the value of the template that it uses";
   EXPECT_EQ(ok.get<Panel>()->title, "Ok");
   EXPECT_FALSE(ok.activeSelf());
   EXPECT_EQ(ok.find("Label")->layer(), 5);
@@ -169,7 +169,7 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
     for (int again = 0; again < 2; ++again) {  // nothing half-built is kept
       try {
         load<SceneObject>("bad");
-        ADD_FAILURE() << "accepted";
+        ADD_FAILURE() << "an invalid file was accepted";
       } catch (const base::BadFormat& error) {
         EXPECT_NE(error.message().find("bad.json"), std::string::npos);
         EXPECT_NE(error.message().find(test.expected), std::string::npos) << error.message();
@@ -280,7 +280,7 @@ TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
   const Ref<Panel> copied = copy(panel->object()).get<Panel>();
   stage.app->assets().close(bundle, Unload::Keep);
   EXPECT_TRUE(panel);
-  EXPECT_EQ(load<Panel>("panel"), panel) << "what was found once stays known";
+  EXPECT_EQ(load<Panel>("panel"), panel) << "an asset that was found stays loaded";
   EXPECT_FALSE(load<Goal>("goal"));
   stage.app->assets().cache.forget(AssetCache::kTiers);
   EXPECT_FALSE(load<Panel>("panel"));
@@ -291,7 +291,7 @@ TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
   EXPECT_EQ(goal->weight, 9);
   stage.app->assets().close(again, Unload::Destroy);
   EXPECT_FALSE(panel || goal);
-  EXPECT_EQ(copied->seconds, 4) << "copies live on";
+  EXPECT_EQ(copied->seconds, 4) << "copies stay alive";
 
   // The next release arrives while the last one is in use: nothing is missing at any time.
   const std::string next = folder.file("next.bundle");
@@ -304,7 +304,7 @@ TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
   EXPECT_EQ(load<Panel>("moved/panel")->seconds, 5);
   EXPECT_TRUE(load<Goal>("goal"));
   stage.app->assets().close(last, Unload::Keep);
-  EXPECT_EQ(load<Panel>("ui/panel")->seconds, 5) << "an older reference finds it in its new folder";
+  EXPECT_EQ(load<Panel>("ui/panel")->seconds, 5) << "an old path still finds the panel in its new folder";
 
   std::string bytes = base::readFile(path);
   base::writeFile(path, bytes.substr(0, bytes.size() / 2));
@@ -367,7 +367,7 @@ TEST_F(AssetFiles, OfASceneReplaceWhatIsThereAndLeaveNothingOfTheOldRun) {
   EXPECT_TRUE(World::current().find("Sun"));
   stage.frame();
   EXPECT_EQ(Heir::ends, std::vector<std::string>({"Street", "Late", "Entry"}))
-      << "the others still reach the entry object";
+      << "the other references still point to the entry object";
   EXPECT_EQ(World::current().count(), 0u);
   EXPECT_EQ(*perRun, 0);
   EXPECT_TRUE(Heir::news.empty());

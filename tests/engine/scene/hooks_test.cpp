@@ -106,7 +106,7 @@ TEST_F(Hooks, RunInOneGoldenOrder) {
   destroy(copied);
   destroy(copied);
   destroy(shelf);
-  EXPECT_EQ(taken(), "") << "their last hooks wait for the end of the frame";
+  EXPECT_EQ(taken(), "") << "the last hooks run at the end of the frame";
   stage->frame();
   EXPECT_EQ(taken(), "A.disabled D.disabled A.destroyed D.destroyed B.destroyed C.destroyed");
 }
@@ -119,7 +119,8 @@ TEST_F(Hooks, CopyBelowASleepingParentIsCreatedButNotEnabled) {
   EXPECT_EQ(taken(), "A.created B.created C.created");
   destroy(shelf);
   stage->frame();
-  EXPECT_EQ(taken(), "A.destroyed B.destroyed C.destroyed D.destroyed") << "each once, also if it never was active";
+  EXPECT_EQ(taken(), "A.destroyed B.destroyed C.destroyed D.destroyed")
+      << "once each, even if the component was never active";
 }
 
 TEST_F(Hooks, MayEndOrHideTheirOwnObject) {
@@ -155,8 +156,8 @@ TEST_F(Hooks, AChildMovedOutOfADyingObjectLivesOn) {
   const Ref<SceneObject> child = copied->find("B");
   log.clear();
   destroy(copied);
-  EXPECT_FALSE(child) << "gone at once, with the whole tree";
-  EXPECT_EQ(child->name(), "B") << "but reachable until the end of the frame";
+  EXPECT_FALSE(child) << "destroyed immediately, with the whole tree";
+  EXPECT_EQ(child->name(), "B") << "but accessible until the end of the frame";
   child->setParent(nullptr);
   EXPECT_TRUE(child);
   stage->frame();
@@ -195,7 +196,7 @@ TEST_F(Hooks, MayEndTheGame) {
   copy(*original);
   stage->frame();
   EXPECT_TRUE(stage->app->quitting());
-  EXPECT_NE(log.find("A.update B.update C.update A.late"), std::string::npos) << "the frame runs to its end";
+  EXPECT_NE(log.find("A.update B.update C.update A.late"), std::string::npos) << "the frame must finish";
   EXPECT_NE(log.find("A.quitting"), std::string::npos);
   EXPECT_EQ(stage->app->world().count(), 0u);
 }

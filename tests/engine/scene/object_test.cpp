@@ -114,23 +114,23 @@ TEST_F(Objects, AreFoundByNamePathAndType) {
   EXPECT_EQ(world.find("Panel/Icon"), &other);
   EXPECT_EQ(panel.find("Row/Icon"), &icon);
   EXPECT_EQ(panel.find("Icon"), &other) << "direct children come first";
-  EXPECT_EQ(panel.below<Counter>(), &gold) << "a class derived from it counts";
-  EXPECT_EQ(static_cast<const Listener*>(world.first<Listener>()), &gold) << "an interface too";
+  EXPECT_EQ(panel.below<Counter>(), &gold) << "subclasses are found as well";
+  EXPECT_EQ(static_cast<const Listener*>(world.first<Listener>()), &gold) << "interfaces are found as well";
   EXPECT_EQ(other.above<Component>(), &gold);
 
   other.setSiblingIndex(0);
   EXPECT_EQ(panel.children()[0], &other);
   other.setActive(false);
   EXPECT_EQ(world.find("Panel/Icon"), nullptr);
-  EXPECT_EQ(panel.find("Icon"), &other) << "below an object sleeping ones are found";
+  EXPECT_EQ(panel.find("Icon"), &other) << "a search below an object includes inactive ones";
   EXPECT_FALSE(panel.below<Counter>());
   EXPECT_TRUE(panel.below<Counter>(Search::All));
   icon.rename("Coin");
   EXPECT_EQ(world.find("Coin"), &icon);
   EXPECT_EQ(world.find("Icon"), nullptr);
   destroy(other);
-  EXPECT_FALSE(panel.find("Icon")) << "what is dying is not found";
-  EXPECT_EQ(panel.children().size(), 2u) << "but keeps its place";
+  EXPECT_FALSE(panel.find("Icon")) << "objects being destroyed are not found";
+  EXPECT_EQ(panel.children().size(), 2u) << "but stay in the list of children";
 }
 
 // A renamed node must never end the game: the message says what to fix.
@@ -168,7 +168,7 @@ TEST_F(Objects, FollowEventsWithoutHarmToWhoRaisesThem) {
   EXPECT_NE(reported.find("Counter: "), std::string::npos) << reported;
   counter.object().setActive(false);
   changed.raise(3);
-  EXPECT_EQ(counter.count, 5) << "a hidden panel is right when it is shown";
+  EXPECT_EQ(counter.count, 5) << "a hidden panel must be up to date when it is shown";
   destroy(counter.object());
   changed.raise(4);
   EXPECT_EQ(counter.count, 5);
@@ -194,7 +194,7 @@ TEST_F(Objects, AreCalledByName) {
   SceneObject& object = makeObject("object");
   Counter& counter = object.add<Counter>();
   GoldCounter& gold = object.add<GoldCounter>();
-  EXPECT_EQ(send(object, "Add", 2.0f), 2) << "numbers fit each other";
+  EXPECT_EQ(send(object, "Add", 2.0f), 2) << "a number is converted to the parameter's type";
   EXPECT_EQ(send(object, "Add", 2.5f), 0);
   EXPECT_EQ(send(object, "Say", "hello"), 2);
   EXPECT_EQ(send(object, "Nothing"), 0);
@@ -209,7 +209,7 @@ TEST_F(Objects, AreCalledByName) {
   stage.frame(0.9);
   EXPECT_EQ(counter.count, 2);
   stage.frame(0.2);
-  EXPECT_EQ(counter.count, 7) << "arrives also while the object sleeps";
+  EXPECT_EQ(counter.count, 7) << "inactive objects receive it as well";
   sendLater(object, "Add", 1, 5);
   destroyLater(object, 0.5);
   const Ref<SceneObject> ref = object;

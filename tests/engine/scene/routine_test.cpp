@@ -57,7 +57,7 @@ TEST_F(Routines, WaitAsLongAsTheySay) {
   const RoutineRef ref = host.start(outer(&log));
   EXPECT_EQ(taken(), Log({"inner"}));
   stage.frame();
-  EXPECT_EQ(taken(), Log({"inner again", "outer"})) << "a nested body hands back in the same frame";
+  EXPECT_EQ(taken(), Log({"inner again", "outer"})) << "the outer routine continues in the same frame";
   stage.frame();
   EXPECT_EQ(taken(), Log({"after no time", "after drawing", "nothing to wait for"}));
   stage.app->time().scale = 0.5;
@@ -96,7 +96,8 @@ Routine endless(Log* log, std::string name) {
 }
 
 TEST_F(Routines, EndInEveryWay) {
-  EXPECT_FALSE(host.start(short_(&log))) << "ended within the call: callers keep `running` flags by this";
+  EXPECT_FALSE(host.start(short_(&log)))
+      << "it ended within the call; callers rely on this to keep their `running` flags";
 
   const RoutineRef broken = host.start(failing(&log));
   host.start(waiting(&log, broken));
@@ -109,13 +110,14 @@ TEST_F(Routines, EndInEveryWay) {
   EXPECT_EQ(taken(), Log({"the step goes on", "itself freed"}));
 
   host.start(around(&log)).stop();
-  EXPECT_EQ(taken(), Log({"inner local freed", "outer local freed"})) << "the inner one may point at the outer's";
+  EXPECT_EQ(taken(), Log({"inner local freed", "outer local freed"}))
+      << "the inner routine is freed first, as it may point to the outer one's locals";
 
   host.start(endless(&log, "stopped")).stop();
   EXPECT_EQ(taken(), Log({"stopped freed"}));
   host.start(endless(&log, "hidden"));
   host.setActive(false);
-  EXPECT_EQ(taken(), Log({"hidden freed"})) << "inside the call";
+  EXPECT_EQ(taken(), Log({"hidden freed"})) << "freed within the call";
   EXPECT_FALSE(host.start(endless(&log, "sleeping")));
   taken();
 

@@ -110,7 +110,7 @@ TEST_F(Sound, GroupsAndSnapshotsSetTheVolume) {
   EXPECT_EQ(output.heard.at(0).gain, 0);
   source.outlet = {};
   source.mute = false;
-  EXPECT_NEAR(gainAfter(0.1), 0, 0.01) << "without a mixer straight to the ears";
+  EXPECT_NEAR(gainAfter(0.1), 0, 0.01) << "without a mixer the sound is not changed";
 }
 
 }  // namespace

@@ -55,7 +55,7 @@ TEST_F(Canvases, SendOnlyWhatChanged) {
   for (int i = 0; i < 200; ++i) copy(row, &ui.find("Panel"));
   ui.frame();
   ui.picture();
-  EXPECT_LT(ui.cost.calls, 12) << "two hundred rows with a label each";
+  EXPECT_LT(ui.cost.calls, 12) << "two hundred rows, each with a label";
   ui.frame();
   ui.picture();
   EXPECT_EQ(ui.canvas->rebuilt(), 0);
@@ -78,7 +78,7 @@ TEST_F(Canvases, AMissingSpriteIsNamedOnceAndShownAsAStandIn) {
   const Image seen = ui.picture();
   onMissing({});
   EXPECT_EQ(told.size(), 1u);
-  EXPECT_EQ(seen.at(170, 220)[0], 255) << "magenta or white";
+  EXPECT_EQ(seen.at(170, 220)[0], 255) << "missing pictures are magenta or white";
   EXPECT_EQ(seen.at(170, 220)[2], 255);
 }
 
@@ -110,7 +110,7 @@ TEST_F(Canvases, ANewTitleComesWholeAndAChangedOneNeverBlinks) {
   story.setText(unseen(0x400, 62));
   ui.frame();
   story.painted();
-  EXPECT_EQ(lettersOf(title), 0u) << "two of its five letters are drawn";
+  EXPECT_EQ(lettersOf(title), 0u) << "only two of its five letters are drawn";
   ui.frame();
   EXPECT_EQ(lettersOf(title), 5u);
 

@@ -29,11 +29,11 @@ TEST_F(GradientMeshEffectTest, GivesEachKeyItsPlace) {
   effect->gradient = Gradient{{{0, {0, 0, 0}}, {0.5f, {1, 1, 1}}, {0.51f, {1, 1, 1}}, {1, {0, 0, 0}}}, {}};
   EXPECT_EQ(lights(), (Lights{{0, 0}, {50, 255}, {100, 0}})) << "two keys closer than two units are one";
   effect->zoom = 2;
-  EXPECT_EQ(lights().at(0), 128) << "only its middle half is seen";
+  EXPECT_EQ(lights().at(0), 128) << "only the middle half is visible";
   effect->modifyVertices = false;
   EXPECT_EQ(lights().size(), 2u);
   effect->zoom = 0;
-  EXPECT_EQ(lights(), (Lights{{0, 255}, {100, 255}})) << "nothing that could be shown";
+  EXPECT_EQ(lights(), (Lights{{0, 255}, {100, 255}})) << "there is nothing to show";
 }
 
 TEST_F(GradientMeshEffectTest, CutsWholeShapesWithoutLosingAny) {

@@ -44,10 +44,10 @@ TEST(Rect, HangsOnItsAnchorsAndIsRightWheneverItIsRead) {
   EXPECT_EQ(told(icon.object()), before);
   icon.setPivot({0, 1});
   icon.setOffsets({0, -64}, {64, 0});
-  EXPECT_EQ(icon.anchored(), glm::vec3(0)) << "the upper left corner on the anchor";
+  EXPECT_EQ(icon.anchored(), glm::vec3(0)) << "the upper left corner is on the anchor";
 
   SceneObject& fresh = copy(ui.find("Bar"), &panel.object(), Attach::Fresh);
-  EXPECT_EQ(fresh.get<Rect>()->anchored(), glm::vec3(0)) << "a fresh child stands on its anchors";
+  EXPECT_EQ(fresh.get<Rect>()->anchored(), glm::vec3(0)) << "a new child is placed on its anchors";
   EXPECT_EQ(fresh.get<Rect>()->size(), glm::vec2(160, 20));
 }
 
@@ -80,7 +80,7 @@ TEST(Canvas, ShowsAtLeastItsDesignOnEveryScreen) {
     const glm::vec2 size = ui.canvas->object().get<Rect>()->size();
     EXPECT_NEAR(size.x, units.x, 0.1f);
     EXPECT_NEAR(size.y, units.y, 0.1f);
-    EXPECT_EQ(ui.canvas->camera()->height, size.y) << "one unit of the interface is one of the world";
+    EXPECT_EQ(ui.canvas->camera()->height, size.y) << "one unit of the interface is one unit of the world";
   }
 }
 
@@ -106,7 +106,7 @@ TEST(Layout, RowsFollowTheirContentInOnePass) {
   EXPECT_NEAR(list.size().y, text.size().y + 40 + 10 + 10, 0.1f);
 
   ui.find("Text").get<Label>()->setText("short");
-  EXPECT_GT(text.size().y, 60) << "until the pass";
+  EXPECT_GT(text.size().y, 60) << "sizes only change in the layout pass";
   ui.frame();
   EXPECT_NEAR(list.size().y, 27 * 1.25f + 40 + 10 + 10, 1);
   ui.find("Hidden").setActive(true);
@@ -121,8 +121,8 @@ TEST(Layout, GridsFillLineByLine) {
     "children": [{"name": "A", "Rect": {}}, {"name": "B", "Rect": {}}, {"name": "C", "Rect": {}}, {"name": "D", "Rect": {}}]})");
   ui.frame();
   EXPECT_EQ(ui.find("Grid").get<Rect>()->size(), glm::vec2(330, 105));
-  EXPECT_EQ(ui.find("D").get<Rect>()->anchored().y, -80) << "its middle, from the top";
-  EXPECT_EQ(ui.find("C").get<Rect>()->anchored().x, 60 + 50) << "two and two, not three and one";
+  EXPECT_EQ(ui.find("D").get<Rect>()->anchored().y, -80) << "the middle of the cell, measured from the top";
+  EXPECT_EQ(ui.find("C").get<Rect>()->anchored().x, 60 + 50) << "two rows of two, not three and one";
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ TEST_F(ForgottenToken, IsReplacedBeforeThePlayerNeedsIt) {
   game.run([&] { return !line.IsAuthenticated(); });
   const base::TimeSpan before = base::steadyNow();
   game.run([&] { return line.IsAuthenticated(); });
-  EXPECT_LT((base::steadyNow() - before).totalSeconds(), 10) << "it was only found out by the next save";
+  EXPECT_LT((base::steadyNow() - before).totalSeconds(), 10) << "the expired token was only noticed at the next save";
 }
 
 // A token lasts for a day. Each step leaves the services all the time that they need.

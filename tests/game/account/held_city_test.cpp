@@ -212,7 +212,7 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   stop();
   askForProof();
   start("ada");
-  EXPECT_EQ(city(), salt) << "it does not wait for the proof";
+  EXPECT_EQ(city(), salt) << "the city must load before the proof is given";
   game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
   game->ClientPackages->Prompts().TryAgain = [] { return base::finished(false); };
   device.expectNewBeginning();
@@ -237,7 +237,7 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
   agree();
   ASSERT_NE(city(), his);
   EXPECT_EQ(changeToBen(), HardSyncResultType::Success);
-  EXPECT_TRUE(base::fileExists(file("replaced/PlayerBlob.json"))) << "the city that was left";
+  EXPECT_TRUE(base::fileExists(file("replaced/PlayerBlob.json"))) << "the replaced city must be kept";
   for (int i = 0; i < 2; ++i) {  // now, and after the next start
     EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
     EXPECT_EQ(city(), his);
@@ -361,7 +361,7 @@ TEST_F(HeldCity, StaysWithItsPlayerWhereTheOtherOneDoesNotCome) {
     EXPECT_EQ(city(), salt);
     EXPECT_EQ(saltAtServices(), salt);
     EXPECT_EQ(game->ClientPackages->Sdk().Authentication()->AccountStore()->GetAccounts().size(), 1u)
-        << "the next guest would be in Ben's city";
+        << "otherwise the next guest would get Ben's city";
   }
 }
 
@@ -423,7 +423,7 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
   screen()->TryAgainButton->clicked.raise();
   screen()->TryLoadingAnywayButton->object().setActive(false);  // as will soon happen, maybe within a frame
   device.run(asked);
-  EXPECT_EQ(base::readFile(file("PlayerBlob.json")), "damaged") << "nothing is given up unasked";
+  EXPECT_EQ(base::readFile(file("PlayerBlob.json")), "damaged") << "nothing may be deleted without asking";
   screen()->TryLoadingAnywayButton->clicked.raise();
   game = &device.awaitCity();
   EXPECT_NE(city(), salt);

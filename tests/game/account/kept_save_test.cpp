@@ -26,7 +26,7 @@ TEST_F(KeptSave, IsNewestWhileThePhoneIsInThePocket) {
     const int32_t before = coins();
     city.root->CitySim->Earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 5);
     city.stage.app->pause(true);
-    EXPECT_EQ(coins(), before + 5) << "what he has seen is his";
+    EXPECT_EQ(coins(), before + 5) << "coins the player has seen must be saved";
     const FlushedSet copy = FlushedFile(file(FlushedCopy::kFileName)).Read();
     EXPECT_FALSE(copy.Files.empty());
     for (const auto& [name, bytes] : copy.Files) EXPECT_EQ(copy.Bytes(name), base::readFile(file(name))) << name;
@@ -41,7 +41,7 @@ TEST_F(KeptSave, IsMadeGoodAsSoonAsADiskHasRoomAgain) {
   base::makeFolder(inTheWay);
   act(7);
   EXPECT_TRUE(processor.Unsaved.Value());
-  EXPECT_EQ(processor.WhyUnsaved(), SaveTrouble::Unwritable) << "there is room enough";
+  EXPECT_EQ(processor.WhyUnsaved(), SaveTrouble::Unwritable) << "there is enough disk space";
   base::removeFolder(inTheWay);
   city.stage.frames(100, 0.1);
   EXPECT_FALSE(processor.Unsaved.Value());

@@ -110,14 +110,14 @@ TEST_F(Bought, IsGivenOnceAndFinishedWhenTheServerAgrees) {
     for (const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(100);
          std::chrono::steady_clock::now() < until;)
       line_->step();
-    ASSERT_EQ(game.finished, 0) << "for all the game knows, the server has not heard of it";
+    ASSERT_EQ(game.finished, 0) << "as far as the game knows, the server has not received the purchase";
   }
   {
     Game game(*this);
     run([&] { return game.finished > 0; });
     EXPECT_EQ(given(), 1);
     EXPECT_FALSE(device_->Blob().GrantedChests.Contains("chest_gold"));
-    EXPECT_EQ(gold(), 100) << "50 to begin with, 50 bought";
+    EXPECT_EQ(gold(), 100) << "50 at the start, 50 bought";
 
     // Two at once: the second must not replace the first.
     for (int i = 0; i < 2; ++i) sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));

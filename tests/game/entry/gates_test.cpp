@@ -61,7 +61,7 @@ TEST(Gates, StopAnOldGameBeforeItsCity) {
     return game() && (game()->DLCStartupBlocked.Value() || game()->DLCStartupComplete.Value());
   });
   EXPECT_FALSE(game()->DLCStartupComplete.Value());
-  EXPECT_FALSE(base::fileExists(start.player.file("DLC/crashCount.bin"))) << "it has not crashed";
+  EXPECT_FALSE(base::fileExists(start.player.file("DLC/crashCount.bin"))) << "the game has not crashed";
   for (int minute = 0; minute < 3; ++minute) {
     start.stage.frames(600, 0.1);
     ModelRoot::Instance().BackButtonStack->OnBackButton();

@@ -44,7 +44,7 @@ class Selling : public testing::Test {
     sdk::FeaturesEnabledSwitch::Current().AbexEnabled = true;
     engine::openPreferences(game.player.file("preferences.json"));
     sdk::NativePlugins::SetCurrent(phone);
-    // The offer as the last run stored it, since the maker's own address doesn't answer.
+    // The offer as the last run stored it, since the publisher's own address doesn't answer.
     const char* item = R"({"product_code":"gold_pouch","product_id":"com.example.city.gold_pouch","name":"Gold",)";
     base::makeFolder(game.player.file("IAP"));
     base::writeFile(game.player.file("IAP/cachedCatalog.json"),
@@ -94,7 +94,7 @@ TEST_F(Selling, GivesOnceWhatIsPaidAndTellsItOnceToWhoMayHear) {
   const ModelRoot& root = game.play();
   game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
   game.stage.frames(200);
-  EXPECT_EQ(phone->Started(), 0) << "nobody has agreed to advertisements";
+  EXPECT_EQ(phone->Started(), 0) << "the player has not agreed to advertisements";
   EXPECT_TRUE(backend.received("tracking").empty());
 
   base::Task<bool> accepting = AcceptTerms(*root.TransactionProcessor);
@@ -116,12 +116,12 @@ TEST_F(Selling, GivesOnceWhatIsPaidAndTellsItOnceToWhoMayHear) {
   game.play();
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
   game.stage.frames(200);
-  EXPECT_EQ(gold(), before + 100) << "also after the next start";
+  EXPECT_EQ(gold(), before + 100) << "the purchase must survive a restart";
   EXPECT_EQ(told({"\"payment\"", order.c_str()}), 1);
   EXPECT_EQ(told({"finishPurchase", "completed"}), 1);
   EXPECT_EQ(phone->Started(), 2);
   game.run([&] { return backend.received("experiments").size() >= 2; });
-  EXPECT_EQ(backend.received("experiments").size(), 2u) << "once in each run";
+  EXPECT_EQ(backend.received("experiments").size(), 2u) << "once per run";
 }
 
 }  // namespace

@@ -109,13 +109,13 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   std::vector<std::string> told;
   const auto telling = CountTracked().on([&](const CountStat& stat) { told.push_back(stat.kingdom.value_or("")); });
   phone.build();
-  EXPECT_NE(std::ranges::find(told, "city_score"), told.end()) << "the statistics hear of the city";
+  EXPECT_NE(std::ranges::find(told, "city_score"), told.end()) << "the city's score must be tracked";
   const int32_t homes = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
   const auto coins = [&] { return phone->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"); };
   const int32_t before = coins();
   phone->CitySim->Earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 7);
   phone.session->OnPaused(true);
-  EXPECT_GE(coins(), before + 7) << "what the purse shows must outlive the program";
+  EXPECT_GE(coins(), before + 7) << "the coins that were shown must be saved";
   phone.stop();
 
   phone.start(backend.port());

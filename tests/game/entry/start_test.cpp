@@ -133,7 +133,7 @@ TEST(Start, SaysWhatIsWrongAndBeginsAgain) {
     const std::string words = T("Startup", again ? "TechnicalDifficulties2" : "TechnicalDifficulties");
     const std::string text = screen()->TechnicalDifficulties->text();
     EXPECT_TRUE(text.starts_with(words)) << text;
-    EXPECT_NE(text.find("DLC", words.size()), std::string::npos) << "nobody can tell what it was: " << text;
+    EXPECT_NE(text.find("DLC", words.size()), std::string::npos) << "the message must name the error: " << text;
     last = engine::Ref<GameComponent>(GameComponent::Instance());
     if (again) base::removeFile(inTheWay);
     screen()->TryAgainButton->clicked.raise();

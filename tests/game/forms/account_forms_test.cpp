@@ -42,6 +42,9 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
   const auto phone = engine::standInForReminders(PhoneReminders::ClassName);
   for (const char* id : {"3", "4", "5"}) QorvaneLocalNotifications::QueueNotification({.alertBody = "Hello", .id = id});
   QorvaneLocalNotifications::CancelLocalNotifications("3,5");
+  QorvaneLocalNotifications::UILocalNotification reminder;
+  reminder.id = "4";
+  EXPECT_EQ(reminder.ToJson(), R"({"hasAction":"False","id":"4"})");
   EXPECT_EQ(phone->planned().size(), 1u);
 
   int answers = 0;
@@ -75,7 +78,7 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
         },
         false);
     game.run([&] { return !heard.empty(); });
-    EXPECT_EQ(heard, allowed ? "success" : "\"The player does not want any messages.\"");
+    EXPECT_EQ(heard, allowed ? "success" : "\"The player has turned messages off.\"");
     std::optional<bool> good;
     NotificationManager::RegisterDeviceForPushNotification([&](bool registered) { good = registered; });
     game.run([&] { return good.has_value(); });
@@ -84,7 +87,7 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
   bool known = false;
   QorvanePushNotification::RegisterDeviceToken("token", [&](const base::Value&, const auto& error) { known = !error; });
   game.run([&] { return known; });
-  EXPECT_EQ(QorvanePushNotification::GetLaunchReason().size(), 0u) << "this machine does not tell";
+  EXPECT_EQ(QorvanePushNotification::GetLaunchReason().size(), 0u) << "this platform does not know the launch reason";
 }
 
 }  // namespace

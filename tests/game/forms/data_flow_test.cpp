@@ -13,7 +13,7 @@ TEST(DataFlow, RunsAgainForEveryChangeOfASource) {
   int changes = 0;
   const auto seen = larger.Changed.on([&] { ++changes; });
   a.SetValue(2);
-  EXPECT_EQ(changes, 0) << "the result stays the same";
+  EXPECT_EQ(changes, 0) << "the result has not changed";
   a.SetValue(3);
   EXPECT_TRUE(larger.Value());
   EXPECT_EQ(changes, 1);
@@ -64,7 +64,7 @@ TEST(DataFlow, AOneShotRunsOnceAndMayDestroyItself) {
     ++runs;
     when.reset();
   });
-  EXPECT_EQ(runs, 2) << "true already: runs inside the call";
+  EXPECT_EQ(runs, 2) << "the condition is already true, so the function runs within the call";
 
   Observable<int> level;
   OneShotCallbackWhenAssigned<int> first(

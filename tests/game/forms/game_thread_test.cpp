@@ -17,7 +17,8 @@ struct MainThread : testing::Test {
 
 TEST_F(MainThread, OtherThreadsGetTheirAnswersFromIt) {
   JXKilnThreadDispatcher::Initialize();
-  EXPECT_EQ(JXKilnThreadDispatcher::Await([] { return 1; }), 1) << "at once on the thread itself";
+  EXPECT_EQ(JXKilnThreadDispatcher::Await([] { return 1; }), 1)
+      << "on the main thread itself, the function runs immediately";
   std::atomic<int> answer{0};
   const std::thread::id here = std::this_thread::get_id();
   std::thread other(
@@ -37,7 +38,7 @@ TEST_F(MainThread, AWatchCallsBackOnce) {
       2, [] { return false; }, hear);
   JXCompletionTimeout::Wrap(
       1, [] { return true; }, [&](bool) { heard += "soon "; });
-  EXPECT_EQ(heard, "") << "not before the caller has gone on";
+  EXPECT_EQ(heard, "") << "callbacks must not run before the call returns";
   for (int i = 0; i < 5; ++i) stage.frame(1);
   EXPECT_EQ(heard, "soon late ");
   done = true;

@@ -22,7 +22,7 @@ TEST(Taps, ManyIntoOneCornerAreNoChance) {
   for (int32_t i = 1; i < presses; ++i) EXPECT_FALSE(tap(0.1f)) << i;
   EXPECT_TRUE(tap(0.1f));
   for (int32_t i = 1; i < presses; ++i) EXPECT_FALSE(tap(0.1f)) << i;
-  EXPECT_FALSE(tap(0.5f)) << "beside it all begins anew";
+  EXPECT_FALSE(tap(0.5f)) << "a tap elsewhere resets the count";
   EXPECT_FALSE(tap(0.1f));
 }
 

@@ -54,7 +54,8 @@ TEST(InterfaceForms, GiveBackSpareObjectsInTheirOrder) {
   spare[1]->add<ListOfInts>();
   EXPECT_EQ(pool.GetKnownTransforms().size(), 3u);
   EXPECT_EQ(pool.TryGet<ListOfInts>("column"), nullptr);
-  EXPECT_EQ(pool.TryGet<ListOfInts>("row"), spare[1]->get<ListOfInts>()) << "the first has no list, and goes";
+  EXPECT_EQ(pool.TryGet<ListOfInts>("row"), spare[1]->get<ListOfInts>())
+      << "the first object has no list and is removed";
   EXPECT_EQ(pool.GetKnownTransforms().size(), 1u);
 }
 
@@ -108,7 +109,7 @@ TEST(InterfaceForms, MeasureRectanglesAndTheScreen) {
   EXPECT_EQ(glm::round(UIHelper::RectTransformToCanvasSpace(other, canvas)), glm::round(units));
   const auto middle = UIHelper::ScreenPointToLocalPoint(box, {540, 960});
   ASSERT_TRUE(middle);
-  EXPECT_LT(glm::length(*middle), 1) << "in the space of what is around it";
+  EXPECT_LT(glm::length(*middle), 1) << "the point is relative to the parent";
 
   UIHelper::SetNativeResolution({1080, 1920});
   UIHelper::OverrideScreenRatio = 0.5f;
@@ -118,7 +119,7 @@ TEST(InterfaceForms, MeasureRectanglesAndTheScreen) {
   engine::screen().request({0, 0});
   const float scale = ResolutionToRect::UIScale();
   engine::screen().setNative({0, 0});
-  EXPECT_EQ(ResolutionToRect::UIScale(), scale) << "a window that was put away";
+  EXPECT_EQ(ResolutionToRect::UIScale(), scale) << "a minimised window keeps its scale";
   engine::screen().setNative({1080, 1920});
 }
 

@@ -76,7 +76,7 @@ TEST(SoundForms, AskAndStopSingleVoices) {
   EXPECT_EQ(forms::MusicSoundGroup(group).GetPlayingSoundSlot(), -1);
   ProtoSound sound;
   sound.id = "Peg";
-  EXPECT_FALSE(forms::SoundGroup(group).PlaySoundFile(sound)) << "it has no file";
+  EXPECT_FALSE(forms::SoundGroup(group).PlaySoundFile(sound)) << "the sound has no file";
   EXPECT_EQ(forms::SoundGroup(group).PlaySoundSlot(9, sound, 1, false), nullptr);
   forms::SoundGroup(group).StopSounds({0, 7, -1});
   EXPECT_EQ(old.GetFreeSlot(), 0);
@@ -88,7 +88,7 @@ TEST(SoundForms, AskAndStopSingleVoices) {
   EXPECT_FALSE(old.IsSoundEventFinished("Peg"));
   bool stopped = false;
   forms::SoundGroup(group).StopSoundInSlot(1, 2, [&] { stopped = true; });
-  EXPECT_TRUE(stopped) << "it was silent already";
+  EXPECT_TRUE(stopped) << "it was already silent";
 
   const auto queued = forms::AdvancedAudioEventFrom(base::parseJson(
       R"({"soundId": "Peg", "fadeOutTime": 0.5, "eventType": "queueSound", "queueAfterSoundId": "Horn"})"));

@@ -98,7 +98,7 @@ TEST(OldSave, VerifiesWhatWasWritten) {
   EXPECT_TRUE(same(long1, long1, 3000, false));
   EXPECT_FALSE(same(long2, long1, 3000, false));
   EXPECT_TRUE(same(long2, long1, 3000, true));
-  EXPECT_FALSE(same(long2, long1, 3001, true)) << "one has ended";
+  EXPECT_FALSE(same(long2, long1, 3001, true)) << "one of the two times is over";
   std::istringstream stream("a");
   EXPECT_THROW(DataVerificationHelper::StreamContainsString(&stream, {}, true), base::BadArgument);
   EXPECT_THROW(DataVerificationHelper::StreamContainsString(nullptr, "a", true), base::BadArgument);

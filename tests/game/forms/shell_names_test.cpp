@@ -100,7 +100,7 @@ TEST(ShellNames, AnswerWithAHubAndWithout) {
     sdk::InMemoryPreferences preferences;
     ClientPackages hub(9, preferences);
     EXPECT_TRUE(forms::ClientPackages::Net());
-    EXPECT_FALSE(forms::ClientPackages::Payments()) << "nothing is sold";
+    EXPECT_FALSE(forms::ClientPackages::Payments()) << "this player cannot buy anything";
     EXPECT_TRUE(forms::ClientPackages::SplunkLog());
   }
   const auto delay = [](int32_t attempts) {

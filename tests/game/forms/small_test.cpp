@@ -22,7 +22,7 @@ TEST(ObservableRef, FollowsTheObservableItPointsAt) {
   ref.SetObservable(&a);
   EXPECT_EQ(changes, 2);
   a.SetValue(5);
-  EXPECT_EQ(changes, 3) << "one subscription, though it was set twice";
+  EXPECT_EQ(changes, 3) << "only one subscription, although it was set twice";
   ref.SetObservable(&b);
   a.SetValue(6);
   EXPECT_EQ(changes, 4);

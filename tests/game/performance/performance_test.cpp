@@ -101,13 +101,13 @@ TEST_F(Performance, GivesWayInTwoStepsAndBeginsNearerTheNextTime) {
   run(50);
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 4);
   run(50);
-  EXPECT_EQ(phone.CurrentTier()->tierIndex, 4) << "two steps in a visit";
+  EXPECT_EQ(phone.CurrentTier()->tierIndex, 4) << "at most two steps per visit";
   phone.OnMainMenuState();
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 3);
 
   phone.OnLoadingTransitionShown();
   phone.OnLoadingTransitionStartingToFinish();
-  EXPECT_FLOAT_EQ(engine::graphicsQuality().worldScale, 0.7f) << "what was covered is as hard to draw as before";
+  EXPECT_FLOAT_EQ(engine::graphicsQuality().worldScale, 0.7f) << "the hidden scene is still as hard to draw as before";
 }
 
 // Otherwise a slow phone would start with too much detail each time.
@@ -122,7 +122,7 @@ TEST_F(Performance, TheNextStartBeginsNearerToWhereTheLastOneEnded) {
     run(50);
   }
   system->OnApplicationPause(false);
-  EXPECT_EQ(system->CurrentTier()->tierIndex, 5) << "coming back is a visit of its own";
+  EXPECT_EQ(system->CurrentTier()->tierIndex, 5) << "returning to the game starts a new visit";
 }
 
 TEST_F(Performance, ADisplayThatShowsFewerFramesIsNoSlowDevice) {
@@ -219,7 +219,7 @@ TEST_F(Performance, WhatThePlayerDoesIsMeasuredByItselfAndTold) {
   EXPECT_EQ(told, (std::vector<std::string>{"fps_play_panel 50 60", "fps_visit 40 60", "fps_play_panel 50 60",
                                             "fps_minigame 40 60", "fps_play_panel 50 60", "fps_projects 40 60",
                                             "fps_play_panel 47 60"}))
-      << "settings are no occupation";
+      << "the settings screen is not measured separately";
   EXPECT_EQ(trail->last, " Leaving play_panel");
 }
 
@@ -327,7 +327,7 @@ TEST_F(Performance, WithoutTiersTheTableDecides) {
 
   set("performance_tiers_enabled", "true");
   db.Changed.raise();
-  EXPECT_EQ(phone.DetectedDeviceID(), "NotFound") << "rules judge by themselves";
+  EXPECT_EQ(phone.DetectedDeviceID(), "NotFound") << "rules are evaluated independently";
 }
 
 TEST_F(Performance, ARunOfLateFramesCountsOnce) {
@@ -351,7 +351,7 @@ TEST_F(Performance, TheHundredthParkedObjectTakesAllAway) {
   for (int i = 0; i < 100; ++i) yard.Kill(parked.emplace_back(&engine::makeObject("Thing")), i ? 0 : 0.5f);
   yard.Update(0.5f);
   stage.frame();
-  EXPECT_TRUE(parked[0]) << "a moment is left";
+  EXPECT_TRUE(parked[0]) << "it stays for another moment";
   EXPECT_FALSE(parked[1]->active());
   yard.Update(0.1f);
   stage.frame();

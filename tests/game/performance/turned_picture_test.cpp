@@ -38,7 +38,7 @@ TEST(TurnedPicture, IsTakenAnew) {
 
   engine::screen().request({540, 960});
   system.LateTick();
-  ASSERT_EQ(engine::screen().size(), glm::ivec2(540, 960)) << "as somebody wished";
+  ASSERT_EQ(engine::screen().size(), glm::ivec2(540, 960)) << "the requested size must be kept";
   UIGameNotifications::OrientationChanged().raise();
   system.LateTick();
   EXPECT_EQ(engine::screen().size(), chosen);

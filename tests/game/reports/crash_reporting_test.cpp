@@ -32,7 +32,7 @@ TEST(CrashReporting, TellsOfEachFaultOnceAndCountsWhatIsAnError) {
   reporter->TellOfLastEnd();
   reporter->TellOfLastEnd();
   ASSERT_EQ(told.size(), 1u);
-  EXPECT_EQ(told[0].at("msg"), "The game has died: SIGSEGV");
+  EXPECT_EQ(told[0].at("msg"), "The game has crashed: SIGSEGV");
   EXPECT_NE(told[0].at("trail")->find("App Paused"), std::string::npos);
 
   JXCrashReportingManager::SetUser("8");

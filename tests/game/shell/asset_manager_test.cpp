@@ -61,11 +61,11 @@ TEST_F(AssetManager, GivesWhatTheReleaseInForceHas) {
   EXPECT_FALSE(JXAssetManager::GetCachedAsset<Goods>("shop/milk"));
   manager.UnloadBundle("one");
   EXPECT_FALSE(manager.IsBundleLoaded("one"));
-  EXPECT_EQ(price("shop/milk"), 2) << "nothing is missing before the next has come";
+  EXPECT_EQ(price("shop/milk"), 2) << "old assets stay available until the next bundle is loaded";
   load("two");
-  EXPECT_EQ(price("shop/bread"), 1) << "known already";
+  EXPECT_EQ(price("shop/bread"), 1) << "the asset is already in the cache";
   manager.FinishUnloading();
-  EXPECT_EQ(price("shop/bread"), 3) << "though it has moved";
+  EXPECT_EQ(price("shop/bread"), 3) << "the new bundle has it in another place";
   EXPECT_EQ(price("shop/milk"), 0);
 }
 
@@ -110,14 +110,14 @@ TEST_F(AssetManager, AsksTheGroupFirstAndCallsBackWhenAnAtlasComes) {
   manager.RequestAtlas("Icons", [&](SpriteAtlas&) { called += "first "; });
   manager.RequestAtlas("Icons", [&](SpriteAtlas& atlas) { called += *atlas.GetSprite("bread"); });
   load("two");
-  EXPECT_EQ(called, "icons/bread") << "the last one counts";
+  EXPECT_EQ(called, "icons/bread") << "the last request counts";
 }
 
 TEST_F(AssetManager, NotesForDevelopersWhatIsLoaded) {
   bundle("one", {{"a.json", goods(1)}, {"b.json", goods(2)}});
   load("one");
   price("a");
-  EXPECT_EQ(JXAssetManager::DebugLogLoadedAssets(), "") << "nobody has asked for notes";
+  EXPECT_EQ(JXAssetManager::DebugLogLoadedAssets(), "") << "recording is off";
   const std::pair<void (*)(), std::pair<const char*, bool*>> switches[] = {
       {JXAssetManager::ToggleSlowLoadAssetWarning, {"JXAssetManagerLog", &JXAssetManager::DisplaySlowAssetWarning}},
       {JXAssetManager::ToggleAssetGroups, {"JXAssetManagerAssetGroups", &JXAssetManager::EnableAssetGroups}},

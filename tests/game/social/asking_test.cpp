@@ -1,4 +1,4 @@
-// What players are asked after a success, and what their answers do: stars, push messages, letters to support.
+// What players are asked after a success, and what their answers do: stars, push messages, messages to support.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -124,15 +124,18 @@ TEST_F(Asking, HearsWhatThePhoneSays) {
     phone.send({name, "PushNotificationReceivedCallback", payload});
   game.stage.frames(2);
   EXPECT_EQ(received, std::vector<std::string>{R"({"a":1})"});
-  QorvaneKilnCallbacks::Instance().PushClicked.raise(base::Value::map({{"sendkey", "summer"}}));
+  for (const base::Value& key : {base::Value(7), base::Value("summer")})
+    QorvaneKilnCallbacks::Instance().PushClicked.raise(base::Value::map({{"sendkey", key}}));
   std::string told;
   for (const sdk::LogMessage& line : log.lines()) told += line.Message + "\n";
   EXPECT_NE(told.find("ClientPackages.HandleDeeplink: city://park?id=7"), std::string::npos) << told;
   EXPECT_NE(told.find(R"(Push notif click track: {"sendkey":"summer"})"), std::string::npos) << told;
-  game.run([&] {
+  const auto counted = [&](const char* key) {
     return std::ranges::any_of(backend.received("tracking"),
-                               [](const base::Value& event) { return event["sendKey"] == base::Value("summer"); });
-  });
+                               [key](const base::Value& event) { return event["sendKey"] == base::Value(key); });
+  };
+  game.run([&] { return counted("summer"); });
+  EXPECT_FALSE(counted("7")) << "no send key";
 }
 
 TEST_F(Asking, ForHelpOpensAPageOfHisOwn) {

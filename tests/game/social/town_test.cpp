@@ -107,7 +107,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return top() == "Visit"; });
   root->BackButtonStack->OnBackButton();
-  EXPECT_TRUE(root->GameboardModel->visiting()) << "nobody sees the city change before the clouds hide it";
+  EXPECT_TRUE(root->GameboardModel->visiting()) << "the city must not change before the clouds cover it";
   game.run([&] { return !root->GameboardModel->visiting(); });
   EXPECT_FALSE(root->GameboardModel->SendLike);
   EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
@@ -129,7 +129,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   EXPECT_FALSE(AnyCompletedContests());
   wait(root->TransactionProcessor->CommitAsync(std::make_shared<WanderCitizen>(1, 0)));
   EXPECT_EQ(wait(root->TransactionProcessor->PushAsync()).ResultType, PushResultType::PushedAllChanges)
-      << "whoever has won goes on from the same save as the server";
+      << "the winner's save must still match the server's";
   EXPECT_TRUE(wait(teams().MemberRemove(team, sdk::Pid(benId))).IsSuccessful());
   game.end();
 }
@@ -145,7 +145,7 @@ TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
   ShowVisit(benId, "0", "PachinkoVisit");
   game.run([&] { return root->GameboardModel->visiting(); });
   game.run([&] { return top() == "CollectDialog"; });
-  EXPECT_FALSE(root->GameboardModel->visiting()) << "his counters are at home";
+  EXPECT_FALSE(root->GameboardModel->visiting()) << "the player's own counters are at home";
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return top() != "CollectDialog"; });
   EXPECT_EQ(root->LocalPlayerInfo->Blob.Inventory["EPYellow"], points + 7);
@@ -171,7 +171,8 @@ TEST_F(Town, AGuestSeesTheStreetAndAtHomeWhatHeSawBefore) {
   const glm::vec2 seen = glm::floor(eye.FocusPoint.Value());
   const TileCoordinates tile(static_cast<int32_t>(seen.x), static_cast<int32_t>(seen.y));
   ASSERT_TRUE(root->GameboardModel->Has(tile.index));
-  EXPECT_GE(root->GameboardModel->ZoneAt(tile.index), ZoneType::HOME) << "a meadow at " << tile.x << ", " << tile.y;
+  EXPECT_GE(root->GameboardModel->ZoneAt(tile.index), ZoneType::HOME)
+      << "the camera looks at a meadow at " << tile.x << ", " << tile.y;
   EXPECT_GT(eye.Zoom.Value(), kFar);
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
   root->GameboardInputSystem->Inspect(tile);
@@ -180,7 +181,7 @@ TEST_F(Town, AGuestSeesTheStreetAndAtHomeWhatHeSawBefore) {
   LeaveVisit();
   game.run([&] { return !root->GameboardModel->visiting(); });
   game.stage.frames(60);
-  EXPECT_EQ(top(), "") << "the panel of the neighbour's house has gone with him";
+  EXPECT_EQ(top(), "") << "the panel of the neighbour's house must close when the visit ends";
   EXPECT_LT(glm::distance(eye.FocusPoint.Value(), meadow), 0.01f);
   EXPECT_EQ(eye.Zoom.Value(), kFar);
   EXPECT_NEAR(eye.Pitch.Value(), pitch, 0.1f);
@@ -194,12 +195,27 @@ TEST_F(Town, AsksForANameOnceWherePeoplePlayTogether) {
   game.run([&] { return top() == "NameSetDialog"; });
   root->InnerToDoList->Controller()->OnBackButton();
   game.stage.frames(10);
-  EXPECT_EQ(top(), "NameSetDialog") << "nobody leaves it without a name";
+  EXPECT_EQ(top(), "NameSetDialog") << "the dialog must stay open until there is a name";
   PlayerPrefsManager::PreferredName.Set("Ada");
   root->InnerToDoList->Controller()->Exit();
   root->GameboardModel->BankGoldOffline();
   game.stage.frames(10);
   EXPECT_EQ(top(), "");
+  game.end();
+}
+
+TEST_F(Town, LearnsANameThatWasChosenWithoutTheServices) {
+  as(ada);
+  ChatModel& notices = *root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
+  game.run([&] { return notices.LastFetchSucceeded.Value(); });
+  notices.LastFetchSucceeded.SetValue(false);
+  PlayerPrefsManager::PreferredName.Set("Ada");
+  notices.Join();
+  game.run([&] {
+    return std::ranges::any_of(notices.Messages.Items(), [](const ChatMessagePtr& message) {
+      return message->Metadata[ChatMessage::kMetadataKeyName] == base::Value("Ada");
+    });
+  });
   game.end();
 }
 

@@ -27,7 +27,7 @@ TEST(MaterialMapper, SharesOneVariantAndFindsTheWayBack) {
   EXPECT_FALSE(roof->enabled("_VARIANT_SHEEN"));
   EXPECT_EQ(second.materials()[0], sheen);
   mapper.RestoreMaterials(house, MaterialMapType::FADE);
-  EXPECT_EQ(first.materials()[0], sheen) << "another look is left alone";
+  EXPECT_EQ(first.materials()[0], sheen) << "other materials must not be changed";
   mapper.RestoreMaterials(house, MaterialMapType::SHEEN);
   EXPECT_EQ(first.materials()[0], roof);
   EXPECT_EQ(second.materials()[0], roof);
@@ -45,7 +45,7 @@ TEST(MaterialMapper, PrefersALookMadeByHand) {
   engine::SceneObject& scene = engine::makeObject("Scene");
   scene.add<MaterialMapPresetList>()._presets = {preset, {preset._original, {}, MaterialMapType::FADE}};  // incomplete
   stage.frames(2);
-  EXPECT_FALSE(scene.get<MaterialMapPresetList>()) << "it has told all that it knows";
+  EXPECT_FALSE(scene.get<MaterialMapPresetList>()) << "the component is no longer needed";
   EXPECT_EQ(mapper.RemapMaterial(glass.material(), MaterialMapType::FADE), frosted.material());
   EXPECT_EQ(mapper.RestoreMaterial(frosted.material(), MaterialMapType::FADE), glass.material());
 }

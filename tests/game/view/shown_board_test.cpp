@@ -149,20 +149,20 @@ TEST_F(ShownCity, FollowsEveryTile) {
   show({"..........", "..........", "....##....", "....BB..FF", "....BB...."});
   EXPECT_EQ(at(4, 2), "Model");
   EXPECT_EQ(at(4, 3), "town_square");
-  EXPECT_EQ(at(5, 4), "-") << "further parts of a building show nothing of their own";
+  EXPECT_EQ(at(5, 4), "-") << "only a building's first tile shows a model";
   EXPECT_EQ(at(1, 1), "- paper");
   EXPECT_EQ(at(3, 0), "- lawn_dark");
-  EXPECT_EQ(at(8, 3), "lawn_dark") << "a building without a look leaves its plot";
-  EXPECT_EQ(told.size(), 1u) << "a missing look is told once";
+  EXPECT_EQ(at(8, 3), "lawn_dark") << "a building without a look leaves an empty plot";
+  EXPECT_EQ(told.size(), 1u) << "a missing look must be reported only once";
 
   const engine::SceneObject* square = board->city.GetBuilding({4, 3});
   const float before = board->city.GetBuilding({4, 2})->transform().localEuler().y;
   city->build(4, 1, '#');
   city->build(7, 2, 'H');
   city->stage.frame();
-  EXPECT_NE(board->city.GetBuilding({4, 2})->transform().localEuler().y, before) << "roads join";
+  EXPECT_NE(board->city.GetBuilding({4, 2})->transform().localEuler().y, before) << "the roads must connect";
   EXPECT_TRUE(at(7, 2).starts_with("house_1")) << at(7, 2);
-  EXPECT_EQ(board->city.GetBuilding({4, 3}), square) << "what has not changed stays the same object";
+  EXPECT_EQ(board->city.GetBuilding({4, 3}), square) << "unchanged buildings must keep their object";
   city->build(7, 2, '.');
   city->stage.frame();
   EXPECT_TRUE(at(7, 2).starts_with("- lawn")) << at(7, 2);
@@ -181,7 +181,7 @@ TEST_F(ShownCity, WhatAProjectHasBroughtIsSeenAlongAStreet) {
   const std::vector<TileCoordinates> market = board->sights.Of("ProjectMarketDay");
   ASSERT_GE(market.size(), 3u);
   for (const TileCoordinates tile : market) {
-    EXPECT_EQ(tile.y, 1) << "all in one street";
+    EXPECT_EQ(tile.y, 1) << "all stalls must be in the same street";
     EXPECT_EQ(stalls(tile), 2) << tile.ToString();
   }
   city->build(market[0].x, market[0].y, '.');
@@ -222,7 +222,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
   city->stage.frames(9, 1);
   EXPECT_TRUE(at(4, 4).starts_with("site_")) << at(4, 4);
-  EXPECT_TRUE(board->city.GetBuilding({4, 4})->child("Walls").active()) << "it has grown meanwhile";
+  EXPECT_TRUE(board->city.GetBuilding({4, 4})->child("Walls").active()) << "the site must have grown by now";
   std::vector<std::string> unwrapped;
   const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
     unwrapped.push_back(news.building.id + (news.isFirst ? " is new" : "") + (news.byHand ? ", by hand" : ""));
@@ -231,13 +231,13 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   city->stage.frames(3, 1);
   EXPECT_EQ(unwrapped, std::vector<std::string>{"BuildingHome is new"});
   EXPECT_TRUE(at(4, 4).starts_with("house_1")) << at(4, 4);
-  EXPECT_TRUE(isBuilt(*city->board.Get({4, 4}))) << "the save knows it too";
+  EXPECT_TRUE(isBuilt(*city->board.Get({4, 4}))) << "the save must be updated as well";
   const engine::SceneObject* home = board->city.GetBuilding({4, 4});
   EXPECT_TRUE(home->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT"))
-      << "it pales with the rest";
+      << "it must be highlighted like the others";
   city->stage.frames(9, 1);
-  EXPECT_EQ(board->city.GetBuilding({4, 4}), home) << "the save's echo changes nothing";
-  EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "it has grown up";
+  EXPECT_EQ(board->city.GetBuilding({4, 4}), home) << "the server's confirmation must not change anything";
+  EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "the house must be at full size";
 }
 
 // Otherwise it would pop up again in each frame.
@@ -277,7 +277,7 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
   board->city.SwapMaterials({5, 1}, MaterialMapType::BRIGHT);
   city->stage.frames(50, 0.1);
   board->city.RestoreAllMaterials();
-  EXPECT_EQ(gleams(), ".....") << "also when it was looked at meanwhile";
+  EXPECT_EQ(gleams(), ".....") << "even if the player looked at it in between";
 }
 
 TEST_F(ShownCity, ATouchedBuildingStandsAsItWasWhateverElseResizedIt) {
@@ -286,7 +286,7 @@ TEST_F(ShownCity, ATouchedBuildingStandsAsItWasWhateverElseResizedIt) {
   SharedSize::Set(home, SharedSize::By::Sight, {1, 0.1f, 1});  // folded, as it blocks the view
   Bounce::Begin(home);
   city->stage.frames(5);
-  EXPECT_LT(home.transform().localScale().y, 0.1f) << "it ducks as it is";
+  EXPECT_LT(home.transform().localScale().y, 0.1f) << "the house must stay folded";
   SharedSize::Set(home, SharedSize::By::Sight);
   SpringsUp::Begin(home);
   city->stage.frames(3);
@@ -302,11 +302,11 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   city->plan.Erase({5, 3}, false);
   city->stage.frame();
   EXPECT_TRUE(board->plan.find({4, 2})->go);
-  EXPECT_TRUE(board->plan.find({4, 3})->go) << "the next road gets a new arm";
+  EXPECT_TRUE(board->plan.find({4, 3})->go) << "the next road must get a new connection";
   EXPECT_FALSE(road()->activeSelf());
   EXPECT_FALSE(board->land.find({4, 2})->go->activeSelf());
   EXPECT_FALSE(board->city.GetBuilding({5, 3})->activeSelf());
-  EXPECT_TRUE(board->plan.find({5, 3})->go) << "bare land where the house goes";
+  EXPECT_TRUE(board->plan.find({5, 3})->go) << "the new building's place must show bare land";
   city->plan.ClearPlanning();
   city->stage.frame();
   EXPECT_FALSE(board->plan.find({4, 3})->go);
@@ -386,7 +386,7 @@ TEST_F(ShownCity, PaintsByPalettes) {
   PaintModel(*board->city.GetBuilding({5, 3}), PaletteRef(&six));
   EXPECT_EQ(row(0, 3), 40);
   EXPECT_EQ(row(1, 1), 60);
-  EXPECT_EQ(row(1, 2), 30) << "past its end the palette begins to repeat";
+  EXPECT_EQ(row(1, 2), 30) << "colours beyond the palette's end must repeat it";
   EXPECT_TRUE(city->plan.IsDefaultPalette);
 }
 
@@ -413,7 +413,7 @@ TEST_F(ShownCity, TurnsOpenedLandOverAwayFromItsSign) {
   city->device.Do<UnlockLandSubdivision>("0", "meadow");
   city->stage.frames(6, 0.1);
   EXPECT_TRUE(at(2, 5).starts_with("- lawn")) << at(2, 5);
-  EXPECT_EQ(at(0, 0), "- paper") << "the far corner comes last";
+  EXPECT_EQ(at(0, 0), "- paper") << "the farthest corner must come last";
   city->stage.frames(20, 0.1);
   EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
   EXPECT_FALSE(board->land.IsTurning());
@@ -457,9 +457,9 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   board->ghosts.Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, false);
   ASSERT_TRUE(board->ghosts.At(wild));
   city->stage.frames(2, 0.1);
-  EXPECT_LT(plants(wild), before) << "a tree stands in the house";
+  EXPECT_LT(plants(wild), before) << "trees must not overlap the offered house";
   city->stage.frames(620, 0.1);
-  EXPECT_EQ(plants(wild), before) << "nobody took it";
+  EXPECT_EQ(plants(wild), before) << "the offer has expired";
 }
 
 TEST_F(ShownCity, OffersHousesThatATapBuilds) {
@@ -470,10 +470,10 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   board->ghosts.Offer({4, 2}, home, 1, {}, false);
   board->ghosts.Offer({4, 4}, home, 1, {}, true);
   board->ghosts.Offer({3, 3}, home, 1, {}, true);
-  EXPECT_FALSE(board->ghosts.At({3, 3})) << "there is a road";
-  EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates reckon with them";
+  EXPECT_FALSE(board->ghosts.At({3, 3})) << "there is already a road";
+  EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";
   city->stage.frames(620, 0.1);
-  EXPECT_FALSE(board->ghosts.At({4, 2})) << "nobody took it";
+  EXPECT_FALSE(board->ghosts.At({4, 2})) << "the offer has expired";
   ASSERT_TRUE(board->ghosts.Take({4, 4}));
   EXPECT_FALSE(board->ghosts.Take({4, 4}));
   city->stage.frames(10, 0.05);
@@ -483,26 +483,26 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
 
   board->ghosts.Offer({4, 2}, home, 1, {}, true);
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
-  EXPECT_FALSE(board->ghosts.At({4, 2})) << "nobody builds in the city of another";
+  EXPECT_FALSE(board->ghosts.At({4, 2})) << "no house may be offered in another player's city";
   city->stage.frame();
   city->board.EndVisit();
   city->stage.frame();
-  ASSERT_TRUE(board->ghosts.Take({4, 2})) << "it has waited for him";
+  ASSERT_TRUE(board->ghosts.Take({4, 2})) << "the offer must still be there after the visit";
   city->build(4, 2, '#');
   city->stage.frames(10, 0.05);
-  EXPECT_EQ(city->board.Get({4, 2})->Id.value_or(""), "BuildingRoad") << "whoever came first stays";
+  EXPECT_EQ(city->board.Get({4, 2})->Id.value_or(""), "BuildingRoad") << "the road that was built first must stay";
 }
 
 TEST_F(ShownCity, LightsTheStreets) {
   show({".....", ".....", ".....", "..###", "....."});
   const auto ribbons = [&] { return board->glow.object().all<engine::MeshRenderer>().size(); };
   for (const int32_t x : {2, 3, 4}) board->glow.SetRoadGlow({x, 3}, 5);
-  EXPECT_EQ(ribbons(), 3u + 4u) << "a knot on each road, and an arm to each neighbour";
+  EXPECT_EQ(ribbons(), 3u + 4u) << "a centre for each road, and an arm for each neighbour";
   board->glow.SetRoadGlow({4, 4}, 5);
-  EXPECT_EQ(board->glow.LevelOf({4, 4}), 0) << "that is no road";
+  EXPECT_EQ(board->glow.LevelOf({4, 4}), 0) << "this tile is not a road";
   city->build(3, 3, '.');
   city->stage.frame();
-  EXPECT_EQ(board->glow.LevelOf({3, 3}), 0) << "the light goes with its road";
+  EXPECT_EQ(board->glow.LevelOf({3, 3}), 0) << "the light must disappear with its road";
   board->glow.SpawnRoadGlowTerminator({4, 3}, {4, 4}, false, 5);
   board->glow.RestoreAllRoads();
   city->stage.frame();

@@ -31,7 +31,8 @@ TEST(SmallViews, TheSunTellsEachShaderWhatWasAuthored) {
   const engine::ValueBlock& values = engine::globalValues();
   EXPECT_FLOAT_EQ(values.getFloat(engine::propertyId("_MergeFade")), 0.7f);
   EXPECT_EQ(values.getVector(engine::propertyId("_LightColor")), glm::vec4(0.5f, 2, 0, 1));
-  EXPECT_GT(values.getVector(engine::propertyId("_TintColor")).w, 0) << "twins that are too dear look like others";
+  EXPECT_GT(values.getVector(engine::propertyId("_TintColor")).w, 0)
+      << "buildings that are too expensive to merge must not be highlighted";
   EXPECT_EQ(&GlobalShaderManager::Instance(), &manager);
 }
 
@@ -91,7 +92,7 @@ TEST(SmallViews, ASceneWithoutABoardBuildsOneSiteAfterTheOther) {
   };
   for (int64_t built = 0; built < 3;) {
     stage.frame(0.2);
-    EXPECT_LE(finished() - built, 1) << "one at a time";
+    EXPECT_LE(finished() - built, 1) << "only one at a time";
     built = finished();
   }
   stage.frames(10, 0.2);
@@ -122,13 +123,13 @@ TEST(SmallViews, AnAccentsEffectGoesWithItsLastParticle) {
   stage.frames(3, 0.1);
   EXPECT_EQ(effects(), 1u);
   stage.frames(30, 0.1);
-  EXPECT_EQ(effects(), 0u) << "a town would fill with dust that nobody sees";
+  EXPECT_EQ(effects(), 0u) << "finished effects must be removed";
   engine::World::forget(dust);
 }
 
 TEST(SmallViews, AThingTakesTheColourOfItsNumber) {
   PairedColorPalette pairs;
-  EXPECT_EQ(pairs.GetColorFromPalette(3, false), engine::Color(1, 0, 1)) << "there is none";
+  EXPECT_EQ(pairs.GetColorFromPalette(3, false), engine::Color(1, 0, 1)) << "the palette has no such colour";
   for (const float red : {0.1f, 0.2f, 0.3f}) pairs.ColorPairs.push_back({{red, 0, 0}, {red, 1, 0}});
   EXPECT_EQ(pairs.GetColorFromPalette(7, false), engine::Color(0.2f, 0, 0));
   EXPECT_EQ(pairs.GetColorFromPalette(7, true), engine::Color(0.2f, 1, 0));

@@ -34,7 +34,7 @@ class Start {
       base::awaitQuiet();
       stage.frame(0.01);
       if (held_ && held_ != game::ModelRoot::Current())
-        throw base::BadOperation("The game has begun anew, which nobody expected.");
+        throw base::BadOperation("The game has restarted unexpectedly.");
       if (places.servicesPort != 0 && ++frames_ % kFramesAtOnce == 0)
         std::this_thread::sleep_for(std::chrono::microseconds(500) * kFramesAtOnce);
     }

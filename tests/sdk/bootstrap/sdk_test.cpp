@@ -190,11 +190,11 @@ TEST_F(TheSdk, TellsItsPackagesOfTheGame) {
   EXPECT_EQ(heard, std::vector<std::string>{"attribution o"});
   sdk.SetAgreedToTracking(false);
   sdk.Pause(false);
-  EXPECT_EQ(heard.size(), 1u) << "he does not want it any more";
+  EXPECT_EQ(heard.size(), 1u) << "the player no longer agrees to tracking";
   sdk.SetAgreedToTracking(true);
   FeaturesEnabledSwitch::Current().UserAcquisitionEnabled = false;
   sdk.Pause(false);
-  EXPECT_EQ(heard.size(), 1u) << "switched off meanwhile";
+  EXPECT_EQ(heard.size(), 1u) << "the feature was turned off";
 }
 
 TEST_F(TheSdk, SaysWhyTheProgramEnds) {

@@ -3,6 +3,7 @@
 #include "base/io/files.h"
 #include "base/io/zip.h"
 #include "content/release/release.h"
+#include "sdk/content/batch.h"
 #include "sdk/content/hash_util.h"
 #include "sdk/content/manifest_json.h"
 #include "sdk/content/manifest_loader.h"
@@ -43,7 +44,8 @@ TEST(ContentManifest, ReadsWhatItWrote) {
                       R"(","csize":5}],"groups":["Shared"]},{"name":"Shared","groups":["ProtoDB"]}]})");
   const auto manifest = ManifestDeserializer::Deserialize(text, true);
   EXPECT_EQ(manifest->Hash, hash);
-  EXPECT_EQ(ManifestDeserializer::Deserialize("\xEF\xBB\xBF" + text, true)->Hash, hash) << "as some editors save it";
+  EXPECT_EQ(ManifestDeserializer::Deserialize("\xEF\xBB\xBF" + text, true)->Hash, hash)
+      << "some editors add this mark at the start";
   const ManifestGroup* data = manifest->GetGroupByName("protodb");
   ASSERT_TRUE(data);
   ASSERT_TRUE(data->GetFileByPath("DATA/game.protodb")->IsEqualTo(sample().Groups[0]->Files[0]));
@@ -145,6 +147,11 @@ TEST_F(Manifests, TheNewestThatIsAnyGoodIsKept) {
   EXPECT_EQ(load({old})->BuildTime, 9);  // the saved one
   EXPECT_EQ(*from, saved);
   EXPECT_EQ(*(load({write("equal.zip", 9)}), from), FileRef(files, "equal.zip"));
+}
+
+TEST_F(Manifests, NeedAConfiguration) {
+  EXPECT_THROW(ManifestLoader_Zip(nullptr, FileRef(files, "manifest.zip")), base::NoObject);
+  EXPECT_THROW(Batch(nullptr, "startup"), base::NoObject);
 }
 
 TEST_F(Manifests, WhatCannotBePlayedIsPassedOver) {

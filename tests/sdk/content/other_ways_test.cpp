@@ -23,7 +23,8 @@ TEST(OtherWays, ManifestsLieOnDisksInTwoForms) {
     const std::string file = folder.file(readable ? "readable.json" : "plain.json");
     ManifestUtil::SaveToDiskRaw(manifest, file, readable, true);
     EXPECT_TRUE(ManifestUtil::LoadFromDiskRaw(file, true)->GetGroupByName("baseline"));
-    EXPECT_THROW(ManifestUtil::SaveToDiskRaw(manifest, file, readable, true), base::Error) << "nothing is overwritten";
+    EXPECT_THROW(ManifestUtil::SaveToDiskRaw(manifest, file, readable, true), base::Error)
+        << "existing files must not be overwritten";
   }
   EXPECT_THROW(ManifestUtil::LoadFromDiskZipped(folder.file("plain.json"), true), base::Error);
 }

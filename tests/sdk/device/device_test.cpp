@@ -180,7 +180,7 @@ TEST(Reachability, FollowsTheWaysIntoTheNet) {
   };
   EXPECT_EQ(with("eth0", true, far), ReachabilityKind::LocalArea);
   EXPECT_EQ(with("eth0", false, far), ReachabilityKind::NotReachable);
-  EXPECT_EQ(with("eth0", true, near), ReachabilityKind::NotReachable) << "nobody has given it an address";
+  EXPECT_EQ(with("eth0", true, near), ReachabilityKind::NotReachable) << "the interface has no address of its own";
   EXPECT_EQ(with("rmnet0", true, far), ReachabilityKind::CarrierData);
 }
 

@@ -41,7 +41,7 @@ TEST_F(OlderPackage, TakesEachThingByItsArguments) {
   EXPECT_TRUE(service->OnGameAction("merge"));
   EXPECT_TRUE(service->OnGameEconomyAction("Coin", "shop", analytics::GameEconomy::Free, -5, 10));
   EXPECT_TRUE(service->OnSuccessfulPurchase({"order", "receipt", "seal"}, "USD", 4.99, "gold", 500, 4.99));
-  EXPECT_FALSE(service->OnLocalNotificationScheduled("template", "n", base::Date())) << "it is too late for that";
+  EXPECT_FALSE(service->OnLocalNotificationScheduled("template", "n", base::Date())) << "the date has already passed";
   EXPECT_EQ(heard, "taps3 merge1 Coin seal ");
 }
 
@@ -55,24 +55,27 @@ TEST_F(OlderPackage, GivesItsPartsUntilItsEnd) {
   EXPECT_TRUE(log.take().at(0).ends_with("AnalyticsPackage was already disposed when getting AnalyticsTelemetry"));
   const AnalyticsPackage incomplete(analytics::Settings().Build(), nullptr, preferences, nullptr);
   EXPECT_FALSE(incomplete.AnalyticsService());
-  EXPECT_EQ(log.take().size(), 2u) << "one line for each part that is missing";
+  EXPECT_EQ(log.take().size(), 2u) << "one line for each missing part";
 }
 
 TEST_F(OlderPackage, MeasuresByIdsOfItsOwn) {
   const auto service = made();
   AnalyticsTelemetry telemetry(service->Telemetry());
   CodeFlowId flow{7};
-  EXPECT_FALSE(telemetry.BeginCodeFlow("load", "", flow)) << "nothing has started";
+  EXPECT_FALSE(telemetry.BeginCodeFlow("load", "", flow)) << "the app has not started";
   EXPECT_EQ(flow.Id, CodeFlowId::InvalidId);
   service->OnAppStarted();
   EXPECT_TRUE(telemetry.BeginCodeFlow("load", "", flow));
   EXPECT_EQ(flow.Id, CodeFlowId::FirstValidId);
   EXPECT_TRUE(telemetry.EndCodeFlowWithSuccess(flow, ""));
-  EXPECT_FALSE(telemetry.EndCodeFlowWithSuccess(flow, "")) << "it has ended";
+  EXPECT_FALSE(telemetry.EndCodeFlowWithSuccess(flow, "")) << "the flow has already ended";
+  const Task<Result<>> walked =
+      AnalyticsTelemetryWrapper(service->Telemetry(), "park").WrapWithTelemetry("walk", base::finished());
+  EXPECT_TRUE(walked.done() && walked.value().IsSuccessful()) << "a task without a result";
   telemetry.Dispose();
   EXPECT_FALSE(telemetry.OnRecordedEvent("trip", base::TimeSpan()));
   EXPECT_FALSE(telemetry.IsActive());
-  EXPECT_LT(CodeFlowId{4294967295}.CompareTo({1}), 0) << "the counter has begun anew";
+  EXPECT_LT(CodeFlowId{4294967295}.CompareTo({1}), 0) << "the counter has wrapped around";
 }
 
 TEST_F(OlderPackage, SharesWhatItsPartsNeed) {
@@ -92,7 +95,7 @@ TEST_F(OlderPackage, SharesWhatItsPartsNeed) {
 
 TEST(OlderAnalyticsSettings, AreTakenOnlyWhole) {
   AnalyticsSettings::Builder builder("7", std::nullopt);
-  EXPECT_EQ(builder.AppId, "") << "both or neither";
+  EXPECT_EQ(builder.AppId, "") << "both arguments are needed";
   builder.BetweenVisitLogTimeSpan = base::TimeSpan::exact(5);
   const auto settings = builder.Build();
   EXPECT_EQ(AnalyticsSettings::Builder(settings).Build()->BetweenVisitLog, base::TimeSpan::exact(5));

@@ -25,7 +25,7 @@ TEST(OlderAnalytics, AsksAboutEachKindOfFact) {
   EXPECT_EQ(asked, "gems;;roads;Coin;menu;trip;");
   Config::SetCurrent(std::make_shared<Config>());  // late requests log errors
   sampler.Dispose();
-  EXPECT_FALSE(sampler.ShouldTrackCount("gems", {})) << "the rules have ended, too";
+  EXPECT_FALSE(sampler.ShouldTrackCount("gems", {})) << "the rules must stop as well";
 }
 
 TEST(OlderAnalytics, TellsEachFactAsItsRecord) {

@@ -68,7 +68,7 @@ TEST(OlderStrategy, TellsATrackServiceOfItsOwn) {
   library->FireEventSuccessDelegate({.Token = "token", .DeviceId = "device"});
   EXPECT_EQ(books->written, (std::vector<std::string>{"adjust_device_tracking", "1.0", "device"}));
   EXPECT_THROW(Silent().LogAssociate("", "", "", "", "", "", "", ""), base::Error)
-      << "nobody would hear of the install";
+      << "the install would not be reported";
 }
 
 TEST(OlderSettings, KeepTheirFirstTokens) {
@@ -80,7 +80,7 @@ TEST(OlderSettings, KeepTheirFirstTokens) {
   EXPECT_EQ(options.AppOpenToken(), "first");
   EXPECT_EQ(options.LeveledUpToken(), std::nullopt);
   Settings settings = options.ToSettings();
-  EXPECT_EQ(settings.EventTokens.size(), 1u) << "the usual ones";
+  EXPECT_EQ(settings.EventTokens.size(), 1u) << "only the predefined events";
   EXPECT_FALSE(settings.AddCustomEvent("Purchase", "p"));
   EXPECT_TRUE(settings.AddCustomEvent("boss", "b"));
 
@@ -88,7 +88,7 @@ TEST(OlderSettings, KeepTheirFirstTokens) {
   builder.AppOpenToken("first").AppOpenToken("second");
   EXPECT_FALSE(builder.AddCustomEvent("AppOpen", "third"));
   const AdjustSettings built = builder.Build();
-  EXPECT_EQ(built.GetEventToken("AppOpen"), "second") << "these can be set anew";
+  EXPECT_EQ(built.GetEventToken("AppOpen"), "second") << "predefined tokens can be replaced";
   EXPECT_EQ(built.GetEventToken("LeveledUp"), std::nullopt);
   EXPECT_EQ(built.Secret[4], 5);
   builder.AddEvent("boss", "b");

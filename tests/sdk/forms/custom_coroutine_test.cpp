@@ -126,7 +126,7 @@ TEST_F(Routines, RunWithoutAService) {
   const auto own = CustomCoroutine::Wrap(body);
   own->Start();
   EXPECT_TRUE(own->Executed());
-  EXPECT_EQ(routines_.Begin(own), own) << "it has ended, and does not begin again";
+  EXPECT_EQ(routines_.Begin(own), own) << "it has already run and must not start again";
   EXPECT_EQ(trace_, Trace{"went on"});
 }
 

@@ -18,7 +18,7 @@ TEST(OlderPurchases, ShowWhatAShopMayTellItsPlayers) {
   EXPECT_EQ(sold.RequestId(), request.RequestId);
   base::Value copy = sold.Metadata();
   copy.asMap().set("from", "elsewhere");
-  EXPECT_EQ(sold.Metadata()["from"].asText(), "shop") << "it is a copy";
+  EXPECT_EQ(sold.Metadata()["from"].asText(), "shop") << "the metadata must be a copy";
   EXPECT_EQ(sold.SanitizedProductId(), "gems.example.com");
 
   using enum payments::PurchaseError;
@@ -46,7 +46,7 @@ TEST(OlderPurchases, ReadWhatTheirServicesAnswer) {
   Answer answer = Answer::Parse(R"({"INAPP_PURCHASE_DATA":"{\"orderId\":\"o\"}"})");
   answer.SetPurchaseRequestData(payments::PurchaseRequest("gems"));
   answer.SetPurchaseRequestData(payments::PurchaseRequest("coins"));
-  EXPECT_EQ(answer.ProductId, "gems") << "what it knows already stays";
+  EXPECT_EQ(answer.ProductId, "gems") << "a known product id must not be replaced";
   answer.PurchaseTime = 1500;
   EXPECT_EQ(answer.ISO8601_PurchaseTime(), "1970-01-01T00:00:01Z");
   const std::pair<const char*, base::OptText> configurations[] = {{"key", "key"}, {"", std::nullopt}};
@@ -78,7 +78,7 @@ TEST(OlderPurchases, ReadWhatIsKept) {
   }
 
   storage->SaveString("requests", "{}", "json");
-  EXPECT_EQ(storage->LoadString("requests", "").SuccessValue(), "{}") << "without a prefix they know no endings";
+  EXPECT_EQ(storage->LoadString("requests", "").SuccessValue(), "{}") << "without a prefix, extensions are ignored";
   const auto preferences = std::make_shared<InMemoryPreferences>();
   PreferencesIOService("shop", preferences).SaveString("requests", "{}", "json");
   EXPECT_EQ(preferences->GetString("shop-requests-json"), "{}");
@@ -86,7 +86,7 @@ TEST(OlderPurchases, ReadWhatIsKept) {
   FileIOService files(folder.path());
   EXPECT_TRUE(files.SaveString("requests", "{}", "json"));
   EXPECT_TRUE(base::fileExists(folder.path() + "/requests.json"));
-  EXPECT_FALSE(files.SaveString("requests", "", "json")) << "nothing is no text";
+  EXPECT_FALSE(files.SaveString("requests", "", "json")) << "an empty text cannot be saved";
   EXPECT_EQ(files.LoadString("requests", "json").SuccessValue(), "{}");
   files.Delete("requests", "json");
   EXPECT_FALSE(files.LoadString("requests", "json").IsSuccessful());
@@ -108,7 +108,7 @@ TEST(OlderPurchases, ReadWhatIsKept) {
   const PassthroughData data{payments::PassthroughData(request)};
   const base::Value map = data.ToJsonDictionary(own);
   EXPECT_EQ(PassthroughData::FromJsonDict(map, own).SuccessValue().Metadata["from"].asText(), "shop");
-  EXPECT_FALSE(PassthroughData::FromJsonDict(map).IsSuccessful()) << "its names are others";
+  EXPECT_FALSE(PassthroughData::FromJsonDict(map).IsSuccessful()) << "the keys have different names";
 
   PassthroughDataRepository repository(storage, "requests");
   repository.Add(data);
@@ -128,7 +128,7 @@ TEST(OlderPurchases, AreStillSetUpWithTheirOldNames) {
   settings.AndroidStoreOverride(AndroidStore::Amazon);
   EXPECT_EQ(settings.ActiveStoreName(), "amazon");
   settings.AndroidStoreOverride(AndroidStore(5));
-  EXPECT_EQ(settings.ActiveStoreName(), "google_play") << "the platform's own";
+  EXPECT_EQ(settings.ActiveStoreName(), "google_play") << "the platform's default store";
   EXPECT_EQ(settings.GameVersion, "2");
   EXPECT_EQ(settings.StoreInit.MaxDelay, base::TimeSpan::exact(7));
   EXPECT_EQ(log.take(), (std::vector<std::string>{
@@ -143,7 +143,8 @@ TEST(OlderPurchases, AreBuiltAnewFromOtherSettings) {
   const auto first = builder.Build();
   EXPECT_EQ(first->StoreInit.MaxRetries, 5);
   const auto second = InAppPurchaseSettings::Builder(*first).Build();
-  EXPECT_EQ(second->StoreInit.MaxRetries, payments::RetryPolicy::Forever) << "a shop that gave up may open again";
+  EXPECT_EQ(second->StoreInit.MaxRetries, payments::RetryPolicy::Forever)
+      << "a store that failed may become available again";
   EXPECT_EQ(second->Catalog.MaxRetries, 5);
 }
 

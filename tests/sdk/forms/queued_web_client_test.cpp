@@ -30,7 +30,7 @@ TEST_F(Queue, WaitsForRoomAndNetwork) {
   EXPECT_EQ(function, "failed ");
   const auto second = send();
   frame(5.1);
-  ASSERT_TRUE(second.second.done()) << "it gives up a second time, too";
+  ASSERT_TRUE(second.second.done()) << "the second request must fail as well";
 
   status->SetIsOnline(true);
   auto one = send(), two = send(), three = send(), four = send();
@@ -65,7 +65,7 @@ TEST_F(Queue, OutlivesBrokenAndImpatientCallers) {
   queue->RewriteHook() = {};
   const auto next = queue->CreateRequest(WebMethod::Get, "http://a/", {});
   const auto sent = next->Send();
-  EXPECT_EQ(transfers.all.size(), 1u) << "the broken one has left its place";
+  EXPECT_EQ(transfers.all.size(), 1u) << "the failed request must leave the queue";
 
   status->SetIsOnline(false);
   int tries = 0;
@@ -75,7 +75,7 @@ TEST_F(Queue, OutlivesBrokenAndImpatientCallers) {
   queue->QueueDelayedRequest(again);
   EXPECT_EQ(tries, 1);
   frame(0.15);
-  EXPECT_EQ(tries, 2) << "who tries again while his last try is given up gets another turn";
+  EXPECT_EQ(tries, 2) << "a request queued while its last attempt is failing must be tried again";
   const auto late = queue->CreateRequest(WebMethod::Get, "http://a/", {});
   queue->Dispose();
   EXPECT_EQ(late->Send().value().ErrorInfo()->Message,

@@ -176,7 +176,7 @@ TEST(DictionaryUtil, ReadsLooseJson) {
                                              {"list", base::Value::list({1, 2})},
                                              {"none", {}}});
   EXPECT_EQ(DictionaryUtil::GetType<std::string>(dict, "name"), "park");
-  EXPECT_EQ(DictionaryUtil::GetType<int64_t>(dict, "size"), std::nullopt) << "it is a text";
+  EXPECT_EQ(DictionaryUtil::GetType<int64_t>(dict, "size"), std::nullopt) << "the value is a text";
   EXPECT_EQ(DictionaryUtil::GetType<double>(dict, "share"), 0.5);
   EXPECT_EQ(DictionaryUtil::GetNullableType<int64_t>(dict, "size"), 12);
   EXPECT_EQ(DictionaryUtil::GetNullableType<int64_t>(dict, "none"), std::nullopt);

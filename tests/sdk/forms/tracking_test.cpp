@@ -33,7 +33,7 @@ TEST(OlderTracking, BuildsEventsOfOnesOwn) {
 
 TEST(OlderTracking, TakesSettingsOnlyWhole) {
   TrackSettings::Builder builder;
-  EXPECT_FALSE(builder.Build()) << "no folder";
+  EXPECT_FALSE(builder.Build()) << "the folder is missing";
   builder.StoragePath = "/somewhere";
   builder.BatchedTrackSettings.MaxCallsSentBeforeFlood = 7;
   const auto settings = builder.Build();
@@ -53,6 +53,14 @@ TEST(OlderTracking, TakesSettingsOnlyWhole) {
   EXPECT_FALSE((TrackHeartbeatSettings::Builder{.Interval = {}}.Build()));
 }
 
+TEST(OlderTracking, TakesOnlyOneCodeOfABatchForSuccess) {
+  for (const auto& [code, failed] : {std::pair{200, false}, {202, true}, {500, true}}) {
+    track::BatchAnswer answer;
+    answer.HttpCode = code;
+    EXPECT_EQ(LogBatchUniqueBatchResponse(answer).IsBatchFailure(), failed) << code;
+  }
+}
+
 TEST(OlderTracking, KnowsEqualEventsAndTellsNobodyAfterTheEnd) {
   const auto event = TrackEvent::Make("count.tap", "1.0.0", R"({"a":1})", false);
   ASSERT_TRUE(event);
@@ -65,7 +73,7 @@ TEST(OlderTracking, KnowsEqualEventsAndTellsNobodyAfterTheEnd) {
   EXPECT_EQ(call, batched);
   EXPECT_EQ(call.GetHashCode(), batched.GetHashCode());
   EXPECT_TRUE(batched.IsHeartbeat && batched.BatchIndex == 3);
-  EXPECT_EQ(JsonTrackCall(R"({"a":1})", "count").TrackType(), "") << "members have no braces";
+  EXPECT_EQ(JsonTrackCall(R"({"a":1})", "count").TrackType(), "") << "the members must come without braces";
   std::vector<CancelableJob<track::EventPtr>> jobs{{event}, {std::make_shared<JsonTrackCall>(call)}};
   CancelableTrackBatchEventArgs(jobs, false).TrackCalls.at(0)->IsCanceled = true;
   EXPECT_TRUE(!jobs[0].IsCanceled && jobs[1].IsCanceled);

@@ -157,7 +157,7 @@ TEST(WebSockets, CarryTextsAndBytes) {
   left.Connect(silent.url(), {});
   farewell.wait(1);
   left.Send("leave");
-  EXPECT_EQ(farewell.wait(2).back(), "close 1005  clean") << "a farewell need not say why";
+  EXPECT_EQ(farewell.wait(2).back(), "close 1005  clean") << "a close message needs no reason";
 
   WebSocketPackageWrapper nobody;
   Heard refused(nobody);

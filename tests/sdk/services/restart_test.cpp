@@ -1,5 +1,5 @@
-// What the services keep for players is still there after the server has restarted. When a service begins to keep
-// something, add two lines: one that stores it at the first server, one that reads it from the second.
+// The services must still have all their data about players after a restart. When a service stores something new, add
+// two lines: one that stores it on the first server, and one that reads it from the second.
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"

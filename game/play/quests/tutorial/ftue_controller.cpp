@@ -179,7 +179,7 @@ static base::Task<> tellOfEnd(const ModelRoot& root, std::string id) {
     const auto telling = StatManager::TrackMilestone(&root, std::move(id), "1");
     co_await telling;
   } catch (const std::exception& error) {
-    sdk::Log<FTUEController>::Error("Encountered an error running StatManager.TrackMilestone: {0}", error.what());
+    sdk::Log<FTUESystem>::Error("Encountered an error running StatManager.TrackMilestone: {0}", error.what());
   }
 }
 

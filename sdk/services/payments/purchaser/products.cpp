@@ -1,4 +1,4 @@
-// The products on offer: the maker's catalogue with the store's names and prices. A failure never empties the list.
+// The products on offer: the publisher's catalogue with the store's names and prices. A failure never empties the list.
 #include "sdk/core/time_util.h"
 #include "sdk/services/payments/purchaser/purchaser.h"
 
@@ -79,7 +79,7 @@ Task<FetchProductsResult> InAppPurchaser::fetch() {
   co_return result;
 }
 
-// The maker's current list, or the previous one if it cannot be loaded.
+// The publisher's current list, or the previous one if it cannot be loaded.
 Task<std::vector<CatalogProduct>> InAppPurchaser::offered() {
   const char* why = "catalog_products_canceled";
   base::OptText detail;

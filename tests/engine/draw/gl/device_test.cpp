@@ -95,7 +95,7 @@ TEST(Shaders, ThatADriverRefusesAreReplacedOnce) {
   EXPECT_NE(programs.get("Model", 0, false), missing);
   programs.forget();
   broken = "all";
-  EXPECT_EQ(programs.get("Model", 0, false), nullptr) << "it is left out, and the rest is drawn";
+  EXPECT_EQ(programs.get("Model", 0, false), nullptr) << "only this program is left out; the rest is drawn";
 }
 
 TEST_F(Drawing, ASecondFrameSendsOnlyWhatMoved) {

@@ -35,11 +35,11 @@ TEST_F(Hits, AreTheTouchTargetsThatCanBeSeenTopmostFirst) {
     {"name": "Off", "active": false, "Rect": {"size": [400, 400]}, "NonDrawingGraphic": {}}]})");
   ui.frame();
   EXPECT_EQ(at({0, 0}), "Row Back");
-  EXPECT_EQ(at({60, 30}), "Icon Row Back") << "a square that stands on its corner";
+  EXPECT_EQ(at({60, 30}), "Icon Row Back") << "a rotated square";
   EXPECT_EQ(at({85, 5}), "Row Back") << "beside it";
-  EXPECT_EQ(at({120, 0}), "Back") << "the row is cut off there";
+  EXPECT_EQ(at({120, 0}), "Back") << "the row is clipped there";
   destroy(&ui.find("Row"));
-  EXPECT_EQ(at({0, 0}), "Back") << "gone at once";
+  EXPECT_EQ(at({0, 0}), "Back") << "destroyed immediately";
 }
 
 TEST_F(Hits, ThatOfTheHigherCanvasComesFirst) {
@@ -125,7 +125,7 @@ TEST_F(Hits, WithoutADispatcherButtonsAndListsWorkAllTheSame) {
   EventSystem::current().setInputModule([&] { ++turns; });
   ui.tap({-100, 0});
   EXPECT_EQ(turns, 2);
-  EXPECT_EQ(closed.log, "press anti release ") << "now the game decides";
+  EXPECT_EQ(closed.log, "press anti release ") << "now the game's own input module decides";
   EventSystem::current().setInputModule({});
 }
 

@@ -77,10 +77,10 @@ TEST(Text, BreaksWhereTheLanguageAllowsIt) {
 TEST(Text, ReadsFromTheRightWithNumbersFromTheLeft) {
   const ShapedText label = shaped("مدينة 24");
   const PlacedText placed = label.arrange({.size = 10, .width = 300, .stops = true});
-  EXPECT_NEAR(placed.lines[0].right, 300, 0.1f) << "such a text starts at the right";
-  EXPECT_GT(placed.stopOf(0).x, placed.stopOf(2).x) << "the second letter stands left of the first";
+  EXPECT_NEAR(placed.lines[0].right, 300, 0.1f) << "Arabic text starts at the right";
+  EXPECT_GT(placed.stopOf(0).x, placed.stopOf(2).x) << "the second letter is left of the first";
   const PlacedText open = shaped("مدينة ").arrange({.size = 10, .width = 300, .stops = true});
-  EXPECT_LT(open.stopOf(11).x, open.lines[0].left) << "a space moves the cursor on to the left";
+  EXPECT_LT(open.stopOf(11).x, open.lines[0].left) << "a space moves the cursor to the left";
   const size_t two = label.source().text.find('2');
   EXPECT_LT(placed.stopOf(two).x, placed.stopOf(two + 1).x);
 }
@@ -139,7 +139,7 @@ TEST(Text, AnEmojiIsOneSignAndNeverABox) {
   }
   EXPECT_EQ(shaped("👨‍👩‍👧").width(), shaped("👨").width());
   EXPECT_EQ(shaped("👨‍👩‍👧 we").arrange({.stops = true}).stopOf(8).byte, 0u)
-      << "the cursor passes all of it at once";
+      << "the cursor skips the whole emoji at once";
 }
 
 // Needed for a chat in Chinese or Japanese.
@@ -157,13 +157,13 @@ TEST(Text, ThousandsOfLettersFindRoom) {
   while (show(2800) > 0) ASSERT_LT(++frames, 60);
   const uint32_t generation = letters.generation();
   EXPECT_EQ(show(2800), 0u);
-  EXPECT_EQ(letters.generation(), generation) << "nothing begins anew while nothing changes";
+  EXPECT_EQ(letters.generation(), generation) << "the letter texture must not be rebuilt without a change";
 }
 
 TEST(Text, FindsLinksAndPlacesOfTheCursor) {
   const PlacedText placed =
       shaped("read <link=\"a\">these terms</link> now").arrange({.size = 20, .width = 100, .stops = true});
-  ASSERT_EQ(placed.links.size(), 2u) << "the link goes on in the second line";
+  ASSERT_EQ(placed.links.size(), 2u) << "the link continues in the second line";
   EXPECT_TRUE(placed.linkAt(placed.links[1].box.centre()));
   EXPECT_FALSE(placed.linkAt({2, -5}));
   for (const size_t byte : {0u, 3u, 12u, 20u}) {

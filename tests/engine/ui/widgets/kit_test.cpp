@@ -46,7 +46,7 @@ TEST(Kit, LooksAsApprovedOnEveryScreen) {
     EXPECT_EQ(tests::differsFromGolden(shown, name), "");
     EXPECT_LE(ui.cost.calls, 8);
     ui.formsApart = true;
-    EXPECT_TRUE(ui.picture().rgba == shown.rgba) << "drawn as without a graphics chip";
+    EXPECT_TRUE(ui.picture().rgba == shown.rgba) << "the result must be the same as on a graphics chip";
   }
 }
 

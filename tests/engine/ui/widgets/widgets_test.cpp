@@ -112,7 +112,7 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   ui.touch(Kind::TouchDown, {0, -100});
   for (const float y : {-80.0f, -60.0f, -40.0f, -20.0f}) ui.touch(Kind::TouchMove, {30, y});
   EXPECT_NEAR(rows.anchored().y, 80, 0.01f);
-  EXPECT_NEAR(rows.anchored().x, 0, 0.01f) << "only along its way";
+  EXPECT_NEAR(rows.anchored().x, 0, 0.01f) << "only in the direction of the list";
   ui.touch(Kind::TouchUp, {30, -20});
   ui.frames(20);
   const float glided = rows.anchored().y;
@@ -123,7 +123,8 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   list.setPosition(1, 1);
   ui.touch(Kind::TouchDown, {0, 100});
   ui.touch(Kind::TouchMove, {0, 0});
-  EXPECT_NEAR(rows.anchored().y, -300 * (1 - 1 / (100 * 0.55f / 300 + 1)), 0.1f) << "pulled over its end it resists";
+  EXPECT_NEAR(rows.anchored().y, -300 * (1 - 1 / (100 * 0.55f / 300 + 1)), 0.1f)
+      << "a list resists when it is pulled past its end";
   ui.touch(Kind::TouchUp, {0, 0});
   ui.frames(60);
   EXPECT_NEAR(rows.anchored().y, 0, 0.1f);
@@ -131,7 +132,7 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   ui.touch(Kind::TouchMove, {0, 0});
   for (const bool open : {false, true}) list.object().setActive(open);  // its screen closes during the touch
   ui.frames(60);
-  EXPECT_NEAR(rows.anchored().y, 0, 0.1f) << "nobody holds it any more";
+  EXPECT_NEAR(rows.anchored().y, 0, 0.1f) << "the touch has ended";
   ui.touch(Kind::TouchUp, {0, 0});
   list.movement = ScrollView::Movement::Clamped;
   list.setPosition(1, 0);
@@ -141,7 +142,7 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   ui.find("Rows").get<Rect>()->setSizeDelta({0, 100});
   list.startsBelow = true;
   ui.frames(60);
-  EXPECT_NEAR(rows.anchored().y, -200, 0.1f) << "what fits stands at the lower end";
+  EXPECT_NEAR(rows.anchored().y, -200, 0.1f) << "a list that fits is aligned to the lower end";
 }
 
 TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
@@ -166,7 +167,7 @@ TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
   EXPECT_EQ(log(), "\"Lena <b>\" \"Lena <b\" \"Lena <b日本\" \"Lena <b日本\" ");
   type("a very long name that is cut");
   EXPECT_EQ(base::units(field.text()), 24u);
-  EXPECT_LT(ui.find("Letters").get<Rect>()->anchored().x, -50) << "the cursor stays in view";
+  EXPECT_LT(ui.find("Letters").get<Rect>()->anchored().x, -50) << "the cursor stays visible";
   ui.tap({300, 300});
   EXPECT_FALSE(wantsKeyboard());
   type("lost");
@@ -188,7 +189,7 @@ TEST_F(Widgets, TextFieldsAreFilledFromTheKeyboard) {
   ui.frame();
   type("anna");
   press(Key::Back);
-  EXPECT_FALSE(wantsKeyboard()) << "what was written stays, and the screen, too";
+  EXPECT_FALSE(wantsKeyboard()) << "the text stays, and so does the screen";
   EventSystem::current().select(&ui.find("Name"));
   press(Key::Tab);
   type("geheim");

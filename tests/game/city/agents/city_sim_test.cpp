@@ -118,11 +118,11 @@ TEST(CitySim, AGiftMakesTapsNeedless) {
   bool covered = true;
   town.sim.Earnings.MayFetch = [&] { return !covered; };
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
-  EXPECT_EQ(player.GetInventoryAmount("Coin"), before) << "nobody would see them come";
+  EXPECT_EQ(player.GetInventoryAmount("Coin"), before) << "the player would not see the coins arrive";
   covered = false;
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before + 7);
-  EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 0) << "these still wait for a tap";
+  EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 0) << "these points are only collected by a tap";
 }
 
 TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
@@ -142,7 +142,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   };
   town.sim.Earnings.KeepRest(TileCoordinates(District::at(0, 0)), 3);
   live(10);
-  EXPECT_EQ(waiting(), 0) << "all of it fits";
+  EXPECT_EQ(waiting(), 0) << "everything fits";
   town.sim.Earnings.KeepRest(TileCoordinates(District::at(1, 0)),
                              40);  // a road has no roof: the nearest home takes them
   live(10);
@@ -153,7 +153,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   EXPECT_EQ(waiting(), 34);
   town.sim.Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", 6);
   live(10);
-  EXPECT_EQ(waiting(), 40) << "what a balloon threw down";
+  EXPECT_EQ(waiting(), 40) << "with the coins from a balloon";
   player.Inventory.Set("Coin", 0);
   EXPECT_THROW(town.device.Processor().InitializeLastProcessedChecksum(), base::Error);  // the save was changed by hand
   live(10);
@@ -183,7 +183,7 @@ TEST(CitySim, WhoeverIsSentOutDoesNotWaitForAnEmptyStreet) {
   town.most = 0;
   town.device.Blob().Flags.Set("cars", 1);
   sendAllOut();
-  EXPECT_EQ(town.most, 5u) << "the shop has room for five";
+  EXPECT_EQ(town.most, 5u) << "the shop has five parking places";
 }
 
 TEST(CitySim, NobodyDrivesBeforeThePlayerMayHaveCars) {

@@ -52,19 +52,19 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
     for (const auto& agent : town.sim.Agents()) {
       ++(agent->IsHidden() ? hidden : seen);
       met += agent->IsHidden() && !agent->IsHidden(true);
-      EXPECT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "somebody is seen within a wall";
+      EXPECT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "an agent is visible inside a wall";
     }
     most = std::max(most, town.sim.Agents().size());
     waiting = std::max(waiting, town.sim.Traffic.Waiting().size());
   }
-  EXPECT_GT(seen, hidden) << "the streets are not empty";
-  EXPECT_GT(met, 0u) << "who is watched stays in sight where others pass through him";
+  EXPECT_GT(seen, hidden) << "most people should be visible";
+  EXPECT_GT(met, 0u) << "an agent being watched must stay visible when others walk through it";
   EXPECT_LT(most, 60u);
   EXPECT_LT(waiting, 60u);
-  EXPECT_EQ(people, town.sim.Agents().size()) << "whoever comes is told, and whoever goes";
+  EXPECT_EQ(people, town.sim.Agents().size()) << "every arrival and departure must raise an event";
   EXPECT_GT(came[AgentKind::Car], 500);
   EXPECT_GT(came[AgentKind::MovingTruck], 10);
-  EXPECT_EQ(heroes.size(), 4u) << "each gets his turn";
+  EXPECT_EQ(heroes.size(), 4u) << "each hero must appear";
 }
 
 TEST(LivingCity, EachHeroWhoSetsOutEarnsHisHomeSomething) {
@@ -117,7 +117,7 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   town.Live(8);
   const int32_t before = town.board.Population.Value();
   EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::PeopleOut);
-  EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::Nothing) << "they are out";
+  EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::Nothing) << "the passengers have already got out";
   town.Live(120);
   EXPECT_GT(town.board.Population.Value(), before);
 }
@@ -153,7 +153,7 @@ TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   }
   ASSERT_TRUE(rich);
   CarTapReminder& reminder = *town.city.CarTapReminder;
-  EXPECT_TRUE(reminder.TaggedCar()) << "nobody has ever tapped one";
+  EXPECT_TRUE(reminder.TaggedCar()) << "the player has never tapped a car";
   const int64_t before = town.Collected("Coin");
   const CarTapResult tap = TapCar(town.sim, *rich);
   ASSERT_EQ(tap.what, CarTap::Collected);
@@ -166,7 +166,7 @@ TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   EXPECT_FALSE(reminder.TaggedCar());
   town.device.Do<SetBlobFlag>("has_tapped_car", 0);
   for (int i = 0; i < 600 && !reminder.TaggedCar(); ++i) town.Live(0.5);
-  EXPECT_TRUE(reminder.TaggedCar()) << "he is as new as before";
+  EXPECT_TRUE(reminder.TaggedCar()) << "the reminder appears again, as for a new player";
 }
 
 }  // namespace

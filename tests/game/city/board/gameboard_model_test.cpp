@@ -94,7 +94,7 @@ TEST(Gameboard, FollowsEachChangeAndTellsWhomItConcerns) {
   city.device.Blob().Cities["0"]->TileDict.Set(District::at(2, 0), shop);
   EXPECT_EQ(redrawn.size(), 25);
   EXPECT_EQ(city.FilledPlots, 1);
-  EXPECT_EQ(city.RateRuns, rates) << "nothing is earned while it is being built";
+  EXPECT_EQ(city.RateRuns, rates) << "a building under construction earns nothing";
   EXPECT_EQ(city.board.CityScore.Value(), 5);
   EXPECT_TRUE(city.board.AnyConstructing());
   city.device.Processor().InitializeLastProcessedChecksum();
@@ -149,7 +149,8 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
   {
     const base::Hold frozen = city.board.FreezeInventory({"Coin"});
     city.device.Blob().Inventory.Set("EPGreen", 3);
-    EXPECT_EQ(city.board.GetInventoryObservable("EPGreen").Value(), 3) << "only what flies is held back";
+    EXPECT_EQ(city.board.GetInventoryObservable("EPGreen").Value(), 3)
+        << "only items that fly to a counter are held back";
     city.device.Blob().Inventory.Set("Coin", 150);
     EXPECT_EQ(coins.Value(), 130);
     city.device.Blob().Inventory.Set("Coin", 90);  // but coins that are spent meanwhile are gone

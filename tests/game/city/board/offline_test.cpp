@@ -59,12 +59,12 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   Away city(base::TimeSpan::exact(7200), true);
   std::vector<std::string> asked;
   const auto asking = city.board.OfflineEarningsFound.on([&](const std::string& id) { asked.push_back(id); });
-  const auto telling =
-      city.board.OfflineEarningsBanked.on([](const auto&) { ADD_FAILURE() << "he has seen it when he collected it"; });
+  const auto telling = city.board.OfflineEarningsBanked.on(
+      [](const auto&) { ADD_FAILURE() << "the player already saw these earnings when collecting them"; });
   city.Show();
   EXPECT_EQ(asked.size(), 1u);
   city.earn(5);
-  EXPECT_EQ(city.cones(), 0) << "a banking now would make the bank forget what it owes";
+  EXPECT_EQ(city.cones(), 0) << "saving now would lose earnings that the bank still owes";
   // The game ends on that screen, and starts again.
   city.board.BankGoldOffline();
   EXPECT_EQ(asked.size(), 2u);

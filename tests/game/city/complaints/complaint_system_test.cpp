@@ -24,7 +24,7 @@ TEST(Complaints, AreHeardUntilAllIsWell) {
   city.build(3, 0, 'H');  // no home is happy there
   EXPECT_TRUE(sad.IsSad(District::at(3, 0)));
   city.stage.frames(50, 0.1);
-  EXPECT_EQ(heard, 0) << "they wait for a while first";
+  EXPECT_EQ(heard, 0) << "residents wait a while before they complain";
   city.stage.frames(160, 0.1);
   EXPECT_EQ(heard, 2);
   city.build(1, 1, 'P');
@@ -57,7 +57,7 @@ TEST(Complaints, GoWithTheHouse) {
     const auto closing = system->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
     city.build(3, 0, '.');
     EXPECT_FALSE(system->IsSad(District::at(3, 0)));
-    EXPECT_TRUE(std::ranges::count(closed, District::at(3, 0)) > 0) << "its face would float over the empty plot";
+    EXPECT_TRUE(std::ranges::count(closed, District::at(3, 0)) > 0) << "the complaint would float over the empty plot";
   }
 }
 

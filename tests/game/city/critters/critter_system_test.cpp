@@ -46,7 +46,7 @@ TEST(Critters, FindTheParkThatNeedsThem) {
   const TilePtr lived = city.board.Get(District::at(1, 0))->Clone();
   lived->CritterId = "duck";
   city.board.City()->TileDict.Set(District::at(1, 0), lived);
-  EXPECT_EQ(critters.FindPark({0.5f, 0, 0.5f}, false)->x, 5.5f) << "the empty one, however far";
+  EXPECT_EQ(critters.FindPark({0.5f, 0, 0.5f}, false)->x, 5.5f) << "the empty park, however far away";
 
   Told view;
   critters.SetView(&view);
@@ -54,7 +54,8 @@ TEST(Critters, FindTheParkThatNeedsThem) {
   EXPECT_EQ(view.wild, std::vector<std::string>(3, "duck"));
   critters.SpawnHotAirBalloon(false);
   ASSERT_EQ(view.balloons.size(), 1u);
-  EXPECT_EQ(view.balloons[0].x, city.board.CityDimensions.MinX - 1) << "the first one comes where a new player looks";
+  EXPECT_EQ(view.balloons[0].x, city.board.CityDimensions.MinX - 1)
+      << "the first balloon appears where a new player is looking";
   city.device.Processor().InitializeLastProcessedChecksum();
   city.build(2, 0, 'H');
   EXPECT_EQ(view.filled, 1);

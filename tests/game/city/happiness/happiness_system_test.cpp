@@ -24,7 +24,7 @@ TEST(Happiness, TravelsAlongTheRoadsIntoHomes) {
   }
   EXPECT_EQ(city.board.HappinessTotal.Value(), 3);
   EXPECT_EQ(city.happiness.GetParkEffectiveness({0, 0}), 3);
-  EXPECT_EQ(city.happiness.GetParkEffectiveness({1, 0}), 0) << "a street";
+  EXPECT_EQ(city.happiness.GetParkEffectiveness({1, 0}), 0) << "this tile is a road";
   ASSERT_TRUE(city.happiness.GetHappinessSet(District::at(1, 1)));
   EXPECT_EQ(city.happiness.GetHappinessSet(District::at(1, 1))->items(), std::vector{District::at(0, 0)});
   EXPECT_EQ(city.happiness.GetHappinessSet(District::at(4, 1)), nullptr);
@@ -47,7 +47,7 @@ TEST(Happiness, LeavesWithThePark) {
   city.Show();
   EXPECT_EQ(city.board.HappinessTotal.Value(), 2);
   city.build(0, 0, '.');
-  EXPECT_EQ(city.board.HappinessTotal.Value(), 2) << "it takes its time";
+  EXPECT_EQ(city.board.HappinessTotal.Value(), 2) << "the change takes some time";
   city.stage.frames(300);
   EXPECT_EQ(city.board.HappinessTotal.Value(), 0);
   EXPECT_FALSE(city.happiness.IsWorking());

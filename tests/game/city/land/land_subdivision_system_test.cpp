@@ -47,7 +47,7 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
   EXPECT_FALSE(city.land.IsUnlocked(District::at(5, 0)));
   EXPECT_EQ(events, (std::vector<std::string>{"unlock area20", "enlarge 1", "sign 7,0", "border 2", "click area30"}));
   EXPECT_FALSE(city.board.FindOpenPlacementForBuilding(ProtoBuilding(), 2, 0))
-      << "the areas beside the road are locked";
+      << "the areas beside the road are still locked";
 }
 
 }  // namespace

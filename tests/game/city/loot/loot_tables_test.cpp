@@ -40,9 +40,9 @@ TEST(LootTables, LeadToWhatThePlayerGets) {
     return found;
   };
   EXPECT_EQ(open("Coin", 2.5f), (Found{{"Coin", 2.5f}}));
-  EXPECT_EQ(open("Bag", 1), (Found{{"Coin", 11.25f}, {"EPGreen", 1.5f}})) << "what is locked is no choice";
+  EXPECT_EQ(open("Bag", 1), (Found{{"Coin", 11.25f}, {"EPGreen", 1.5f}})) << "locked items are not drawn";
   EXPECT_EQ(open("Nothing", 1), Found());
-  EXPECT_EQ(open("Box", 1), (Found{{"Coin", 2}})) << "a box that holds itself has no end";
+  EXPECT_EQ(open("Box", 1), (Found{{"Coin", 2}})) << "a box that contains itself must not loop forever";
 }
 
 }  // namespace

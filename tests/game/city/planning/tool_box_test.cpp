@@ -15,7 +15,7 @@ TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
   city.Show();
   ToolBox& tools = *city.city.ToolBox;
   const auto homes = [&] { return tools.GetZoneStatus(ZoneType::HOME); };
-  EXPECT_EQ(homes(), Locked) << "this city takes no homes yet";
+  EXPECT_EQ(homes(), Locked) << "no homes can be built in this city yet";
   city.device.Blob().Flags.Set("MaxCaps", 1);  // now it takes two
   city.device.Processor().InitializeLastProcessedChecksum();
   EXPECT_EQ(homes(), Active);

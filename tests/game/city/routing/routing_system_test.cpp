@@ -19,7 +19,7 @@ TEST(Routing, ReachesOverRoadsAndAroundCorners) {
     ASSERT_TRUE(way) << tile.x << ',' << tile.y;
     EXPECT_EQ(way->distance, tile.distance);
   }
-  EXPECT_FALSE(routes->contains(District::at(3, 1))) << "roads do not lead over a corner";
+  EXPECT_FALSE(routes->contains(District::at(3, 1))) << "roads do not connect diagonally";
   const auto way = routes->find(District::at(0, 1))->Walk();
   EXPECT_EQ(way.size(), 4);
   EXPECT_EQ(way.front(), TileCoordinates(0, 0));
@@ -44,7 +44,7 @@ TEST(Routing, NobodyCrossesBetweenRoadsThatRunSideBySide) {
 TEST(Routing, SearchesOneSourceAFrame) {
   District city({"H#H", ".#H"});
   city.Show();
-  EXPECT_FALSE(city.routing.FindAllRoutes(District::at(0, 0))) << "it may take a frame";
+  EXPECT_FALSE(city.routing.FindAllRoutes(District::at(0, 0))) << "the search may take a frame";
   EXPECT_TRUE(city.routing.FindAllRoutes(District::at(0, 0)));
   EXPECT_FALSE(city.routing.FindAllRoutes(District::at(2, 0)));
   EXPECT_FALSE(city.routing.FindAllRoutes(District::at(2, 1)));
@@ -53,7 +53,7 @@ TEST(Routing, SearchesOneSourceAFrame) {
   EXPECT_FALSE(city.routing.FindAllRoutes(District::at(2, 1)));
   const RouteMapPtr held = city.routing.FindAllRoutes(District::at(0, 0));
   city.build(0, 1, '#');
-  EXPECT_TRUE(held->contains(District::at(2, 1))) << "who holds a map keeps it";
+  EXPECT_TRUE(held->contains(District::at(2, 1))) << "a route map in use must not change";
   EXPECT_FALSE(city.routing.FindAllRoutes(District::at(0, 0)));
   EXPECT_TRUE(city.routing.FindAllRoutes(District::at(0, 0)));
 }

@@ -169,10 +169,10 @@ TEST(HeldBuilding, TheOtherIsSeenAsItWillStand) {
     town.device.Do<ModifyCity>(town.board.CityId.Value(), std::vector{ModifyCityAction{x, 0, turned}});
   }
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
-  EXPECT_FALSE(held.Other()) << "over its own place";
+  EXPECT_FALSE(held.Other()) << "the building is over its own place";
   held.MoveTo({3, 0});
   ASSERT_TRUE(held.Other());
-  EXPECT_EQ(held.Other()->Rotation, 1) << "it looks the way that the held one looked there";
+  EXPECT_EQ(held.Other()->Rotation, 1) << "the other building faces the way the held one did";
   EXPECT_TRUE(held.PutDown(nullptr));
   EXPECT_EQ(town.board.Get(District::at(0, 0))->Rotation, 1);
   EXPECT_EQ(town.board.Get(District::at(3, 0))->Rotation, 3);

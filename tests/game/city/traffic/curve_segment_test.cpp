@@ -60,9 +60,9 @@ TEST(RouteShapes, KeepPointsAsFarApartAsTheySay) {
     ahead.sampleDist = sampleDist;
     return ahead.Length();
   };
-  EXPECT_NEAR(lengthWith(0.3f), 0.9f, kNear) << "three whole pieces fit in";
+  EXPECT_NEAR(lengthWith(0.3f), 0.9f, kNear) << "exactly three pieces fit";
   EXPECT_GT(lengthWith(1 / 60.0f), 0.9f);
-  EXPECT_EQ(lengthWith(0), lengthWith(1 / 60.0f)) << "points cannot all lie in one place";
+  EXPECT_EQ(lengthWith(0), lengthWith(1 / 60.0f)) << "sample points must not coincide";
 }
 
 }  // namespace

@@ -17,7 +17,7 @@ TEST(TrafficCapsule, MeetsWhatIsNearOrCrosses) {
   const TrafficCapsule ahead = at(0, 0, 0, 1, 0.1f);
   EXPECT_TRUE(TrafficCapsule::Collide(ahead, at(0.15f, 0, 0, 3, 0.1f)));
   EXPECT_FALSE(TrafficCapsule::Collide(ahead, at(0.25f, 0, 0, 1, 0.1f)));
-  EXPECT_TRUE(TrafficCapsule::Collide(ahead, at(0.4f, 0, 1, 0, 0))) << "they cross, however thin they are";
+  EXPECT_TRUE(TrafficCapsule::Collide(ahead, at(0.4f, 0, 1, 0, 0))) << "their paths cross, however thin they are";
   EXPECT_FALSE(TrafficCapsule::Collide(ahead, at(0.7f, 0, 1, 0, 0.05f)));
 }
 

@@ -34,7 +34,7 @@ TEST(Trip, TellsWhenItPassesWhat) {
   EXPECT_EQ(last.position, glm::vec2(0.5f, 0.5f));
   for (float time = 0; time <= trip.Seconds(); time += 0.02f) {
     const Trip::Pose now = trip.Sample(time);
-    EXPECT_LT(glm::distance(now.position, last.position), 0.06f) << "it jumps at " << time;
+    EXPECT_LT(glm::distance(now.position, last.position), 0.06f) << "the position jumps at " << time;
     EXPECT_GT(glm::length(now.heading), 0);
     last = now;
   }
@@ -58,7 +58,7 @@ TEST(Trip, BrakesForABendAndTakesItsTime) {
         quickest,
         std::acos(std::min(1.0f, glm::dot(glm::normalize(before.heading), glm::normalize(now.heading)))) / kPart);
   }
-  EXPECT_NEAR(fastest, 1.5f, 0.05f) << "where the road is straight nobody dawdles";
+  EXPECT_NEAR(fastest, 1.5f, 0.05f) << "cars drive at full speed on straight roads";
   EXPECT_NEAR(quickest, turning, 0.3f);
 }
 

@@ -93,7 +93,7 @@ TEST_F(ProtoDatabaseTest, AFailedLoadLeavesTheContentInPlace) {
                {saved("twice", good + good.substr(0, good.size() / 2)), false}};
   for (const bool cleared : {true, false}) {
     for (const auto& [path, readable] : files) {
-      if (readable && !cleared) continue;  // adding nothing to existing content is no failure
+      if (readable && !cleared) continue;  // adding nothing to existing content is not a failure
       SCOPED_TRACE(path);
       log.take();
       if (cleared) db.Clear();

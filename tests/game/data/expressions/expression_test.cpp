@@ -132,7 +132,7 @@ TEST(OverrideValidation, JudgesTheProposedValue) {
     return result(tokens, context) == "Bool true";
   };
   EXPECT_TRUE(judge("validateStringLength", "\U0001F600abc", {5, 1}));
-  EXPECT_FALSE(judge("validateStringLength", "abc", {int64_t{3}, 1})) << "a Long does not narrow";
+  EXPECT_FALSE(judge("validateStringLength", "abc", {int64_t{3}, 1})) << "a 64-bit integer is not converted to 32 bits";
   EXPECT_TRUE(judge("validateUnixTimestamp", " 1700000000"));
   EXPECT_FALSE(judge("validateUnixTimestamp", "17a"));
   EXPECT_TRUE(judge("validateCommaSeparatedIntegerList", "1, -2,3"));

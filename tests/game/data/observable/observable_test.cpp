@@ -32,7 +32,7 @@ TEST(Observable, TellsOnlyOfRealChanges) {
   const auto noon = base::OffsetDate::fromUnixSeconds(1'700'000'000);
   Observable<base::OffsetDate> date(noon);
   date.SetValue(noon.withOffset(60));
-  EXPECT_EQ(date.Value().offset, 0) << "the same instant elsewhere is no change";
+  EXPECT_EQ(date.Value().offset, 0) << "the same instant in another time zone is not a change";
 
   Observable<int, NeverSame> always(1);
   int changes = 0;
@@ -53,7 +53,7 @@ TEST(Observable, AHandlerMaySetAgainThrowOrSubscribe) {
     if (!late) late = observable.ChangedValue.on(note);
   });
   observable.SetValue(1);
-  EXPECT_EQ(log, "1>2 0>1 ") << "the nested change ends first, and the outer one still tells its own values";
+  EXPECT_EQ(log, "1>2 0>1 ") << "the nested change is reported first, and the outer one still reports its own values";
 
   const auto angry = observable.Changed.on([] { throw base::BadOperation("no"); });
   log.clear();

@@ -160,7 +160,7 @@ TEST_F(GoalsTest, BuffsComeFromWhatIsDone) {
   }
   blob.ProjectScheduleProgress.Set("gone", 1);
   EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), (Ids{"buff_p1", "buff_p2", "buff_p3"}))
-      << "a release may have dropped it";
+      << "a release may have removed the schedule";
 }
 
 TEST_F(GoalsTest, ALevelCostsWhatItIsMadeOf) {
@@ -256,7 +256,7 @@ TEST_F(DailyTaskTest, CitizensAddTheScoreOfTheirLevel) {
   baker->Level = 3;
   EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 4);
   baker->Id = "smith";
-  EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 4) << "a release may have dropped him";
+  EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 4) << "a release may have removed the citizen";
 }
 
 }  // namespace

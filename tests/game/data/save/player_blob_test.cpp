@@ -243,10 +243,11 @@ TEST(PlayerBlob, CopyingTellsOfItsCitiesOnce) {
   following += blob.Cities.CollectionModified.on([&](const auto& change) {
     ++changes;
     EXPECT_EQ(change.Modification, DictionaryModification::ReplaceRange);
-    EXPECT_EQ(blob.Inventory["Coin"], 5) << "the purse comes before the city";
+    EXPECT_EQ(blob.Inventory["Coin"], 5) << "the inventory must be updated before the city";
   });
-  following += blob.CompletedQuest.Changed.on(
-      [&] { EXPECT_TRUE(blob.MaxPlaced.ContainsKey("BuildingShop_0")) << "what a quest counts comes before it"; });
+  following += blob.CompletedQuest.Changed.on([&] {
+    EXPECT_TRUE(blob.MaxPlaced.ContainsKey("BuildingShop_0")) << "a quest's counts must be updated before the quest";
+  });
   blob.CopyFrom(source);
   EXPECT_EQ(changes, 1);
   EXPECT_EQ(blob.ComputeChecksum(), source.ComputeChecksum());

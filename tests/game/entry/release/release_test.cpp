@@ -76,7 +76,7 @@ TEST(Release, ComesIntoTheRunningCityWithNobodyMissing) {
   game.TakeNewRelease();
   start.run([&] { return anew && !root.SceneTransitionHelper->Cover()->Showing.Value(); });
   EXPECT_EQ(game.GetDLCManifestHash(), next);
-  EXPECT_EQ(GameComponent::Instance(), &game) << "no new start";
+  EXPECT_EQ(GameComponent::Instance(), &game) << "the game must not restart";
   for (const char* one : {"Prefabs/Citizens/CitizenGardener", "board/look", "Curves/WalkRoutes"})
     EXPECT_TRUE(engine::load<engine::Asset>(one)) << one;
   for (int i = 0; i < 300; ++i) start.stage.frame(0.05);

@@ -60,7 +60,7 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   };
   for (int i = 0; i < 6; ++i) say(i % 2 ? ada : ben, "line " + std::to_string(i));
   everybodyKnows("a talk");
-  EXPECT_EQ(ben.chat.UnreadMessages.Value(), 3) << "only what the other says";
+  EXPECT_EQ(ben.chat.UnreadMessages.Value(), 3) << "only the other player's messages count";
   ben.chat.MarkAllMessagesRead();
 
   backend.reset();  // in the middle of the conversation
@@ -113,7 +113,7 @@ TEST(TeamChat, LeavesItsErrorBehindByItself) {
   backend.fault("conversation", "503", 0);
   clock->advance(ChatModel::kRetrySeconds + 1);
   ada.until([&] { return ada.chat.LastFetchSucceeded.Value(); });
-  EXPECT_EQ(ada.chat.Messages.Count(), 0) << "the error still stands there";
+  EXPECT_EQ(ada.chat.Messages.Count(), 0) << "the last error is still in place";
 }
 
 TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
@@ -141,11 +141,11 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
   EXPECT_TRUE(ada.chat.IsFirstUnreadMessage(72));
   ada.chat.Edited(message(91, gone));
   ada.chat.Deleted(40);
-  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 2) << "nobody looks for a message that is gone";
+  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 2) << "deleted messages do not count";
   EXPECT_TRUE(ada.chat.IsFirstUnreadMessage(71));
 
   for (int i = 0; i < 2; ++i) ada.chat.Received(message(-1, plain));
-  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 4) << "lines without a number are not the same line";
+  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 4) << "messages without an id are not duplicates";
 
   // The player's own lines are never unread, wherever they are between the others.
   ada.chat.MarkAllMessagesRead();
@@ -163,7 +163,7 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
   Message marked = message(105, plain);
   marked.Text = "what a <profanity>mess</profanity>";
   ada.chat.Received(marked);
-  EXPECT_EQ(ada.read().back(), "what a mess") << "the service's marks are none of the reader's business";
+  EXPECT_EQ(ada.read().back(), "what a mess") << "the service's markup must not be shown";
 }
 
 TEST(TeamChat, MasksMarkedWordsUnlessTheyMayStand) {

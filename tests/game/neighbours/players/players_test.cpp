@@ -2,6 +2,7 @@
 
 #include "backend/services/table.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/shell/player_prefs.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "sdk/services/conversation/conversation_client.h"
 #include "sdk/tasks/logging/config.h"
@@ -31,7 +32,7 @@ TEST(Contest, RanksEqualScoresAlikeAndSkipsThePlacesAfterThem) {
   EXPECT_EQ(updates, 4);
   contest.UpdatePlayer(2, 60);
   EXPECT_EQ(ranks(), (std::vector{2, 1, 3, 4, 5}));
-  EXPECT_EQ(contest.GetSecondsRemaining(), 0) << "it is long over";
+  EXPECT_EQ(contest.GetSecondsRemaining(), 0) << "the contest ended long ago";
 }
 
 // Saves of other players, as the services have them.
@@ -99,11 +100,20 @@ struct Neighbours : testing::Test {
 TEST_F(Neighbours, AreCalledWhatTheyWantToBeCalled) {
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
   team.Messages.AddRange(std::vector{says(kBen, "hello", "Old"), says(kBen, "hello again", "New")});
-  EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Old") << "the first word tells only who is unknown";
+  EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Old") << "a name in a message is only used while the name is unknown";
   notices.Messages.AddRange(std::vector{says(kBen, "NameChange", "Ben"), says(kBen, "NameChange", "Benjamin")});
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Benjamin");
   notices.Messages.Add(says(kBen, "NameChange", ""));
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
+}
+
+TEST_F(Neighbours, DoNotTakeThePlayerForWhoeverPlayedHereBefore) {
+  PlayerPrefsManager::PreferredName.Set("Lena");
+  for (const auto& [saved, shown] : {std::pair{"Ada", "Ada"}, {"", "Player20000000001"}}) {
+    player.Blob.PlayerName.SetValue(saved);
+    EXPECT_EQ(PlayerPrefsManager::PreferredName.Value(), saved);
+    EXPECT_EQ(players.GetPlayerName(kAda).Value(), shown);
+  }
 }
 
 TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {

@@ -26,6 +26,7 @@
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/building_tap.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/life/bounce.h"
 #include "game/view/life/car_load.h"
@@ -37,6 +38,16 @@
 
 namespace game {
 namespace {
+
+struct OwnAnswer final : engine::Component, IBuildingAction {
+  int starts = 0;
+  std::vector<TileCoordinates> taps;
+  void StartForGameboard() override { ++starts; }
+  bool HandleTap(TileCoordinates tile) override {
+    taps.push_back(tile);
+    return true;
+  }
+};
 
 class Play : public testing::Test {
  protected:
@@ -117,7 +128,7 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   stage.frames(600, 0.1);  // while they are built
   auto* home = root->ShownBoard->city.GetBuilding({-5, 0});
   ASSERT_TRUE(home);
-  EXPECT_TRUE(home->below<Mood>(engine::Search::All)) << "who has just moved in shows how he feels";
+  EXPECT_TRUE(home->below<Mood>(engine::Search::All)) << "new residents must show their mood";
   carry({-5, 0}, {-5, -1});
   EXPECT_EQ(standing(-5, 0), "BuildingEmpty");
   EXPECT_EQ(standing(-5, -1), "BuildingHomeBasic_0");
@@ -166,10 +177,10 @@ TEST_F(Play, LookingAroundIsTheGiftOfTheFirstQuest) {
   EXPECT_EQ(dragged(), 0);
   fingers.tap(at(-8, -2));
   stage.frames(60);
-  EXPECT_GT(glm::distance(camera.FocusPoint.Value(), begins), 1) << "the game may still show him a house";
+  EXPECT_GT(glm::distance(camera.FocusPoint.Value(), begins), 1) << "the game may still move the camera to a house";
   ToDoList::Instance().Controller()->OnBackButton();
   stage.frames(90);
-  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), begins), 0.01f) << "but he is brought back from there";
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), begins), 0.01f) << "but the camera returns from there";
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
   EXPECT_GT(dragged(), 0.5f);
 }
@@ -184,7 +195,7 @@ TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
     stage.frame();
   }
   EXPECT_GT(pulled(), 5);
-  EXPECT_LT(pulled(), 150) << "it is not dragged along";
+  EXPECT_LT(pulled(), 150) << "the board resists instead of following the finger";
   fingers.up(middle + glm::vec2(300, 0));
   stage.frames(90);
   EXPECT_LT(pulled(), 0.1f);
@@ -193,7 +204,7 @@ TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
   stage.frame();
   fingers.move(middle + glm::vec2(0, 300), 1);
   stage.frame();
-  EXPECT_GT(pulled(), 2) << "two fingers feel it, too";
+  EXPECT_GT(pulled(), 2) << "two fingers meet the same resistance";
   for (const int finger : {0, 1}) fingers.up(middle, finger);
   stage.frames(90);
   EXPECT_LT(pulled(), 0.1f);
@@ -251,7 +262,7 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
     ASSERT_FALSE(fits());
     EXPECT_EQ(moves(), isCut) << aside.x;
     EXPECT_EQ(fits(), isCut) << aside.x;
-    EXPECT_FALSE(moves()) << "it is there, or he looks elsewhere";
+    EXPECT_FALSE(moves()) << "it is already visible, or the player is looking elsewhere";
   }
 }
 
@@ -263,7 +274,8 @@ TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
   tapButton("Tools/Road");
   EXPECT_GT(broughtAlong({-4, 1}), 0.2f);
   EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
-  EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE) << "the board moves again";
+  EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE)
+      << "the board can be moved again";
 }
 
 TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
@@ -287,14 +299,14 @@ TEST_F(Play, TheBoardFollowsAFingerThatMeansIt) {
     stage.frame();
     return at(shop.x, shop.y).x - pressed.x;
   };
-  EXPECT_NEAR(follows(10), 3.9f, 0.3f) << "it may only have trembled";
+  EXPECT_NEAR(follows(10), 3.9f, 0.3f) << "a short movement may just be a trembling finger";
   EXPECT_NEAR(follows(60), 60, 0.5f);
   for (float way = 90; way < 400; way += 30) follows(way);
   const glm::vec2 left = camera.FocusPoint.Value();
   fingers.up(pressed + glm::vec2(390, 0));
   stage.frames(40);
-  EXPECT_GT(glm::distance(camera.FocusPoint.Value(), left), 0.2f) << "it glides on";
-  EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the shop under the finger was not meant";
+  EXPECT_GT(glm::distance(camera.FocusPoint.Value(), left), 0.2f) << "the board keeps gliding";
+  EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the player did not tap the shop under the finger";
   const glm::vec2 rests = camera.FocusPoint.Value();
   stage.frames(10);
   EXPECT_EQ(camera.FocusPoint.Value(), rests);
@@ -461,11 +473,11 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
   EXPECT_TRUE(sparkles());
   stage.app->world().first<CityLife>()->Touch(*truck);
   stage.frame();
-  EXPECT_FALSE(sparkles()) << "there is nothing more to be had";
+  EXPECT_FALSE(sparkles()) << "there is nothing left to collect";
   float highest = 0;
   for (int i = 0; i < 30; ++i) {
     stage.frame();
-    EXPECT_TRUE(shown.active()) << "its people are out, but it is still to be seen";
+    EXPECT_TRUE(shown.active()) << "its passengers are out, but it must stay visible";
     highest = std::max(highest, shown.transform().position().y);
   }
   EXPECT_GT(highest, stands + 0.05f);
@@ -490,7 +502,7 @@ TEST_F(Play, TheEyeGoesWithACarUntilTheToolsAreOut) {
   EXPECT_LT(glm::distance(camera.FocusPoint.Value(), camera.ClampFocusPoint(car->Sample().position)), 0.1f);
   ShowBuildTools();
   stage.frames(10);
-  EXPECT_TRUE(life.ViewOf(*car)) << "it drives on";
+  EXPECT_TRUE(life.ViewOf(*car)) << "the car keeps driving";
   EXPECT_FALSE(camera.followTransform);
 }
 
@@ -522,6 +534,32 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
   limits.HintTiles = {}, limits.HintUI = {};
 }
 
+TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
+  const TileCoordinates shop(-8, -2), sign(4, 1), meadow(5, 4);
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  const ShownBoard& board = *root->ShownBoard;
+  BoardLook& look = *engine::load<BoardLook>("board/look");
+  const auto original = look.EmptyLockedSign;
+  look.EmptyLockedSign = engine::copy(*original);
+  look.EmptyLockedSign->add<OwnAnswer>();
+  root->LandSubdivisionSystem->SubdivisionVisualRefresh.raise(sign);
+  stage.frames(2);
+  look.EmptyLockedSign = original;
+  ASSERT_TRUE(board.land.SignAt(sign)->get<OwnAnswer>());
+  EXPECT_EQ(board.land.SignAt(sign)->get<OwnAnswer>()->starts, 1);
+  for (const auto& [tile, shown] : {std::pair{shop, board.city.GetBuilding(shop)},
+                                    {sign, board.land.SignAt(sign)},
+                                    {meadow, board.land.find(meadow)->go.get()}}) {
+    start.HearOut();
+    root->GameboardCameraSystem->LookAtMe({tile.x, tile.y}, 0.1f);
+    stage.frames(30);
+    auto& answer = shown->getOrAdd<OwnAnswer>();
+    fingers.tap(at(tile.x, tile.y));
+    EXPECT_EQ(answer.taps, std::vector{tile});
+    EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the tap has been answered";
+  }
+}
+
 TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
   const TileCoordinates sign(4, 1), meadow(5, 4);
   const LandSubdivisionSystem& lands = *root->LandSubdivisionSystem;
@@ -533,7 +571,7 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
     stage.frames(30);
     root->GameboardModel->CityScore.SetValue(needed - missing);  // the tap is faster than the event about the score
     fingers.tap(at(meadow.x, meadow.y));
-    EXPECT_EQ(root->GameboardInputSystem->Inspecting(), missing > 0) << "it tells what is missing";
+    EXPECT_EQ(root->GameboardInputSystem->Inspecting(), missing > 0) << "the panel shows what is missing";
     EXPECT_EQ(lands.IsUnlocked(meadow.index), missing == 0);
     if (GameController* look = ToDoList::Instance().Controller()) look->OnBackButton();
     stage.frames(90);
@@ -574,22 +612,22 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
     stage.frames(120);  // after a while it rises again
     return house->transform().localScale().y;
   };
-  EXPECT_LT(heightWhen(behind), 0.2f) << "behind it";
-  EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "before it";
-  EXPECT_FLOAT_EQ(heightWhen(behind + beside), 1) << "beside it";
-  EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign, half behind it";
+  EXPECT_LT(heightWhen(behind), 0.2f) << "someone is behind the house";
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "someone is in front of the house";
+  EXPECT_FLOAT_EQ(heightWhen(behind + beside), 1) << "someone is next to the house";
+  EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign is half behind the house";
 
   EXPECT_LT(heightWhen(behind), 0.2f);
   sight.Watched = [] { return std::nullopt; };
   stage.frames(30);
-  EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "it rises as soon as nobody is there";
+  EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "the house rises as soon as no one is behind it";
 
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // makes it a tower
   root->ShownBoard->city.Admire(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
-  EXPECT_LT(heightWhen(-behind), 0.2f) << "a new house behind it";
+  EXPECT_LT(heightWhen(-behind), 0.2f) << "there is a new house behind it";
   SpringsUp::Begin(*house);
-  EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "it is new itself";
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "the house itself is new";
   root->ShownBoard->city.Admire(stands, 0);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
 
@@ -602,9 +640,9 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   raise();
   root->GameboardModel->constructing.add(home.index);
   stage.frames(60);
-  EXPECT_LT(tower->transform().localScale().y, 0.2f) << "builders have come behind it";
+  EXPECT_LT(tower->transform().localScale().y, 0.2f) << "there is a building site behind it";
   stage.frames(180);
-  EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "which will take them a while";
+  EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "building takes longer than the player watches";
 
   root->GameboardModel->constructing.remove(home.index);  // on a visit other building sites are shown
   stage.frame();
@@ -613,7 +651,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   stage.frames(2);
   raise();
   stage.frames(60);
-  EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "at home nobody has come meanwhile";
+  EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "nothing has been built behind it in the player's own city";
 }
 
 }  // namespace

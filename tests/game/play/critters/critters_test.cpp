@@ -134,10 +134,10 @@ TEST(Critters, LiveInTheirParkWhereverItIsShown) {
   EXPECT_EQ(homes(), std::vector{first});
   put(first, "BuildingEmpty", "");
   put(second, "BuildingPark_2", "critter_duck");
-  EXPECT_EQ(homes(), std::vector{second}) << "it moves with its park";
+  EXPECT_EQ(homes(), std::vector{second}) << "the critter moves with its park";
   board.Forgotten.raise();
   board.OnGameboardInitialized.raise();
-  EXPECT_EQ(homes(), std::vector{second}) << "the city is shown anew after a visit";
+  EXPECT_EQ(homes(), std::vector{second}) << "the city is rebuilt after a visit";
 }
 
 TEST(Critters, TurnsToWhoeverLooksAtItsPark) {
@@ -167,7 +167,7 @@ TEST(Critters, TurnsToWhoeverLooksAtItsPark) {
   EXPECT_EQ(stands.position(), place);
   city.view.OnInspect({});
   city.frames(1, 1 / 60.0);
-  EXPECT_LT(stands.forward().y, 0.2f) << "it looks ahead again";
+  EXPECT_LT(stands.forward().y, 0.2f) << "the critter looks ahead again";
 }
 
 TEST(Critters, AnAnimalLeapsWhileTheLandTurnsOverUnderIt) {
@@ -210,7 +210,7 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_EQ(balloon.GetGoldForTap(4), 2);
   EXPECT_EQ(balloon.GetGoldForTap(40), 20);
   city.frames(600, 0.1);
-  EXPECT_FALSE(city.view.ActiveBalloon()) << "it has flown away";
+  EXPECT_FALSE(city.view.ActiveBalloon()) << "the balloon has flown away";
 }
 
 TEST(Critters, OverAFullPurseABalloonSaysWhereItsCoinsWait) {
@@ -252,7 +252,8 @@ TEST(ParkOffset, KeepsAnimalsOffWhatStandsThere) {
     const glm::vec3 end = state.Target - glm::vec3(4.5f, 0, -2.5f);
     ASSERT_GT(glm::length(end), 0.2f);
     const glm::vec3 way = state.Target - state.Start, middle = glm::vec3(4.5f, 0, -2.5f) - state.Start;
-    ASSERT_GT(glm::length(glm::cross(way, middle)) / glm::length(way), 0.199f) << "it would walk through the pond";
+    ASSERT_GT(glm::length(glm::cross(way, middle)) / glm::length(way), 0.199f)
+        << "the critter would walk through the pond";
   }
 }
 

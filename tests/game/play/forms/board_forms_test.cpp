@@ -17,6 +17,7 @@
 #include "game/play/forms/tile_layer.h"
 #include "game/play/forms/view_forms.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/merge/build_cost.h"
 #include "game/play/merge/types.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
@@ -42,7 +43,7 @@ TEST(BoardParts, TellTheirTemplatesWhatToShow) {
   auto& road = makeObject("Road").add<RoadViewModel>();
   for (const int32_t level : {3, 0}) road.SetGlowLevel(level);
   EXPECT_EQ(road.GetState(), RoadViewModel::State::NORMAL);
-  EXPECT_EQ(road.GetGlowLevel(), 3) << "it still knows";
+  EXPECT_EQ(road.GetGlowLevel(), 3) << "the level is remembered";
   auto& arrows = makeObject("Arrows").add<RoadArrowsViewModel>();
   arrows.SetState(RoadArrows::State::X);
   EXPECT_EQ(arrows.GetState(), RoadArrows::State::X);
@@ -62,13 +63,13 @@ TEST(BoardParts, SpreadLikeAFan) {
     auto& piece = end.object().add<BlipBend>();
     piece.SetBend(index, index, 4, 0.5f, 2);
     EXPECT_EQ(piece.Bend(), bend) << index;
-    EXPECT_EQ(end.seconds, 1 + 0.5f * static_cast<float>(index)) << "each ends a little later";
+    EXPECT_EQ(end.seconds, 1 + 0.5f * static_cast<float>(index)) << "each piece ends a little later";
   }
   auto& alone = makeObject("Coin").add<BlipBend>();
   alone.SetBend(0, 0, 1, 0.5f, 1);
   alone.SetExtraHeight(2);
   stage.frames(5, 0.05);
-  EXPECT_NEAR(alone.transform().position().y, 2, 1e-4f) << "highest after a quarter of its life";
+  EXPECT_NEAR(alone.transform().position().y, 2, 1e-4f) << "the highest point is after a quarter of its life";
 }
 
 TEST(BoardParts, HandAPressToWhoeverIsNearest) {
@@ -97,7 +98,7 @@ TEST(BoardParts, HandAPressToWhoeverIsNearest) {
     return std::pair(near.clicks, far.clicks);
   };
   EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 0));
-  EXPECT_EQ(touch({100, 0, 10}), std::pair(1, 0)) << "nobody is there";
+  EXPECT_EQ(touch({100, 0, 10}), std::pair(1, 0)) << "there is no one at this point";
   membrane.RemoveHandler(near);
   EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 1));
   SceneObject& leaves = place({0, 0, 10}).object();
@@ -107,10 +108,10 @@ TEST(BoardParts, HandAPressToWhoeverIsNearest) {
   engine::destroy(leaves);
   stage.frame();
   membrane.OnPointerClicked(event);
-  EXPECT_EQ(near.clicks, 1) << "he has gone between the press and the click";
+  EXPECT_EQ(near.clicks, 1) << "the person disappeared between the press and the click";
   engine::destroy(eye.object());
   stage.frame();
-  EXPECT_NO_FATAL_FAILURE(membrane.OnPointerPressed(event)) << "nobody looks at the city";
+  EXPECT_NO_FATAL_FAILURE(membrane.OnPointerPressed(event)) << "there is no camera";
 }
 
 TEST(BuildParts, LayTheTrayAndWriteThePrice) {
@@ -131,6 +132,26 @@ TEST(BuildParts, LayTheTrayAndWriteThePrice) {
   EXPECT_EQ(tray.get<engine::Rect>()->size(), glm::vec2(600, 160));
   EXPECT_EQ(empty.get<engine::Rect>()->size().x, 45);
   EXPECT_EQ(plan.find("Price")->get<engine::Label>()->text(), "1,234");
+}
+
+TEST(BuildParts, RollToTheNewCostAndHighlightRefunds) {
+  struct Case {
+    float cost, rolls, shines;  // seconds
+  };
+  for (const Case& one : {Case{100, 1, 0}, {5, 0.5f, 0}, {-50, 0.5f, 1.5f}}) {
+    kit::Stage stage;
+    auto& label = makeObject("Cost").add<BuildCostViewModel>();
+    stage.frame();
+    label.SetCost(one.cost, 1);
+    float rolls = 0, shines = 0;
+    for (int frame = 0; frame < 300; ++frame) {
+      if (label.GetCost() != std::abs(one.cost)) rolls += 0.01f;
+      if (label.GetHighlightTime() < 1) shines += 0.01f;
+      stage.frames(1, 0.01);
+    }
+    EXPECT_NEAR(rolls, one.rolls, 0.03f) << one.cost;
+    EXPECT_NEAR(shines, one.shines, 0.03f) << one.cost;
+  }
 }
 
 TEST(BuildParts, TellOfEachPictureThatIsSet) {
@@ -246,7 +267,7 @@ TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
   EXPECT_EQ(RT::ClampedResolutionScale(), 1);
   engine::destroy(engine::Ref<SceneObject>(&first.object()));
   stage.frame();
-  EXPECT_FLOAT_EQ(RT::ClampedResolutionScale(), 0.8f) << "whoever wanted it sharp is gone";
+  EXPECT_FLOAT_EQ(RT::ClampedResolutionScale(), 0.8f) << "the object that needed full resolution is gone";
   engine::graphicsQuality() = quality;
   engine::setScreenSize(before);
 }
@@ -285,7 +306,7 @@ TEST(BoardForms, AskThePlayedCity) {
   plate.add<BuildToken>().OnPointerClicked(tap);
   EXPECT_EQ(heard, std::vector{free});
   EXPECT_FALSE(plate.add<TapUnlockSubdivision>().HandleTap(plot)) << "the score is too low";
-  EXPECT_FALSE(plate.add<TapShowSubdivisionPurchaseDialog>().HandleTap(sea)) << "nobody sells the sea";
+  EXPECT_FALSE(plate.add<TapShowSubdivisionPurchaseDialog>().HandleTap(sea)) << "the sea cannot be bought";
   EXPECT_FALSE(plate.add<TapUpgradeXp>().HandleTap(free));
 
   GhostHouses& ghosts = city.root->ShownBoard->ghosts;
@@ -295,12 +316,12 @@ TEST(BoardForms, AskThePlayedCity) {
   board.EconomyChanged.raise(true);
   EXPECT_TRUE(hint.active());
   ASSERT_TRUE(ghosts.Take(free));
-  EXPECT_FALSE(hint.active()) << "no house is offered any more";
+  EXPECT_FALSE(hint.active()) << "no house is on offer any more";
 
   const forms::GameboardHelper helper{board, *city.root->ProtoDB};
   const TileCoordinates shop(-8, -2);
   EXPECT_TRUE(helper.Exists(shop, 0, 0, ZoneType::SHOP));
-  EXPECT_FALSE(helper.ExistsOther(shop, 0, 0, ZoneType::EMPTY)) << "it asks for the neighbours only";
+  EXPECT_FALSE(helper.ExistsOther(shop, 0, 0, ZoneType::EMPTY)) << "only the neighbours are searched";
   EXPECT_TRUE(helper.ExistsOther(shop, 2, 2, ZoneType::SHOP));
   EXPECT_FALSE(helper.Exists(sea, 3, 3, ZoneType::EMPTY));
   for (const auto& [item, unlocked] : {std::pair{"Coin", true}, {"", false}, {"Nothing", false}})
@@ -309,6 +330,15 @@ TEST(BoardForms, AskThePlayedCity) {
   forms::TileLayer& layer = forms::TileLayer::Make(engine::makeObject("Mine"));
   GameboardRandom random = GameboardModel::GetRNG();
   const TileCoordinates road(board.roads.items().front());
+  SceneObject& street = makeObject("Street");
+  street.transform().setPosition({static_cast<float>(road.x) + 0.5f, 0, static_cast<float>(road.y) + 0.5f});
+  const auto& glows = street.add<RoadViewModel>();
+  city.stage.frame();
+  for (const int32_t level : {4, 0}) {
+    city.root->ShownBoard->glow.SetRoadGlow(road, level);
+    EXPECT_EQ(glows.GetState(), level > 0 ? RoadViewModel::State::GLOW : RoadViewModel::State::NORMAL);
+  }
+  EXPECT_EQ(glows.GetGlowLevel(), 4);
   const ProtoSubdivision& next = *city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0];
   const std::pair<const char*, engine::SceneObject*> spawned[] = {
       {"lawn", helper.SpawnEmpty(layer, random, shop)},
@@ -385,12 +415,13 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   EXPECT_EQ(bubble.GetTypeNameLocKey(), "InspectTitle");
   EXPECT_EQ(bubble.GetCurrencyPerHour("CarArrive", true), Hourly(bubble.bubble.Rates().guests));
   EXPECT_TRUE(bubble.ShowRotate());
-  EXPECT_NE(panel.ShouldShowTabbedContent(), panel.ShouldShowFlavor()) << "paint, or words";
+  EXPECT_NE(panel.ShouldShowTabbedContent(), panel.ShouldShowFlavor()) << "either the colours or the description";
   EXPECT_FALSE(panel.ShouldShowSubdivision());
   EXPECT_EQ(panel.GetDescKey(), panel.GetInspectData()->Id.value_or("") + "_desc");
   EXPECT_EQ(panel.GetSubdivisionName(), "");
   EXPECT_EQ(panel.GetZoneType(), ZoneType::SHOP);
-  EXPECT_EQ(panel.ShouldShowColorPicker(), forms::InspectPanelViewModel::PickersUnlocked()) << "no premium shop";
+  EXPECT_EQ(panel.ShouldShowColorPicker(), forms::InspectPanelViewModel::PickersUnlocked())
+      << "there is no premium shop";
   EXPECT_FALSE(panel.HasDeliveryRoute() || panel.IsPremium());
   EXPECT_EQ(bubble.GetBuildingKey(), "Shop");
   EXPECT_EQ(bubble.GetTooltipKey("CarsArrive"), "TooltipInspectCarsArrive");
@@ -407,7 +438,8 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
             "InspectRevenueTooltipTipDescription");
   const forms::InspectRevenueViewModel cars{bubble.bubble, 2};
   EXPECT_FALSE(cars.GetCarName()->IsSingular());
-  EXPECT_FALSE((forms::InspectRevenueCellViewModel{bubble.bubble, "", 3}.GetRecalulating())) << "long reckoned";
+  EXPECT_FALSE((forms::InspectRevenueCellViewModel{bubble.bubble, "", 3}.GetRecalulating()))
+      << "the calculation finished long ago";
   const forms::InspectOutingsTooltipViewModel trips{bubble.bubble};
   EXPECT_EQ(trips.GetBaseCars() + trips.GetExtraCars(), Hourly(bubble.bubble.Rates().cars));
   EXPECT_EQ((forms::InspectArrivalsTooltipViewModel{bubble.bubble}.GetAmount()),
@@ -418,7 +450,7 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   EXPECT_EQ(root.GameboardModel->Get(shop)->Rotation, before + 1);
   forms::InspectCarViewModel::OnInspectClose();
   city.stage.frames(60);
-  EXPECT_TRUE(ToDoList::Busy()) << "it is no car that he looks at";
+  EXPECT_TRUE(ToDoList::Busy()) << "the player is not looking at a car";
   bubble.OnInspectClose();
   city.stage.frames(60);
   EXPECT_FALSE(ToDoList::Busy());
@@ -429,12 +461,12 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   ASSERT_TRUE(forms::MergeHandleViewModel::activeHandle());
   const forms::MergeHandleViewModel held{*forms::MergeHandleViewModel::activeHandle()};
   EXPECT_TRUE(held.CheckFootprints(false, false));
-  EXPECT_FALSE(held.CheckFootprints(true, false) || held.CheckFootprints(false, true)) << "nobody else is there";
+  EXPECT_FALSE(held.CheckFootprints(true, false) || held.CheckFootprints(false, true)) << "there is no other building";
   held.AddChange();
   const TilePtr planned = root.BuildModeModel->GetInternal(shop.index);
   EXPECT_TRUE(planned && planned->Moved && planned->Id == root.GameboardModel->Get(shop)->Id);
   root.BuildModeModel->EnabledTiles.emplace();
-  EXPECT_FALSE(held.CheckFootprints(false, false)) << "a lesson wants it elsewhere";
+  EXPECT_FALSE(held.CheckFootprints(false, false)) << "a lesson requires another place";
   root.BuildModeModel->EnabledTiles.reset();
   const glm::vec2 seen = root.GameboardCameraSystem->FocusPoint.Value();
   const glm::vec3 here(seen.x, 0, seen.y), aside = UIContext::Instance().CityCamera->transform().right() * 60.0f;

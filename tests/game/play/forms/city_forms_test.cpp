@@ -40,7 +40,7 @@ TEST(CityForms, EndWhatTheyHaveBegun) {
   for (int i = 0; i < 2; ++i) board.PauseGoldAccumulation();
   city.board.AddCurrency("Cone", 30);
   board.UnpauseGoldAccumulation();
-  EXPECT_EQ(cones(), before) << "somebody still waits";
+  EXPECT_EQ(cones(), before) << "another pause is still active";
   for (int i = 0; i < 2; ++i) board.UnpauseGoldAccumulation();  // once more than paused
   EXPECT_EQ(cones(), before + 30);
   board.PauseGoldAccumulation();
@@ -83,7 +83,7 @@ TEST(CityForms, KnowWhoIsHappyAndWhereAnAnimalGoes) {
   const forms::CritterSystem parks{critters, {0, 0}};
   critters.UpdateFilledParks({1, 0}, true, true);
   critters.UpdateFilledParks({5, 0}, true, false);
-  EXPECT_EQ(parks.ZoopSort({5, 0}, {1, 0}), -1) << "nobody lives there yet";
+  EXPECT_EQ(parks.ZoopSort({5, 0}, {1, 0}), -1) << "the park is still empty";
   EXPECT_EQ(parks.ZoopSort({3, 0}, {1, 0}), 1);
   parks.ClearAllParks();
   EXPECT_FALSE(critters.HasEmptyPark());
@@ -101,10 +101,10 @@ TEST(CityForms, KnowWhereTwoJunctionsLieBackToBack) {
 TEST(CityForms, SendSomebodyFromStopToStop) {
   Town city;
   const forms::RoutingSystem ways{city.routing, city.board};
-  EXPECT_EQ(ways.FindRoute(city.home, city.shop), nullptr) << "it is being searched";
+  EXPECT_EQ(ways.FindRoute(city.home, city.shop), nullptr) << "the search is still running";
   ASSERT_TRUE(ways.FindRoute(city.home, city.shop));
   EXPECT_EQ(ways.FindRoute(city.home, city.shop)->distance, 4);
-  EXPECT_EQ(ways.FindRoute(city.home, District::at(4, 2)), nullptr) << "no street leads there";
+  EXPECT_EQ(ways.FindRoute(city.home, District::at(4, 2)), nullptr) << "no road leads there";
 
   int cars = 0;
   const auto coming = city.sim.OnAgentCreated.on([&](Agent&) { ++cars; });
@@ -153,7 +153,7 @@ TEST(CityForms, LetTheCityShowWhatTheyAsk) {
   EXPECT_EQ(offers, 1);
   EXPECT_EQ(board.GetGhostTile(free.index), home.id);
   EXPECT_TRUE(board.ForceSpawnEmpty(shop));
-  EXPECT_FALSE(bakery->active()) << "lawn lies there";
+  EXPECT_FALSE(bakery->active()) << "it has been replaced by lawn";
 
   const ProtoSubdivision& next = *root.LandSubdivisionSystem->GetActiveSignSubdivisions()[0];
   engine::SceneObject* locked = board.GetEmptyBuilding(next.Tiles[0].ToTileCoordinates());
@@ -162,7 +162,7 @@ TEST(CityForms, LetTheCityShowWhatTheyAsk) {
   const auto plain = paper.materials();
   using Land = forms::LandSubdivisionSystem;
   Land::SetupVisual(*locked, glm::mat4(0), {}, false, next.SubdivisionId);
-  EXPECT_EQ(paper.materials(), plain) << "nobody builds";
+  EXPECT_EQ(paper.materials(), plain) << "the land is not being unlocked";
   Land::SetupVisual(*locked, glm::mat4(0), {}, true, next.SubdivisionId);
   EXPECT_NE(paper.materials(), plain);
   Land::ToggleInspectVisual(locked, false);
@@ -180,7 +180,8 @@ TEST(CityForms, LetTheCityShowWhatTheyAsk) {
   turned->Rotation += 1;
   plan.SpawnMoveGhost(shop, &*turned);
   ASSERT_EQ(held().size(), 1u);
-  EXPECT_EQ(held()[0]->transform().localEuler(), bakery->transform().localEuler()) << "as it stands there now";
+  EXPECT_EQ(held()[0]->transform().localEuler(), bakery->transform().localEuler())
+      << "it faces the same way as the building on the board";
   plan.SpawnMergeHighlight(shop);
   EXPECT_EQ(held().size(), 2u);
   plan.ClearMergeHighlight(shop);

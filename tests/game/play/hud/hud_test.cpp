@@ -184,11 +184,11 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
   const std::string told = chest->parent()->parent()->find("Body")->get<engine::Label>()->text();
   EXPECT_NE(told.find("1,235"), std::string::npos) << told;
   city.stage.frames(20);
-  EXPECT_EQ(chest->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha, 1) << "nothing else comes";
+  EXPECT_EQ(chest->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha, 1) << "nothing else is coming";
   ToDoList::Instance().Controller()->OnBackButton();
   city.stage.frames(5);
   EXPECT_GT(city.root->GameboardModel->City()->LastBankTime.Value(), base::offsetNow().plusSeconds(-60))
-      << "it is booked";
+      << "the earnings must be collected";
 }
 
 // The purse takes what fits, a roof the rest: not a coin more than was won.
@@ -232,7 +232,7 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   ASSERT_TRUE(city.find("Chest"));
   const float& answer = city.find("Chest")->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha;
   city.stage.frames(30);
-  EXPECT_EQ(answer, 0) << "nobody takes what is not there yet";
+  EXPECT_EQ(answer, 0) << "coins that have not appeared yet cannot be collected";
   city.stage.frames(90);
   EXPECT_EQ(answer, 1);
   int32_t named = 0;
@@ -248,7 +248,7 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), 25);
   city.stage.frame(0.1);
   board.AddCurrency("Coin", 5);
-  EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), 20) << "what comes meanwhile is no new burst";
+  EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), 20) << "coins that arrive in the meantime do not start a new burst";
   // A reward arrives in icons of a few coins each. What the city earns by itself only counts.
   for (const auto& [amount, collected] : {std::pair{4, false}, {1, true}, {8, true}, {12, true}}) {
     city.stage.frames(60);
@@ -274,7 +274,7 @@ TEST_F(Hud, ThePurseTellsWhatWasPaidAndNothingElse) {
   auto& save = city.root->LocalPlayerInfo->Blob.Inventory;
   city.root->GameboardModel->AddCurrency("Coin", 76);  // the bank doesn't know of these yet
   save.Set("Coin", save["Coin"] + 10);
-  EXPECT_GE(wallet.GetPaidTime(), 2) << "a gift costs nothing";
+  EXPECT_GE(wallet.GetPaidTime(), 2) << "a gift is not a payment";
   save.Set("Coin", save["Coin"] - 40);
   EXPECT_EQ(wallet.GetPaidTime(), 0);
   EXPECT_EQ(wallet.GetPaid(), 40);
@@ -292,11 +292,11 @@ TEST_F(Hud, AGiftOfThePeopleCallsUntilItIsTaken) {
   HUDTween::Show("BuildTip");
   city.stage.frame();
   HUDTween::Hide("BuildTip");
-  EXPECT_FALSE(gift.active()) << "whoever closes the tools has earned nothing";
+  EXPECT_FALSE(gift.active()) << "closing the tools earns no gift";
   reached.SetValue(0);
-  EXPECT_TRUE(gift.active()) << "the server has refused it";
+  EXPECT_TRUE(gift.active()) << "the server refused the gift";
   city.root->GameboardModel->AddCurrency("Coin", 1'000'000);
-  EXPECT_FALSE(gift.active()) << "the purse could not take it";
+  EXPECT_FALSE(gift.active()) << "the purse had no room for it";
 }
 
 TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
@@ -304,10 +304,10 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   city.root->GameboardModel->AddCurrency("Coin", most - 50 - coins.Value());
   EXPECT_FALSE(ShowPurseFullFor(50));
   EXPECT_TRUE(ShowPurseFullFor(51));
-  EXPECT_TRUE(ToDoList::Busy()) << "he is told";
+  EXPECT_TRUE(ToDoList::Busy()) << "the player must see the message";
   city.root->GameboardModel->AddCurrency("Coin", most / 3 - coins.Value());
-  EXPECT_TRUE(ShowPurseFullFor(most * 3 / 4)) << "a part of it would be lost";
-  EXPECT_FALSE(ShowPurseFullFor(10 * most)) << "it would wait for ever";
+  EXPECT_TRUE(ShowPurseFullFor(most * 3 / 4)) << "part of the coins would be lost";
+  EXPECT_FALSE(ShowPurseFullFor(10 * most)) << "the purse can never hold that much";
 }
 
 TEST_F(Hud, WhoWouldWaitInVainForCoinsHearsOfALargerPurse) {
@@ -364,7 +364,7 @@ TEST_F(Hud, APieceOfAHiddenPanelFollowsToo) {
   city.stage.frames(3);
   HUDTween::Hide("Later");
   city.stage.frames(60);
-  EXPECT_FALSE(piece.activeSelf()) << "it would flash up with the panel";
+  EXPECT_FALSE(piece.activeSelf()) << "it would flash up together with the panel";
   HUDTween::Show("Later");
   EXPECT_TRUE(piece.activeSelf());
 }
@@ -477,13 +477,13 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
 TEST_F(Hud, ASliderTiltsTheEye) {
   const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
   auto& slider = city.find("HUD/Safe/Tilt/Learnt/Slider")->need<BasicSlider>();
-  EXPECT_TRUE(slider.object().activeSelf()) << "there is no touch screen";
+  EXPECT_TRUE(slider.object().activeSelf()) << "the slider is for players without a touch screen";
   const float before = eye.GetPitchPercent(), wanted = before < 0.5f ? 0.8f : 0.2f;
   EXPECT_FLOAT_EQ(slider.Value.Value(), before);
   slider.Value.SetValue(wanted);
   EXPECT_FLOAT_EQ(eye.GetPitchPercent(), wanted);
   city.root->GameboardCameraSystem->SetPitch(before);
-  EXPECT_FLOAT_EQ(slider.Value.Value(), before) << "two fingers tilt, too";
+  EXPECT_FLOAT_EQ(slider.Value.Value(), before) << "tilting with two fingers must move the slider as well";
 }
 
 // They would shine through its words.
@@ -559,7 +559,7 @@ TEST_F(Hud, APanelThatComesLateTakesItsPlace) {
   ASSERT_TRUE(old->activeSelf());
   const auto below = panel("Base", "", &place);
   city.stage.frames(10, 0.1);
-  EXPECT_TRUE(below->activeSelf()) << "its parent lifts it";
+  EXPECT_TRUE(below->activeSelf()) << "a parent panel must appear below its child";
   EXPECT_NEAR(old->get<engine::Rect>()->corners()[0].y - below->get<engine::Rect>()->corners()[1].y, 0, 0.01);
 
   engine::destroy(engine::Ref<engine::SceneObject>(first));
@@ -567,7 +567,7 @@ TEST_F(Hud, APanelThatComesLateTakesItsPlace) {
   const auto next = panel("Probe", "Base", &place);
   HUDPanels::Show("Probe");
   city.stage.frames(10, 0.1);
-  EXPECT_FALSE(old) << "whose owner has gone makes way";
+  EXPECT_FALSE(old) << "a panel without an owner must make room";
   EXPECT_TRUE(next->activeSelf());
 }
 
@@ -609,7 +609,7 @@ TEST_F(Hud, AToolShakesOnlyWhileThePlayerIsIdle) {
   InputSystem::Instance().AnyTouch.raise(touch);
   EXPECT_FALSE(shakes(9));
   EXPECT_TRUE(shakes(3));
-  EXPECT_FALSE(shakes(20)) << "not again so soon";
+  EXPECT_FALSE(shakes(20)) << "it must not shake again so soon";
   EXPECT_EQ(button.localPosition(), rest);
 }
 

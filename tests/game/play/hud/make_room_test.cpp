@@ -27,12 +27,12 @@ TEST_F(Rooms, AreGivenBackWithTheLastHoldWhicheverEndsFirst) {
   EXPECT_TRUE(HUDTween::Showing("VisitBar"));
   EXPECT_EQ(hud.GetTaskAssistantAlpha(), 0);
   first.release();
-  EXPECT_EQ(panel(), "_") << "the other still needs the place";
+  EXPECT_EQ(panel(), "_") << "the other screen still needs the space";
   EXPECT_FALSE(HUDTween::Showing("BuildButton"));
   EXPECT_TRUE(HUDTween::Showing("StoreButton"));
   first = MakeRoom({.panel = "InspectPanel"});
   first.release();
-  EXPECT_EQ(panel(), "_") << "the one below shows its panel again";
+  EXPECT_EQ(panel(), "_") << "the screen below shows its panel again";
   second.release();
   EXPECT_EQ(panel(), before);
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));
@@ -62,7 +62,7 @@ struct NeedsRoom final : GameController {
 
 TEST_F(Rooms, AScreenGivesItsRoomBackHoweverItEnds) {
   ToDoList::Instance().Add(std::make_shared<NeedsRoom>(true));
-  EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "it could not begin";
+  EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "the screen failed to open";
   city.stage.frame();
 
   const auto kept = std::make_shared<NeedsRoom>(false);  // as a dialog that still slides out
@@ -78,7 +78,7 @@ TEST_F(Rooms, AScreenGivesItsRoomBackHoweverItEnds) {
     ended.Add(kept);
     EXPECT_FALSE(HUDTween::Showing("BuildButton"));
   }
-  EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "its list has ended";
+  EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "the list of screens has ended";
 }
 
 }  // namespace

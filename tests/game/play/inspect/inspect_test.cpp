@@ -154,7 +154,7 @@ TEST_F(Inspecting, LeavesTheCityAsItWas) {
   stage.frames(60);
   EXPECT_FALSE(root.GameboardInputSystem->Inspecting());
   EXPECT_FALSE(panel().object().active());
-  EXPECT_NEAR(glm::distance(camera.FocusPoint.Value(), place), 0, 1e-3) << "the eye is where it was";
+  EXPECT_NEAR(glm::distance(camera.FocusPoint.Value(), place), 0, 1e-3) << "the camera must return to its place";
   EXPECT_EQ(camera.Zoom.Value(), zoom);
   EXPECT_EQ(camera.ExtraZoom.Value(), 0);
   EXPECT_NEAR(glm::length(camera.Offset.Value()), 0, 1e-5);
@@ -193,13 +193,13 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   EXPECT_EQ(std::ranges::count(engine::World::current().all<GuitarPick>(), "InspectForPark",
                                [](const GuitarPick* pick) { return pick->object().name(); }),
             root.GameboardModel->happinessTargets.size())
-      << "a home without a park is gloomy, and seen to be so";
+      << "every home without a park must show its bad mood";
   PlaceOverCity sign;
   for (int frame = 0; frame < 2; ++frame) {
     sign.take(OverCity::Sign, {glm::vec2(-1e4f), glm::vec2(1e4f)});
     stage.frame();
   }
-  EXPECT_EQ(faces(), 0) << "none hides the sign";
+  EXPECT_EQ(faces(), 0) << "no face may cover the sign";
   close();
   EXPECT_EQ(lights.LevelOf(kBeside), 0);
 }
@@ -317,7 +317,7 @@ TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
       told[row->GetLocKey()] = words->GetLines() + "|" + words->GetAdvice();
       const auto corners = panel().object().get<engine::Rect>()->corners();
       const engine::Box sheet{glm::vec2(corners[0]), glm::vec2(corners[2])};
-      EXPECT_TRUE(sheet.contains(glm::vec2(words->transform().position()))) << "it hides no other row";
+      EXPECT_TRUE(sheet.contains(glm::vec2(words->transform().position()))) << "it must not cover another row";
     }
     Tooltip::Hide();
   }
@@ -347,7 +347,7 @@ TEST_F(Inspecting, TheSheetShrinksWithItsLastButton) {
                             &room = *panel().object().find("Low/WithDeeds");
   for (int i = 0; i < 600 && car->OnTheWay() < car->Plan().Seconds() - 1; ++i) {
     stage.frame(0.05);
-    ASSERT_EQ(button.activeSelf(), room.activeSelf()) << "it would lie over the words";
+    ASSERT_EQ(button.activeSelf(), room.activeSelf()) << "the button would cover the text";
   }
 }
 
@@ -366,7 +366,7 @@ TEST_F(Inspecting, WhereACarWasGoingIsReadToTheEnd) {
   root.CitySim->OnAgentGone.raise(*car);  // it arrived at home
   stage.frames(60);
   EXPECT_EQ(panel().GetWords(), words);
-  EXPECT_FALSE(isNamed()) << "nobody is there any more";
+  EXPECT_FALSE(isNamed()) << "the person has left";
   EXPECT_TRUE(ToDoList::Busy());
   stage.frames(240);
   EXPECT_FALSE(ToDoList::Busy());
@@ -435,7 +435,7 @@ TEST_F(Inspecting, AHeroWaitsUntilHeIsSentOrLeftAlone) {
   };
   root.GameboardInputSystem->InspectCitizen(hero);
   stage.frame(0.001);
-  EXPECT_LT(besideCard(), 5) << "it comes flying from him";
+  EXPECT_LT(besideCard(), 5) << "the panel must start at the person";
   stage.frames(70);
   EXPECT_EQ(hero->Sample().position, place);
   engine::SceneObject* card =

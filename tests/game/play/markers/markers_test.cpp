@@ -68,7 +68,7 @@ TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
   root->BackButtonStack->OnBackButton();
   stage.frames(2);
   EXPECT_FALSE(says());
-  EXPECT_FALSE(ToDoList::Busy()) << "nobody asks whether to leave the game";
+  EXPECT_FALSE(ToDoList::Busy()) << "the game must not ask whether to quit";
   system.CloseComplaint.raise(aHome());
   EXPECT_EQ(shown().size(), 0u);
 }
@@ -84,7 +84,7 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
                               &Flyoff::GetLocKey);
   };
   tap();
-  EXPECT_EQ(rising(), 0) << "its time is not over";
+  EXPECT_EQ(rising(), 0) << "the action has not finished yet";
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
   tap();
   tap();
@@ -132,7 +132,7 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
     root->GameboardModel->GetTapToCollectObservable(tile).Set("Coin", 12);
   }
   ASSERT_EQ(rich.size(), 9u);
-  EXPECT_LT(shown().size(), 7u) << "more would hide the city";
+  EXPECT_LT(shown().size(), 7u) << "more markers would hide the city";
   auto* markers = engine::World::current().first<BuildingMarkers>();
   for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleClick(TileCoordinates(tile))) << tile;
 }
@@ -156,7 +156,7 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   stage.frame(0.1);
   EXPECT_EQ(told(), "Coin 15 gone, EPPink 1, ");
   for (int i = 0; i < 7; ++i) stage.frame(0.1);
-  EXPECT_EQ(told(), "Coin 15 gone, EPPink 1 gone, ") << "it fades in its place";
+  EXPECT_EQ(told(), "Coin 15 gone, EPPink 1 gone, ") << "the text fades without moving";
   for (int i = 0; i < 5; ++i) stage.frame(0.1);
   EXPECT_EQ(told(), "");
 }
@@ -238,7 +238,7 @@ TEST_F(Markers, BubblesMakeRoomForEachOther) {
   engine::PointerEvent event;
   const_cast<GuitarPick*>(seen(0).front())->OnPointerClicked(event);
   stage.frames(2);
-  EXPECT_EQ(seen(0).size(), 0u) << "its tap was for all";
+  EXPECT_EQ(seen(0).size(), 0u) << "one tap must collect them all";
 }
 
 TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
@@ -246,7 +246,7 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
   free.add<engine::Rect>().setSizeDelta({200, 200});
   free.add<FreeRoom>();
   EXPECT_EQ(FreeRoom::ShareFor({{-50, -50}, {50, 100}}), 1);
-  EXPECT_EQ(FreeRoom::ShareFor({{60, 0}, {110, 50}}), 0.5f) << "it shrinks on its way out";
+  EXPECT_EQ(FreeRoom::ShareFor({{60, 0}, {110, 50}}), 0.5f) << "it shrinks as it leaves the area";
   EXPECT_EQ(FreeRoom::ShareFor({{80, 0}, {180, 50}}), 0);
   EXPECT_EQ(FreeRoom::Nearest({300, 0}, {30, 20}), glm::vec2(70, 0));
 }
@@ -264,7 +264,7 @@ TEST_F(Markers, APlateThatHadToMovePointsAtItsHouse) {
     const engine::Transform& tail = plate.Tail->transform();
     const glm::vec2 way = glm::vec2(boardPoint(house.transform().position()) - tail.position());
     const glm::vec2 points(-tail.up());
-    EXPECT_EQ(std::abs(points.x) > 0.5f, seenAt.y > 0.5f) << "only under the counters it lies beside its house";
+    EXPECT_EQ(std::abs(points.x) > 0.5f, seenAt.y > 0.5f) << "only under the counters is it beside its house";
     EXPECT_TRUE(glm::length(way) < 12 || glm::dot(glm::normalize(way), points) > 0.7f)
         << seenAt.x << " " << seenAt.y << ": " << way.x << " " << way.y;
     engine::destroyNow(engine::Ref<engine::SceneObject>(&plate.object()));

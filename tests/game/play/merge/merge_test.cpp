@@ -70,7 +70,7 @@ TEST_F(Merging, WhatComesOutOfTheStoreStaysWhenTheNextOneComes) {
   takeOut("BuildingFireStation", kHome);  // the previous one is over locked land, and goes back into the storage
   EXPECT_EQ(standing(kLocked), "BuildingEmpty");
   takeOut("BuildingWaterTower", {-4, -1});
-  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0") << "no home goes without a yes";
+  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0") << "a home must not be replaced without confirmation";
   const auto& hangs = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).Hangs();
   EXPECT_EQ(hangs.footprint, glm::ivec2(1));
   EXPECT_NEAR(hangs.position.x, -3.5f, 0.1f);
@@ -251,7 +251,7 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_FALSE(twin);
   EXPECT_TRUE(city.GetBuilding({-6, 0}));
   EXPECT_EQ(joined, (std::vector<int64_t>{0, 2, 4}));
-  EXPECT_NEAR(melody, 0.36, 0.01) << "it ends when the new houses appear";
+  EXPECT_NEAR(melody, 0.36, 0.01) << "the melody ends when the new houses appear";
   EXPECT_TRUE(gift);
   EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), 20);
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
@@ -372,7 +372,8 @@ TEST_F(Merging, TheStoreTakesThePlaceOfToolsThatAreDone) {
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
   hud.OnStorageButtonPressed();
   stage.frames(60);
-  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog") << "he is asked what becomes of his plan";
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog")
+      << "the player must decide what happens to the plan";
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::ROAD);
   ToDoList::Instance().Controller()->OnBackButton();
   stage.frames(60);
@@ -477,9 +478,9 @@ TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
     EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipHome")) << home;
     plan.Set({-6 + home, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
   }
-  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPlaced")) << "there was room for it";
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPlaced")) << "there was room for the home";
   plan.BuildZone.SetValue(ZoneType::FACTORY);
-  EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimit")) << "there has never been any";
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimit")) << "the player has no room for factories";
 }
 
 TEST_F(Merging, TheShopLeadsBackToTheCity) {
@@ -514,7 +515,7 @@ TEST_F(Merging, ThePlanIsToldInWords) {
     if (missing == 0) continue;
     box->OnApplyButton();
     stage.frames(30);
-    EXPECT_EQ(standing({-5, -1}), "BuildingEmpty") << "nothing is built on credit";
+    EXPECT_EQ(standing({-5, -1}), "BuildingEmpty") << "nothing may be built without enough coins";
   }
   plan.Set({-5, 2}, std::make_shared<TileData>("BuildingEmpty", 0));
   EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot cleared");
@@ -526,16 +527,16 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   ShowBuildTools();
   stage.frames(60);
   auto& bill = *engine::World::current().first<CakeToolViewModel>(engine::Search::All);
-  EXPECT_FALSE(bill.CanConfirm()) << "for nothing";
+  EXPECT_FALSE(bill.CanConfirm()) << "there is nothing to confirm";
   root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD, ZoneType::ROAD});
   bill.object().parent()->setActive(false);  // the bubble is hidden until it reaches the tile
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_TRUE(bill.CanConfirm());
-  EXPECT_FALSE(bill.IsCalm()) << "he may go on planning";
+  EXPECT_FALSE(bill.IsCalm()) << "the player may continue planning";
   stage.frames(90);
   EXPECT_TRUE(bill.IsCalm());
   EXPECT_TRUE(bill.object().find("Button/Card")->active());
-  EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "a finger reaches it";
+  EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "the button can be tapped";
   bill.ConfirmButton();
   stage.frames(60);
   EXPECT_FALSE(ToDoList::Busy());

@@ -19,9 +19,9 @@ TEST(Fair, EveryBallEndsAndEveryDoorIsWorthAiming) {
       ++doors[ball.pocket];
       coins += ball.won.valueOr("Coin", 0) * ball.factor;
       ASSERT_LT(ball.seconds, 20);
-      ASSERT_TRUE(!ball.pocket.empty() || ball.won.valueOr("Coin", 0) == 0) << "it lay still beside the doors";
+      ASSERT_TRUE(!ball.pocket.empty() || ball.won.valueOr("Coin", 0) == 0) << "the ball stopped next to a pocket";
     }
-    EXPECT_LT(doors[""], balls / 7) << "balls that win nothing in " << game;
+    EXPECT_LT(doors[""], balls / 7) << "too many balls win nothing in " << game;
     EXPECT_GT(doors["middle"], balls / 10) << game;
     EXPECT_GT(doors["inner"], doors["middle"]) << game;
     EXPECT_NEAR(coins / balls, 2300, 430) << game;

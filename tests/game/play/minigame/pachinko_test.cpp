@@ -93,7 +93,7 @@ TEST_F(Pachinko, WhoeverSpeaksMeanwhileEndsNoResult) {
   city.root->BackButtonStack->OnBackButton();
   city.run([&] { return game->GetState() == MinigamePachinko::State::STARTING; });  // the next ball
   game->Drop();
-  EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING) << "that finger has meant the sheet";
+  EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING) << "that tap was meant for the dialog";
   city.stage.frames(40);
   game->Drop();
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::PLAYING);
@@ -116,10 +116,10 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   while (paysOf(other) == paysOf(1000)) ++other;
   const auto first = play(1000);
   EXPECT_EQ(play(other), first);
-  EXPECT_TRUE(WasClosedToday(1000)) << "it does not open by itself";
+  EXPECT_TRUE(WasClosedToday(1000)) << "the game must not open by itself";
   ShowMinigame(1000, "PachinkoVisit");
   city.stage.frames(3);
-  EXPECT_FALSE(WasClosedToday(1000)) << "cut off now, it would go on";
+  EXPECT_FALSE(WasClosedToday(1000)) << "if the app is closed now, the game must continue next time";
 }
 
 // A page takes all points of its colour, however many there are.
@@ -192,7 +192,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   int32_t onRoofs = 0;
   for (const auto& [tile, waiting] : city.root->GameboardModel->City()->TapToCollect)
     onRoofs += waiting->Payload.valueOr("Coin", 0);
-  EXPECT_GE(onRoofs, won) << "what finds no room waits";
+  EXPECT_GE(onRoofs, won) << "coins that do not fit into the purse must wait on the roofs";
   EXPECT_EQ(stored("Coin"), -1);
   MinigameSystem& games = *city.root->MinigameSystem;
   const float rest = games.GetCooldownSeconds("Pachinko");

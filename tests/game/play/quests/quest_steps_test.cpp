@@ -99,7 +99,7 @@ TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
   ASSERT_TRUE(until([&] { return !city.root->CitySimFast->Simulating(); }));
   for (const auto& row : rows) {
     SCOPED_TRACE(base::nameOf(row.type));
-    EXPECT_FALSE(row.done()) << "the step before has done it";
+    EXPECT_FALSE(row.done()) << "the previous step has already completed it";
     for (const bool intro : {true, false}) {
       if (row.where & (intro ? Intro : Outro)) continue;
       play(row.type, intro, row.param);
@@ -136,7 +136,7 @@ TEST_F(QuestSteps, WhatWasOpenedOnAnotherPhoneIsOpenHere) {
   ASSERT_TRUE(until([] { return !LootTables::Withheld.empty(); }));
   city.HearOut();
   save.CompletedQuest.SetValue("Quest006");
-  EXPECT_TRUE(until([] { return LootTables::Withheld.empty(); })) << "the next quest asks for suns";
+  EXPECT_TRUE(until([] { return LootTables::Withheld.empty(); })) << "the next quest needs these items";
 }
 
 // No step waits for ever: if its goal is already reached, it ends.
@@ -150,7 +150,7 @@ TEST_F(QuestSteps, WaitForThePlayer) {
   const QuestPause stroke = play(TAP_BUILD, true, "1");
   plan.OnBuildScribble.raise();
   plan.OnBuildTap.raise();
-  EXPECT_FALSE(stroke.until()) << "after a stroke, taps count no more";
+  EXPECT_FALSE(stroke.until()) << "taps no longer count after a stroke";
 
   const QuestPause idle = play(WAIT_FOR_IDLE, false), carrying = play(WAIT_UNTIL_MERGE_CONTROLLER, true);
   EXPECT_TRUE(idle.until());
@@ -165,7 +165,7 @@ TEST_F(QuestSteps, WaitForThePlayer) {
   EXPECT_FALSE(merging.until());
   save.CompletedQuest.SetValue("Quest002");
   EXPECT_TRUE(merging.until());
-  EXPECT_TRUE(stroke.until()) << "the next quest waits already";
+  EXPECT_TRUE(stroke.until()) << "the next quest is already waiting";
 }
 
 TEST_F(QuestSteps, ACloseLookEndsForWhoTakesATool) {
@@ -176,7 +176,7 @@ TEST_F(QuestSteps, ACloseLookEndsForWhoTakesATool) {
   ToDoList::Instance().Add(tools);
   ASSERT_TRUE(look.until());
   look.then();
-  EXPECT_EQ(camera.extraZoomTarget(), 0) << "he could not see where to build";
+  EXPECT_EQ(camera.extraZoomTarget(), 0) << "the player could not see where to build";
   tools->Exit();
 }
 
@@ -197,7 +197,7 @@ TEST_F(QuestSteps, TheEyeGoesWithACarOfThatHouse) {
   const QuestPause nobody = play(FOLLOW_CAR, true, "CameraFocusMeadow");
   const double from = engine::frameTime().now;
   ASSERT_TRUE(until(nobody.until));
-  EXPECT_NEAR(engine::frameTime().now - from, 8, 0.1) << "no house stands there";
+  EXPECT_NEAR(engine::frameTime().now - from, 8, 0.1) << "there is no house to follow";
   nobody.then();
   EXPECT_FALSE(camera.followTransform);
 }

@@ -93,10 +93,25 @@ struct Quests : testing::Test {
     save.Flags.Set("dailytasks", 1);
     save.DailyTaskStartTime.SetValue(base::offsetNow());
   }
+  void unlockBooks(std::initializer_list<const char*> points) {
+    for (const char* found : points) {
+      save.DiscoveredIds.Add(found);
+      until([&] { return top() == "ProjectCompleteDialog"; });
+      ToDoList::Instance().Controller()->OnBackButton();
+      city.stage.frames(30);
+    }
+  }
   // Whether a note about a task is shown after that time.
   bool tells(double seconds) {
     city.stage.frames(static_cast<int>(seconds * 60));
     return HUDTween::Showing("DynamicQuestToast");
+  }
+  // A tenth of a second of the game, in which no lesson holds the day up. Requests and saving are finished first:
+  // otherwise the day would take its course earlier or later on a busy machine.
+  void hurry() {
+    base::awaitQuiet();
+    city.root->FTUESystem->SkipActiveFTUE();
+    city.stage.frame(0.1);
   }
   std::string top() const {
     const GameController* screen = ToDoList::Instance().Controller();
@@ -116,7 +131,7 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   const int32_t before = coins.Value();
   reachGoal();
   EXPECT_EQ(save.Inventory["Coin"], before + 140);
-  EXPECT_EQ(coins.Value(), before) << "the gift has not landed";
+  EXPECT_EQ(coins.Value(), before) << "the reward has not arrived yet";
   EXPECT_EQ(card.GetProgress(), card.GetGoal());
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ToDoList::Instance().Controller()->OnBackButton();
@@ -135,10 +150,10 @@ TEST_F(Quests, LandOpensOnceSomebodyHasSpokenOfIt) {
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.stage.frames(600);
-  EXPECT_TRUE(land.IsTurning()) << "it waits for him to go and see";
+  EXPECT_TRUE(land.IsTurning()) << "the land must wait until the player goes to see it";
   ToDoList::Instance().Controller()->OnBackButton();
   EXPECT_TRUE(until([&] { return !land.IsTurning(); }));
-  EXPECT_GT(city.root->GameboardCameraSystem->PresentsUntil, 0) << "the eye has gone there";
+  EXPECT_GT(city.root->GameboardCameraSystem->PresentsUntil, 0) << "the camera must go there";
 }
 
 // The player opened the build tools as soon as the last dialog was over.
@@ -157,9 +172,9 @@ TEST_F(Quests, NobodyLeadsTheEyeOfWhoeverBuildsToNewLand) {
   const glm::vec2 looksAt = eye.focusTarget();
   city.stage.frames(600);
   EXPECT_EQ(eye.focusTarget(), looksAt);
-  EXPECT_FALSE(city.root->ShownBoard->land.IsTurning()) << "he may build there";
+  EXPECT_FALSE(city.root->ShownBoard->land.IsTurning()) << "the player can already build there";
   ToDoList::Instance().Controller()->OnBackButton();
-  EXPECT_TRUE(until([&] { return eye.focusTarget() != looksAt; })) << "now he sees where it is";
+  EXPECT_TRUE(until([&] { return eye.focusTarget() != looksAt; })) << "the camera must now show the place";
 }
 
 TEST_F(Quests, WhoeverMovesTheCityKeepsItWhereItIsWhenABalloonComes) {
@@ -207,7 +222,7 @@ TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
   EXPECT_LE(seconds, 10);
   city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
-  EXPECT_EQ(SecondsUntilBuilt(*city.root, INFINITY), 0) << "nobody waits for a day because he set his clock back";
+  EXPECT_EQ(SecondsUntilBuilt(*city.root, INFINITY), 0) << "setting the clock back must not cause a day of waiting";
 }
 
 TEST_F(Quests, WhatHeHasJustBegunStandsBeforeAnybodyPraisesHim) {
@@ -242,7 +257,7 @@ TEST_F(Quests, TheEyeGoesToThePointThatIsAskedFor) {
   camera.LookAtMe(away, 0.1f);
   city.stage.frames(20);
   city.stage.frames(600);
-  EXPECT_EQ(camera.focusTarget(), away) << "once is enough";
+  EXPECT_EQ(camera.focusTarget(), away) << "the camera must show it only once";
 }
 
 TEST_F(Quests, NobodySpeaksWhileCoinsFlyToThePurse) {
@@ -336,11 +351,11 @@ TEST_F(Quests, ABeginningHurriesOnceItsGoalIsReached) {
   };
   EXPECT_NEAR(secondsUntilOpen("Quest002", 10), 3.5, 0.1);
   city.stage.frames(1);
-  EXPECT_LT(card.GetRootPosition().x, -card.contentOpenX / 2) << "it slides in";
+  EXPECT_LT(card.GetRootPosition().x, -card.contentOpenX / 2) << "the card is still sliding in";
   city.stage.frames(40);
   const float x = card.GetRootPosition().x;
   city.stage.frames(10);
-  EXPECT_EQ(card.GetRootPosition().x, x) << "within half a second";
+  EXPECT_EQ(card.GetRootPosition().x, x) << "the card must arrive within half a second";
   EXPECT_NEAR(secondsUntilOpen("Quest003", 1.5), 1.5, 0.1);
   beginning("Quest002") = second, beginning("Quest003") = third;
 }
@@ -360,7 +375,7 @@ TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
   }
   EXPECT_EQ(told, (std::vector<std::string>{"Quest001_directive", "Quest002_directive", "Quest003_directive"}));
   EXPECT_FALSE(story.IsCompletePending());
-  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "nothing stays frozen";
+  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
 
 // The server's save replaces the player's: first all fields are empty, then they return one by one.
@@ -386,7 +401,7 @@ TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   EXPECT_EQ(card.GetState(), State::OPEN);
   reachGoal();
-  EXPECT_TRUE(story.IsCompletePending()) << "and is celebrated like the first time";
+  EXPECT_TRUE(story.IsCompletePending()) << "it must be celebrated again";
 }
 
 // Quests don't wait for each other: goals are reached while others are celebrated, while screens are open, and while
@@ -450,7 +465,7 @@ TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
   // Quests whose goals were reached early are told together with the previous one.
   for (const auto& [quest, times] : told) EXPECT_EQ(times, once[quest]) << quest;
   EXPECT_TRUE(told.contains("Quest001"));
-  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "nothing stays frozen";
+  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
 
 TEST_F(Quests, ScreensPushTheCardAsideAndBringItBack) {
@@ -632,12 +647,12 @@ TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
     city.stage.frames(5);
   };
   build(-4);
-  EXPECT_TRUE(city.find("Hand")) << "one is missing";
+  EXPECT_TRUE(city.find("Hand")) << "one building is still missing";
   build(-6);
   EXPECT_FALSE(city.find("Hand"));
 }
 
-// A player may have merged up to a town house before somebody wishes for one: the wish is told, and is already
+// A player may have merged up to a town house before anyone wishes for one: the wish is still told, and is already
 // fulfilled.
 TEST_F(Quests, WhatOnlyMergingMakesMayStandAlready) {
   const auto& town = city.root->GameboardModel->City()->TileDict;
@@ -657,7 +672,7 @@ TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
   ToDoList::Instance().Add(tools);
   city.stage.frames(2);
-  EXPECT_FALSE(QuestHints::Instance()->EnabledTiles()) << "first he chooses the tool";
+  EXPECT_FALSE(QuestHints::Instance()->EnabledTiles()) << "the player must choose the tool first";
   city.root->BuildModeModel->BuildMode.SetValue(BuildModeType::ROAD);
   city.stage.frames(2);
   const QuestHints& hints = *QuestHints::Instance();
@@ -671,15 +686,15 @@ TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   EXPECT_FALSE(lay(-3, 3));
   EXPECT_TRUE(lay(-6, 3));
   plan.TilesChanged.raise();
-  EXPECT_FALSE(hints.EnabledTiles()->contains(TileCoordinates::Index(-6, 3))) << "it is done";
+  EXPECT_FALSE(hints.EnabledTiles()->contains(TileCoordinates::Index(-6, 3))) << "this tile is done";
   EXPECT_TRUE(lay(-5, 3));
   quest.MakeZoneHints = {{-5, 2, ""}};
   plan.TilesChanged.raise();
-  EXPECT_FALSE(hints.EnabledTiles()) << "a house stands there already, and he must get on";
+  EXPECT_FALSE(hints.EnabledTiles()) << "the tile is already taken, and the player must be able to continue";
   city.root->BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
   tools->Exit();
   city.stage.frames(2);
-  EXPECT_FALSE(hints.EnabledTiles()) << "outside of the tools everything is free";
+  EXPECT_FALSE(hints.EnabledTiles()) << "outside the tools all tiles are enabled";
   quest.MakeZoneHints = own;
 }
 
@@ -709,7 +724,7 @@ TEST_F(Quests, NobodySpeaksInFrontOfABalloonThatCanBeTapped) {
   reachGoal();
   city.stage.frames(600);
   EXPECT_EQ(top(), "");
-  EXPECT_TRUE(until([&] { return top() != ""; })) << "but the story goes on";
+  EXPECT_TRUE(until([&] { return top() != ""; })) << "the story must continue";
 }
 
 // ---- the tasks of the day ------------------------------------------------------------------------------------------
@@ -750,11 +765,13 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
   dialog.DailyTaskCollectCrate();
   ASSERT_TRUE(until([&] { return save.DailyTasksRewardCollected.Value(); }));
   EXPECT_GT(save.Inventory["Coin"], before + 750);
-  EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes by itself";
+  EXPECT_TRUE(until([&] { return top().empty(); })) << "the dialog must close by itself";
 }
 
-// The content may have no third task for this player. Opening the list must not reset their progress.
+// The content may have no third task for this player. Opening the list must not reset their progress, but otherwise
+// draws again, as the player may be able to do a third task by now.
 TEST_F(Quests, ADayOfTwoTasksGoesOnOnceItHasBegun) {
+  const auto today = base::OffsetDate::of(base::Date::of(2024, 1, 1, 2).ticks, -8 * 60);
   for (const int32_t done : {1, 0}) {
     save.DailyTasks.clear();
     for (int i = 0; i < 2; ++i) {
@@ -763,12 +780,13 @@ TEST_F(Quests, ADayOfTwoTasksGoesOnOnceItHasBegun) {
       task->Progress.SetValue(i * done);
       save.DailyTasks.push_back(task);
     }
-    save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-3600));
+    save.DailyTaskStartTime.SetValue(today);
     changed();
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
-    city.stage.frames(30);
-    EXPECT_TRUE(until([&] { return save.DailyTasks.size() == (done ? 2u : 3u); }));
+    const double soon = engine::frameTime().now + 2;
+    until([&] { return save.DailyTasks.size() == 3 || engine::frameTime().now > soon; });
+    EXPECT_EQ(save.DailyTasks.size(), done ? 2u : 3u);
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }
@@ -828,7 +846,7 @@ TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
   auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
   dialog.object().below<DailyTaskCellViewModel>()->Go();
   city.stage.frames(60);
-  EXPECT_EQ(top(), "DynamicQuestDialog") << "there is no such house";
+  EXPECT_EQ(top(), "DynamicQuestDialog") << "there is no house to go to";
   EXPECT_TRUE(dialog.ShouldShowTooltip());
   EXPECT_FALSE(dialog.CanShowTooltipCTA());
   wanted.clear();
@@ -940,15 +958,13 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
   };
   const auto coins = [&] { return city.root->GameboardModel->GetInventoryObservable("Coin").Value(); };
   const auto soon = [&](const std::function<bool()>& there) {
-    for (int frame = 0; frame < 400 && !there(); ++frame) {
-      city.root->FTUESystem->SkipActiveFTUE();  // no day ends during a lesson
-      city.stage.frame(0.1);
-    }
+    for (int frame = 0; frame < 400 && !there(); ++frame) hurry();
     return there();
   };
   save.Flags.Set("dailytasks", 1);
   changed();
-  EXPECT_TRUE(soon([&] { return !save.DailyTasks.empty(); })) << "the first ones, too, are there before he looks";
+  EXPECT_TRUE(soon([&] { return !save.DailyTasks.empty(); }))
+      << "the first tasks must also be ready before the player looks";
   for (const bool all : {false, true}) {
     SCOPED_TRACE(all);
     save.DailyTasks.clear();
@@ -963,14 +979,14 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
     changed();
     const int32_t before = owned(), shown = coins();
     ASSERT_TRUE(soon([&] { return story.Day.SecondsLeft() > 0; }));
-    EXPECT_EQ(coins(), shown) << "the purse waits until he sees them arrive";
-    EXPECT_LE(story.Day.SecondsLeft(), 24 * 3600) << "today's tasks are those of a day";
+    EXPECT_EQ(coins(), shown) << "the counter must wait until the player sees the coins arrive";
+    EXPECT_LE(story.Day.SecondsLeft(), 24 * 3600) << "the tasks must last one day";
     for (const auto& task : save.DailyTasks) EXPECT_EQ(task->Progress.Value(), 0);
     EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
-    EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "and he is told";
+    EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "the player must be notified";
     ASSERT_TRUE(soon([] { return !HUDTween::Showing("DynamicQuestToast"); }));
     EXPECT_GE(owned(), before + (all ? 750 + 1000 : 500));
-    EXPECT_EQ(coins(), shown + 100) << "as many as had room";
+    EXPECT_TRUE(soon([&] { return coins() == shown + 100; })) << "only as many as fit, not " << coins() - shown;
   }
 }
 
@@ -979,8 +995,7 @@ TEST_F(Quests, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   const auto pass = [&](double seconds, const std::function<bool()>& there) {
     int32_t most = 0;
     for (double time = 0; time < seconds && !there(); time += 0.1) {
-      city.root->FTUESystem->SkipActiveFTUE();
-      city.stage.frame(0.1);
+      hurry();
       most = std::max(most, coins.Value());
     }
     return most;
@@ -1006,7 +1021,7 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   changed();
   engine::SceneObject* const button = city.find("HUD/Safe/Daily")->find("Button/Contents/New");
   save.DailyTaskStartTime.SetValue(base::offsetNow());
-  EXPECT_TRUE(until([&] { return button->activeSelf(); })) << "nobody has looked at it yet";
+  EXPECT_TRUE(until([&] { return button->activeSelf(); })) << "the player has not opened the list yet";
   changed();
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return save.DynamicQuestId.Value().has_value(); }));
@@ -1018,7 +1033,8 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   EXPECT_TRUE(dialog.object().find("Delivery")->active());
   EXPECT_EQ(dialog.GetTitleKey(), id + "_title");
   const auto gauges = dialog.object().all<QuestRadialViewModel>();
-  ASSERT_EQ(gauges.size(), size_t{wish.goal1.has_value()} + wish.goal2.has_value()) << "coins, too";
+  ASSERT_EQ(gauges.size(), size_t{wish.goal1.has_value()} + wish.goal2.has_value())
+      << "a gauge for each goal, including coins";
   const int32_t target = gauges[0]->GetTargetProgress();
   EXPECT_GT(target, 0);
   EXPECT_FALSE(gauges[0]->IsComplete());
@@ -1029,26 +1045,26 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   }
   changed();
   ASSERT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::READY; }));
-  EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == target; })) << "it fills up";
+  EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == target; })) << "the gauge must fill up";
   const auto* count = gauges[0]->object().find("Count")->get<engine::Label>();
   const std::string full = count->text();
   dialog.OnComplete();
   EXPECT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::COLLECTING; }));
   EXPECT_EQ(count->text(), full);
   EXPECT_TRUE(until([&] { return DialogScrimSystem::Instance().ScrimRatio.Value() == 0; }));
-  EXPECT_EQ(top(), "DynamicQuestDialog") << "the thanks fly through the light";
-  EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes once the thanks have landed";
+  EXPECT_EQ(top(), "DynamicQuestDialog") << "the reward must fly in front of the undimmed city";
+  EXPECT_TRUE(until([&] { return top().empty(); })) << "the dialog must close when the reward has arrived";
   EXPECT_FALSE(save.DynamicQuestId.Value());
   city.stage.frames(200);
-  EXPECT_FALSE(button->activeSelf()) << "nobody wishes for something new at once";
+  EXPECT_FALSE(button->activeSelf()) << "the next wish must not come immediately";
   city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
-  EXPECT_TRUE(Deliveries::WishWaits()) << "the player has set the clock back, and would wait for a day";
+  EXPECT_TRUE(Deliveries::WishWaits()) << "setting the clock back must not cause a day of waiting";
 }
 
 TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
   beginDay({"task_score", "task_merge", "task_cars"});
-  EXPECT_TRUE(tells(1)) << "the button comes with a word of its own";
+  EXPECT_TRUE(tells(1)) << "the new button brings its own message";
   EXPECT_TRUE(HUDTween::Showing("DynamicQuestContents"));
   EXPECT_FALSE(tells(6));
   save.DailyTasks[0]->Progress.SetValue(3);
@@ -1057,9 +1073,9 @@ TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
   save.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet, but the second is done
   EXPECT_TRUE(tells(1));
   save.DailyTasks[2]->Progress.SetValue(3);
-  EXPECT_FALSE(tells(6)) << "he looks at the list in any case";
+  EXPECT_FALSE(tells(6)) << "the player opens the list anyway";
   save.Deserialize(save.Serialize(), true);
-  EXPECT_FALSE(tells(1)) << "the same tasks came from the server";
+  EXPECT_FALSE(tells(1)) << "the server has sent the same tasks again";
 }
 
 TEST_F(Quests, ANoteWaitsUntilItCanBeRead) {
@@ -1071,13 +1087,13 @@ TEST_F(Quests, ANoteWaitsUntilItCanBeRead) {
   dialog.release();
   EXPECT_TRUE(tells(0.5));
   dialog = CityCovered().take();
-  EXPECT_FALSE(tells(7)) << "another one came before he could read it";
+  EXPECT_FALSE(tells(7)) << "another dialog opened before the player could read it";
   dialog.release();
   EXPECT_TRUE(tells(3));
   dialog = CityCovered().take();
   EXPECT_FALSE(tells(1));
   dialog.release();
-  EXPECT_FALSE(tells(2)) << "he has been told";
+  EXPECT_FALSE(tells(2)) << "the player has already been told";
 }
 
 TEST_F(Quests, WhoeverHasSeenTheListHearsOnlyOfWhatIsDoneAfterThat) {
@@ -1173,7 +1189,7 @@ TEST_F(Quests, TheFirstRoadHasItsPlace) {
   ShowBuildTools();
   city.stage.frames(30);
   EXPECT_TRUE(hand("show_road"));
-  EXPECT_FALSE(hints.EnabledUI()) << "he may look at every tool";
+  EXPECT_FALSE(hints.EnabledUI()) << "the player may open every tool";
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.BuildMode.SetValue(BuildModeType::ROAD);
   city.stage.frames(3);
@@ -1199,7 +1215,7 @@ TEST_F(Quests, WhoBuildsBeforeAnybodyAsksForItMayFinish) {
     plan.Set(tile, std::make_shared<TileData>("BuildingRoad_0", 0));
   plan.TilesChanged.raise();
   city.stage.frames(3);
-  EXPECT_FALSE(QuestHints::Instance()->EnabledUI()) << "the button that builds it answers";
+  EXPECT_FALSE(QuestHints::Instance()->EnabledUI()) << "the build button must respond";
 }
 
 // The player first has time to find the tool. Nothing is asked for that is already being built.
@@ -1214,7 +1230,7 @@ TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
   EXPECT_TRUE(hand());
   ShowBuildTools();
   city.stage.frames(60);
-  EXPECT_TRUE(hand()) << "now at the shop";
+  EXPECT_TRUE(hand()) << "the hand must now point to the shop";
   city.root->BuildModeModel->BuildZone.SetValue(ZoneType::SHOP);
   city.root->BuildModeModel->BuildMode.SetValue(BuildModeType::ZONE);
   city.stage.frames(3);
@@ -1224,19 +1240,21 @@ TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return top().empty(); }));
   city.stage.frames(7 * 60);
-  EXPECT_FALSE(hand()) << "the builders are there";
+  EXPECT_FALSE(hand()) << "building has already begun";
 }
 
 // ---- projects ------------------------------------------------------------------------------------------------------
 
 // A swipe on a book turns to the next one; only a touch beside it reaches the city, which closes them.
+TEST_F(Quests, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
+  unlockBooks({"EPYellow", "EPViolet"});
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleViolet"));
+  city.stage.frames(60);
+  EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleViolet");
+}
+
 TEST_F(Quests, ASwipeTurnsToTheNextBook) {
-  for (const char* points : {"EPYellow", "EPGreen"}) {
-    save.DiscoveredIds.Add(points);
-    until([&] { return top() == "ProjectCompleteDialog"; });
-    ToDoList::Instance().Controller()->OnBackButton();
-    city.stage.frames(30);
-  }
+  unlockBooks({"EPYellow", "EPGreen"});
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
   city.stage.frames(60);
   const auto& books = *city.find("Panels")->below<EnhancementDialogViewModel>();
@@ -1250,7 +1268,7 @@ TEST_F(Quests, ASwipeTurnsToTheNextBook) {
   EXPECT_EQ(swipe(700, 800, 300), "ScheduleGreen");
   const engine::Transform& points = books.object().find("Swipe/Books/GreenBook/Sheet/Points")->transform();
   const float row = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(points.position()).y;
-  EXPECT_EQ(swipe(row, 300, 800), "ScheduleYellow") << "also from what answers taps";
+  EXPECT_EQ(swipe(row, 300, 800), "ScheduleYellow") << "a swipe may also start on a button";
   fingers.tap({540, row});
   ASSERT_TRUE(until([&] { return top() == "EnhancementDialogTooltip"; }));
   ToDoList::Instance().Controller()->OnBackButton();
@@ -1271,7 +1289,7 @@ TEST_F(Quests, AProjectThatMakesRoomLeadsToTheTools) {
   ASSERT_TRUE(until([&] { return top() == "BuildAll"; }));
   EXPECT_EQ(city.root->BuildModeModel->BuildZone.Value(), ZoneType::SHOP);
   city.stage.frames(120);
-  EXPECT_EQ(top(), "BuildAll") << "who thanks him waits until he has built";
+  EXPECT_EQ(top(), "BuildAll") << "the thanks must wait until the player has built";
   ToDoList::Instance().Controller()->OnBackButton();
   city.HearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest010_directive");
@@ -1291,7 +1309,7 @@ TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {
   ASSERT_TRUE(offer);
   const engine::Ref<engine::SceneObject> page(offer->object());
   for (const char* call : {"SpawnContent", "HandleCellCountChanged"})
-    EXPECT_EQ(engine::send(page, call), 1) << "older templates call it";
+    EXPECT_EQ(engine::send(page, call), 1) << "older templates call this function";
   EXPECT_FALSE(offer->MeetsAllRequirements());
   offer->TryCompleteProject();
   EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);

@@ -191,7 +191,7 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedWhileOnePlaysAndTakenByTheNextStart) {
     if (name.starts_with("late")) base::writeFile(device.file(name), text(2, 250));
   const auto later = start();
   expectRelease(*later, 2);
-  EXPECT_FALSE(later->game.loaded.contains("late.bundle")) << "half of it is as good as none";
+  EXPECT_FALSE(later->game.loaded.contains("late.bundle")) << "an incomplete bundle must not be loaded";
 }
 
 TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceIfItCanBeHad) {
@@ -316,7 +316,7 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
       playing->content->DebugForceManifestCheck();
       return looks > before + 2;
     });
-    EXPECT_FALSE(ready) << "it is not offered again";
+    EXPECT_FALSE(ready) << "the same release must not be offered again";
     publish(served.path(), 4);
     playing->content->DebugForceManifestCheck();
     untilReady();
@@ -365,7 +365,7 @@ TEST_F(ContentStarts, KeepTheFilesThatTheNextOneGoesBy) {
   publish(served.path(), 6, true);
   expectRelease(*start(), 6);
   host.refuse(true);
-  EXPECT_EQ(start()->failure, "") << "it begins with the release that was noted";
+  EXPECT_EQ(start()->failure, "") << "the game must start with the recorded release";
 }
 
 TEST_F(ContentStarts, GoOnWithAFullDisk) {
@@ -395,7 +395,7 @@ TEST_F(ContentStarts, SayWhenTheDeviceLetsNothingBeWritten) {
     throw base::IoError(base::IoKind::Denied, "read-only");
   };
   disk = files;
-  EXPECT_EQ(start()->failure, "IoError") << "no connection would help";
+  EXPECT_EQ(start()->failure, "IoError") << "a better connection would not help";
 }
 
 // The folder as a killed program would leave it, at many moments of an update.

@@ -147,7 +147,7 @@ TEST_F(SigningIn, APasswordThatTheNetworkWouldRefuseIsAnsweredAtOnce) {
   EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Connected);
 }
 
-// The player's address from another of the maker's games on this device. This game has no store for it, so the test
+// The player's address from another of the publisher's games on this device. This game has no store for it, so the test
 // adds one.
 TEST_F(SigningIn, AnAddressOfAnotherGameIsRecognised) {
   sdk::InMemoryPreferences shared;

@@ -213,6 +213,19 @@ TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
   EXPECT_TRUE(signIn());
 }
 
+TEST_F(Compliance, AMarkCountsEvenIfTheNetworkSeemsDownWhenItArrives) {
+  game.play();
+  ModelRoot& root = ModelRoot::Instance();
+  game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
+  wait(root.TransactionProcessor->SynchronizeAsync());  // a later first pull would take the mark away
+  const auto& network = root.ClientPackages->Sdk().Net()->NetStatus();
+  network->SetIsOnline(false);
+  root.LocalPlayerInfo->Blob.GDPRFlag.SetValue(static_cast<int32_t>(GdprState::Suspend));
+  EXPECT_NE(top(), "GDPRDialog");
+  network->SetIsOnline(true);
+  game.run([&] { return top() == "GDPRDialog"; });
+}
+
 TEST(ComplianceHelper, TakesOnlyItsOwnPin) {
   const auto pin = [](const char* answer) { return ComplianceHelper::DecodePin(base::OptText(answer), "1", 7); };
   EXPECT_EQ(pin(R"({"data":{"app_id":1,"player_id":"7","pin":"ab"}})"), "ab");

@@ -86,7 +86,7 @@ TEST_F(FriendsOfThePlayer, ComePageByPageWithThePlayersThatTheyAre) {
   EXPECT_EQ(rebuilds, 1);
   EXPECT_EQ(network.AppFriends.keys(), std::vector<std::string>{"20000000007"});
   EXPECT_EQ(network.NonAppFriends.keys(), std::vector<std::string>{"9"});
-  EXPECT_EQ(graph->asked.back(), "GET page2") << "no player was on that page";
+  EXPECT_EQ(graph->asked.back(), "GET page2") << "no friend on that page plays the game";
 
   const Friend cleo(network.NonAppFriends.at("9"));
   EXPECT_EQ(cleo.SnId + "/" + cleo.UserId + "/" + cleo.Picture, "1/9/http://x/9");
@@ -150,7 +150,7 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   EXPECT_EQ(asked(), 1);
   EXPECT_EQ(base::listFiles(folder.file("socialimages")).size(), 1u);
   for (int i = 0; i < 70; ++i) pictures->GetHandle("other" + std::to_string(i), 64);
-  EXPECT_EQ(shown->width, 8) << "who shows a picture keeps it";
+  EXPECT_EQ(shown->width, 8) << "pictures in use must stay loaded";
 
   pictures.emplace(folder.file("socialimages"), line.web);  // empties the folder once
   EXPECT_TRUE(load("ben"));

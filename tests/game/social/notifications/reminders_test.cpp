@@ -107,7 +107,7 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
     return found == planned.end() ? 0 : std::lround(static_cast<double>(found->triggerTimeSeconds - now) / 10.0) * 10;
   };
   const std::string coins = "local_notif_coin_wallet_full";
-  EXPECT_EQ(secondsTo(coins), 0) << "nobody collects by himself yet";
+  EXPECT_EQ(secondsTo(coins), 0) << "coins are not collected automatically yet";
   save.CompletedQuest.SetValue("Quest020");  // from then on coins are collected automatically
   const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, save);
   board.GetAverageCurrencyPerHourObservable("Coin").SetValue(1000);
@@ -121,7 +121,7 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
 
   save.ProjectScheduleProgress.Set("ScheduleYellow", 5);  // also for these points
   board.GetAverageCurrencyPerHourObservable("EPYellow").SetValue(1000);
-  EXPECT_EQ(secondsTo("local_notif_project_ready"), 0) << "he does not know that they exist";
+  EXPECT_EQ(secondsTo("local_notif_project_ready"), 0) << "the player does not know these points yet";
   save.DiscoveredIds.Add("EPYellow");
   EXPECT_GT(secondsTo("local_notif_project_ready"), 0);
   save.ProjectScheduleProgress.Remove("ScheduleYellow");

@@ -82,7 +82,8 @@ TEST(MergeTiles, RefusesWhatWouldLoseBuildings) {
   EXPECT_EQ(town.code(MergeTiles("0", kHome, {a})), InvalidCityModification);
   EXPECT_EQ(town.code(MergeTiles("0", kHome, {a, a})), InvalidCityModification);
   EXPECT_EQ(town.code(MergeTiles("0", kHome, {a, top})), InvalidCityModification);
-  EXPECT_EQ(town.code(MergeTiles("0", kNextHome, {top, other})), InvalidCityModification) << "nothing comes next";
+  EXPECT_EQ(town.code(MergeTiles("0", kNextHome, {top, other})), InvalidCityModification)
+      << "this is already the highest level";
   EXPECT_EQ(town.code(MergeTiles("1", kHome, {a, b})), UnknownCity);
   EXPECT_EQ(town.coins(), 300);
   EXPECT_EQ(shownTiles(town, {a, b, top, other}), "0:0 0:0 1:0 1:0");
@@ -107,17 +108,17 @@ TEST(ModifyCity, ChargesTheDifferenceInWorth) {
 
   EXPECT_EQ(town.code(placed(at, "BuildingEmpty")), Success);
   EXPECT_EQ(town.coins(), 300);
-  EXPECT_EQ(town.blob.DynamicQuestInventory["Coin"], 50) << "a refund counts as earned";
+  EXPECT_EQ(town.blob.DynamicQuestInventory["Coin"], 50) << "a refund counts as earned coins";
 
   town.coins(20);
   EXPECT_EQ(town.code(placed(at, kHome)), Success);
-  EXPECT_EQ(town.coins(), 0) << "it never fails for lack of coins";
+  EXPECT_EQ(town.coins(), 0) << "it must not fail for lack of coins";
   town.coins(3000);
   EXPECT_EQ(town.code(placed(at, kHome)), Success);
-  EXPECT_EQ(town.coins(), 2500) << "what lies above the cap goes";
+  EXPECT_EQ(town.coins(), 2500) << "coins above the limit are lost";
 
   EXPECT_EQ(town.code(placed(TileCoordinates::Index(5, 5), kHome)), Success);
-  EXPECT_EQ(town.coins(), 2500) << "where there was no tile, building is free";
+  EXPECT_EQ(town.coins(), 2500) << "building is free on a tile that did not exist before";
   EXPECT_EQ(town.code(ModifyCity("0", {{0, 0, nullptr}})), InvalidCityModification);
 }
 

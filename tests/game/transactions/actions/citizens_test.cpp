@@ -45,7 +45,7 @@ TEST(CitizenActions, EndWhenTheirTimeIsOver) {
   town.settle(2, 1);
   town.settle(3, 2);
   EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 9, 0, kNoon)), MissingCitizen);
-  EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 2, 0, kNoon)), InvalidCitizen) << "not at this level";
+  EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 2, 0, kNoon)), InvalidCitizen) << "this citizen's level is too low";
   EXPECT_EQ(town.code(ExecuteCitizenAction("swim", 1, 0, kNoon)), UnknownProtoDataID);
   EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 1, 0, kNoon)), Success);
   EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 1, 0, kNoon)), CitizenBusy);
@@ -71,8 +71,8 @@ TEST(TrainCitizen, FiveBecomeOneOfTheNextLevel) {
 
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7})), MissingCitizens);
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 99})), MissingCitizens);
-  EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 6})), MissingCitizens) << "one is named twice";
-  EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 2, 4})), MissingCitizens) << "one too many";
+  EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 6})), MissingCitizens) << "a citizen is listed twice";
+  EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 2, 4})), MissingCitizens) << "there is one citizen too many";
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 8})), IncompatibleCitizen);
   EXPECT_EQ(town.numbers(), "1 2 3 4 5 6 7 8 ");
 

@@ -132,7 +132,7 @@ TEST(Credit, OnlyCoinsHaveACap) {
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 3000);
   constexpr int32_t kMost = std::numeric_limits<int32_t>::max();
   EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"EPYellow", kMost}}, kNoon)), Success);
-  EXPECT_EQ(town.blob.Inventory["EPYellow"], kMost) << "too much is no debt";
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], kMost) << "the amount must not overflow";
   EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"Coin", kMost}}, kNoon)), Success);
   EXPECT_EQ(town.coins(), 2500);
 }
@@ -143,7 +143,7 @@ TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
   CollectBank first("0", kNoon);
   EXPECT_TRUE(CollectBank::GetBank(town.db, town.blob, *town.city, kNoon).empty());
   EXPECT_EQ(town.run(first)->ResultType, Success);
-  EXPECT_EQ(town.blob.Inventory["EPYellow"], 0) << "a city that was never banked has earned nothing";
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 0) << "the first collection only starts the clock";
 
   CollectBank later("0", kNoon.plusSeconds(5400));
   const auto result = town.run<CollectBankResult>(later);
@@ -153,7 +153,7 @@ TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
 
   CollectBank back("0", kNoon);
   EXPECT_TRUE(town.run<CollectBankResult>(back)->CurrencyChangeEvents.empty());
-  EXPECT_EQ(town.blob.Inventory["EPYellow"], 4) << "whoever sets his clock back owes nothing";
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 4) << "setting the clock back must not cost anything";
 }
 
 TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
@@ -175,7 +175,7 @@ TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
   EXPECT_EQ(bank(4), Success);
   EXPECT_EQ(told, "2home Coin5, 1road -0, 2home Coin0, 1road -0, 2home Coin4, 1road -0, ");
   EXPECT_EQ(town.coins(), 309);
-  EXPECT_FALSE(town.city->TapToCollect.contains(TileCoordinates::Index(0, 0))) << "or the road would pay again";
+  EXPECT_FALSE(town.city->TapToCollect.contains(TileCoordinates::Index(0, 0))) << "otherwise the road would pay again";
 
   CollectTapToCollectCurrency tap("0", TileCoordinates(1, 0), kNoon);
   const auto result = town.run<CollectTapToCollectCurrencyResult>(tap);

@@ -42,7 +42,7 @@ TEST(DynamicQuests, GoRoundWithoutRepeatingTheLastOne) {
       EXPECT_EQ(town.run(complete)->ResultType, InvalidQuestId);
       EXPECT_EQ(town.blob.DynamicQuestInventory.Count(), 0);
     }
-    EXPECT_EQ(seen.size(), 3u) << "every quest comes once a round";
+    EXPECT_EQ(seen.size(), 3u) << "each quest must come once per round";
   }
   EXPECT_EQ(town.blob.DynamicQuestSeed, 7);
   EXPECT_EQ(town.blob.Rep[AcknowledgeContest::GetContestNum(kNoon)], 240);
@@ -93,7 +93,7 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
     const auto shown = town.blob.DailyTaskStartTime.Changed.on([&] { ++told; });
     EXPECT_EQ(town.code(RefreshDailyTasks(time)), Success);
     EXPECT_EQ(town.drawn(), once);
-    EXPECT_EQ(told, 1) << "the rows would go on with the tasks that are gone";
+    EXPECT_EQ(told, 1) << "the rows would still show the old tasks";
     draws.insert(once);
     for (const auto& task : town.blob.DailyTasks) {
       EXPECT_TRUE(task->GoalId != "merge" || (task->Requirement >= 5 && task->Requirement <= 10));
@@ -108,14 +108,14 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
 TEST(DailyTasks, PayOnceAllAreCollected) {
   Tasks town;
   town.code(RefreshDailyTasks(kNoon));
-  EXPECT_EQ(town.code(CompleteDailyTask(0, kNoon)), UnknownCity) << "not done yet";
+  EXPECT_EQ(town.code(CompleteDailyTask(0, kNoon)), UnknownCity) << "the task is not done yet";
   EXPECT_EQ(town.code(CompleteDailyTask(-1, kNoon)), UnknownCity);
   EXPECT_EQ(town.code(CompleteDailyTask(3, kNoon)), UnknownCity);
   for (int32_t i = 0; i < 3; ++i) {
     town.blob.DailyTasks[i]->Progress.SetValue(town.blob.DailyTasks[i]->Requirement);
     EXPECT_EQ(town.code(CompleteDailyTask(i, kNoon)), Success);
   }
-  EXPECT_EQ(town.coins(), 350) << "there is one reward for two tasks";
+  EXPECT_EQ(town.coins(), 350) << "there is only one reward for both tasks";
   CompleteDailyTask bonus(-1, kNoon);
   EXPECT_EQ(town.run<CompleteDailyTaskResult>(bonus)->CurrencyChangeEvents.size(), 1u);
   EXPECT_EQ(town.run<CompleteDailyTaskResult>(bonus)->CurrencyChangeEvents.size(), 0u);
@@ -150,7 +150,7 @@ TEST(Projects, MoveTheirScheduleOn) {
   ASSERT_TRUE(result);
   ASSERT_EQ(result->CurrencyChangeEvents.size(), 2u);
   EXPECT_EQ(result->CurrencyChangeEvents[1].FreeBefore, 7);
-  EXPECT_EQ(town.blob.Inventory["EPGreen"], 0) << "all points are spent";
+  EXPECT_EQ(town.blob.Inventory["EPGreen"], 0) << "all points must be spent";
   EXPECT_EQ(town.coins(), 200);
   EXPECT_EQ(town.blob.Storage["BuildingStatue"], 2);
   EXPECT_EQ(town.blob.ProjectChoiceNext["parks"], "b");
@@ -159,8 +159,9 @@ TEST(Projects, MoveTheirScheduleOn) {
   EXPECT_FALSE(town.blob.NewProjects.contains("parks"));
 
   town.blob.Inventory.Set("EPGreen", 8);
-  EXPECT_EQ(town.code(CompleteProject("parks", "b", kNoon)), Success) << "the one left out before, at today's price";
-  EXPECT_EQ(town.code(CompleteProject("parks", "c", kNoon)), InvalidEnhancementIndex) << "the schedule has ended";
+  EXPECT_EQ(town.code(CompleteProject("parks", "b", kNoon)), Success)
+      << "the project that was not chosen before, at the current price";
+  EXPECT_EQ(town.code(CompleteProject("parks", "c", kNoon)), InvalidEnhancementIndex) << "the schedule is complete";
 }
 
 // A player who completes every book early is not asked for more projects than there are.
@@ -177,11 +178,11 @@ TEST(Projects, AreNoQuestOnceAllBooksAreFull) {
     quest.first = true, quest.goalType = QuestGoalType::PROJECT_COMPLETE, quest.goalAmount = 2;
   });
   town.code(ViewProject("bookEPGreen"));
-  EXPECT_EQ(town.blob.QuestProgress.Value(), 0) << "there is one to begin";
+  EXPECT_EQ(town.blob.QuestProgress.Value(), 0) << "the book still has a project to start";
   ASSERT_EQ(town.code(CompleteProject("bookEPGreen", "a", kNoon)), Success);
   EXPECT_EQ(town.blob.QuestProgress.Value(), 1);
   town.code(ViewProject("bookEPGreen"));
-  EXPECT_EQ(town.blob.CompletedQuest.Value(), "Begin") << "the other book opens much later";
+  EXPECT_EQ(town.blob.CompletedQuest.Value(), "Begin") << "the other book only opens much later";
 }
 
 TEST(Contests, LastThreeDaysAndForgetOldPoints) {
@@ -222,7 +223,7 @@ TEST(Minigames, KeepTheirWinningsUntilTheyAreCollected) {
   EXPECT_EQ(town.coins(), 307);
   EXPECT_EQ(town.blob.Inventory["EPPink"], 0);
   EXPECT_EQ(town.blob.Inventory["junk"], 0);
-  EXPECT_EQ(town.run(collect)->ResultType, Success) << "without winnings it still counts as played";
+  EXPECT_EQ(town.run(collect)->ResultType, Success) << "a game without winnings still counts as played";
 }
 
 }  // namespace

@@ -36,7 +36,7 @@ TEST(Flags, AreWrittenOnlyWhenTheyChange) {
   EXPECT_TRUE(changed(AcceptTermsOfService()));
   EXPECT_EQ(town.blob.Flags["TermsOfServiceVersion"], 3);
   town.blob.Flags.Set("TermsOfServiceVersion", 5);
-  EXPECT_FALSE(changed(AcceptTermsOfService())) << "a version is never taken back";
+  EXPECT_FALSE(changed(AcceptTermsOfService())) << "an accepted version must not be lowered";
   EXPECT_TRUE(changed(ChangePlayerLocale("de")));
   EXPECT_FALSE(changed(ChangePlayerLocale("de")));
   EXPECT_FALSE(changed(ChangePlayerLocale(""), InvalidLocale));

@@ -26,7 +26,8 @@ TEST(ChangePlayerName, AsksTheFilterAndTheForbiddenWords) {
   EXPECT_EQ(rename("Anna", false), "Success ");
   EXPECT_EQ(rename("Rude", true), "NameContainsProfanity PlayerName");
   EXPECT_EQ(rename("The A d\nMin", false), "NameContainsBlacklistedText PlayerName admin");
-  EXPECT_EQ(rename("Berta", std::nullopt), "Success ") << "on the device a silent filter is no reason to refuse";
+  EXPECT_EQ(rename("Berta", std::nullopt), "Success ")
+      << "without an answer from the filter, the device must accept the name";
   EXPECT_EQ(town.blob.PlayerName.Value(), "Berta");
 }
 
@@ -89,7 +90,7 @@ TEST(ChestClaim, OpensWhatWasGranted) {
     chest("empty", ChestType::InboxMessage);
     content.add<ProtoSetting>("HardCostCurrency").stringValue = "gold";
   });
-  EXPECT_EQ(town.code(ChestClaim("gift", kNoon)), ChestValidationFailed) << "it was not granted";
+  EXPECT_EQ(town.code(ChestClaim("gift", kNoon)), ChestValidationFailed) << "the player does not have this chest";
   EXPECT_EQ(town.code(ChestClaim("none", kNoon)), UnknownProtoDataID);
   for (const char* id : {"gift", "bought", "empty"}) town.blob.GrantedChests.Add(id);
   EXPECT_EQ(town.code(ChestClaim("gift", kNoon)), Success);
@@ -104,7 +105,7 @@ TEST(ChestClaim, OpensWhatWasGranted) {
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 2147483647)), NotEnoughCurrency);
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 3)), Success);
   EXPECT_EQ(town.blob.GetInventoryAmount("gold"), 4);
-  EXPECT_EQ(town.blob.GetPaidInventoryAmount("paint"), 3) << "bought with what was paid for";
+  EXPECT_EQ(town.blob.GetPaidInventoryAmount("paint"), 3) << "the purchase was paid for with paid currency";
 }
 
 TEST(Actions, ReportBalancesOnceTheServerHasConfirmed) {
@@ -137,7 +138,7 @@ TEST(Cheats, NeedPermission) {
   }();
   try {
     task.value();
-    ADD_FAILURE() << "the device must refuse";
+    ADD_FAILURE() << "the device must refuse the action";
   } catch (const TransactionResultException& refusal) {
     EXPECT_EQ(refusal.ResultType, CheatsNotAllowed);
   }

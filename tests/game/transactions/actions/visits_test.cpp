@@ -33,7 +33,7 @@ TEST(Visits, AVisitorsLikeBecomesAMarkForTheHost) {
   EXPECT_EQ(town.services.texts.at(town.text()), "~1|7|1|42|4,-2,like");
   EXPECT_EQ(town.blob.VisitNum, 3);
   EXPECT_EQ(town.run(visit)->ResultType, Success);
-  EXPECT_EQ(town.services.texts.at(town.text()).size(), 19u) << "the same visit is written once";
+  EXPECT_EQ(town.services.texts.at(town.text()).size(), 19u) << "the same visit must be written only once";
 
   EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 19, kNoon)), Success);
   EXPECT_EQ(town.marks(), "33918: 42 like, ");
@@ -45,7 +45,7 @@ TEST(Visits, AVisitorsLikeBecomesAMarkForTheHost) {
 
   EXPECT_THROW(VisitCity(42, "0", 7, {{0, 0, "a|b"}}, 0, kNoon), base::BadArgument);
   visit.Actions[0].Data = "a~b";
-  EXPECT_EQ(town.run(visit)->ResultType, InvalidVisitAction) << "it may also come over the wire";
+  EXPECT_EQ(town.run(visit)->ResultType, InvalidVisitAction) << "the invalid text may also arrive over the network";
 }
 
 TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
@@ -58,7 +58,7 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a, ");
   EXPECT_EQ(town.city->VisitIndex, 14);
   consume(10);
-  EXPECT_EQ(town.city->VisitIndex, 14) << "an index behind what was read takes nothing";
+  EXPECT_EQ(town.city->VisitIndex, 14) << "an index that was already read must not take anything";
   consume(1000);
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e, ");
   consume(1000);
@@ -66,7 +66,7 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
 
   town.services.texts.set(town.text(-1), "~1|7|1|5|0,0,new");
   EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1000, kNoon.plusSeconds(604800))), Success);
-  EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e 5 new, ") << "nothing of the week before comes again";
+  EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e 5 new, ") << "last week's visits must not be applied again";
 }
 
 TEST(Visits, CountOnceAndAreLookedAtOneByOne) {
@@ -90,7 +90,7 @@ TEST(Visits, AreReadAgainFromAListThatBecameShorter) {
   EXPECT_EQ(town.marks(), "32896: 2 a 3 b 4 c, ");
   town.services.texts.set(town.text(), "");
   consume();
-  EXPECT_EQ(town.city->VisitIndex, 14) << "it only cannot be read now";
+  EXPECT_EQ(town.city->VisitIndex, 14) << "the list is only unreadable at the moment";
 }
 
 // Or the save would grow until the server takes nothing more.
@@ -123,7 +123,7 @@ TEST(Visits, KeepTheirLikesWhereTheHostsTextCannotBeRead) {
   const VisitCity visit(42, "0", 7, {{4, -2, "like"}}, 0, kNoon);
   EXPECT_EQ(town.code(visit), Success);
   EXPECT_EQ(town.blob.VisitNum, 1);
-  EXPECT_TRUE(town.services.texts.empty()) << "a device that repeats it would write it twice";
+  EXPECT_TRUE(town.services.texts.empty()) << "a device that retries would write it twice";
   const TransactionContext server{{.ClientServer = ClientServerType::Server,
                                    .PrimaryPid = &town.player,
                                    .DeviceId = &town.device,
@@ -132,8 +132,8 @@ TEST(Visits, KeepTheirLikesWhereTheHostsTextCannotBeRead) {
   OperationLog log;
   OperationContext operation(log, server);
   VisitCity arrived = visit;
-  EXPECT_THROW(ActionTown::fetch(arrived, operation).value(), base::Error) << "there it would be written twice";
-  EXPECT_THROW(town.run(ConsumeCityVisits("0", 7, 19, kNoon)), base::Error) << "the host would miss the marks";
+  EXPECT_THROW(ActionTown::fetch(arrived, operation).value(), base::Error) << "on the server it would be written twice";
+  EXPECT_THROW(town.run(ConsumeCityVisits("0", 7, 19, kNoon)), base::Error) << "the likes would be lost";
 }
 
 TEST(Visits, HostsStayRememberedForAWeek) {

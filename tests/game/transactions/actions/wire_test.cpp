@@ -39,7 +39,8 @@ TEST(Wire, ActionsKeepTheirBytes) {
   IncrementSessionCount session;
   session.DeviceId = 1;
   EXPECT_EQ(bytesOf(session), "b21907ca1a000a001802");
-  EXPECT_EQ(bytesOf(ChangePlayerName("Ann", "")), "8219071a03416e6e2200") << "the server sees the empty text, too";
+  EXPECT_EQ(bytesOf(ChangePlayerName("Ann", "")), "8219071a03416e6e2200")
+      << "the server must see the empty text as well";
 }
 
 TEST(Wire, ActionsAndResultsComeBackWhole) {
@@ -54,7 +55,7 @@ TEST(Wire, ActionsAndResultsComeBackWhole) {
   EXPECT_EQ(modify->CityId, "0");
   EXPECT_EQ(modify->Actions.at(0).Z, -4);
   EXPECT_EQ(modify->Actions[0].Data->Id, "BuildingShop_0");
-  EXPECT_EQ(modify->Actions[0].Data->PaletteId, "") << "empty and absent differ";
+  EXPECT_EQ(modify->Actions[0].Data->PaletteId, "") << "an empty text is not the same as none";
   EXPECT_FALSE(modify->Actions[0].Data->Bonus);
 
   CollectBankResult paid(TransactionResultType::Success);

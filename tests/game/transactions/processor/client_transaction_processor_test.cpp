@@ -467,7 +467,7 @@ TEST_F(Processor, KeepsPendingWorkThatCannotRunAgainNow) {
   EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 108);
   ASSERT_EQ(pending(), 1);
-  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions.size(), 3) << "the server decides";
+  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions.size(), 3) << "the server decides about them";
 }
 
 TEST_F(Processor, GivesUpWhatFailsOnBothSidesForEver) {
@@ -477,7 +477,7 @@ TEST_F(Processor, GivesUpWhatFailsOnBothSidesForEver) {
   server.Init.Blob = savedWith(100);
   server.Answers.assign(99, {BatchResultType::TransactionFailure, {}, {answer(Exception)}});
   device.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(pending(), 1) << "it may have been a passing fault";
+  EXPECT_EQ(pending(), 1) << "the error may be temporary";
   for (int i = 0; i < 9; ++i) device.Processor().SynchronizeAsync().value();
   EXPECT_EQ(pending(), 0);
   EXPECT_EQ(coins(), 100);
@@ -564,7 +564,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   server.Answers = {{BatchResultType::Success}};  // no answer about the action: it stays, and belongs to this city
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::Success);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
-  EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "it was meant for the other city";
+  EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "the action was meant for the other city";
   EXPECT_EQ(coins(), 77);
   EXPECT_EQ(changed, 1);
 }

@@ -64,7 +64,7 @@ TEST(StoredBlobs, RepeatTheirChangeWhenSomebodyWasFaster) {
     try {
       operation.BlobContext().RequestRegularBlob<PlayerBlob>({player.Value(), "counter"},
                                                              [] { return std::make_shared<PlayerBlob>(); });
-      FAIL() << "it is no save";
+      FAIL() << "this blob is not a save";
     } catch (const base::BadOperation& error) {
       EXPECT_TRUE(error.message().ends_with("  Was: RawRegularBlob, Now: PlayerBlob")) << error.message();
     }

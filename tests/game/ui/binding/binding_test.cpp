@@ -88,7 +88,7 @@ TEST_F(Binding, LabelsShowWhatTheNearestViewModelSays) {
   EXPECT_EQ(text(*labels[0]), "Bakery");
   labels[0]->setActive(false);
   inner.Rename("Butcher");
-  EXPECT_EQ(text(*labels[0]), "Butcher") << "hidden ones stay up to date";
+  EXPECT_EQ(text(*labels[0]), "Butcher") << "hidden labels must stay up to date";
 }
 
 TEST_F(Binding, AFaultInOneWidgetReachesNobodyElse) {
@@ -154,7 +154,7 @@ TEST_F(Binding, WatchedMembersTellOfTheirChangesByThemselves) {
   shop.poll();
   shop.Initialize();
   stage.frames(20, 0.05);
-  EXPECT_EQ(told, 1) << "the first value";
+  EXPECT_EQ(told, 1) << "only the first value";
   shop.name = "Butcher";
   stage.frames(5, 0.05);
   EXPECT_EQ(told, 2);
@@ -162,7 +162,7 @@ TEST_F(Binding, WatchedMembersTellOfTheirChangesByThemselves) {
   shop.enable(true);
   shop.name = "Florist";
   stage.frames(8, 0.05);
-  EXPECT_EQ(told, 3) << "one who watches, not two";
+  EXPECT_EQ(told, 3) << "only one subscription, not two";
 }
 
 }  // namespace

@@ -93,8 +93,10 @@ TEST_F(Spawning, WrongModelsAndUnknownNamesAreReported) {
   EXPECT_FALSE(shelf.ValidateArguments(row, number));
   EXPECT_EQ(number, 7);
   shelf.NotifyPropertyChanged("GetBoosk");
+  const auto deaf = shelf.onProperty("GetBosok", [] {});
   EXPECT_EQ(shown.faults, (std::vector<std::string>{"Shelf.Initialize: WrongType: Expected int, found double.",
-                                                    "Shelf.GetBoosk: NotFound: There is no such property."}));
+                                                    "Shelf.GetBoosk: NotFound: There is no such property.",
+                                                    "Shelf.GetBosok: NotFound: There is no such property."}));
   shown.faults.clear();
 }
 
@@ -124,7 +126,7 @@ TEST_F(Spawning, APieceChangesWithItsNameAndComesBackWithItsPlace) {
   ASSERT_EQ(below(place), "bar ");
   const Ref<SceneObject> first(place.children()[0]);
   shelf.NotifyPropertyChanged("GetPiece");
-  EXPECT_TRUE(first) << "the same name: the same piece";
+  EXPECT_TRUE(first) << "the same name must keep the same object";
   shelf.piece = "ui/badge";
   shelf.NotifyPropertyChanged("GetPiece");
   shown.stage.frame();
@@ -188,7 +190,7 @@ TEST_F(Spawning, AListLosesNothingThatItsProviderDoesNotKnow) {
   });
   shown.stage.frame();
   EXPECT_EQ(below(list), "Red_01 Book_02 Book_03 ");
-  EXPECT_EQ(list.children()[0]->transform().localScale(), glm::vec3(2)) << "it stands as the others do";
+  EXPECT_EQ(list.children()[0]->transform().localScale(), glm::vec3(2)) << "it must have the same scale as the others";
 }
 
 TEST_F(Spawning, AListGoesToTheRowThatItIsToldTo) {
@@ -219,7 +221,7 @@ TEST_F(Spawning, AListGoesToTheRowThatItIsToldTo) {
   EXPECT_NEAR(middle(10), 0, 1);
   shelf.chosen = 0;
   shelf.NotifyPropertyChanged("GetBooks");
-  EXPECT_NEAR(middle(0), 1000, 1) << "the player may have scrolled: only another count moves it";
+  EXPECT_NEAR(middle(0), 1000, 1) << "the player may have scrolled, so only a new number of books moves the list";
 }
 
 TEST_F(Spawning, ATapOpensAPageOfWords) {
@@ -239,7 +241,7 @@ TEST_F(Spawning, ATapOpensAPageOfWords) {
   tap(help);
   ToDoList::Instance().Controller()->OnBackButton();
   shown.stage.frames(3);
-  EXPECT_FALSE(ToDoList::Busy()) << "a second one waited behind it";
+  EXPECT_FALSE(ToDoList::Busy()) << "a second dialog was waiting behind it";
 }
 
 TEST_F(Spawning, WhatTheAuthorHasChosenStaysWithoutAName) {

@@ -57,7 +57,7 @@ TEST(Pickups, FlyWithoutAReward) {
 
   shown.canvas->root().start(SpawnDoobers(std::vector(2, params), 0.5f, how));
   shown.stage.frames(4, 0.1);
-  EXPECT_EQ(left.size(), 12u) << "the second kind waits";
+  EXPECT_EQ(left.size(), 12u) << "the second kind must wait";
   shown.stage.frames(20, 0.1);
   EXPECT_EQ(arrived.size(), 18u);
   chest.controller = nullptr;
@@ -90,13 +90,13 @@ TEST(ItemCap, IsWhatTheNextPageWants) {
   const auto pages = static_cast<int32_t>(book.ProjectChoices.size());
   PlayerBlob save;
   const auto cap = [&] { return GetEnhancementItemCap(shown.db, save, book.ItemId); };
-  EXPECT_EQ(cap(), 0) << "he has never seen such a point";
+  EXPECT_EQ(cap(), 0) << "the player has never had such a point";
   save.DiscoveredIds.Add(book.ItemId);
   EXPECT_EQ(cap(), book.ProjectChoices[0].Points);
   save.ProjectScheduleProgress.Set(book.id, 3);
   EXPECT_EQ(cap(), book.ProjectChoices[3].Points);
   save.ProjectScheduleProgress.Set(book.id, pages);
-  EXPECT_EQ(cap(), 0) << "the book is full";
+  EXPECT_EQ(cap(), 0) << "the book is complete";
 }
 
 }  // namespace

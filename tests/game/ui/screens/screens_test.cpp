@@ -62,7 +62,7 @@ struct Queue : testing::Test {
 
 TEST_F(Queue, TheMoreImportantInterruptsAndHandsBack) {
   const auto a = add(inner, "A", GameController::MID);
-  EXPECT_EQ(taken(), "") << "nobody before the city is there";
+  EXPECT_EQ(taken(), "") << "nothing may open before the city is loaded";
   inner.Enable();
   const auto b = add(inner, "B", GameController::HIGH);
   stage.frame();
@@ -71,7 +71,7 @@ TEST_F(Queue, TheMoreImportantInterruptsAndHandsBack) {
   EXPECT_EQ(taken(), "A+ Az B+ ");
   b->Exit();
   stage.frame();
-  EXPECT_EQ(taken(), "A! B- ") << "C waits, though it outranks A";
+  EXPECT_EQ(taken(), "A! B- ") << "C must wait, although it has a higher priority than A";
   a->Exit();
   EXPECT_EQ(taken(), "C+ A- ") << "within the call";
   ASSERT_EQ(c->History.size(), 0u);
@@ -276,7 +276,7 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
   SoundSystem speaker(engine::makeObject("Speaker"), shown.db);
   GameSounds sounds(speaker, shown.systems->BackButton, shown.systems->LoadingScreen);
   sounds.Apply();
-  EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx)) << "nothing is ready yet";
+  EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx)) << "the game is not ready yet";
   sounds.Begin();
   const auto pass = [&](int count) {
     for (int i = 0; i < count; ++i) speaker.Update(0.1f), stage.frame(0.1);
@@ -284,7 +284,7 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
   for (const bool keepMusic : {false, true}) {
     RaiseAudio("MainTheme");
     pass(1);
-    EXPECT_TRUE(speaker.IsPlaying(ProtoSoundGroup::fx)) << "the air of the city";
+    EXPECT_TRUE(speaker.IsPlaying(ProtoSoundGroup::fx)) << "the city's background noise must play";
     shown.systems->LoadingScreen.ShowLoadingScreen({}, {}, {.keepMusic = keepMusic});
     EXPECT_EQ(speaker.Song(), keepMusic ? "MainTheme" : "WaitingMusic");
     EXPECT_FALSE(speaker.IsPlaying(ProtoSoundGroup::fx));
@@ -320,7 +320,7 @@ TEST_F(Screens, ASheetSlidesInAndTurnsBackWhereItIs) {
   EXPECT_GE(rect.anchored().y, turns);
   stage.frames(6, 0.1);
   EXPECT_EQ(rect.anchored().y, 0);
-  EXPECT_FALSE(closed) << "it has not gone";
+  EXPECT_FALSE(closed) << "it has not closed yet";
 }
 
 TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
@@ -383,7 +383,7 @@ TEST_F(Screens, TheDarkTakesItsTimeAndTurnsBackWhereItIs) {
   second.release();
   stage.frame(0.1);
   EXPECT_LT(scrim.ScrimRatio.Value(), reached);
-  EXPECT_EQ(scrim.ScrimState.Value(), DialogScrimSystem::State::Dialogs) << "until the dark has gone";
+  EXPECT_EQ(scrim.ScrimState.Value(), DialogScrimSystem::State::Dialogs) << "until the dark background has faded out";
   stage.frames(10, 0.1);
   EXPECT_EQ(scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
 }

@@ -58,7 +58,7 @@ TEST(Transitions, ASceneIsListedFromItsLoadToItsEnd) {
   EXPECT_EQ(step(&SceneTransitionHelper::LoadScene), "before1 there1 end1 ");
   const engine::Scene first = last;
   EXPECT_EQ(step(&SceneTransitionHelper::LoadScene), "before2 there2 end2 ");
-  EXPECT_EQ(step(&SceneTransitionHelper::UnloadScene), "before2 gone1 end1 ") << "the other one stays";
+  EXPECT_EQ(step(&SceneTransitionHelper::UnloadScene), "before2 gone1 end1 ") << "the other scene must stay loaded";
   EXPECT_FALSE(first.isLoaded());
   EXPECT_TRUE(scenes.AnyScene.Value());
   EXPECT_EQ(step(&SceneTransitionHelper::ReloadScene), "before1 there1 end1 ");
@@ -72,7 +72,7 @@ TEST(Transitions, CloudsRiseFromBelowTheScreen) {
   arrival.Clouds = &engine::makeObject("Clouds", &arrival.object());
   const auto& cloud = engine::makeObject("Cloud", arrival.Clouds.get()).add<engine::Rect>();
   arrival.Begin({});
-  EXPECT_LT(cloud.anchored().y, -2000) << "whoever sees the first frame sees a white flash";
+  EXPECT_LT(cloud.anchored().y, -2000) << "the first frame would flash white";
 }
 
 }  // namespace

@@ -30,6 +30,7 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     auto& scroll = view.add<CustomScrollRect>();
     scroll.m_Content = rect;
     scroll.m_Vertical = false;
+    scroll.visibleNeighbours = 0;
     scroll.SnapWhenReady = 0;
     shown.stage.frames(3);
     const auto middle = [&](int page) { return (pages[page]->corners()[0].x + pages[page]->corners()[2].x) / 2; };
@@ -59,9 +60,34 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     view.setActive(true);
     shown.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
-    EXPECT_NEAR(middle(1), 0, 1) << "left half turned";
+    EXPECT_NEAR(middle(1), 0, 1) << "the page was left half turned";
     engine::mirrorInterface(false);
     EXPECT_EQ(shown.faults, std::vector<std::string>());
+  }
+}
+
+TEST(Pages, AreVisibleOnBothSidesOfTheMiddle) {
+  for (const auto& [neighbours, shares] :
+       {std::pair{0, std::vector<float>{0, 0, 1, 0, 0}}, {1, {0, 1, 1, 1, 0}}, {2, {1, 1, 1, 1, 1}}}) {
+    kit::Screens shown;
+    engine::SceneObject& view = engine::makeObject("View", shown.canvas);
+    view.add<engine::Rect>().setSizeDelta({800, 1000});
+    engine::SceneObject& content = engine::makeObject("Pages", &view);
+    content.add<engine::Rect>().setSizeDelta({4000, 1000});
+    content.add<engine::GridLayout>().cellSize = glm::vec2(800, 1000);
+    for (size_t i = 0; i < shares.size(); ++i) {
+      engine::SceneObject& page = engine::makeObject("Page", &content);
+      page.add<engine::Rect>();
+      page.add<engine::OpacityGroup>();
+    }
+    auto& scroll = view.add<CustomScrollRect>();
+    scroll.m_Content = content.need<engine::Rect>();
+    scroll.visibleNeighbours = neighbours;
+    scroll.SnapWhenReady = 2;
+    shown.stage.frames(3);
+    std::vector<float> seen;
+    for (const engine::SceneObject* page : content.children()) seen.push_back(page->get<engine::OpacityGroup>()->alpha);
+    EXPECT_EQ(seen, shares) << neighbours;
   }
 }
 

@@ -48,7 +48,7 @@ TEST(Taps, OnCardsAreToldAndLetTheListBeDragged) {
 
   const auto& wall = engine::makeObject("Wall", shown.canvas).add<InputBlocker>();
   EXPECT_EQ(wall.object().layer(), engine::Layer::InputBlocker);
-  EXPECT_FALSE(wall.object().get<engine::IAllowsDragInput>()) << "nothing behind it feels the finger";
+  EXPECT_FALSE(wall.object().get<engine::IAllowsDragInput>()) << "nothing behind the wall may receive drags";
 }
 
 TEST(Taps, OneSeesThatTheViewIsHeld) {
@@ -68,7 +68,7 @@ TEST(Sheets, ShowThePictureWithTheirNumber) {
   picture.SetIndex(7);
   const auto& corners = picture.painted().vertices;
   ASSERT_EQ(corners.size(), 4u);
-  EXPECT_EQ(corners[0].uv, glm::vec2(0.75f, 0.5f)) << "the last of the second row from above";
+  EXPECT_EQ(corners[0].uv, glm::vec2(0.75f, 0.5f)) << "the last sign in the second row from the top";
   const uint32_t version = picture.version();
   picture.SetIndex(7);
   picture.painted();

@@ -55,7 +55,7 @@ TEST_F(Pieces, ATabShowsItsPageAndAChoiceHoldsOnAllScreens) {
   const auto& tabs = authored<TabControl>([&](TabControl& control) {
     control.TabPages = {{{}, one}, {*tab.get<engine::Button>(), two}};
   });
-  EXPECT_TRUE(one.activeSelf()) << "nobody has chosen yet";
+  EXPECT_TRUE(one.activeSelf()) << "no tab has been chosen yet";
   engine::PointerEvent event;
   tab.get<engine::Button>()->OnPointerClicked(event);
   EXPECT_TRUE(two.activeSelf() && !one.activeSelf() && tabs.active());
@@ -123,7 +123,7 @@ TEST_F(Pieces, AStampGoesByItselfOnceItsClipHasPlayed) {
   leaves.ReferenceAnim = plays;
   leaves.WaitforSec = 1;
   shown.stage.frames(30, 0.1);
-  EXPECT_TRUE(stamp.activeSelf()) << "its clip has not begun";
+  EXPECT_TRUE(stamp.activeSelf()) << "its animation has not started";
   plays.clips = {clip};
   plays.play();
   shown.stage.frames(12, 0.1);
@@ -201,7 +201,7 @@ TEST_F(Pieces, ADisabledButtonTakesNoTouchAndLooksSo) {
     switches.enabledIndicator = &lit;
     switches.disabledIndicator = &grey;
     shown.stage.frame();
-    EXPECT_EQ(face.touchTarget, !stillToCome) << "until somebody says otherwise";
+    EXPECT_EQ(face.touchTarget, !stillToCome) << "until another component changes it";
     for (const bool enabled : {true, false}) {
       switches.SetEnabled(enabled);
       EXPECT_TRUE(face.touchTarget == enabled && lit.activeSelf() == enabled && grey.activeSelf() != enabled);

@@ -29,10 +29,11 @@ TEST(AttachParticle, IsThereOnceForEachModelUntilItHasEnded) {
   chimney.setActive(true);
   stage.frame();
   ASSERT_EQ(systems(house).size(), 1u);
-  EXPECT_EQ(systems(house)[0]->startColor, engine::Color(0, 0, 1, 1)) << "nobody wants smoke that cannot be seen";
+  EXPECT_EQ(systems(house)[0]->startColor, engine::Color(0, 0, 1, 1))
+      << "smoke of a hidden chimney must not be created";
   const engine::SceneObject& lifted = engine::copy(house);
   stage.frame();
-  EXPECT_EQ(systems(lifted).size(), 1u) << "a copy of the living house brings its own, not both";
+  EXPECT_EQ(systems(lifted).size(), 1u) << "a copy of a living house must have one smoke system, not two";
   stage.frames(60);
   EXPECT_TRUE(systems(house).empty());
   EXPECT_TRUE(systems(lifted).empty());

@@ -30,12 +30,12 @@ TEST_F(Effects, FollowOneAnother) {
   chain.Add(waits);
   chain.Add(call("c"));
   stage.frames(3, 0.1);
-  EXPECT_EQ(told, "") << "it begins in the frame after its wait";
+  EXPECT_EQ(told, "") << "it starts in the frame after the delay";
   EXPECT_TRUE(InputDisablerSystem::IsDisabled());
   stage.frame(0.1);
   EXPECT_EQ(told, "ab");
   stage.frames(5, 0.1);
-  EXPECT_EQ(told, "ab") << "held back";
+  EXPECT_EQ(told, "ab") << "the chain is paused";
   waits->NeedToWait = false;
   stage.frames(2, 0.1);
   EXPECT_EQ(told, "abc");
@@ -49,7 +49,7 @@ TEST_F(Effects, FollowOneAnother) {
   chain.Add(After(9, tell("f")));
   stage.frame();
   moment.setActive(false);
-  EXPECT_FALSE(InputDisablerSystem::IsDisabled()) << "whoever leaves takes his lock along";
+  EXPECT_FALSE(InputDisablerSystem::IsDisabled()) << "an interrupted chain must enable touches again";
   EXPECT_EQ(told, "abcde");
 }
 
@@ -64,7 +64,7 @@ TEST_F(Effects, SparksGoWhenTheyHaveBurnt) {
   EXPECT_FALSE(InputDisablerSystem::IsDisabled());
   EXPECT_EQ(told, "");
   stage.frames(2, 0.1);
-  EXPECT_EQ(told, "next") << "while they still fly";
+  EXPECT_EQ(told, "next") << "the next effect starts while they are still flying";
   EXPECT_EQ(moment.children().size(), 1u);
   stage.frames(4, 0.1);
   EXPECT_TRUE(moment.children().empty());

@@ -38,7 +38,7 @@ TEST_F(Sounds, TheLeastImportantAndNewestGivesWay) {
   shown.stage.frames(10);
   const SoundGroup::Voice* newest = play(9, 3);
   shown.stage.frames(10);
-  EXPECT_EQ(play(10, 3), nullptr) << "as important as those that play";
+  EXPECT_EQ(play(10, 3), nullptr) << "it is no more important than the sounds that are playing";
   EXPECT_EQ(play(10, 4), newest);
   EXPECT_TRUE(effects.IsPlaying("8"));
   EXPECT_FALSE(effects.IsPlaying("9"));
@@ -52,12 +52,13 @@ TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
   frames(sounds, 1);
   EXPECT_TRUE(sounds.IsSoundEventPlaying("MainTheme"));
   sounds.OnAudioEvent({.id = "QuestComplete"});
-  EXPECT_FLOAT_EQ(sounds.Ducking().GetDuckedVolumeForGroup(ProtoSoundGroup::music), 0.45f) << "where it is going";
+  EXPECT_FLOAT_EQ(sounds.Ducking().GetDuckedVolumeForGroup(ProtoSoundGroup::music), 0.45f)
+      << "the target volume, not the current one";
   frames(sounds, 3);
   EXPECT_FLOAT_EQ(volume(), 0.45f);
   sounds.OnAudioEvent({.id = "ProjectComplete"});
   frames(sounds, 3);
-  EXPECT_FLOAT_EQ(volume(), 0.45f) << "two push no further than one";
+  EXPECT_FLOAT_EQ(volume(), 0.45f) << "two sounds must not lower the volume further than one";
   frames(sounds, 80);  // longer than the fanfare
   EXPECT_GT(volume(), 0.9f);
 
@@ -128,8 +129,8 @@ TEST_F(Sounds, AThirdSongCutsNoneOff) {
   sounds.OnAudioEvent({.id = "MinigameMusic"});
   frames(sounds, 1);
   EXPECT_EQ(sounds.Song(), "MinigameMusic");
-  EXPECT_TRUE(sounds.IsSoundEventPlaying("WaitingMusic")) << "it has to fade";
-  EXPECT_FALSE(sounds.IsSoundEventPlaying("VisitTheme")) << "it had faded most";
+  EXPECT_TRUE(sounds.IsSoundEventPlaying("WaitingMusic")) << "it is still fading out";
+  EXPECT_FALSE(sounds.IsSoundEventPlaying("VisitTheme")) << "it was the quietest";
 }
 
 TEST_F(Sounds, EveryPieceOfMusicIsPlayedBeforeOneReturns) {
@@ -197,7 +198,7 @@ TEST_F(Sounds, ALoopThatWasLeftRunningEndsWithTheSystem) {
   }
   const auto left = host.start([]() -> engine::Routine { co_yield engine::Seconds{1}; }());
   shown.stage.frames(20, 0.1);
-  EXPECT_FALSE(left.running()) << "the speaker itself goes on";
+  EXPECT_FALSE(left.running()) << "routines of the speaker's object must continue";
 }
 
 // Sounds that templates ask for. Screens are switched off and on once while they are created.
@@ -234,12 +235,12 @@ TEST_F(TemplateSounds, AreHeardInAScreenThatOpens) {
 TEST_F(TemplateSounds, EndWithTheSequenceThatBeganThem) {
   part.add<PlaySoundSequence>().Sounds = {"AmbienceNear", "", "QuestStart"};
   frames(sounds, 1);
-  EXPECT_FALSE(heard("AmbienceNear")) << "not the first time";
+  EXPECT_FALSE(heard("AmbienceNear")) << "not when it is created";
   open();
   frames(sounds, 1);
   EXPECT_TRUE(heard("AmbienceNear") && heard("QuestStart"));
   part.setActive(false);
-  EXPECT_FALSE(heard("AmbienceNear")) << "it would sound for ever";
+  EXPECT_FALSE(heard("AmbienceNear")) << "otherwise the sound would never stop";
   EXPECT_TRUE(heard("QuestStart"));
 }
 
@@ -331,7 +332,7 @@ TEST_F(TemplateSounds, ComeFromClipsAndTaps) {
   auto& silence = part.add<TriggerSoundStop>();
   silence._soundIds = {"", "Peg", "Pocket"};
   frames(sounds, 3);
-  EXPECT_EQ(taken(), "-Peg ") << "the first that is given";
+  EXPECT_EQ(taken(), "-Peg ") << "only the first id that is not empty";
 }
 
 }  // namespace

@@ -62,10 +62,10 @@ TEST(CameraState, WhatIsNearIsThePlayersOwnZoomWhateverMovesTheEyeMeanwhile) {
     if (turnsAway) eye.LookAtMe({-4, 0}, 0.6f);
     eye.run(1);
     EXPECT_NEAR(eye.Zoom.Value(), 0.5f, 1e-4f);
-    EXPECT_NEAR(eye.ExtraZoom.Value(), 0, 1e-4f) << "nobody would ever take it back";
+    EXPECT_NEAR(eye.ExtraZoom.Value(), 0, 1e-4f) << "the extra zoom would never be reset";
     eye.ComeNear(0.2f, 0.6f);
     eye.run(1);
-    EXPECT_NEAR(eye.Zoom.Value(), 0.5f, 1e-4f) << "it is nearer already";
+    EXPECT_NEAR(eye.Zoom.Value(), 0.5f, 1e-4f) << "the camera is already closer";
   }
 }
 
@@ -83,7 +83,7 @@ TEST(CameraState, GlidesOnAfterAFastFingerAndComesBackInsideTheBorder) {
   glm::vec2 before = eye.FocusPoint.Value();
   for (int i = 0; i < 25; ++i) {
     eye.LateTick(kFrame);
-    EXPECT_GE(eye.FocusPoint.Value().x, before.x - 1e-4f) << "it never shakes";
+    EXPECT_GE(eye.FocusPoint.Value().x, before.x - 1e-4f) << "the camera must not shake";
     before = eye.FocusPoint.Value();
   }
   EXPECT_GT(before.x, released + 0.5f);
@@ -92,7 +92,7 @@ TEST(CameraState, GlidesOnAfterAFastFingerAndComesBackInsideTheBorder) {
 
   eye.Press();
   eye.Drag({12, 0});
-  EXPECT_EQ(eye.FocusPoint.Value().x, 12) << "the finger may pull beyond";
+  EXPECT_EQ(eye.FocusPoint.Value().x, 12) << "a finger may pull the board past the edge";
   eye.EndDrag();
   eye.run(0.6f);
   EXPECT_NEAR(eye.FocusPoint.Value().x, 10, 1e-3f);
@@ -101,7 +101,7 @@ TEST(CameraState, GlidesOnAfterAFastFingerAndComesBackInsideTheBorder) {
   eye.run(0.2f);
   eye.Kill();
   eye.run(0.6f);
-  EXPECT_NEAR(eye.FocusPoint.Value().x, 12, 1e-3f) << "what the game shows there can be tapped";
+  EXPECT_NEAR(eye.FocusPoint.Value().x, 12, 1e-3f) << "a place that the game shows must stay reachable";
 }
 
 TEST(CameraState, TurnsToTheNearestOfEightDirections) {

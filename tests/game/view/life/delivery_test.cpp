@@ -38,7 +38,7 @@ TEST(Delivery, IsFetchedByTheCarOrOnlyWaitsForIt) {
   fetched.Trigger();
   stage.frames(25);
   ASSERT_TRUE(box);
-  EXPECT_GT(box->transform().position().x, 3) << "nearly there";
+  EXPECT_GT(box->transform().position().x, 3) << "the parcel must be almost there";
   left->add<CarBuildingDestroy>().Trigger();
   stage.frames(10);
   EXPECT_FALSE(box || left);

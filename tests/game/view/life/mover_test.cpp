@@ -79,13 +79,13 @@ TEST_F(MoverTest, FadesInsteadOfShrinking) {
   };
   const auto isFaded = [&] { return body.materials()[0]->enabled("_VARIANT_FADE"); };
   mover->Appear(1);
-  EXPECT_EQ(show(1, true), 0) << "nobody has seen it yet";
+  EXPECT_EQ(show(1, true), 0) << "it has not been visible yet";
   const float half = show(16, true);
   EXPECT_GT(half, 0.2f);
   EXPECT_LT(half, 0.8f);
   EXPECT_TRUE(isFaded());
   EXPECT_EQ(show(20, true), 1);
-  EXPECT_FALSE(isFaded()) << "it has its own look again";
+  EXPECT_FALSE(isFaded()) << "it must have its own material again";
   EXPECT_EQ(show(40, false), 0);
   EXPECT_FALSE(mover->object().active());
 }

@@ -85,7 +85,7 @@ TEST_F(AdLibrary, TellsABannerFromAnotherKindOfTheSameNumber) {
   receive("OnBannerAdDisplayed", hash);
   EXPECT_EQ(std::pair(banners, pauses), std::pair(1, 0));
   ++last;
-  EXPECT_THROW(BannerAd("above"), base::BadArgument) << "nobody could tell the two apart";
+  EXPECT_THROW(BannerAd("above"), base::BadArgument) << "the two banners could not be told apart";
   receive("OnBannerAdDisplayed", hash);
   EXPECT_EQ(banners, 2);
 }
@@ -112,7 +112,7 @@ TEST_F(AdLibrary, KeepsARewardForAllWhoHoldIt) {
   const RewardedAd ad("coins");
   const RewardPtr held = ad.Reward();
   EXPECT_EQ(ad.Reward()->Value(), "50");
-  EXPECT_EQ(Called("destroyReward"), 0) << "of the one who still holds it";
+  EXPECT_EQ(Called("destroyReward"), 0) << "the reward is still in use";
   RewardedAd other("gems");
   for (int twice = 0; twice < 2; ++twice) other.Dispose();
   EXPECT_EQ(Called("destroyRewardedAd"), 1);
@@ -146,13 +146,13 @@ TEST_F(AdLibrary, ValidatesACreditOnce) {
   receive("OnValidationSuccess", "-7,no number");
   receive("OnValidationSuccess", "-7,8");
   EXPECT_EQ(given, "50UnknownSystem error50");
-  EXPECT_EQ(Called("destroyCredit"), 0) << "it is worth something until it is disposed of";
+  EXPECT_EQ(Called("destroyCredit"), 0) << "the credit is valid until it is disposed of";
   receive("OnCreditAvailable", "-7:impression:payload:sealed:claim:sealed too");
   for (int twice = 0; twice < 2; ++twice) credit->Dispose();
   EXPECT_EQ(Called("destroyCredit"), 1);
   unknown = true;
   receive("OnCreditAvailable", "-9:late:payload:sealed:claim:sealed too");
-  EXPECT_EQ(credit->ImpressionId, "late") << "also of one that the library has dropped";
+  EXPECT_EQ(credit->ImpressionId, "late") << "a credit that the library no longer knows must still arrive";
 }
 
 TEST_F(AdLibrary, HandsOverContentToDraw) {

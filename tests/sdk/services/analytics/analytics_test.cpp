@@ -131,7 +131,7 @@ TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
   Wait(5);
   service->OnAppShutdown();
   EXPECT_EQ(told->Counts("session"), Counts{"ended/cold_close=5"});
-  EXPECT_FALSE(service->OnLevelUp("3")) << "not started";
+  EXPECT_FALSE(service->OnLevelUp("3")) << "the app has not started";
 }
 
 // By then the services only know the new player.
@@ -147,7 +147,7 @@ TEST_F(Analytics, ASessionEndsInTheNameOfWhoeverPlayedIt) {
     EXPECT_TRUE(service->OnRenewSession(false));
     ASSERT_EQ(told->events.size(), 3u);
     for (const size_t end : {0, 1}) EXPECT_EQ(told->events[end].second["playerId"], Value(player));
-    EXPECT_TRUE(told->events[2].second["playerId"].isNull()) << "the tracking client adds who is there";
+    EXPECT_TRUE(told->events[2].second["playerId"].isNull()) << "the tracking client adds the current player";
   }
 }
 
@@ -185,7 +185,7 @@ TEST_F(Analytics, FramesAndLoadsAreToldAsFigures) {
   EXPECT_EQ(log->Figures("frameTime", "fps"), figures);
   Wait(61);
   service->DoTrackFrameTime(GamePhase::InAppStartLoading, "", 10);
-  EXPECT_TRUE(log->Figures("frameTime", "fps").empty()) << "each report comes later than the one before";
+  EXPECT_TRUE(log->Figures("frameTime", "fps").empty()) << "the interval between reports must grow";
 
   const std::pair<double, size_t> buckets[] = {{0, 0}, {16.5, 16}, {16.7, 17}, {17, 17}, {33.2, 33}, {400, 249}};
   for (const auto& [milliseconds, bucket] : buckets) EXPECT_EQ(frameBucket(milliseconds, 250), bucket) << milliseconds;
@@ -214,7 +214,7 @@ TEST_F(Analytics, CodeFlowsEndWellBadlyOrNotAtAll) {
   telemetry.EndRecordedEvent(inBackground);
   ASSERT_GE(events.size(), 2u);
   for (size_t i = events.size() - 2; i < events.size(); ++i)
-    EXPECT_EQ(events[i].Duration, base::TimeSpan::exact(2)) << "without the time in the background";
+    EXPECT_EQ(events[i].Duration, base::TimeSpan::exact(2)) << "time in the background must not count";
 }
 
 // What is measured belongs to the phase in which it began, and a label lasts as long as its frames.
@@ -239,7 +239,7 @@ TEST_F(Analytics, SumsOfOnePhaseStandAlone) {
   EXPECT_EQ(sums, (std::set<std::string>{"trip/InGame-shop/average/2", "trip/InGame/average/1",
                                          "trip/InMainMenu/average/1"}));
   const uint32_t flow = telemetry.BeginCodeFlow("load");
-  EXPECT_FALSE(telemetry.EndCodeFlowWithFailure(flow, "")) << "nobody could tell why";
+  EXPECT_FALSE(telemetry.EndCodeFlowWithFailure(flow, "")) << "the reason is missing";
   EXPECT_TRUE(telemetry.EndCodeFlowWithFailure(flow, "late"));
 }
 
@@ -269,7 +269,7 @@ TEST_F(Analytics, TheRemoteLogTakesTheLatestOfABatchAndOnlyWhatIsKnown) {
   load.LoadTime = 2;
   adapter.LogLoadTime(load);
   EXPECT_EQ(log->figures.at(0)["loadTime"].asDouble(), 2);
-  EXPECT_EQ(log->figures.at(0).size(), 1u) << "its category is missing";
+  EXPECT_EQ(log->figures.at(0).size(), 1u) << "the entry has no category";
 }
 
 TEST(AnalyticsLocales, HaveALanguageAndAPlace) {

@@ -41,12 +41,12 @@ TEST(Attribution, TellsTheFirstRunInOrder) {
   const auto preferences = std::make_shared<InMemoryPreferences>();
   const auto strategy = std::make_shared<AdjustStrategy>(library, associations, settings());
   UATracker tracker(preferences, {strategy});
-  EXPECT_TRUE(tracker.OnFTUECompleted()) << "waits for the session";
+  EXPECT_TRUE(tracker.OnFTUECompleted()) << "the event must wait for the session";
   EXPECT_TRUE(library->tokens.empty());
 
   Session session{.Qid = "10000000001", .GameId = "7", .GameBundleVersion = "1.0"};
   tracker.StartTrackingSession(session);
-  EXPECT_FALSE(library->config) << "no such player";
+  EXPECT_FALSE(library->config) << "this is not a player";
   session.Qid = "20000000001";
   tracker.StartTrackingSession(session);
   EXPECT_EQ(library->tokens, (std::vector<std::string>{"FTUEComplete", "AdjustDeviceTracking", "AppOpen"}));
@@ -55,10 +55,10 @@ TEST(Attribution, TellsTheFirstRunInOrder) {
   const auto heard = tracker.UATrackEventEnded.on([&](const TrackedEvent& event) { ended += event.Success; });
   for (const std::string& token : library->tokens) library->config->Answered({token, true, "", "device"});
   EXPECT_EQ(ended, 3);
-  ASSERT_EQ(associations->events.size(), 1u) << "once, with the first answer";
+  ASSERT_EQ(associations->events.size(), 1u) << "only once, with the first answer";
   EXPECT_NE(associations->events[0]->Data.find("adjust_device_tracking"), std::string::npos);
 
-  EXPECT_FALSE(tracker.OnLeveledUp("3")) << "has no token";
+  EXPECT_FALSE(tracker.OnLeveledUp("3")) << "the event has no token";
   EXPECT_FALSE(tracker.HasEventDefinition("boss"));
   session.GameBundleVersion = "1.1";
   library->tokens.clear();
@@ -94,7 +94,7 @@ TEST(Attribution, TellsTheLogNoSecrets) {
   size_t at = 0;
   for (const char* line : lines) {
     at = all.find(line, at);
-    ASSERT_NE(at, std::string::npos) << line << " comes too early, or not at all:\n" << all;
+    ASSERT_NE(at, std::string::npos) << line << " is logged too early, or not at all:\n" << all;
   }
 }
 
@@ -111,7 +111,7 @@ TEST(Attribution, EndsWhenThePlayerTakesHisYesBack) {
   EXPECT_EQ(std::ranges::count(library->tokens, "FTUEComplete"), 2);
   UATracker(nullptr, {strategy})
       .StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.1"});
-  EXPECT_EQ(library->tokens.back(), "GameUpdated") << "the engine's own preferences know the last version";
+  EXPECT_EQ(library->tokens.back(), "GameUpdated") << "the last version is stored in the engine's preferences";
 }
 
 TEST(Attribution, KnowsPlayersByTheirNumbers) {

@@ -193,7 +193,7 @@ TEST_F(Accounts, ASignOnTokenSparesTheNextLogin) {
   ASSERT_TRUE(anna->line->wait(anna->flow().Login(AuthenticationMethod::Facebook, true)).IsSuccessful());
   const Pid player = anna->player();
   ASSERT_TRUE(anna->package->SsoTokenStore()->Get());
-  anna->package->AccountStore()->DeleteAll();  // like another app of the same maker
+  anna->package->AccountStore()->DeleteAll();  // like another app of the same publisher
   anna->start();
   ASSERT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);

@@ -1,4 +1,4 @@
-// Accounts of the maker's old system are moved here, and back.
+// Accounts of the publisher's old system are moved here, and back.
 #include "sdk/services/authentication/migration_flow.h"
 
 #include <gtest/gtest.h>

@@ -66,13 +66,14 @@ TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
   EXPECT_EQ(login(view), LoginError::CaptchaVerificationFailed);
   EXPECT_EQ(login({}), LoginError::CaptchaVerificationFailed);
   shown.clear();
-  EXPECT_EQ(login(NativeCaptchaView::OfPlatform(callbacks)), LoginError::CaptchaVerificationFailed) << "no plugin";
+  EXPECT_EQ(login(NativeCaptchaView::OfPlatform(callbacks)), LoginError::CaptchaVerificationFailed)
+      << "there is no plugin";
   challenge("file:///etc/passwd");
   EXPECT_EQ(login(view), LoginError::Unknown);
   EXPECT_EQ(shown, "");
 }
 
-// A phone with the maker's plugins.
+// A phone with the publisher's plugins.
 struct Phone : NativePlugins, NativeObject, std::enable_shared_from_this<Phone> {
   PluginCallbacks& callbacks;
   std::string callbackId;

@@ -83,12 +83,12 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   EXPECT_EQ(room(ben).Messages.back().Visibility, MessageVisibility::UserIgnored);
   EXPECT_TRUE(cleo.says("good night"));
   ben.until([&] { return !ben.heard.empty() && ben.heard.back() == "good night"; });
-  EXPECT_EQ(ben.heard.size(), 2u) << "nothing of whom he ignores";
+  EXPECT_EQ(ben.heard.size(), 2u) << "messages from ignored players must not arrive";
 
   EXPECT_EQ(ben.wait(ben.chat->Get({.ConversationId = "nowhere"})).ErrorValue(),
             ConversationReadError::ConversationDoesNotExist);
   EXPECT_EQ(ben.wait(ben.chat->Subscribe("room", ada.pid)).ErrorValue(), ConversationReadError::PreconditionFailure)
-      << "players ask for themselves";
+      << "players can only subscribe themselves";
 }
 
 TEST(Chat, AnswersWhateverAPlayerAsks) {

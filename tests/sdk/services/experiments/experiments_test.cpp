@@ -27,7 +27,7 @@ TEST(Experiments, AreAssignedAndToldOf) {
   EXPECT_EQ(roads.Variables.at("price"), roads.Variant == "A" ? "7" : "8");
   base::OptText gameWide;
   backend.loop().call([&] { gameWide = backend.find<backend::Experiments>()->VariantsOf(anna.pid.ToString()); });
-  EXPECT_EQ(*gameWide, R"({"roads":")" + roads.Variant + R"("})") << "the game server says the same";
+  EXPECT_EQ(*gameWide, R"({"roads":")" + roads.Variant + R"("})") << "the game server must use the same variant";
 
   const auto logged = anna.wait(
       service.LogEvents({{"roads", AbexEventType::View, *roads.Payload}, {"other", AbexEventType::Result, "forged"}},
@@ -39,7 +39,7 @@ TEST(Experiments, AreAssignedAndToldOf) {
           .IsSuccessful());
 }
 
-// Otherwise the same players would always be the first group, and no result could be told from another.
+// Otherwise the first group would always be the same players, and the results could not be told apart.
 TEST(Experiments, EachMixesThePlayersAgain) {
   const base::TempFolder folder;
   base::writeFile(folder.file("experiments.json"),

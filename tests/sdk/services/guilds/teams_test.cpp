@@ -63,7 +63,7 @@ TEST(Teams, AreLedByTheirMembers) {
   const auto paid = ben.wait(ben.teams.GuildCurrenciesTransaction(team, {{"bricks", 5, "found"}, {"bricks", -9, {}}}));
   EXPECT_TRUE(acts.ends_with("update_guild_currency! ")) << acts;
   EXPECT_TRUE(paid.SuccessValue().at(0).Applied);
-  EXPECT_FALSE(paid.SuccessValue().at(1).Applied) << "nobody spends what is not there";
+  EXPECT_FALSE(paid.SuccessValue().at(1).Applied) << "a team cannot spend more than it has";
   EXPECT_EQ(cleo.wait(cleo.teams.GuildCurrenciesGet(team)).SuccessValue().at("bricks"), 5);
   EXPECT_EQ(cleo.wait(cleo.teams.GuildCurrenciesUpdate(team, {})).ErrorValue(), GuildError::PermissionDenied);
 

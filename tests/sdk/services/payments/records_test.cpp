@@ -23,7 +23,7 @@ TEST(Catalogues, AreTakenOnlyWithTheirSeal) {
     return Json::Serialize(Value::map({{"digest", catalogDigest(held, key)}, {"catalog", held}}));
   };
   const CatalogResult good = parseCatalog(file(list, "key"), "key");
-  ASSERT_EQ(good.SuccessValue().Products.size(), 1u) << "one bad product spoils no catalogue";
+  ASSERT_EQ(good.SuccessValue().Products.size(), 1u) << "one invalid product must not spoil the catalogue";
   const PurchasableItem item(good.SuccessValue().Products[0], std::nullopt);
   EXPECT_EQ(item.DisplayPrice, "$1.99");
   EXPECT_EQ(item.ProductCode, "gems");
@@ -56,7 +56,7 @@ TEST(PurchaseRequests, OutliveTheGameWithTheirTransactions) {
   const PassthroughData first(PurchaseRequest("p", Value::map({{"from", "shop"}}))), second(PurchaseRequest("p"));
   {
     RequestRepository requests(storage, "kept", "old.json");
-    EXPECT_FALSE(storage->Exists("old.json")) << "taken over";
+    EXPECT_FALSE(storage->Exists("old.json")) << "the old file must be imported";
     EXPECT_TRUE(requests.Add(first) && requests.Add(second));
     EXPECT_TRUE(requests.Associate(first.PurchaseRequestId, "t1"));
     EXPECT_TRUE(requests.Associate(second.PurchaseRequestId, "t1"));
@@ -64,7 +64,7 @@ TEST(PurchaseRequests, OutliveTheGameWithTheirTransactions) {
   }
   RequestRepository requests(storage, "kept");
   EXPECT_EQ(requests.FindByTransactionId("t0")->PurchaseRequestId, "r0");
-  EXPECT_EQ(requests.FindByTransactionId("t1"), second) << "a transaction has one request";
+  EXPECT_EQ(requests.FindByTransactionId("t1"), second) << "a transaction has only one request";
   EXPECT_EQ(requests.FindByRequestId(first.PurchaseRequestId)->Metadata, first.Metadata);
   EXPECT_EQ(requests.FindByRequestId(first.PurchaseRequestId)->StartTime, first.StartTime);
   EXPECT_TRUE(requests.Remove(second.PurchaseRequestId));
@@ -103,7 +103,7 @@ TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
   EXPECT_EQ(after(0.1), 3);
   retry.ForceRetryNow();
   EXPECT_EQ(after(0), 4);
-  EXPECT_EQ(after(4.9), 4) << "the wait has grown all the same";
+  EXPECT_EQ(after(4.9), 4) << "the delay must grow all the same";
   EXPECT_EQ(after(0.1), 5);
   EXPECT_TRUE(run.value().IsSuccessful());
 
@@ -120,7 +120,7 @@ TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
   const Retry<Result<>> paced(trying, attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)}, frames);
   const auto last = paced.Run();
   queue->run();
-  EXPECT_EQ(after(100), 1) << "its dispatcher has not run";
+  EXPECT_EQ(after(100), 1) << "the dispatcher has not run yet";
   frames->ProcessQueue();
   queue->run();
   EXPECT_TRUE(last.value().IsSuccessful());

@@ -130,14 +130,14 @@ TEST_F(RealtimeClient, GivesEachWordToWhoItIsFor) {
   };
   line->sent.clear();
   for (int i = 0; i < 100; ++i) refuse(0, 401);
-  EXPECT_EQ(line->sent.size(), 10u) << "a token that is refused for good is not sent for ever";
+  EXPECT_EQ(line->sent.size(), 10u) << "a rejected token must not be sent forever";
   EXPECT_EQ(failed, 90);
   refuse(0, 1001);
   EXPECT_TRUE(why.starts_with("code=SessionBadRequestMissingAccessToken ")) << why;
   refuse(1, 401);
   EXPECT_FALSE(client.IsConnected());
   pass(100);
-  EXPECT_EQ(line->connects, 1) << "the server wants to be left alone";
+  EXPECT_EQ(line->connects, 1) << "the server refused the connection, so the client must not reconnect";
   client.EstablishSession("another");
   pass(0);
   EXPECT_TRUE(client.IsConnected());

@@ -41,7 +41,7 @@ TEST(TrackAreas, TakeEventsBetweenStartAndEnd) {
   EXPECT_FALSE(areas.RefreshAppLoadId("early", true));
   areas.OnAppStarted();
   areas.OnUserAuthenticated();
-  EXPECT_EQ(service->take(), (Names{"QTrackCore.OnAppStarted"})) << "nobody is logged in";
+  EXPECT_EQ(service->take(), (Names{"QTrackCore.OnAppStarted"})) << "no player is logged in";
 
   line.login("mine", Pid(20000000001));
   areas.OnAppResumed();
@@ -50,7 +50,7 @@ TEST(TrackAreas, TakeEventsBetweenStartAndEnd) {
   EXPECT_EQ(service->take(), (Names{"QTrackCore.OnAppResumed", "visit.player_active", "install.player_auth"}));
   EXPECT_TRUE(accept());
   EXPECT_FALSE(areas.TermsOfService.LogEvent(std::nullopt));
-  EXPECT_FALSE(areas.InAppPurchase.LogEvent(InAppPurchaseEvent{})) << "nobody was paid";
+  EXPECT_FALSE(areas.InAppPurchase.LogEvent(InAppPurchaseEvent{})) << "the event has no payment";
   EXPECT_TRUE(areas.OnAppLocaleUpdate(GameLocaleEvent::GameUiLang, "en_US"));
   EXPECT_FALSE(areas.Demographics.LogEvent(PlayerDemographicsData{.SurfaceLocation = "x", .SourceLocation = "y"}));
   EXPECT_TRUE(areas.Guilds.LogEvent(GuildEvent{.Deed = guildDeedOf("kick_out"), .Action = "kick_out"}));

@@ -39,10 +39,10 @@ class TrackedDirectly : public testing::Test {
 };
 
 TEST_F(TrackedDirectly, EachKindOfCallNamesItsSpeakerInItsWay) {
-  EXPECT_FALSE(line.wait(direct.Log(Message{.Channel = "feed"})).IsSuccessful()) << "nobody is logged in";
+  EXPECT_FALSE(line.wait(direct.Log(Message{.Channel = "feed"})).IsSuccessful()) << "no player is logged in";
   EXPECT_EQ(calls, 0);
   EXPECT_FALSE(line.wait(direct.Log(Level{.Reached = 4})).IsSuccessful());
-  EXPECT_EQ(std::exchange(calls, 0), 1) << "it counts all the same";
+  EXPECT_EQ(std::exchange(calls, 0), 1) << "the call must be sent all the same";
   line.login("mine", Pid(20000000001));
   const std::string standard = " overrideSnid qid primarySn primaryQid clientId";
   const auto told = [&](const auto& call) { return line.wait(direct.Log(call)).IsSuccessful() ? said() : "refused"; };
@@ -77,7 +77,7 @@ TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
   EXPECT_EQ(line.wait(direct.LogMultiCount(taps)).SuccessValue(), (std::vector{true, true}));
   EXPECT_EQ(said(), "counter clientDeviceTs value");
   const EventPtr nameless = makeEvent(Count{});
-  EXPECT_FALSE(line.wait(direct.LogMulti({taps[0], nameless})).IsSuccessful()) << "all or none";
+  EXPECT_FALSE(line.wait(direct.LogMulti({taps[0], nameless})).IsSuccessful()) << "either all events are sent or none";
   EXPECT_FALSE(line.wait(direct.LogEvents({taps[0], nameless})).IsSuccessful());
   backend.fault("tracking", "refuseRecord", 1, 1);
   const auto verdicts = line.wait(direct.LogBatch(taps)).SuccessValue();

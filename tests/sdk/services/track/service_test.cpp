@@ -101,7 +101,7 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
   }
   again.run([&] { return told("count.cold_app_load_counter.1.0.0").size() == 2; });
   const auto cold = told("count.cold_app_load_id.1.0.0");
-  EXPECT_EQ(cold[0]["value"].asInt(), cold[1]["value"].asInt()) << "the second run names the first";
+  EXPECT_EQ(cold[0]["value"].asInt(), cold[1]["value"].asInt()) << "both must report the first run's id";
   again.run([&] {  // nothing is left on the device
     const auto high = base::listFiles(left.file("trackCallsHigh/trackCalls"));
     std::error_code gone;  // another thread renames and removes them
@@ -252,7 +252,7 @@ TEST_F(Tracking, DropsAFloodAndTellsHowMuch) {
   run.login();
   for (int i = 0; i < 10; ++i) run.service().Log(Count{.Counter = "tap"});
   run.run([&] { return !told("count").empty() && run.service().IsIdle(); });
-  EXPECT_EQ(told("count").size(), 6u) << "19 went before";
+  EXPECT_EQ(told("count").size(), 6u) << "19 other events were sent before";
   TimeUtil::SetOverrideDateTimeUtc(base::Date::fromUnixSeconds(5e9));
   const base::Hold clock([] { TimeUtil::SetOverrideDateTimeUtc({}); });
   run.run([&] { return told("count").size() == 7; });

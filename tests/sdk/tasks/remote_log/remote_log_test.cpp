@@ -142,7 +142,7 @@ TEST_F(RemoteLog, KeepsEntriesUntilTheirOwnSendHasArrived) {
   arrive(1, 500);
   EXPECT_TRUE(logCalls_.empty());
   package->Service()->Log("info", {{"m", "2"}});
-  EXPECT_TRUE(logCalls_.contains(1)) << "two sends, but one stored batch: a third would push others out";
+  EXPECT_TRUE(logCalls_.contains(1)) << "two sends but only one stored batch: a third batch would replace others";
 }
 
 TEST_F(RemoteLog, ModifiersGoOutWithOneBatch) {

@@ -66,7 +66,7 @@ TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
   city.stage.frames(10);
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
-  EXPECT_TRUE(save.CompletedFTUEs.Contains(next.id)) << "the one that waited for it has followed";
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(next.id)) << "the next lesson was waiting for this one";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
 }
 
@@ -109,7 +109,7 @@ TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
   fingers.up(place + glm::vec2(2));
   city.stage.frames(60);
   EXPECT_FALSE(runs());
-  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id)) << "he has done what it asks for";
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id)) << "the player has done what the lesson asks for";
   ASSERT_TRUE(ToDoList::Busy());
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
 }
@@ -129,7 +129,7 @@ TEST_F(Tutorial, LetsHimGoWhoReachesForAButtonAsItBegins) {
   EXPECT_FALSE(runs());
   ASSERT_TRUE(ToDoList::Busy());
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
-  EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "it comes another time";
+  EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "the lesson must come again";
 }
 
 // The player left without touching the lesson: it must not hide the earnings of the night.
@@ -174,7 +174,7 @@ TEST_F(Tutorial, EveryStepDoesWhatItIsCalled) {
   const auto dialogs = [&] { return city.find("Dialogs")->all<FtueSkipButton>().size(); };
   city.run([&] { return counted.size() == 5; });
   EXPECT_EQ(heard.front(), "Flip");
-  EXPECT_EQ(dialogs(), 1u) << "the first one was taken away";
+  EXPECT_EQ(dialogs(), 1u) << "the first dialog must be closed";
   const GameController& running = *ToDoList::OuterInstance().Controller();
   city.stage.frames(2);
   ASSERT_TRUE(running.EnabledUI() && running.EnabledUI()->size() == 1);
@@ -198,7 +198,7 @@ TEST_F(Tutorial, WhoSkipsItMeansNoButtonBelow) {
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
   city.run([&] { return !runs(); });
   city.stage.frames(30);
-  EXPECT_FALSE(ToDoList::Busy()) << "the settings lie below";
+  EXPECT_FALSE(ToDoList::Busy()) << "the tap must not reach the settings below";
 }
 
 TEST_F(Tutorial, WaitsForWhatItNeeds) {
@@ -207,7 +207,8 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
   save.ProjectScheduleProgress.Set("ScheduleGreen", 1);
   EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
-  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); })) << "that page is turned";
+  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }))
+      << "the player has already completed that page";
 
   next.spawnsFrom = "", next.startState = ProtoFTUEStartState::Build;
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
@@ -217,7 +218,7 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   EXPECT_FALSE(system.CheckCriteriaAndBucket(next));
   auto& done = const_cast<ProtoFTUE&>(*city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>(lesson.id));
   done.feature = next.feature = ProtoFTUEFeature(7);
-  EXPECT_TRUE(system.CheckCriteriaAndBucket(next)) << "one of a kind is enough";
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(next)) << "one lesson per feature is enough";
   done.feature = ProtoFTUEFeature::None;
 }
 
@@ -264,7 +265,7 @@ TEST_F(Tutorial, StepsThatFindNothingPassAtOnce) {
   EXPECT_FALSE(runs());
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
   EXPECT_EQ(counted, (std::vector<std::string>{"step0", "step1", "step2", "step3", "step4", "step5"}))
-      << "the player has skipped none of them";
+      << "the player did not skip any of them";
 }
 
 // Otherwise the screen stays locked, and nothing the player does from then on is saved.

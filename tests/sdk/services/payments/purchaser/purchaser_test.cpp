@@ -282,7 +282,7 @@ TEST_F(Purchases, AreOfferedAnewAlsoAfterABrokenDownload) {
     }
     EXPECT_EQ(web->asked, 4) << why;
     EXPECT_EQ(told, 4) << why;
-    EXPECT_EQ(purchaser.PurchasableItems().size(), 1u) << "what was there stays";
+    EXPECT_EQ(purchaser.PurchasableItems().size(), 1u) << "the previous products must be kept";
   }
 }
 
@@ -366,7 +366,7 @@ TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
     game.Play([&] { return other->Heard == std::set<std::string>{"buy", "finish"}; });
     EXPECT_TRUE(shop_->Paid.empty());
   }
-  EXPECT_FALSE(InAppPurchaser::OverrideStore()) << "it knows a purchaser that has ended";
+  EXPECT_FALSE(InAppPurchaser::OverrideStore()) << "the store override must not outlive its purchaser";
 }
 
 // It sells through the payments service itself, which would refuse an unknown purchase.
@@ -408,7 +408,7 @@ TEST_F(Purchases, AreToldOfWithAReceiptAndWhileTheShopIsOpen) {
   InAppPurchaser purchaser(
       {.Client = line.client, .Web = line.web, .Settings = Settings.Build(), .Count = [](const PurchaseCount&) {}});
   engine::deviceFacts().contentFolder.clear();
-  EXPECT_TRUE(purchaser.ItemByProductId(kGems)) << "it was packed with the game";
+  EXPECT_TRUE(purchaser.ItemByProductId(kGems)) << "the catalogue was packed with the game";
 
   int told = 0;
   base::Subscriptions hearing;

@@ -102,7 +102,7 @@ TEST_F(Stores, GooglePlayTellsPurchasesApart) {
   const auto buying = store.Purchase(PurchaseRequest("gems"), {});
   answer(3, "{" + std::string(answers[3].first) + "," + receipt + "}");
   EXPECT_EQ(last->Failed->ErrorMessage, "Item already owned");
-  EXPECT_EQ(plugin->calls.back().first, "getPurchases") << "it was paid for and never finished";
+  EXPECT_EQ(plugin->calls.back().first, "getPurchases") << "the item was paid for, but never finished";
   EXPECT_TRUE(buying.value().IsSuccessful()) << "the store has answered";
   answer(4, R"({"status":true,"receipts":{}})");
   EXPECT_EQ(restores, std::vector{true});
@@ -142,7 +142,7 @@ TEST_F(Stores, ListWhatHasAllItsParts) {
   EXPECT_EQ(silent.value().ErrorValue(), StoreProductsError::EmptyResponse);
   plugin->calls.clear();
   EXPECT_EQ(store.FetchProducts({}).value().ErrorValue(), StoreProductsError::EmptyResponse);
-  EXPECT_EQ(plugin->calls.size(), 1u) << "the plugin is asked all the same";
+  EXPECT_EQ(plugin->calls.size(), 1u) << "the plugin must be asked all the same";
 }
 
 // The disk may be full just when the purchase has to be saved.
@@ -216,7 +216,7 @@ TEST_F(Stores, TellTheLogWhatWentWrong) {
     answer(line.callback, line.answer);
     std::string all;
     for (const std::string& one : log.take()) all += one + "\n";
-    EXPECT_NE(all.find(line.logged), std::string::npos) << line.logged << " is not among:\n" << all;
+    EXPECT_NE(all.find(line.logged), std::string::npos) << line.logged << " is missing from:\n" << all;
     EXPECT_EQ(all.find("secret"), std::string::npos) << all;
   };
   {
@@ -268,7 +268,7 @@ TEST_F(Stores, CountEachAnswerToTheEnd) {
     this->answer(3, answer);
     EXPECT_EQ(counted, (std::vector<std::string>{" start", end}));
   }
-  EXPECT_FALSE(last) << "nothing is decided";
+  EXPECT_FALSE(last) << "the purchase is still undecided";
 }
 
 TEST_F(Stores, AppleToldOfAPurchase) {
@@ -289,7 +289,7 @@ TEST_F(Stores, AppleToldOfAPurchase) {
   }
   answer(3, R"({"product_identifier":"gems","transaction_identifier":"t","transaction_state":3})");
   answer(3, R"({"product_identifier":"gems","transaction_identifier":"t","transaction_state":1})");
-  EXPECT_EQ(store.Saver().Saving(), 1) << "restored and bought alike, and one purchase once";
+  EXPECT_EQ(store.Saver().Saving(), 1) << "restored purchases are saved as well, but each only once";
 
   EXPECT_TRUE(store.IsPurchaseInflight("gems"));
   requests->Add(PassthroughData(PurchaseRequest("coins")));
@@ -328,7 +328,7 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
   EXPECT_EQ(next.value().SuccessValue().Products.at(0).ProductId, "new");
 
   answer(3, R"({"status":false,"product_id":"a"})");
-  EXPECT_EQ(last->State, TransactionState::Failed) << "the error's code counts";
+  EXPECT_EQ(last->State, TransactionState::Failed) << "the error code must be used";
   EXPECT_EQ(last->Failed->ErrorMessage,
             "OnPurchaseCallback exception occurred: Error message not found ResponseCode=3. "
             "error=amazon_purchase_failure, category=purchase_exception");
@@ -344,7 +344,7 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
   for (const char* status : {"true", "false"}) {
     const auto next = store.Purchase(PurchaseRequest("a"), {});
     answer(3, R"({"product_id":"a","status":)" + std::string(status) + "}");
-    EXPECT_TRUE(next.ended()) << "an answer without a receipt is never the repeated one";
+    EXPECT_TRUE(next.ended()) << "an answer without a receipt must not count as a duplicate";
   }
 }
 
