@@ -1,5 +1,6 @@
 #include "backend/front/backend.h"
 
+#include <malloc.h>
 #include <sys/resource.h>
 
 #include "backend/front/report.h"
@@ -48,8 +49,17 @@ static void allowManyConnections() {
   ::setrlimit(RLIMIT_NOFILE, &limit);
 }
 
+// Otherwise large requests and responses leave gaps, and the program keeps several times the memory it uses.
+static void returnLargeMemory() {
+#ifdef M_MMAP_THRESHOLD
+  ::mallopt(M_MMAP_THRESHOLD, 1 << 20);
+  ::mallopt(M_TRIM_THRESHOLD, 16 << 20);
+#endif
+}
+
 Backend::Backend(Options options, const std::vector<Make>& services) : options_(std::move(options)) {
   allowManyConnections();
+  returnLargeMemory();
   loop_.call([&] {
     for (const Make make : services) {
       if (auto service = make(*this)) services_.push_back(std::move(service));  // null if options are missing

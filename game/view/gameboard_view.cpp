@@ -266,12 +266,28 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
   return road;
 }
 
-// Places an object on one of the road's pavements, facing the road.
+// How far a thing on the pavement must move to the side, so that it stands neither before the door in the middle of its
+// tile nor around the next corner.
+static float besideDoor(const SceneObject& thing) {
+  constexpr float kDoor = 0.075f, kCorner = 0.68f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
+  float low = 0, high = 0;
+  thing.each<engine::MeshFilter>(
+      [&](const engine::MeshFilter& part) {
+        if (!part.mesh()) return;
+        low = std::min(low, part.mesh()->bounds().low.x);
+        high = std::max(high, part.mesh()->bounds().high.x);
+      },
+      engine::Search::All);
+  return high - low > kWhole ? 0 : std::min(kDoor - low, kCorner - high);
+}
+
+// Places an object on one of the road's pavements, facing the road. People walk between it and the kerb.
 SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
-  constexpr float kPavement = 0.405f;
+  constexpr float kPavement = 0.425f;
   if (!thing) return nullptr;
   SceneObject& made = engine::copy(*thing, &road);
-  made.transform().setLocalPosition({0, kLawnHeight, far ? kPavement : -kPavement});
+  const float aside = besideDoor(made);
+  made.transform().setLocalPosition({far ? -aside : aside, kLawnHeight, far ? kPavement : -kPavement});
   made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
   made.add<Sway>();
   return &made;

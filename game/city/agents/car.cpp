@@ -2,6 +2,7 @@
 
 #include "base/data/random.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/traffic/crossings.h"
 #include "game/city/traffic/traffic_settings.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
@@ -49,6 +50,7 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
                              TileCoordinates(home));
     return nullptr;
   }
+  straighten(sim.Board, route);
   const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
   constexpr size_t kQuiet = 8;  // with more agents, a hurried car would only block others
