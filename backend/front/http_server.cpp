@@ -36,7 +36,7 @@ namespace {
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
-constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};
+constexpr std::chrono::milliseconds kLongStep(10);
 constexpr size_t kLongestHead = 64u << 10, kMostBuffered = 128u << 10;
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kPiece = 64u << 10;         // of a response, written at a time
@@ -115,7 +115,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   int64_t lastPacked = 0;
   bool servesPacked = false;  // a call of `servePacked` is pending
   bool takesOldest = false;
-  base::TimeSpan packedRests;  // until then
+  std::chrono::steady_clock::time_point packedRests;  // until then; the game's clock may stand still in a test
 
   void listen() {
     const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
@@ -300,11 +300,13 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (admitted_.sender) admitted_.who = working([this] { return sender(); });
     ask(true);
     if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
-    packed_ = admitted_.staysPacked ? parser_->get().body().size() : 0;
+    const auto& message = parser_->get();
+    const size_t packed = message[http::field::content_encoding].empty() ? 0 : message.body().size();
+    packed_ = admitted_.staysPacked ? message.body().size() : 0;
     const auto serveIfOpen = [weak = weak_from_this()] {
       if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
     };
-    server_->queue(who(), {serveIfOpen, 0});
+    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? 0 : packed});
   }
 
   std::string sender() const {
@@ -540,8 +542,9 @@ void HttpServer::State::serveNext(const std::string& who) {
 void HttpServer::State::servePacked() {
   if (packed.empty()) return void(servesPacked = false);
   base::Job again = [self = shared_from_this()] { self->servePacked(); };
-  const base::TimeSpan begun = base::steadyNow();
-  if (begun < packedRests) return loop.after((packedRests - begun).totalSeconds(), std::move(again));
+  const auto begun = std::chrono::steady_clock::now();
+  if (begun < packedRests)
+    return loop.after(std::chrono::duration<double>(packedRests - begun).count(), std::move(again));
   const auto order = [](const auto& entry) { return entry.first.second; };
   takesOldest = !takesOldest;
   const auto next = takesOldest ? std::ranges::min_element(packed, {}, order) : packed.begin();
@@ -549,7 +552,7 @@ void HttpServer::State::servePacked() {
   packed.erase(next);
   loop.post(std::move(again));
   work();
-  const base::TimeSpan now = base::steadyNow();
+  const auto now = std::chrono::steady_clock::now();
   if (now - begun > kLongStep) packedRests = now + (now - begun);
 }
 

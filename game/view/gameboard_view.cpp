@@ -36,6 +36,7 @@ void GameboardView::attach(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_ += models.plan.BuildZone.Changed.on(engine::safely([this] {
     if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) refreshLayers();
   }));
+  subscriptions_ += models.plan.IsBuildPanel.Changed.on(engine::safely([this] { refreshLayers(); }));
   initialize_ = true;
   onAttached();
 }
@@ -91,6 +92,8 @@ void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
                      (models_->plan.BuildMode.Value() == BuildModeType::ROAD &&
                       data->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index));
   if (shown.go->layer() != layer) shown.go->setLayers(layer);
+  // After a plan the whole grid fades out, so keep its tiles marked until the next plan begins.
+  if (!marks && models_->plan.BuildMode.Value() == BuildModeType::NONE && !models_->plan.IsBuildPanel.Value()) return;
   if (std::exchange(shown.marked, marks) != marks) engine::setValue(*shown.go, "_GridFade", marks ? 1.0f : 0.0f);
 }
 

@@ -202,6 +202,10 @@ void main() {
   }
 #endif
   float shine = vMore.y, wet = 0.0;
+  if (vMore.w < 0.0) {  // a negative value fades the whole building to card, including its lawn
+    paint = mix(paint, vCard, -vMore.w);
+    shine *= 1.0 + vMore.w;
+  }
   if (vMore.w > 0.0) {
     // Paint rises from the foot to the top while the value falls from 1 to 0. A building stands on a lawn that has its
     // colour from the start.

@@ -325,6 +325,27 @@ TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
   EXPECT_LT(std::stoi(ask(server)), kPlayers / 2);
 }
 
+// In a rehearsal it jumps, and then stands still until all responses have arrived.
+TEST(HttpServer, ServesPackedRequestsWhateverTheClockSays) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  Loop loop;
+  HttpServer server(
+      loop, 0,
+      [&](const Request&) {
+        return Reply{.more = [&](bool) {
+          clock->advance(60.0);
+          return std::optional(Reply{200, "done"});
+        }};
+      },
+      [&](const Request& head) { return BodyLimits{.who = head.path, .staysPacked = true}; });
+  for (const char* player : {"ada", "ben"}) {
+    Stranger one(server.port(),
+                 "POST /" + std::string(player) + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: 1\r\n\r\nx");
+    EXPECT_TRUE(one.hear().ends_with("done")) << player;
+  }
+}
+
 // The things to do may change meanwhile.
 TEST(Steps, LeaveTimeForOthers) {
   const auto clock = std::make_shared<base::ManualClock>();

@@ -231,10 +231,9 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   }
   ASSERT_TRUE(city.find("Chest"));
   const float& answer = city.find("Chest")->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha;
-  city.stage.frames(30);
-  EXPECT_EQ(answer, 0) << "coins that have not appeared yet cannot be collected";
-  city.stage.frames(90);
-  EXPECT_EQ(answer, 1);
+  city.stage.frame();
+  EXPECT_EQ(answer, 1) << "the button must not wait for the chest";
+  city.stage.frames(120);
   int32_t named = 0;
   city.find("Chest")->parent()->parent()->each<CollectScore>(
       [&](const CollectScore& prize) { named += prize.GetAmount(); });
