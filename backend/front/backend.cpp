@@ -1,5 +1,6 @@
 #include "backend/front/backend.h"
 
+#include <malloc.h>
 #include <sys/resource.h>
 
 #include "backend/front/report.h"
@@ -48,8 +49,17 @@ static void allowManyConnections() {
   ::setrlimit(RLIMIT_NOFILE, &limit);
 }
 
+// Otherwise large requests and responses leave gaps, and the program keeps several times the memory it uses.
+static void returnLargeMemory() {
+#ifdef M_MMAP_THRESHOLD
+  ::mallopt(M_MMAP_THRESHOLD, 1 << 20);
+  ::mallopt(M_TRIM_THRESHOLD, 16 << 20);
+#endif
+}
+
 Backend::Backend(Options options, const std::vector<Make>& services) : options_(std::move(options)) {
   allowManyConnections();
+  returnLargeMemory();
   loop_.call([&] {
     for (const Make make : services) {
       if (auto service = make(*this)) services_.push_back(std::move(service));  // null if options are missing
@@ -79,7 +89,7 @@ Reply Backend::answer(const Request& request) {
     if (auto instead = faults_.instead(service->name())) return *instead;
     return spoiled(service->name(), guarded(service->name(), [&] { return *service->answer(call); }));
   }
-  return {404, "", "text/plain"};
+  return {404, "No service has this path and method.", "text/plain"};
 }
 
 Reply Backend::spoiled(const std::string& name, Reply reply) {

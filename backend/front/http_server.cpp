@@ -36,6 +36,7 @@ namespace {
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
+constexpr std::chrono::milliseconds kLongStep(10);
 constexpr size_t kLongestHead = 64u << 10, kMostBuffered = 128u << 10;
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kPiece = 64u << 10;         // of a response, written at a time
@@ -103,7 +104,18 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   std::map<std::string, size_t> asking;  // by caller: requests waiting for a response
   // Queued work by caller: a long response is queued again after each of its steps. While a caller has a queue, exactly
   // one call of `serveNext` is pending for it.
-  std::map<std::string, std::deque<base::Job>> lines;
+  struct Step {
+    base::Job work;
+    size_t size;  // of the packed request; 0 if it is not packed
+  };
+  std::map<std::string, std::deque<Step>> lines;
+  // Steps of packed requests that are ready to run, by size and order: a few kB can cause a tenth of a second of work,
+  // and a hundred players may send them at once. They run one at a time, with all others served in between.
+  std::map<std::pair<size_t, int64_t>, base::Job> packed;
+  int64_t lastPacked = 0;
+  bool servesPacked = false;  // a call of `servePacked` is pending
+  bool takesOldest = false;
+  std::chrono::steady_clock::time_point packedRests;  // until then; the game's clock may stand still in a test
 
   void listen() {
     const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
@@ -119,8 +131,9 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void close();
   bool makeRoom(int descriptor);
   bool makeRoomFor(Session& growing);
-  void queue(const std::string& who, base::Job work);
+  void queue(const std::string& who, Step step);
   void serveNext(const std::string& who);
+  void servePacked();
   Reply answerTo(Request request, const BodyLimits& limits);
   static std::optional<Reply> guarded(const std::function<std::optional<Reply>()>& make);
 };
@@ -287,9 +300,13 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (admitted_.sender) admitted_.who = working([this] { return sender(); });
     ask(true);
     if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
-    server_->queue(who(), [weak = weak_from_this()] {
+    const auto& message = parser_->get();
+    const size_t packed = message[http::field::content_encoding].empty() ? 0 : message.body().size();
+    packed_ = admitted_.staysPacked ? message.body().size() : 0;
+    const auto serveIfOpen = [weak = weak_from_this()] {
       if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
-    });
+    };
+    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? 0 : packed});
   }
 
   std::string sender() const {
@@ -315,11 +332,12 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (reply.more) {
       if (isOpen()) hold(reply.keeps ? *reply.keeps : 0);
       if (!server_->makeRoomFor(*this)) end();  // `more` is told that the caller has disconnected
-      return server_->queue(who(), [self = shared_from_this(), more = std::move(reply.more),
-                                    keeps = std::move(reply.keeps), keep, head]() mutable {
+      auto step = [self = shared_from_this(), more = std::move(reply.more), keeps = std::move(reply.keeps), keep,
+                   head]() mutable {
         auto made = self->working([&] { return guarded([&] { return more(self->listens()); }); });
         self->deliver(made ? std::move(*made) : Reply{.more = std::move(more), .keeps = std::move(keeps)}, keep, head);
-      });
+      };
+      return server_->queue(who(), {std::move(step), packed_});
     }
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
@@ -345,7 +363,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (how.cutAfter) reply.body.resize(std::min(reply.body.size(), *how.cutAfter));
     if (how.cutAfter && file_) file_->size = std::min(file_->size, *how.cutAfter);
     if (reply.body.size() <= kPiece || how.pieceBytes)
-      out_ += reply.body, body_.clear();
+      out_ += reply.body, body_ = {};  // `clear` would keep the memory
     else
       body_ = std::move(reply.body);
     hold(out_.size() + body_.size());
@@ -418,7 +436,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   Phase phase_ = Phase::Idle;
   std::chrono::steady_clock::time_point since_;
   BodyLimits admitted_;
-  size_t held_ = 0;  // bytes of its request or response
+  size_t held_ = 0;    // bytes of its request or response
+  size_t packed_ = 0;  // bytes of its request, if that is unpacked later
   bool asks_ = false;
   std::string out_;   // being written, from `at_` on
   std::string body_;  // follows `out_`
@@ -491,9 +510,9 @@ bool HttpServer::State::makeRoomFor(Session& growing) {
   return true;
 }
 
-void HttpServer::State::queue(const std::string& who, base::Job work) {
+void HttpServer::State::queue(const std::string& who, Step step) {
   const auto [line, isNew] = lines.try_emplace(who);
-  line->second.push_back(std::move(work));
+  line->second.push_back(std::move(step));
   if (isNew) serveNext(who);
 }
 
@@ -504,10 +523,37 @@ void HttpServer::State::serveNext(const std::string& who) {
   const double wait = shares.wait(who, base::steadyNow()).totalSeconds();
   base::Job again = [self = shared_from_this(), who] { self->serveNext(who); };
   if (wait > 0) return loop.after(wait, std::move(again));
-  base::Job next = std::move(line->second.front());
+  Step next = std::move(line->second.front());
   line->second.pop_front();
-  loop.post(std::move(again));  // lets other callers in between
-  next();
+  if (next.size == 0) {
+    loop.post(std::move(again));  // lets other callers in between
+    return next.work();
+  }
+  packed.emplace(std::pair(next.size, ++lastPacked),
+                 [this, again = std::move(again), work = std::move(next.work)]() mutable {
+                   loop.post(std::move(again));
+                   work();
+                 });
+  if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
+}
+
+// The smallest are next, and every second time whoever has waited for longest. After a long step, others get as much
+// time: a short call takes several turns of the loop.
+void HttpServer::State::servePacked() {
+  if (packed.empty()) return void(servesPacked = false);
+  base::Job again = [self = shared_from_this()] { self->servePacked(); };
+  const auto begun = std::chrono::steady_clock::now();
+  if (begun < packedRests)
+    return loop.after(std::chrono::duration<double>(packedRests - begun).count(), std::move(again));
+  const auto order = [](const auto& entry) { return entry.first.second; };
+  takesOldest = !takesOldest;
+  const auto next = takesOldest ? std::ranges::min_element(packed, {}, order) : packed.begin();
+  base::Job work = std::move(next->second);
+  packed.erase(next);
+  loop.post(std::move(again));
+  work();
+  const auto now = std::chrono::steady_clock::now();
+  if (now - begun > kLongStep) packedRests = now + (now - begun);
 }
 
 Reply HttpServer::State::answerTo(Request request, const BodyLimits& limits) {
@@ -559,6 +605,7 @@ HttpServer::~HttpServer() {
   loop_.call([this] {
     state_->close();
     state_->lines.clear();
+    state_->packed.clear();
     state_->answer = nullptr;
     state_->talk = nullptr;
   });

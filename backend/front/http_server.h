@@ -23,7 +23,7 @@ struct HttpLimits {
 };
 // Of one request, by its head.
 struct BodyLimits {
-  size_t sent = 8u << 20, unpacked = 24u << 20;
+  size_t sent = 8u << 20, unpacked = 12u << 20;
   std::string who;           // the sender: one large body at a time
   bool staysPacked = false;  // the service unpacks the body itself, when it is needed
   // Finds the sender if only the body names them; empty: unknown. Must be fast, as anyone can send such bodies.

@@ -8,17 +8,34 @@
 
 namespace backend {
 
+namespace {
+struct Console {
+  std::FILE* file;
+  const char* begin;
+  std::mutex lock = {};
+  int64_t minute = 0;
+  int count = 0;
+
+  void write(std::string_view what) {
+    constexpr size_t kLongest = 500;
+    constexpr int kMost = 200;
+    const std::lock_guard guard(lock);
+    const auto now = static_cast<int64_t>(base::steadyNow().totalSeconds() / 60);
+    if (std::exchange(minute, now) != now) count = 0;
+    if (++count > kMost) return;
+    std::fprintf(file, "%s%s\n", begin, base::outward(base::shortened(what, kLongest)).c_str());
+    std::fflush(file);
+  }
+};
+}  // namespace
+
 void report(std::string_view what) {
-  constexpr size_t kLongest = 500;
-  constexpr int kMost = 200;
-  static std::mutex lock;
-  static int64_t minute = 0;
-  static int count = 0;
-  const std::lock_guard guard(lock);
-  const auto now = static_cast<int64_t>(base::steadyNow().totalSeconds() / 60);
-  if (std::exchange(minute, now) != now) count = 0;
-  if (++count > kMost) return;
-  std::fprintf(stderr, "backend: %s\n", base::outward(base::shortened(what, kLongest)).c_str());
+  static Console console{stderr, "backend: "};
+  console.write(what);
+}
+void notice(std::string_view what) {
+  static Console console{stdout, ""};
+  console.write(what);
 }
 
 }  // namespace backend

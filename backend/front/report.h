@@ -1,4 +1,4 @@
-// Writes a line to the services' console. Clients can trigger such lines, and the console may be a file: so the length
+// Write a line to the services' console. Clients can trigger such lines, and the console may be a file: so the length
 // of a line and the number of lines per minute are limited.
 #pragma once
 
@@ -6,6 +6,7 @@
 
 namespace backend {
 
-void report(std::string_view what);
+void report(std::string_view what);  // an error
+void notice(std::string_view what);
 
 }  // namespace backend

@@ -65,6 +65,11 @@ Steps Players::forgetting(const std::string& player) {
   });
 }
 
+void Players::forgetPlayer(const std::string& player) {
+  for (const Steps rest = forgetting(player); !rest();) {
+  }
+}
+
 // Names come from outside and must not choose a place on the disk.
 base::WholeFile Players::fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const {
   const std::string key = std::to_string(static_cast<int>(type)) + "-" + base::hex(base::sha1(name));

@@ -19,11 +19,12 @@ class Players : public Service {
 
   // For a new player, the save's texts are empty.
   StoredSave save(sdk::Pid player) const;
-  void keep(sdk::Pid player, const StoredSave& save);    // on the disk when it returns
-  bool hadSave(sdk::Pid player) const;                   // true even if the save has been deleted
-  void forget(sdk::Pid player);                          // deletes the player's save, so that they start again
-  bool isForgotten(sdk::Pid player) const;               // the player's account was deleted
-  Steps forgetting(const std::string& player) override;  // all but the save, which tells devices of the deletion
+  void keep(sdk::Pid player, const StoredSave& save);     // on the disk when it returns
+  bool hadSave(sdk::Pid player) const;                    // true even if the save has been deleted
+  void forget(sdk::Pid player);                           // deletes the player's save, so that they start again
+  bool isForgotten(sdk::Pid player) const;                // the player's account was deleted
+  Steps forgetting(const std::string& player) override;   // all but the save, which tells devices of the deletion
+  void forgetPlayer(const std::string& player) override;  // and what visitors have left meanwhile
 
   // Other texts damaged beyond repair are set aside and count as missing, as no progress depends on them. One that
   // cannot be read now throws an IoError, or the next write would replace it.

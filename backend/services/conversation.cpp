@@ -99,9 +99,7 @@ class Conversation : public Service, public Speaker {
   }
 
   Steps forgetting(const std::string& player) override {
-    return forEach(rooms_.all(), [this, player](auto& room) {
-      if (room.second.forget(player)) rooms_.keep(room.second);
-    });
+    return forEach(rooms_.all(), [this, player](auto& room) { rooms_.forget(room.second, player); });
   }
   void forgetPlayer(const std::string& player) override { settings_.erase(player); }
 

@@ -11,8 +11,8 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestPlayer = 40, kLongestGuildText = 500, kLongestValues = 8000, kMostTeams = 50,
-                 kMostListed = 1000;
+constexpr size_t kLongestPlayer = 40, kLongestGuildText = 500, kLongestValues = 8000, kLongestNotice = 20000,
+                 kMostTeams = 50, kMostListed = 1000;
 
 Reply accepted(const Value& data = {}, const char* code = "") {
   return plain(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
@@ -291,6 +291,7 @@ class Guilds final : public Service, Teams {
   }
   Reply patchMeta(const Call& call) {
     Value& held = led(call);
+    checkNotice(call.json());
     Value changed;
     try {
       changed = patched(part(held, "meta"), call.json());
@@ -302,6 +303,10 @@ class Guilds final : public Service, Teams {
     keep(held);
     tellAll("metaPatch", held, call.player(), Value::map({{"patchRequest", call.json()}}));
     return accepted(shown(held));
+  }
+  // Every member is told of the change: a notice too large for a connection would close it.
+  static void checkNotice(const Value& change) {
+    if (base::writeJson(change).size() > kLongestNotice) refuse("INVALID_PARAMETERS", "That is too much.");
   }
   Reply attributes(const Call& call) { return accepted(named(shown(team(call))["attributes"], call)); }
 
@@ -332,6 +337,7 @@ class Guilds final : public Service, Teams {
     Value& held = led(call);
     const Value& body = call.json();
     const Value& changes = body["attributes"].isMap() ? body["attributes"] : body;
+    checkNotice(changes);
     apply(held["attributes"], changes, textOf(held["guildId"]));
     keep(held);
     tellAll("attributes", held, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));

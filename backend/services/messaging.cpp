@@ -1,5 +1,6 @@
 // Pushes, emails and notices. Nothing leaves this machine: they are shown on the console.
 #include "backend/front/backend.h"
+#include "backend/front/report.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
 #include "base/text/text.h"
@@ -92,10 +93,8 @@ class Messaging : public Service {
   void send(const Call& call, const std::string& recipient, const Value& message) {
     const Value template_ = message["template_id"], parameters = message["params"];
     if (recipient.size() > kLongestPlayer) throw base::BadArgument("There is no such player.");
-    std::printf("A message (%s) for player %s: template %lld, %s\n", base::writeJson(call["channel"]).c_str(),
-                base::writeJson(recipient).c_str(), static_cast<long long>(template_.asInt()),
-                std::string(base::shortened(base::writeJson(parameters), 500)).c_str());
-    std::fflush(stdout);
+    notice("A message (" + base::writeJson(call["channel"]) + ") for player " + base::writeJson(recipient) +
+           ": template " + std::to_string(template_.asInt()) + ", " + base::writeJson(parameters));
     backend_.keep(name(), Value::map({{"channel", call["channel"]}, {"player", recipient}, {"message", message}}));
   }
 

@@ -89,7 +89,9 @@ bool Room::forget(const std::string& player) {
     if (message["qid"].asText() == player) said.emplace_back(std::string_view(id));
   }
   for (const std::string& id : said) part("messages").asMap().remove(id);
-  return known || !said.empty();
+  if (creator() != player) return known || !said.empty();
+  part("meta") = Value::map();  // the founder's own words
+  return true;
 }
 
 int64_t Room::unreadBy(const std::string& player) const {
@@ -173,6 +175,11 @@ void Rooms::weigh(const Room& room) {
   if (isNeighbour(room.creator())) return;
   const size_t weight = weightOf(base::writeJson(room.state()));
   for (const std::string& id : allowance_.keep(room.id(), room.creator(), weight)) drop(id);
+}
+
+void Rooms::forget(Room& room, const std::string& player) {
+  if (!room.forget(player)) return;
+  room.creator() == player&& room.subscribers().empty() ? drop(room.id()) : keep(room);
 }
 
 void Rooms::drop(const std::string& id) {

@@ -55,6 +55,7 @@ class Rooms {
   Room& add(Room room);
   size_t foundedBy(const std::string& player) const;
   std::map<std::string, Room, std::less<>>& all() { return rooms_; }
+  void forget(Room& room, const std::string& player);  // deletes the room if the player was alone in it
 
   void keep(const Room& room);  // on the disk when it returns
   // For changes that need not be on the disk at once. Writes immediately if so many are waiting that stopping would be

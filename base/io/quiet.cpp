@@ -17,8 +17,9 @@ Hold answerLater() {
 }
 
 void awaitQuiet() {
+  constexpr int kLongest = 300'000;  // pauses; together half a minute, on a busy machine more
   Pool::settle();
-  while (httpUnderWay() > later) {
+  for (int pauses = 0; httpUnderWay() > later && pauses < kLongest; ++pauses) {
     std::this_thread::sleep_for(std::chrono::microseconds(50));
     Pool::settle();
   }

@@ -69,10 +69,10 @@ void shade(Shape& shape, const vec3& a, const vec3& b, const vec3& outA, const v
   corner(a, 1 - strength), corner(b + outB, 1), corner(b, 1 - strength);
 }
 
-// Hills are plain: each layer has one tone, whatever the direction of its edge. Only the shore shows the card's
-// thickness.
+// The cut edge of a layer: cream in the sun and in the shade, with a little of the layer's own tone.
 Paint rimOf(const Paint& layer, const Paint& edge) {
-  Paint rim(glm::mix(layer.high, edge.high, 0.25f) * 0.8f);
+  constexpr float kCream = 0.8f, kShade = 0.94f;
+  Paint rim(glm::mix(layer.high, edge.high, kCream) * kShade);
   rim.shine = layer.shine;
   return rim;
 }
@@ -112,12 +112,12 @@ float Land::field(const vec2& p) const {
   if (plan_.riseTo != vec2(0))
     up = std::max(0.0f, glm::dot(p - plan_.riseAt, plan_.riseTo) +
                             plan_.waves * (0.75f * wander(p) + 0.5f * wander(p * 2.3f + vec2(4, 9))));
+  up = std::min(std::max(0.0f, up), plan_.highest);
   for (const LandPlan::Hill& hill : plan_.hills) {
     const float r = glm::length(p - hill.at) / hill.radius * (1 + 0.1f * plan_.waves * wander(p * 1.2f + hill.at));
     if (r < 1) up += hill.layers * (1 - r * r);  // negative: a hollow
   }
   up = std::max(0.0f, up);
-  up = std::min(up, plan_.highest);
   const auto soft = [](float t) { return t <= 0 ? 0.0f : t >= 1 ? 1.0f : t * t * (3 - 2 * t); };
   up *= soft((away - 0.5f) / 3.5f) * soft((dry - 0.8f) / 3.5f);
   // Half a layer of room below the first edge keeps its outline as round as the others.

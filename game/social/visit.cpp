@@ -143,11 +143,21 @@ void VisitController::Enter() {
   entered_ = true;
   leaves_ = root_.Wishes->HomeAsked.on(engine::safely([this] { goHome(); }));
   root_.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
-  makeRoom("_");
+  makeRoom();
   UIContext& context = UIContext::Instance();
   if (context.VisitBar) {
     if (auto* bar = context.VisitBar->below<VisitBarViewModel>(engine::Search::All)) bar->SetHost(Host(), hostName_);
   }
+  if (context.TooltipRoot)
+    ThroughClouds(*context.TooltipRoot, [visit = weak_from_this()] {
+      if (const auto leaves = std::static_pointer_cast<VisitController>(visit.lock())) leaves->showTheWay();
+    });
+  CommitDetached(root_.TransactionProcessor,
+                 std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), base::offsetNow()));
+}
+
+void VisitController::showTheWay() {
+  const UIContext& context = UIContext::Instance();
   const ProtoPrefab* data = GetDialogData("LoadingScreen");
   const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
   if (original && context.DialogRoot) {
@@ -157,8 +167,6 @@ void VisitController::Enter() {
       shown->Initialize(hostName_, progress_);
   }
   if (context.DialogRoot) loop_ = context.DialogRoot->start(load());
-  CommitDetached(root_.TransactionProcessor,
-                 std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), base::offsetNow()));
 }
 
 engine::Routine VisitController::load() {
@@ -189,7 +197,7 @@ void VisitController::begin() {
   loadingScreen_ = {};  // it ends by itself when its clouds have parted
   if (failed_) return Exit();
   there_ = true;
-  makeRoom("VisitPanel");
+  makeRoom();
   if (HUDPanels* panels = HUDPanels::Instance()) {
     const HUDPanel* panel = panels->Find("VisitPanel");
     if (auto* shown = panel ? panel->object().below<VisitPanelViewModel>(engine::Search::All) : nullptr) {
@@ -212,9 +220,13 @@ void VisitController::arrive() {
   RaiseAudio("VisitTheme");
 }
 
-void VisitController::makeRoom(std::string panel) {
-  room_ = MakeRoom(
-      {.also = {"TopBar"}, .instead = {"VisitBar"}, .panel = std::move(panel), .questWaits = true, .questFades = true});
+void VisitController::makeRoom() {
+  using Pieces = std::vector<std::string>;
+  room_ = MakeRoom({.also = {"TopBar"},
+                    .instead = there_ ? Pieces{"VisitBar"} : Pieces(),
+                    .panel = there_ ? "VisitPanel" : "_",
+                    .questWaits = true,
+                    .questFades = true});
 }
 
 // ---- there ---------------------------------------------------------------------------------------------------------

@@ -37,10 +37,11 @@ class VisitController final : public GameController {
 
  private:
   base::Task<> fetch();
+  void showTheWay();  // while clouds cover the city
   engine::Routine load();
   void arrive();
   void begin();  // after the arrival
-  void makeRoom(std::string panel);
+  void makeRoom();
   void goHome();
   void removePick();
   void commitLikes();

@@ -36,6 +36,7 @@ void GameboardView::attach(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_ += models.plan.BuildZone.Changed.on(engine::safely([this] {
     if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) refreshLayers();
   }));
+  subscriptions_ += models.plan.IsBuildPanel.Changed.on(engine::safely([this] { refreshLayers(); }));
   initialize_ = true;
   onAttached();
 }
@@ -91,6 +92,8 @@ void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
                      (models_->plan.BuildMode.Value() == BuildModeType::ROAD &&
                       data->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index));
   if (shown.go->layer() != layer) shown.go->setLayers(layer);
+  // After a plan the whole grid fades out, so keep its tiles marked until the next plan begins.
+  if (!marks && models_->plan.BuildMode.Value() == BuildModeType::NONE && !models_->plan.IsBuildPanel.Value()) return;
   if (std::exchange(shown.marked, marks) != marks) engine::setValue(*shown.go, "_GridFade", marks ? 1.0f : 0.0f);
 }
 
@@ -266,12 +269,28 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
   return road;
 }
 
-// Places an object on one of the road's pavements, facing the road.
+// How far a thing on the pavement must move to the side, so that it stands neither before the door in the middle of its
+// tile nor around the next corner.
+static float besideDoor(const SceneObject& thing) {
+  constexpr float kDoor = 0.075f, kCorner = 0.68f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
+  float low = 0, high = 0;
+  thing.each<engine::MeshFilter>(
+      [&](const engine::MeshFilter& part) {
+        if (!part.mesh()) return;
+        low = std::min(low, part.mesh()->bounds().low.x);
+        high = std::max(high, part.mesh()->bounds().high.x);
+      },
+      engine::Search::All);
+  return high - low > kWhole ? 0 : std::min(kDoor - low, kCorner - high);
+}
+
+// Places an object on one of the road's pavements, facing the road. People walk between it and the kerb.
 SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
-  constexpr float kPavement = 0.405f;
+  constexpr float kPavement = 0.425f;
   if (!thing) return nullptr;
   SceneObject& made = engine::copy(*thing, &road);
-  made.transform().setLocalPosition({0, kLawnHeight, far ? kPavement : -kPavement});
+  const float aside = besideDoor(made);
+  made.transform().setLocalPosition({far ? -aside : aside, kLawnHeight, far ? kPavement : -kPavement});
   made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
   made.add<Sway>();
   return &made;

@@ -202,6 +202,10 @@ void main() {
   }
 #endif
   float shine = vMore.y, wet = 0.0;
+  if (vMore.w < 0.0) {  // a negative value fades the whole building to card, including its lawn
+    paint = mix(paint, vCard, -vMore.w);
+    shine *= 1.0 + vMore.w;
+  }
   if (vMore.w > 0.0) {
     // Paint rises from the foot to the top while the value falls from 1 to 0. A building stands on a lawn that has its
     // colour from the start.
@@ -222,7 +226,7 @@ void main() {
   if (_SpotLight.w > 0.0) {
     vec2 sides = vec2(floor(_SpotLight.z), 1.0 / max(fract(_SpotLight.z), 0.001) - 1.0);
     vec2 beside = abs(vWorld.xz - _SpotLight.xy) - 0.5 * sides;
-    pale = max(pale, _SpotLight.w * smoothstep(0.0, 0.25, max(beside.x, beside.y)));
+    pale = max(pale, _SpotLight.w * smoothstep(0.0, 0.25, length(max(beside, 0.0))));
   }
   paint = mix(paint, vCard, 0.62 * pale);
   shine *= 1.0 - 0.62 * pale;

@@ -5,6 +5,7 @@
 
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/board_tiles.h"
+#include "game/city/traffic/crossings.h"
 #include "game/city/traffic/route_shapes.h"
 #include "game/city/traffic/traffic_settings.h"
 
@@ -64,6 +65,15 @@ bool Agent::isIndoors(float time) const {
   return !onRoad({kKerb, 0}) || !onRoad({0, kKerb});
 }
 
+// Nothing appears in the middle of a crossing, right before another car.
+float Agent::untilOffCrossing(float time) const {
+  constexpr float kStep = 0.05f;
+  float wait = 0;
+  while (time + wait < trip_->Seconds() && isCrossing(sim_.Board, tileUnder(trip_->Sample(time + wait).position)))
+    wait += kStep;
+  return wait;
+}
+
 void Agent::Collide(float time, const Other& other, bool isColliding) {
   if (underWay_) return meet(time, other, isColliding);
   toSchedule_.push_back([this, time, other, isColliding] { meet(time, other, isColliding); });
@@ -79,7 +89,7 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
       ++fades_;
     });
   } else {
-    Timeline.Insert(time, "FadeTraffic", [this, other] {
+    Timeline.Insert(time + untilOffCrossing(time_ + time), "FadeTraffic", [this, other] {
       const auto hidden = std::ranges::find(hiddenFor_, other);
       if (hidden == hiddenFor_.end()) return;
       hiddenFor_.erase(hidden);

@@ -66,6 +66,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   using Other = TrafficCapsuleChain::Ptr;
   void meet(float time, const Other& other, bool isColliding);
   bool isIndoors(float time) const;
+  float untilOffCrossing(float time) const;  // seconds
 
   const Outdoors outdoors_;
   std::shared_ptr<const Trip> trip_;

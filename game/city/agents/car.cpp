@@ -2,6 +2,7 @@
 
 #include "base/data/random.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/traffic/crossings.h"
 #include "game/city/traffic/traffic_settings.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
@@ -10,7 +11,8 @@
 namespace game {
 
 namespace {
-constexpr float kLane = 0.1f, kRadius = 0.075f;
+constexpr float kLane = 0.1f;
+constexpr float kRadius = 0.075f;                                          // kept free around a car
 constexpr float kTurning = 2.25f;                                          // a corner takes 0.7 seconds
 constexpr float kOutingWait = 3, kDeliveryWait = 10, kHurriedWait = 0.3f;  // seconds to wait for a free street
 constexpr int32_t kMostCars = 45;                                          // further cars earn money without driving
@@ -49,6 +51,7 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
                              TileCoordinates(home));
     return nullptr;
   }
+  straighten(sim.Board, route);
   const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
   constexpr size_t kQuiet = 8;  // with more agents, a hurried car would only block others

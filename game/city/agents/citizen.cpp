@@ -7,7 +7,7 @@
 namespace game {
 
 namespace {
-constexpr float kPavement = -0.4f, kLength = 0.1f, kBodyRadius = 0.075f;
+constexpr float kPavement = -0.365f, kLength = 0.1f, kBodyRadius = 0.075f;
 constexpr float kDoor = 0.42f;                      // from the road's edge to behind the door frame
 constexpr float kHeroWait = 1, kRunnerWait = 0.1f;  // seconds; people from a truck hardly wait
 constexpr float kRunning = 8;                       // speed factor

@@ -4,6 +4,7 @@
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/board/footprint.h"
 #include "game/view/gameboard_view.h"
@@ -13,13 +14,13 @@
 namespace game {
 
 namespace {
-constexpr float kFlat = 0.1f, kSeconds = 0.3f;  // height of a folded house, and seconds to fold it
-constexpr float kHighest = 4;                   // no house is higher than this
-constexpr float kStep = 0.3f, kSpares = 1.6f;   // tiles; houses this close to the target do not block it
-constexpr float kLength = 0.25f;                // half the length of a car
-constexpr float kAim = 1.2f, kBeside = 0.35f;   // aims above ordinary houses, so that only towers fold
-constexpr double kBegins = 2.5;                 // seconds during which a new construction site is kept visible
-constexpr float kStall = 0.5f;                  // height of objects on pavements
+constexpr float kFlat = 0.02f, kSeconds = 0.3f;  // height of a folded house, and seconds to fold it
+constexpr float kHighest = 4;                    // no house is higher than this
+constexpr float kStep = 0.3f, kSpares = 1.6f;    // tiles; houses this close to the target do not block it
+constexpr float kLength = 0.25f;                 // half the length of a car
+constexpr float kAim = 1.2f, kBeside = 0.35f;    // aims above ordinary houses, so that only towers fold
+constexpr double kBegins = 2.5;                  // seconds during which a new construction site is kept visible
+constexpr float kStall = 0.5f;                   // height of objects on pavements
 
 // A house folds as a whole; on a road, only the objects placed there.
 std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
@@ -28,6 +29,12 @@ std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
   std::ranges::copy_if(built.children(), std::back_inserter(sights),
                        [](const engine::SceneObject* piece) { return piece->name() == GameboardView::kSight; });
   return sights;
+}
+
+// The building turns to white cardboard as it sinks: flat, it looks like a drawing on its plot.
+void foldTo(engine::SceneObject& thing, float height) {
+  SharedSize::Set(thing, SharedSize::By::Sight, {1, height, 1});
+  setValue(thing, "_Bare", -(1 - height) / (1 - kFlat));
 }
 
 float heightOf(engine::SceneObject* built) {
@@ -175,8 +182,9 @@ void ClearSight::onLateUpdate() {
     const bool folds = fold.height < 1 ? now - fold.hides <= stays : now - fold.since >= kWaits && fold.hides == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFlat, 1.0f);
     engine::SceneObject* built = board_->city.GetBuilding(tile);
-    for (engine::SceneObject* folding : built ? foldsOf(*built) : std::vector<engine::SceneObject*>())
-      SharedSize::Set(*folding, SharedSize::By::Sight, {1, fold.height, 1});
+    const std::pair<const engine::SceneObject*, float> shown(built, fold.height);
+    if (built && std::exchange(fold.shown, shown) != shown)
+      for (engine::SceneObject* thing : foldsOf(*built)) foldTo(*thing, fold.height);
     one = fold.hides < now && fold.height >= 1 ? folds_.erase(one) : std::next(one);
   }
 }

@@ -39,8 +39,9 @@ class ClearSight final : public engine::Component {
   glm::vec3 stood_{0};  // last position of the camera
   Tiles hides_;
   struct Fold {
-    float height = 1;             // 1: unfolded
-    double since = 0, hides = 0;  // when it first blocked the view, and when it last did
+    float height = 1;                                         // 1: unfolded
+    double since = 0, hides = 0;                              // when it first blocked the view, and when it last did
+    std::pair<const engine::SceneObject*, float> shown = {};  // the building that was last set, and its height
   };
   std::map<int32_t, Fold> folds_;
   std::map<int32_t, double> begun_;  // when each construction site appeared

@@ -77,8 +77,9 @@ void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchor);
   words.Initialize("CityScoreFlyoff", score + (joins ? last->GetAmount() : 0));
   if (joins) engine::destroy(Ref<SceneObject>(last->object().parent()));
+  if (joins && lastPlace.y > place.y) anchor.transform().setPosition(lastPlace);  // above the higher roof
   last = Ref<FlyoffTextSimple>(&words);
-  lastPlace = place;
+  lastPlace = anchor.transform().position();
 }
 
 void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
@@ -86,22 +87,19 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
   const glm::vec3 middle = news.object.transform().localPosition();
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  // If the camera has to move far, the name appears shortly before it arrives.
-  constexpr float kFar = 2.5f, kNearlyThere = 0.6f;  // tiles; seconds
+  constexpr float kWhole = 0.62f;  // seconds until the building has its full size, and the camera has almost arrived
   const bool goes = news.byHand && !eye.Presents();
-  const float wait =
-      goes && glm::distance(eye.FocusPoint.Value(), glm::vec2(middle.x, middle.z)) > kFar ? kNearlyThere : 0;
   const auto name = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
     if (over) tellName(anchorOver(board, *over), building, *root.ProtoDB);
   };
   if (celebrates)
     ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
   else if (news.isFirst)
-    wait > 0 ? void(root.BogTimeline->Insert(wait, name)) : name();
+    root.BogTimeline->Insert(kWhole, name);
   const auto tell = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
     if (over) tellScore(board, *over, score);
   };
-  if (building.CityScore > 0) root.BogTimeline->Insert(wait + (news.isFirst && !celebrates ? kNameFirst : 0), tell);
+  if (building.CityScore > 0) root.BogTimeline->Insert(kWhole + (news.isFirst && !celebrates ? kNameFirst : 0), tell);
   if (!news.byHand) {
     if (!root.BuildModeModel->IsBuildPanel.Value()) BringIntoPicture(root, news.tile, HeightOfRoof(news.object));
     return;

@@ -268,6 +268,20 @@ engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self) {
   self->canTap_ = true;
 }
 
+static engine::Routine unfold(engine::Ref<SceneObject> glider) {
+  constexpr float kSeconds = 0.22f, kWidest = 0.6f, kOver = 1.1f;  // kWidest: share of the time
+  glider->setActive(true);
+  for (float elapsed = 0; glider;) {
+    const float share = std::min(elapsed / kSeconds, 1.0f), opens = std::min(share / kWidest, 1.0f),
+                rests = std::max(0.0f, share - kWidest) / (1 - kWidest);
+    const float span = opens < 1 ? kOver * opens * (2 - opens) : glm::mix(kOver, 1.0f, rests);
+    glider->transform().setLocalScale({std::max(span, 0.01f), 1, std::min(0.5f + 0.5f * opens, 1.0f)});
+    if (share >= 1) co_return;
+    co_yield engine::NextFrame{};
+    elapsed += static_cast<float>(engine::frameTime().delta);
+  }
+}
+
 // The last tap: it spins and falls apart, and its glider flies on. No dialog opens meanwhile.
 engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold) {
   const float duration = (self->tapReactSpinDuration + self->tapReactFlashDuration) * 0.5f;
@@ -286,7 +300,7 @@ engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self, std::string 
   }
   self->canTap_ = true;
   if (self->Balloon) self->Balloon->setActive(false);
-  if (self->Glider) self->Glider->setActive(true);
+  if (self->Glider) self->start(unfold(self->Glider));
   self->hasPopped_ = true;
   if (!words.empty()) TellEarned(self->object(), words, gold);
 }

@@ -47,8 +47,7 @@ class CollectViewModel final : public ScreenModel {
   Mode GetMode() const { return !nothingFits_ ? mode_ : mode_ == Mode::MINIGAME ? Mode::ON_A_ROOF : Mode::NO_ROOM; }
   int32_t GetLost() const { return lost_; }
   bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
-  // The button appears with the last prize and is hidden while they fly.
-  float GetAnswerAlpha() const { return state_ == State::READY && engine::frameTime().now >= filled_ ? 1 : 0; }
+  float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // the button is hidden while they fly
 
   // Books the winnings and ends the dialog. `flown`: coins that flew to the counter, which already shows them.
   using Book = std::function<void(int32_t flown)>;
@@ -90,7 +89,6 @@ class CollectViewModel final : public ScreenModel {
       filled_ = engine::frameTime().now + delay;
       anchors_[id] = score->DooberAnchor ? score->DooberAnchor : engine::Ref<SceneObject>(&row);
     }
-    observe("GetAnswerAlpha", ObserveFrequency::Frame);
     nothingFits_ = lost_ > 0 && anchors_.empty();
     count("view");
   }

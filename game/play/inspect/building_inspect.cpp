@@ -20,7 +20,8 @@
 namespace game {
 
 namespace {
-constexpr float kCloser = 0.15f;
+constexpr float kCloser = 0.38f, kClosest = 1.14f;  // zoom
+constexpr float kSteep = 32;                        // degrees
 constexpr float kFits = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
 
 TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
@@ -95,7 +96,9 @@ void BuildingInspectController::Open() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const float now = camera.Zoom.Value(),
               whole = camera.ZoomToSee ? camera.ZoomToSee(0, kFits / std::max(1.0f, anchor.y)) : 1;
-  camera.SetExtraZoom(std::min(ExtraZoomFor(now + kCloser), whole - now), kWay, false);  // keeps a tower's foot in view
+  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloser, kClosest)), whole - now), kWay,
+                      false);  // keeps a tower's foot in view
+  camera.SetLeastPitch(kSteep, kWay);
   CountOnBuilding(root_, held->Id.value_or(""), "click", "inspect");
   if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
@@ -114,6 +117,7 @@ void BuildingInspectController::Open() {
 }
 
 void BuildingInspectController::Leave() {
+  root_.GameboardCameraSystem->SetLeastPitch(0, kWay);
   happiness_.end();
   lights_.End();
   GuitarPick::KillLayer(*this);

@@ -20,6 +20,7 @@ namespace game {
 namespace {
 constexpr float kHigh = 0.1f;   // a citizen's centre above the ground
 constexpr float kNear = 1.3f;   // zoom factor
+constexpr float kBody = 0.05f;  // the light is only as wide as its soft rim
 constexpr float kSmall = 0.1f;  // scale of the card at its start
 }  // namespace
 
@@ -93,7 +94,7 @@ class CitizenInspectController final : public InspectScreen {
     if (auto* hud = UIRootViewModel::Instance()) hud->GoToCityPanel();
   }
   void Cleanup() override { root_.GameboardInputSystem->inspectCitizen.SetValue(nullptr); }
-  Light Lit() override { return {hero_->Sample().position, {1, 1}}; }
+  Light Lit() override { return {hero_->Sample().position, {0, kBody}}; }
 
   const std::shared_ptr<Citizen> hero_;
   engine::Ref<engine::SceneObject> card_;

@@ -12,6 +12,7 @@
 #include "game/view/animation/random_start.h"
 #include "game/view/mesh_painter.h"
 #include "game/view/shown_board.h"
+#include "game/view/shown_palette.h"
 
 namespace game {
 
@@ -26,21 +27,16 @@ bool InspectCakeViewModel::Show(ModelRoot& root, TileCoordinates tile) {
   const bool painted =
       building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(*root.ProtoDB));
   if (painted) offered_ = GetPalettesForBuilding(*root.ProtoDB, building.ZoneData->Type, building.ZoneData->SubType);
-  kept_ = palette_ = currentPalette();
+  kept_ = palette_ = painted ? ShownPalette(root, tile) : "";
   Initialize();
   OnPaintTabPressed();
   NotifyAllPropertiesChanged();
   return !offered_.empty();
 }
 
-// An unpainted building has the palette of its model.
-std::string InspectCakeViewModel::currentPalette() const {
-  const TilePtr held = root_->GameboardModel->Get(tile_);
-  if (!held || !held->PaletteId.value_or("").empty()) return held ? *held->PaletteId : "";
-  const auto& isDefault = root_->BuildModeModel->IsDefaultPalette;
-  const auto own =
-      std::ranges::find_if(offered_, [&](const std::string& id) { return isDefault && isDefault(tile_, id); });
-  return own == offered_.end() ? "" : *own;
+int32_t InspectCakeViewModel::ChosenPlace() const {
+  const auto chosen = std::ranges::find(offered_, palette_);
+  return chosen == offered_.end() ? 0 : static_cast<int32_t>(chosen - offered_.begin());
 }
 
 engine::SceneObject* InspectCakeViewModel::building() const {

@@ -35,6 +35,7 @@ class InspectCakeViewModel final : public ViewModelBase {
 
   std::vector<std::string> GetPalettes() const;
   const std::string& SelectedPalette() const { return palette_; }
+  int32_t ChosenPlace() const;  // its place in the row
   void OnPaintSelect(const std::string& palette);
 
   std::vector<int32_t> GetIcons() const;
@@ -42,7 +43,6 @@ class InspectCakeViewModel final : public ViewModelBase {
   void OnIconSelect(int32_t icon);
 
  private:
-  std::string currentPalette() const;
   engine::SceneObject* building() const;
   void open(ContentState tab);
 
@@ -109,8 +109,8 @@ struct base::Names<game::InspectCakeViewModel::ContentState> {
   static constexpr EnumName list[] = {{"None", E::None}, {"Paint", E::Paint}, {"Icon", E::Icon}};
 };
 BINDABLE(InspectCakeViewModel, ViewModelBase, _paintSwapSound, _iconSwapSound, SelectedTab, SelectedPalette,
-         SelectedIndex, ShouldShowPaintTab, ShouldShowIconTab, ShouldShowTab3, GetPalettes, GetIcons, OnPaintTabPressed,
-         OnIconTabPressed);
+         ChosenPlace, SelectedIndex, ShouldShowPaintTab, ShouldShowIconTab, ShouldShowTab3, GetPalettes, GetIcons,
+         OnPaintTabPressed, OnIconTabPressed);
 BINDABLE(InspectCell, ViewModelBase, _selectedBorderColor, _unselectedBorderColor, BorderColor, IsLocked, OnSelect);
 BINDABLE(InspectPaintCell, InspectCell, Palette, GetColor, IsOwn);
 BINDABLE(InspectIconCell, InspectCell, Index);

@@ -128,6 +128,12 @@ void GuitarPick::pointTail(const glm::vec2& thing) const {
   Tail->transform().setLocalEuler({0, 0, isBeside ? side * 90 : 0});
 }
 
+static float orderOf(const SceneObject& bubble, float depth) {
+  constexpr float kBehindAll = 1e4f;
+  const auto* room = bubble.get<MakesRoom>();
+  return room && room->Passes ? depth + kBehindAll : depth;
+}
+
 // The nearest bubble is drawn last. Each bubble moves at most one step per frame before those farther away, so the
 // order settles within a few frames and then stays.
 void GuitarPick::orderAmongSiblings() {
@@ -136,7 +142,7 @@ void GuitarPick::orderAmongSiblings() {
   if (!root || index <= 0) return;
   SceneObject* before = root->children()[static_cast<size_t>(index - 1)];
   const auto* other = before->get<GuitarPick>();
-  if (other && other->depth_ < depth_ - 1e-3f) object().setSiblingIndex(index - 1);
+  if (other && orderOf(*before, other->depth_) < orderOf(object(), depth_) - 1e-3f) object().setSiblingIndex(index - 1);
 }
 
 // Passes a touch on to the city, if the city accepts input now.

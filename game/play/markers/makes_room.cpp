@@ -84,7 +84,7 @@ void MakesRoom::settle() {
     one.others_ = 0;
     one.tooMany_ = false;
     one.lookAround();
-    if (one.gone() || !one.pick().IsWanted()) {
+    if (one.gone() || !one.pick().IsWanted() || one.Passes) {
       one.stays_ = nullptr;
     } else {
       wanted.push_back({{!one.isOpen(), -one.Weight, one.pick().Depth(), i}, one.place(), &one});

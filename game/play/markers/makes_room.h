@@ -14,6 +14,7 @@ class MakesRoom final : public engine::Component {
   static constexpr int kLateOrder = GuitarPick::kLateOrder + 1;  // after all bubbles have moved
 
   int32_t Weight = 0;
+  bool Passes = false;  // marks something that moves: drawn behind the others, and hides none of them
   engine::Ref<engine::SceneObject> Count;  // shows how many bubbles it stands for; if not set, only itself
   engine::Ref<engine::SceneObject> More;   // additional content while it is open
 
@@ -55,5 +56,5 @@ class ShowsTheWay final : public engine::Component {
 
 }  // namespace game
 
-AUTHORED(MakesRoom, Weight, Count, More);
+AUTHORED(MakesRoom, Weight, Passes, Count, More);
 AUTHORED(ShowsTheWay);

@@ -41,6 +41,9 @@ class MergeHandleViewModel final : public ViewModelBase,
   const HeldBuilding& Held() const { return *held_; }
   bool IsResting() const { return isResting.Value(); }
   bool IsMerging() const { return merging_; }
+  // Released here, it would cost most of the player's coins, for a building they have never made: no merge can be taken
+  // back, so this one waits for a second tap.
+  bool IsCostly() const;
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, roof_, 0); }
 
   // ---- what is possible at its current place ----
@@ -52,7 +55,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void MergeButton();  // does nothing without a matching group
   void SwapButton();
   void CancelButton();
-  void StoreButton();
+  void StoreButton();  // asks first if the building would lose something
   void RotateButton();
   void Interrupt();  // returns it to its old place
   void MakeWay();    // another building is picked up
@@ -78,12 +81,13 @@ class MergeHandleViewModel final : public ViewModelBase,
   void letCameraGo();
   void hang(float seconds);
   void putDown(MergeController& screen);
+  void store();
   void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
   std::optional<glm::vec2> groundAt(glm::vec2 point) const;
   bool liesUnder(glm::vec2 point) const;
   void tapped(TileCoordinates tile);
 
-  engine::Ref<engine::SceneObject> model_;
+  engine::Ref<engine::SceneObject> model_, foot_;  // foot_: on the ground below it, where its buttons are
   std::weak_ptr<GameController> screen_;
   ModelRoot* root_ = nullptr;
   std::unique_ptr<HeldBuilding> held_;

@@ -13,6 +13,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
+#include "game/view/shown_palette.h"
 
 namespace game {
 
@@ -159,6 +160,11 @@ std::string MergingToolViewModel::GetBuilding() const {
 std::string MergingToolViewModel::GetBetter() const {
   const ProtoBuilding* held = heldBy(handle_);
   return held ? held->ConstructionData.UpgradeTo : "";
+}
+
+std::string MergingToolViewModel::GetPalette() const {
+  return heldBy(handle_) && !handle_->Held().IsNew() ? ShownPalette(ModelRoot::Instance(), handle_->Held().Origin())
+                                                     : "";
 }
 
 void MergePanelViewModel::Initialize(MergeHandleViewModel& handle, TileCoordinates tile) {

@@ -88,6 +88,7 @@ class MergingToolViewModel final : public ViewModelBase {
   bool CannotAfford() const { return GetCanAffordState() == CanAffordState::NONE; }
   std::string GetBuilding() const;
   std::string GetBetter() const;
+  std::string GetPalette() const;  // of the held building
   bool MakesMany() const;
   std::string GetResult() const;  // "×3"
 
@@ -137,4 +138,4 @@ BINDABLE(MergePanelViewModel, ViewModelBase, GetTypeName, GetNextName, GetDensit
 BINDABLE(FrostingToolViewModel, ViewModelBase, CanConfirm, CanSwap, CanConfirmAny, CanRotate, CanAfford, CanStore,
          CanCancel, ConfirmIcon, RotateButton, CancelButton, StoreButton, ConfirmButton);
 BINDABLE(MergingToolViewModel, ViewModelBase, GetNumTargets, GetCanAffordState, GetUpgradeCost, CannotAfford,
-         GetBuilding, GetBetter, MakesMany, GetResult);
+         GetBuilding, GetBetter, GetPalette, MakesMany, GetResult);

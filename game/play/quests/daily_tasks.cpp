@@ -106,7 +106,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
     const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
     if (!item || grant.amount <= 0) continue;
     const std::string amount = base::toText(int64_t{grant.amount}, "N0", playersCulture());  // there is room for it
-    line += (line.empty() ? "" : "\n") + ("<sprite name=\"" + item->FontSprite + "\"> +" + amount);
+    line += (line.empty() ? "" : "   ") + ("<sprite name=\"" + item->FontSprite + "\"> +" + amount);
   }
   return line;
 }

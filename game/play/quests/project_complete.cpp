@@ -193,6 +193,7 @@ std::string ProjectCompleteViewModel::RewardModel() const {
     if (project->OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
     return project->UsePrefabIcon ? project->Icon : "";
   }
+  if (type == Type::CityScore) return "models/star";
   if (type == Type::TownSquare) return "BuildingTownSquare";
   return type == Type::CritterDiscovered || type == Type::BuildingDiscovered ? subject : "";
 }

@@ -67,8 +67,16 @@ void QuestViewModel::ForceOnscreen() {
   if (state_ == State::HIDDEN) SetState(before_);
 }
 
+void QuestViewModel::stamp() {
+  constexpr float kFills = 0.25f;  // seconds; the same as in the template's bar
+  full_ = visible_ && GetProgress() >= GetGoal() ? full_ + static_cast<float>(engine::frameTime().delta) : 0;
+  if (std::exchange(done_, full_ >= kFills) == done_) return;
+  for (const char* name : {"IsDone", "GetAdvisorModel"}) NotifyPropertyChanged(name);
+}
+
 // The latest building may be behind the card's place, so the card waits until that has been shown and celebrated.
 void QuestViewModel::onUpdate() {
+  stamp();
   const auto isAdmired = [this] { return IsNewestAdmired(*root_) && !ProjectIsCelebrated(); };
   const bool stays = comes_ && HUDTween::Showing("QuestCard"), comes = in_ && (stays || isAdmired());
   if (std::exchange(comes_, comes) != comes) {
@@ -96,7 +104,7 @@ bool QuestViewModel::TakesBuildingTaps() const {
 std::string QuestViewModel::key(const char* suffix) const { return visible_ ? QuestKey(*visible_, suffix) : ""; }
 
 std::string QuestViewModel::GetAdvisor() const { return AdvisorPicture(visible_); }
-std::string QuestViewModel::GetAdvisorModel() const { return AdvisorDoll(GetAdvisor(), isCompletePending()); }
+std::string QuestViewModel::GetAdvisorModel() const { return AdvisorDoll(GetAdvisor(), done_); }
 
 int32_t QuestViewModel::GetCoinReward() const {
   int32_t coins = 0;
@@ -170,7 +178,7 @@ void QuestViewModel::TellProgress() {
 }
 
 void QuestViewModel::Show(const ProtoQuest& quest) {
-  visible_ = &quest;
+  if (std::exchange(visible_, &quest) != &quest) full_ = 0;
   for (const char* name : {"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon",
                            "GetIcon2", "GetAdvisor", "GetAdvisorModel", "GetGoal", "GetProgress", "GetProgressRatio"})
     NotifyPropertyChanged(name);

@@ -52,6 +52,7 @@ class QuestViewModel final : public ViewModelBase {
   int32_t GetGoal() const { return visible_ ? std::max(1, visible_->goalAmount) : 1; }
   int32_t GetProgress() const;
   float GetProgressRatio() const { return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal()); }
+  bool IsDone() const { return done_; }  // stamped, as soon as the bar is full
   void SpawnRewards();
   void Explain();  // explains the quest with a diagram or a tooltip
 
@@ -61,6 +62,7 @@ class QuestViewModel final : public ViewModelBase {
  private:
   std::string key(const char* suffix) const;
   const ProtoQuest* current() const;
+  void stamp();
 
   const ModelRoot* root_ = nullptr;
   State state_ = State::OFFSCREEN, before_ = State::OFFSCREEN;
@@ -69,6 +71,8 @@ class QuestViewModel final : public ViewModelBase {
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootTime_ = 0, rootStart_ = 0;
   const ProtoQuest* visible_ = nullptr;
+  float full_ = 0;  // seconds since the bar began to show the goal
+  bool done_ = false;
 };
 
 }  // namespace game
@@ -85,4 +89,4 @@ struct base::Names<game::QuestViewModel::State> {
 BINDABLE(QuestViewModel, ViewModelBase, InCurve, OutCurve, contentOpenX, offscreenDurationSeconds,
          onscreenDurationSeconds, DooberAnchor, RewardAnchor, cells, GetState, GetRootPosition, GetDirectiveKey,
          GetExplanationKey, GetNumIcons, GetIcon, GetIcon2, GetAdvisor, GetAdvisorModel, GetCoinReward, HasRewards,
-         GetGoal, GetProgress, GetProgressRatio, Explain);
+         GetGoal, GetProgress, GetProgressRatio, IsDone, Explain);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/text/format.h"
+#include "engine/ui/opacity_group.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
 #include "game/ui/binding/text_binders.h"
@@ -69,6 +70,37 @@ void Arrives::rise(SceneObject& object, float by, float after) {
       after);
 }
 
+// The distance that moves a sheet below the screen; 0 if it is not at the lower edge.
+static float wayOut(const SceneObject& sheet) {
+  constexpr float kStandsOnIt = 300;  // room for a figure on top, and for a screen a little longer than its parent
+  const auto* rect = sheet.get<engine::Rect>();
+  const engine::Rect* around = rect ? rect->above() : nullptr;
+  if (!around || rect->anchorMin().y > 0) return 0;
+  return sheet.transform().localPosition().y + rect->box().high.y - around->box().low.y + kStandsOnIt;
+}
+
+bool Arrives::comesFromBelow() {
+  constexpr float kUnmeasured = 900;  // height of a sheet whose words are not laid out yet
+  const float way = wayOut(object());
+  if (way <= 0) return false;
+  auto& rect = object().need<engine::Rect>();
+  rests_ = rect.anchored();
+  rect.setAnchored(*rests_ - vec3(0, std::max(way, kUnmeasured), 0));
+  moves_.emplace_back(std::make_unique<Sequence>())->LocalMoveTo(object(), *rests_, 0.25f, Ease::EaseOutCubic, delay);
+  return true;
+}
+
+// Pieces that fill the screen measure it first, so it stays invisible for two frames.
+engine::Routine Arrives::cover(Ref<Arrives> self) {
+  const Ref<engine::OpacityGroup> group(&self->object().getOrAdd<engine::OpacityGroup>());
+  group->alpha = 0;
+  co_yield engine::NextFrame{};
+  co_yield engine::NextFrame{};
+  if (!self || !group) co_return;
+  group->alpha = 1;
+  if (self->object().active()) self->comesFromBelow();
+}
+
 void Arrives::fallAndTremble() {
   constexpr float kHigh = 420, kFall = 0.23f, kTrembles = 0.15f, kDegrees = 2.5f;
   Sequence& move = begin(object(), glm::vec2(1), delay);
@@ -92,6 +124,7 @@ void Arrives::onEnabled() {
   };
   switch (how) {
     case How::Dialog:
+      if (comesFromBelow()) return;
       remember(object());
       grow(0.8f, 1.03f, 0.25f);
       return rise(object(), 60, delay);
@@ -124,22 +157,31 @@ void Arrives::onEnabled() {
       remember(object());
       return fallAndTremble();
     case How::Cover:
-      return;
+      return void(start(cover(Ref<Arrives>(this))));
+    case How::Light:
+      return grow(kUnseen, 1, 0.4f);
+    case How::Dark:
+      return fade(0, 1, 0.2f);
   }
+}
+
+void Arrives::fade(float from, float to, float seconds) {
+  auto& group = object().getOrAdd<engine::OpacityGroup>();
+  group.alpha = from;
+  moves_.emplace_back(std::make_unique<Sequence>())
+      ->Number(
+          object(), from, to, seconds, Ease::Linear, [&group](float now) { group.alpha = now; }, delay);
 }
 
 // Starts from the current place.
 void Arrives::Leave(float seconds) {
   moves_.clear();
-  const auto* rect = object().get<engine::Rect>();
-  const engine::Rect* around = rect ? rect->above() : nullptr;
+  if (how == How::Dark) return fade(object().getOrAdd<engine::OpacityGroup>().alpha, 0, seconds);
   Sequence& move = *moves_.emplace_back(std::make_unique<Sequence>());
-  if ((how == How::Dialog || how == How::Cover) && around && rect->anchorMin().y <= 0) {
-    constexpr float kStandsOnIt = 300;  // room for a figure on top, and for a screen a little longer than its parent
-    const vec3 place = object().transform().localPosition();
-    const float way = place.y + rect->box().high.y - around->box().low.y + kStandsOnIt;
-    return move.LocalMoveTo(object(), vec3(rect->anchored()) - vec3(0, way, 0), seconds, Ease::EaseInQuad);
-  }
+  const float way = how == How::Dialog || how == How::Cover ? wayOut(object()) : 0;
+  if (way > 0)
+    return move.LocalMoveTo(object(), object().need<engine::Rect>().anchored() - vec3(0, way, 0), seconds,
+                            Ease::EaseInQuad);
   if (how != How::Parts) return move.ScaleTo(object(), vec3(kUnseen), seconds, Ease::EaseInQuad);
   for (SceneObject* part : object().children())
     moves_.emplace_back(std::make_unique<Sequence>())->ScaleTo(*part, vec3(kUnseen), seconds, Ease::EaseInQuad);
@@ -161,6 +203,8 @@ void Arrives::onDisabled() {
     home.object->transform().setLocalScale(home.size);
   }
   homes_.clear();
+  auto* rect = object().get<engine::Rect>();
+  if (const auto place = std::exchange(rests_, {}); place && rect) rect->setAnchored(*place);
   if (how != How::Parts) setSize(object(), glm::vec2(1));
 }
 

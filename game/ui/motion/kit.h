@@ -17,14 +17,16 @@ namespace game {
 class Arrives final : public engine::Component {
  public:
   enum class How : int32_t {
-    Dialog,  // grows and rises a little
+    Dialog,  // grows and rises a little; a sheet at the lower edge rises from below the screen
     Parts,   // its children rise one after the other
     Hop,     // jumps up, and squashes when it lands
     Stamp,   // comes down large
     Unroll,  // drops open from its upper edge, like an awning
     Pop,     // bursts out, a little too large
     Chest,   // falls heavily, trembles, then disappears for what comes out of it
-    Cover,   // covers everything at once, and sinks when it leaves
+    Cover,   // covers everything: rises from below the screen, and sinks again
+    Light,   // rays that grow from nothing
+    Dark,    // fades in and out
   };
   How how = How::Dialog;
   float delay = 0;
@@ -36,7 +38,10 @@ class Arrives final : public engine::Component {
   Sequence& begin(engine::SceneObject& object, const glm::vec2& size, float after);
   void grow(float from, float over, float seconds);
   void stamp();
+  bool comesFromBelow();  // false if it is not at the lower edge
+  static engine::Routine cover(engine::Ref<Arrives> self);
   void fallAndTremble();
+  void fade(float from, float to, float seconds);
   void rise(engine::SceneObject& object, float by, float after);
   struct Home {  // where a piece rests
     engine::Ref<engine::SceneObject> object;
@@ -44,6 +49,7 @@ class Arrives final : public engine::Component {
   };
   std::vector<std::unique_ptr<Sequence>> moves_;
   std::vector<Home> homes_;
+  std::optional<glm::vec3> rests_;  // place of a sheet that came from below
 };
 
 // Makes all pieces below leave that have an `Arrives`.
@@ -87,9 +93,9 @@ void registerMotionKit();
 template <>
 struct base::Names<game::Arrives::How> {
   using E = game::Arrives::How;
-  static constexpr EnumName list[] = {{"Dialog", E::Dialog}, {"Parts", E::Parts},   {"Hop", E::Hop},
-                                      {"Stamp", E::Stamp},   {"Unroll", E::Unroll}, {"Pop", E::Pop},
-                                      {"Chest", E::Chest},   {"Cover", E::Cover}};
+  static constexpr EnumName list[] = {
+      {"Dialog", E::Dialog}, {"Parts", E::Parts}, {"Hop", E::Hop},     {"Stamp", E::Stamp}, {"Unroll", E::Unroll},
+      {"Pop", E::Pop},       {"Chest", E::Chest}, {"Cover", E::Cover}, {"Light", E::Light}, {"Dark", E::Dark}};
 };
 AUTHORED(Arrives, how, delay);
 AUTHORED(Swells, size, Swell);

@@ -144,11 +144,16 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
       waited += static_cast<float>(engine::frameTime().delta);
     }
     const float haste = self ? self->durationSeconds / std::max(self->durationSeconds - waited, kBubblesGo) : 1;
-    for (float time = 0; self && time < self->durationSeconds;) {
+    constexpr float kOldNews = 10;  // seconds under a dialog
+    for (float time = 0, covered = 0; self && time < self->durationSeconds && covered < kOldNews;) {
       self->at(time);
       self->show(time / self->durationSeconds);
       co_yield engine::NextFrame{};
-      if (!self || !self->waitsForEyes || !isCovered()) time += haste * static_cast<float>(engine::frameTime().delta);
+      const auto seconds = static_cast<float>(engine::frameTime().delta);
+      if (self && self->waitsForEyes && isCovered())
+        covered += seconds;
+      else
+        time += haste * seconds;
     }
     if (!self) co_return;
     std::erase(said_, self);

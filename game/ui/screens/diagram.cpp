@@ -1,9 +1,12 @@
-// Three pictures that explain one thing: roads, cars, merging, projects. It does not darken the city.
+// Three pictures that explain one thing: roads, cars, merging, projects. The city pales without
+// getting dark, so that the quest's card stays readable.
 #include "game/ui/screens/diagram.h"
 
+#include "base/data/per_run.h"
 #include "base/text/text.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/screen.h"
+#include "game/ui/screens/scrim.h"
 
 namespace game {
 
@@ -43,6 +46,27 @@ class DiagramController : public ModalController {
 
  protected:
   engine::SceneObject* Root() const override { return UIContext::Instance().DialogRoot.get(); }
+  void Initialize(engine::SceneObject&) override { pale(1); }
+  void WhenDialogLeaves() override { pale(0); }
+  void Exit() override {
+    if (!IsClosing()) pale(0);
+    ModalController::Exit();
+  }
+
+ private:
+  static void pale(float to) {
+    constexpr float kSeconds = 0.3f;
+    struct Pale {
+      Sequence fading;
+      float now = 0;
+    };
+    static base::PerRun<Pale> city;
+    const auto& root = UIContext::Instance().DialogRoot;
+    if (!root) return;
+    city->fading.Reset();
+    city->fading.Number(root, city->now, to, kSeconds, Ease::Linear,
+                        [](float now) { PaleCity(DarkBehind::Diagram, city->now = now); });
+  }
 };
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "base/data/per_run.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "engine/ui/opacity_group.h"
@@ -70,17 +71,29 @@ void ModalController::FinishDialog() {
 engine::SceneObject* DialogController::Root() const { return UIContext::Instance().DialogRoot.get(); }
 engine::SceneObject* PanelController::Root() const { return UIContext::Instance().PanelRoot.get(); }
 
-// Counters and everything else over the city come back when the hold ends.
-static base::Hold hideSigns() {
-  const UIContext& context = UIContext::Instance();
-  const auto show = [signs = std::array{context.HUDRoot, context.GuitarPickRoot, context.FlyoffRoot}](float alpha) {
-    for (const auto& root : signs) {
-      if (root) root->getOrAdd<engine::OpacityGroup>().alpha = alpha;
+// Counters and everything else over the city: they fade out, and come back when the last hold ends.
+struct CitySigns {
+  std::array<engine::Ref<engine::SceneObject>, 3> roots;
+  std::array<Sequence, 3> fading;
+  base::HoldCounter hidden{[this](bool hide) { fade(hide); }};
+
+  void fade(bool hide) {
+    constexpr float kGo = 0.15f, kCome = 0.25f;  // seconds
+    const UIContext& context = UIContext::Instance();
+    if (hide) roots = {context.HUDRoot, context.GuitarPickRoot, context.FlyoffRoot};
+    for (size_t i = 0; i < roots.size(); ++i) {
+      if (!roots[i]) continue;
+      auto& group = roots[i]->getOrAdd<engine::OpacityGroup>();
+      fading[i].Reset();
+      fading[i].Number(roots[i], group.alpha, hide ? 0.0f : 1.0f, hide ? kGo : kCome, Ease::Linear,
+                       [&group](float now) { group.alpha = now; });
     }
-    ShowLandSigns(alpha > 0);
-  };
-  show(0);
-  return base::Hold([show] { show(1); });
+    ShowLandSigns(!hide);
+  }
+};
+static base::Hold hideSigns() {
+  static base::PerRun<CitySigns> signs;
+  return signs->hidden.take();
 }
 
 void DialogController::Initialize(engine::SceneObject&) {

@@ -34,7 +34,7 @@ engine::Routine DialogScrimSystem::fade() {
 }
 
 void PaleCity(DarkBehind what, float share) {
-  static base::PerRun<std::array<float, 2>> shares;
+  static base::PerRun<std::array<float, 3>> shares;
   (*shares)[static_cast<size_t>(what)] = share;
   engine::globalValues().set(engine::propertyId("_BehindScreen"), std::ranges::max(*shares));
 }

@@ -13,7 +13,7 @@ namespace game {
 using engine::PointerEvent;
 
 namespace {
-constexpr float kHazeBehind = 10, kHazeWith = 0.96f, kHazeDeep = 32, kHazeMost = 0.65f;
+constexpr float kHazeBehind = 10, kHazeWith = 0.96f, kHazeDeep = 60, kHazeMost = 0.75f;
 constexpr float kDegrees = 57.29578f;
 constexpr float kDiagonal = 45;          // yaw 0 looks along the board's diagonal
 constexpr float kSoftStart = 256;        // squared pixels; below this the board moves less than the finger
@@ -53,6 +53,7 @@ void GameboardCameraController::onCreated() {
   listen(system_->Offset.Changed, [this] { place(); });
   listen(system_->Pitch.Changed, [this] { turn(); });
   listen(system_->ExtraPitch.Changed, [this] { turn(); });
+  listen(system_->LeastPitch.Changed, [this] { turn(); });
   listen(system_->Yaw.Changed, [this] { turn(); });
   listen(system_->Zoom.Changed, [this] { zoom(); });
   listen(system_->ExtraZoom.Changed, [this] { zoom(); });
@@ -88,7 +89,8 @@ void GameboardCameraController::onDestroyed() {
 
 glm::vec3 GameboardCameraController::positionFor(const glm::vec2& focus, float zoom) const {
   const float distance = settings() ? settings()->GetDistance(zoom) : 100;
-  return glm::vec3(focus.x, 0, focus.y) - transform().forward() * distance;
+  const glm::vec2 at = focus + (settings() ? settings()->TowardsShore(zoom) : glm::vec2(0));
+  return glm::vec3(at.x, 0, at.y) - transform().forward() * distance;
 }
 
 void GameboardCameraController::place() {
@@ -107,7 +109,7 @@ void GameboardCameraController::place() {
 }
 
 float GameboardCameraController::pitch() const {
-  const float all = system_->Pitch.Value() + system_->ExtraPitch.Value();
+  const float all = std::max(system_->Pitch.Value() + system_->ExtraPitch.Value(), system_->LeastPitch.Value());
   return settings() ? std::min(all, settings()->maxPitch) : all;
 }
 
@@ -158,7 +160,11 @@ glm::vec2 GameboardCameraController::overLand(const glm::vec2& focus) const {
   const float below = kBelow * distance * std::sin(half) / std::sin(down + half);
   const glm::vec3 right = transform().right();
   const glm::vec2 ahead = glm::vec2(-right.z, right.x) * std::max(below - beside, 0.0f);
-  return settings()->ClampFocusPoint(focus - ahead, beside) + ahead;
+  const glm::vec2 inside = settings()->ClampFocusPoint(focus - ahead, beside) + ahead;
+  // Although the view has moved towards the shore, the city's other end can still be reached.
+  const glm::vec2 back = -settings()->TowardsShore(zoom), beyond = focus - inside;
+  const float way = glm::dot(back, back);
+  return way > 0 ? inside + back * std::clamp(glm::dot(beyond, back) / way, 0.0f, 1.0f) : inside;
 }
 
 std::optional<glm::vec3> GameboardCameraController::groundAt(const glm::vec2& screenPoint, float height) const {

@@ -36,4 +36,10 @@ glm::vec2 GameboardCameraSettings::ClampFocusPoint(const glm::vec2& newFocus, fl
   return glm::clamp(newFocus, middle - half, middle + half);
 }
 
+// Zero near the streets.
+glm::vec2 GameboardCameraSettings::TowardsShore(float zoom) const {
+  constexpr float kEnds = 0.45f;
+  return Shore * (1 - glm::smoothstep(0.0f, kEnds, zoom));
+}
+
 }  // namespace game

@@ -11,6 +11,7 @@ namespace game {
 class GameboardCameraSettings final : public engine::Component {
  public:
   glm::vec2 Min{0}, Max{0};  // corners of the land that can be looked at
+  glm::vec2 Shore{0};        // the way to the sea, in tiles: how far the view from afar moves towards it
   float minZoomFov = 0, maxZoomFov = 180;
   engine::Curve fovCurve;
   float minPitch = 10, maxPitch = 90;  // degrees downwards
@@ -27,6 +28,7 @@ class GameboardCameraSettings final : public engine::Component {
   float ZoomToSee(float zoom, float times) const;  // zoom at which things look `times` as large as at `zoom`, within
                                                    // the limits
   glm::vec2 ClampFocusPoint(const glm::vec2& newFocus, float inside = 0) const;  // `inside`: tiles from the border
+  glm::vec2 TowardsShore(float zoom) const;
 };
 
 }  // namespace game
@@ -36,6 +38,7 @@ struct base::Fields<game::GameboardCameraSettings> {
   using S = game::GameboardCameraSettings;
   static constexpr Entry list[] = {field<&S::Min>("Min"),
                                    field<&S::Max>("Max"),
+                                   field<&S::Shore>("Shore"),
                                    field<&S::minZoomFov>("minZoomFov"),
                                    field<&S::maxZoomFov>("maxZoomFov"),
                                    field<&S::fovCurve>("fovCurve"),

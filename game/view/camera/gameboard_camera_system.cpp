@@ -168,6 +168,11 @@ void GameboardCameraSystem::SetPitch(float percent) {
   if (GetPitch) Pitch.SetValue(GetPitch(percent));
 }
 
+void GameboardCameraSystem::SetLeastPitch(float degrees, float duration) {
+  const float now = std::max(LeastPitch.Value(), std::min(degrees, Pitch.Value() + ExtraPitch.Value()));
+  leastPitch_ = CameraMove::easeOut({now, 0}, {degrees, 0}, duration);
+}
+
 void GameboardCameraSystem::SetYaw(float angle) {
   Yaw.SetValue(angle);
   dragYaw_ = angle;
@@ -183,6 +188,7 @@ float GameboardCameraSystem::SnapYaw(float yaw) const {
 
 void GameboardCameraSystem::LateTick(float seconds) {
   frame_ = std::clamp(seconds, 0.0001f, 0.1f);
+  if (leastPitch_.running()) LeastPitch.SetValue(leastPitch_.advance(frame_).x);
   if (offset_.running()) Offset.SetValue(offset_.advance(frame_));
   moveFocus(frame_);
   moveYaw(frame_);

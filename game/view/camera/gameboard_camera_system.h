@@ -36,6 +36,7 @@ class GameboardCameraSystem {
   Observable<glm::vec2> FocusPoint{glm::vec2(0)}, Offset{glm::vec2(0)};  // `Offset` is in fractions of the screen
   Observable<float> Pitch{0}, Yaw{0}, Zoom{0}, ExtraZoom{0};
   Observable<float> ExtraPitch{0};  // temporary extra tilt downwards; the player's own tilt stays
+  Observable<float> LeastPitch{0};  // what is shown close by still has streets behind it, not the sky
   // The camera's position and field of view after the current moves.
   Observable<glm::vec3> RawCameraPosition{glm::vec3(0)};
   Observable<float> RawFov{0};
@@ -66,6 +67,7 @@ class GameboardCameraSystem {
   void SetExtraZoom(float target, float duration, bool freeze);
   void EndExtraZoom(float duration);  // does nothing while the camera is moving closer to something
   void SetPitch(float percent);
+  void SetLeastPitch(float degrees, float duration);  // 0: none
   float GetPitchPercent() const { return GetPitchPct ? GetPitchPct(Pitch.Value()) : 0.5f; }
   void SetYaw(float angle);
   float SnapYaw(float yaw) const;  // snaps to one of eight directions if it is near
@@ -98,7 +100,7 @@ class GameboardCameraSystem {
   void moveZoom(float seconds);
 
   bool initialized_ = false, drivingFocus_ = false, drivingYaw_ = false, following_ = false;
-  CameraMove focus_, offset_;
+  CameraMove focus_, offset_, leastPitch_;
   glm::vec2 velocity_{0}, target_{0}, shown_{0}, followStart_{0}, followPoint_{0};
   float shownFrom_ = 0;  // zoom at that time
   float followTime_ = 0, frame_ = 1.0f / 60;

@@ -292,6 +292,60 @@ TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
   EXPECT_LE(std::stoi(newcomer.bytes()), kLong);
 }
 
+// A single step of a packed request can be long, and each of a hundred players may have one.
+TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
+  constexpr int kPlayers = 60;
+  Loop loop;
+  int steps = 0, before = 0;
+  std::set<std::string> begun;
+  HttpServer server(
+      loop, 0,
+      [&](const Request& request) {
+        if (request.path == "question") return Reply{200, std::to_string(steps - before)};
+        return Reply{.more = [&, name = request.path](bool) {
+          ++steps;
+          begun.insert(name);
+          return std::optional<Reply>();
+        }};
+      },
+      [&](const Request& head) {
+        if (head.path == "question") before = steps;
+        return BodyLimits{.who = head.path, .staysPacked = head.path != "question"};
+      });
+  std::vector<std::unique_ptr<Stranger>> players;
+  for (int i = 0; i < kPlayers; ++i) {
+    players.push_back(std::make_unique<Stranger>(
+        server.port(), "POST /" + std::to_string(i) + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: 1\r\n\r\nx"));
+  }
+  kit::waitUntil([&] {
+    size_t count = 0;
+    loop.call([&] { count = begun.size(); });
+    return count == kPlayers;
+  });
+  EXPECT_LT(std::stoi(ask(server)), kPlayers / 2);
+}
+
+// In a rehearsal it jumps, and then stands still until all responses have arrived.
+TEST(HttpServer, ServesPackedRequestsWhateverTheClockSays) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  Loop loop;
+  HttpServer server(
+      loop, 0,
+      [&](const Request&) {
+        return Reply{.more = [&](bool) {
+          clock->advance(60.0);
+          return std::optional(Reply{200, "done"});
+        }};
+      },
+      [&](const Request& head) { return BodyLimits{.who = head.path, .staysPacked = true}; });
+  for (const char* player : {"ada", "ben"}) {
+    Stranger one(server.port(),
+                 "POST /" + std::string(player) + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: 1\r\n\r\nx");
+    EXPECT_TRUE(one.hear().ends_with("done")) << player;
+  }
+}
+
 // The things to do may change meanwhile.
 TEST(Steps, LeaveTimeForOthers) {
   const auto clock = std::make_shared<base::ManualClock>();

@@ -340,6 +340,10 @@ TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
     send("POST", "conversation/message", room(i), token(ada));
     send("PUT", board(i) + "/id/" + player(ada), Value::map({{"score", 7}}), token(ada));
   }
+  const Value title = Value::map({{"title", "Adaville"}});
+  send("POST", "conversation/editConversationMeta", Value::map({{"id", "room0"}, {"meta", title}}), token(ada));
+  EXPECT_EQ(status, 200);
+  send("POST", "conversation/create", Value::map({{"id", "of Adaville"}, {"meta", title}}), token(ada));
   const auto left = [&] {
     size_t count = 0;
     for (int i = 0; i < 10; ++i) {
@@ -376,8 +380,10 @@ TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
       EXPECT_TRUE(status == 410 || status == 403) << status;  // 403: the token has ended with the old process
     }
     EXPECT_EQ(askForPage(again)["http_code"].asInt(), 410) << "the device must learn that the account was deleted";
-    for (const std::string& name : base::listFiles(files))
-      EXPECT_EQ(base::readFile(base::joinPath(files, name)).find("Adaville"), std::string::npos) << name;
+    for (const std::string& place : {files, folder.file("players/conversations")}) {
+      for (const std::string& name : base::listFiles(place))
+        EXPECT_EQ(base::readFile(base::joinPath(place, name)).find("Adaville"), std::string::npos) << name;
+    }
   };
   expectNothingNew();
   restart();
@@ -388,6 +394,19 @@ TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
     EXPECT_EQ(seen["messages"].size(), 0u);
     EXPECT_TRUE(seen["subscribers"][player(ada)].isNull());
   }
+}
+
+TEST(Players, ForgetAlsoWhatVisitorsLeaveMeanwhile) {
+  const base::TempFolder folder;
+  Players players(folder.path(), base::Flush::Never);
+  const sdk::Pid host(7);
+  players.keep(host, sdk::BlobType::Private, {.Name = "chat"});
+  const Steps steps = players.forgetting("7");
+  players.keep(host, sdk::BlobType::Append, {.Name = "visits", .Text = "~1|7|3|42|1,1,like"});
+  while (!steps()) {
+  }
+  players.forgetPlayer("7");
+  EXPECT_TRUE(base::listFiles(folder.file("players/7")).empty());
 }
 
 // What is stored in a room is nested deeper there than in the request.

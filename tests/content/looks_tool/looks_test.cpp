@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "base/data/json.h"
 #include "base/io/files.h"
 #include "content/looks_tool/bake.h"
 #include "content/looks_tool/book.h"
@@ -81,6 +82,34 @@ TEST(Looks, CornersNearOtherWallsAreDarker) {
   }
   EXPECT_LT(gap, 0.9f);
   EXPECT_FLOAT_EQ(open, 1);
+}
+
+// Things have the street at +z; people walk there, and what is as long as its tile has a gap before the door.
+TEST(Looks, WhatStandsOnThePavementLeavesRoomForPeople) {
+  constexpr float kStep = 0.02f, kHead = 0.19f, kLane = 0.021f, kDoor = 0.06f, kWhole = 0.8f;
+  base::JsonLimits limits;
+  limits.comments = true;
+  const base::Value board = base::parseJson(base::readText("content/templates/board/look.json"), limits);
+  LookBook book;
+  book.readFolder("content/looks");
+  for (const base::Value& sight : board["Sights"].asList()) {
+    if (sight.find("Homes")) continue;
+    for (const base::Value& thing : sight["Things"].asList()) {
+      const std::string path(thing["asset"].asText()), name = path.substr(path.find('/') + 1);
+      const Shape shape = book.build(name);
+      glm::vec3 low(9), high(-9);
+      bool blocksDoor = false;
+      for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
+        const glm::vec3 &a = shape.corners[i].at, &b = shape.corners[i + 1].at, &c = shape.corners[i + 2].at;
+        const glm::vec3 from = glm::min(a, glm::min(b, c)), to = glm::max(a, glm::max(b, c));
+        if (to.y < kStep || from.y > kHead) continue;
+        low = glm::min(low, from), high = glm::max(high, to);
+        blocksDoor |= from.x < kDoor && to.x > -kDoor;
+      }
+      EXPECT_LT(high.z, kLane) << name;
+      EXPECT_FALSE(blocksDoor && high.x - low.x > kWhole) << name;
+    }
+  }
 }
 
 TEST(Looks, AllThatTheGameShipsCanBeBuilt) {

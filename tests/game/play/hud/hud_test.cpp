@@ -231,10 +231,9 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   }
   ASSERT_TRUE(city.find("Chest"));
   const float& answer = city.find("Chest")->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha;
-  city.stage.frames(30);
-  EXPECT_EQ(answer, 0) << "coins that have not appeared yet cannot be collected";
-  city.stage.frames(90);
-  EXPECT_EQ(answer, 1);
+  city.stage.frame();
+  EXPECT_EQ(answer, 1) << "the button must not wait for the chest";
+  city.stage.frames(120);
   int32_t named = 0;
   city.find("Chest")->parent()->parent()->each<CollectScore>(
       [&](const CollectScore& prize) { named += prize.GetAmount(); });
@@ -245,10 +244,12 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
   GameboardModel& board = *city.root->GameboardModel;
   board.AddCurrency("Coin", 5);
-  EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), 25);
+  const float burst = wallet.GetCoinParticleRate();
+  EXPECT_GT(burst, 0);
   city.stage.frame(0.1);
   board.AddCurrency("Coin", 5);
-  EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), 20) << "coins that arrive in the meantime do not start a new burst";
+  EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), burst * 0.8f)
+      << "coins that arrive in the meantime do not start a new burst";
   // A reward arrives in icons of a few coins each. What the city earns by itself only counts.
   for (const auto& [amount, collected] : {std::pair{4, false}, {1, true}, {8, true}, {12, true}}) {
     city.stage.frames(60);

@@ -5,6 +5,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/ui/widgets/button.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
@@ -137,6 +138,38 @@ TEST_F(Merging, NothingOfItReachesACityThatTakesThePlaceOfThisOne) {
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
 }
 
+TEST_F(Merging, AParkLosesItsAnimalOnlyAfterAYes) {
+  constexpr TileCoordinates kPark(-5, -1);
+  const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
+  park->CritterId = "critter_duck";
+  ASSERT_TRUE(
+      root->TransactionProcessor
+          ->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{kPark.x, kPark.y, park}}))
+          .value()
+          ->IsSuccess());
+  beyondLessons();
+  for (int i = 0; i < 10 && ToDoList::Busy(); ++i) {  // the park is celebrated
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+  }
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kPark, nullptr};
+  ShowMerge();
+  stage.frames(60);
+  for (const char* answer : {"Second", "First"}) {  // no, then yes
+    SCOPED_TRACE(answer);
+    ASSERT_TRUE(MergeHandleViewModel::Active());
+    MergeHandleViewModel::Active()->StoreButton();
+    stage.frames(60);
+    EXPECT_EQ(root->GameboardModel->Get(kPark)->CritterId, "critter_duck");
+    ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog");
+    engine::PointerEvent finger;
+    find(answer)->get<engine::Button>()->OnPointerClicked(finger);
+    stage.frames(60);
+  }
+  EXPECT_EQ(standing(kPark), "BuildingEmpty");
+  EXPECT_FALSE(ToDoList::Busy());
+}
+
 TEST_F(Merging, WhatIsInTheHandIsNotInTheStore) {
   const UIRootViewModel& hud = *UIRootViewModel::Instance();
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
@@ -255,6 +288,41 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_TRUE(gift);
   EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), 20);
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
+}
+
+// It cannot be taken back. Later merges of the same kind are no surprise.
+TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
+  PlayerBlob& blob = root->LocalPlayerInfo->Blob;
+  constexpr int32_t kCoins = 1910, kPrice = 1500;
+  for (const bool waits : {false, true}) {
+    SCOPED_TRACE(waits);
+    std::vector<ModifyCityAction> pair;
+    for (const int32_t x : {-5, -4}) pair.push_back({x, 2, std::make_shared<TileData>("BuildingHomeBasic_1", x + 100)});
+    root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
+        .value();
+    blob.DiscoveredIds.Remove("BuildingHomeBasic_2");
+    if (!waits) blob.DiscoveredIds.Add("BuildingHomeBasic_2");
+    blob.Inventory.Set("Coin", kCoins);
+    beyondLessons();
+    const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-5, 2}, nullptr};
+    ShowMerge();
+    stage.frames(30);
+    ASSERT_TRUE(MergeHandleViewModel::Active());
+    root->GameboardInputSystem->OnClick.raise({-4, 2});
+    stage.frames(120);
+    EXPECT_EQ(standing({-4, 2}), waits ? "BuildingHomeBasic_1" : "BuildingHomeBasic_2");
+    if (waits) {
+      ASSERT_TRUE(MergeHandleViewModel::Active());
+      EXPECT_TRUE(MergeHandleViewModel::Active()->canConfirm.Value());
+      MergeHandleViewModel::Active()->ConfirmButton();
+      stage.frames(120);
+      EXPECT_EQ(standing({-4, 2}), "BuildingHomeBasic_2");
+    }
+    EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), kCoins - kPrice);
+    stage.frames(240);
+    HearOut();
+  }
 }
 
 TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
@@ -481,6 +549,20 @@ TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPlaced")) << "there was room for the home";
   plan.BuildZone.SetValue(ZoneType::FACTORY);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimit")) << "the player has no room for factories";
+}
+
+TEST_F(Merging, AFactoryBesideHomesIsNoSecret) {
+  beyondLessons();
+  ShowBuildTools();
+  stage.frames(60);
+  const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
+  ASSERT_TRUE(tip);
+  BuildModeModel& plan = *root->BuildModeModel;
+  plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::FACTORY});
+  for (const auto& [place, bothers] : {std::pair(TileCoordinates(2, 2), false), {{-5, 1}, true}}) {
+    plan.Set(place, std::make_shared<TileData>("BuildingFactory_0", 0));
+    EXPECT_EQ(tip->GetText() == T("Dialogs", "BuildModeTipSmoke"), bothers);
+  }
 }
 
 TEST_F(Merging, TheShopLeadsBackToTheCity) {

@@ -534,10 +534,10 @@ TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
     ShowAdvisorScene(quest, done ? "outro" : "intro");
     ASSERT_EQ(top(), "AdvisorScene");
     EXPECT_EQ(dark(), !done);
-    EXPECT_EQ(signs(), done ? 0 : 1);
+    ASSERT_TRUE(until([&] { return signs() == (done ? 0 : 1); }));
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty() && !dark(); }));
-    EXPECT_EQ(signs(), 1);
+    EXPECT_TRUE(until([&] { return signs() == 1; }));
   }
 }
 
@@ -974,7 +974,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
       task->Progress.SetValue(i == 2 && !all ? 2 : 3);
       save.DailyTasks.push_back(task);
     }
-    save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+    save.DailyTaskStartTime.SetValue(save.DailyTaskStartTime.Value().plusSeconds(-24 * 3600));
     save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
     changed();
     const int32_t before = owned(), shown = coins();

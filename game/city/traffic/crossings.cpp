@@ -1,0 +1,57 @@
+#include "game/city/traffic/crossings.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "game/city/board/board_tiles.h"
+#include "game/city/routing/road_mask.h"
+
+namespace game {
+
+namespace {
+
+// Whether a junction touches a second one that it is not connected to.
+bool isFacingBeside(const BoardTiles& board, TileCoordinates from, TileCoordinates to) {
+  const auto& steps = TileCoordinates::CardinalNeighbors;
+  const auto direction = static_cast<int32_t>(std::ranges::find(steps, to - from) - steps.begin());
+  return isFacing(roadMask(board, from.index), direction, roadMask(board, to.index));
+}
+
+bool turnsAt(const std::vector<TileCoordinates>& way, size_t place) {
+  return place > 0 && place + 1 < way.size() && way[place] - way[place - 1] != way[place + 1] - way[place];
+}
+
+}  // namespace
+
+bool isCrossing(const BoardTiles& board, TileCoordinates tile) {
+  constexpr int kArms = 3;
+  if (!board.IsRoad(tile) || std::popcount(static_cast<uint32_t>(roadMask(board, tile.index))) < kArms) return false;
+  return std::ranges::none_of(TileCoordinates::CardinalNeighbors,
+                              [&](TileCoordinates step) { return isFacingBeside(board, tile, tile + step); });
+}
+
+void straighten(const BoardTiles& board, Route& route) {
+  std::vector<TileCoordinates>& way = route.data;
+  const auto isFixed = [&route](size_t place) {
+    const auto isThere = [place](const auto& one) { return one.place == static_cast<int32_t>(place); };
+    return std::ranges::any_of(route.waypoints, isThere) || std::ranges::any_of(route.stops, isThere);
+  };
+  const auto turns = [&way](size_t place) {
+    return turnsAt(way, place - 1) + turnsAt(way, place) + turnsAt(way, place + 1);
+  };
+  for (bool better = true; std::exchange(better, false);) {
+    for (size_t i = 1; i + 1 < way.size(); ++i) {
+      const TileCoordinates before = way[i - 1], after = way[i + 1], other = before + after - way[i];
+      if (!turnsAt(way, i) || before == after || !board.IsRoad(way[i]) || !board.IsRoad(other) || isFixed(i)) continue;
+      if (isFacingBeside(board, before, other) || isFacingBeside(board, other, after)) continue;
+      const int now = turns(i);
+      const TileCoordinates old = std::exchange(way[i], other);
+      if (turns(i) < now)
+        better = true;
+      else
+        way[i] = old;
+    }
+  }
+}
+
+}  // namespace game

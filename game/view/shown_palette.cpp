@@ -1,0 +1,24 @@
+#include "game/view/shown_palette.h"
+
+#include <algorithm>
+
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/shell/model_root.h"
+#include "game/view/color_palette.h"
+
+namespace game {
+
+std::string ShownPalette(const ModelRoot& root, TileCoordinates tile) {
+  const TilePtr held = root.GameboardModel->Get(tile);
+  if (!held || !held->PaletteId.value_or("").empty()) return held ? *held->PaletteId : "";
+  const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or(""));
+  const auto& isDefault = root.BuildModeModel->IsDefaultPalette;
+  if (!building.ZoneData || !isDefault) return "";
+  const auto all = GetPalettesForBuilding(*root.ProtoDB, building.ZoneData->Type, building.ZoneData->SubType);
+  const auto own = std::ranges::find_if(all, [&](const std::string& id) { return isDefault(tile, id); });
+  return own == all.end() ? "" : *own;
+}
+
+}  // namespace game

@@ -1,0 +1,47 @@
+#include "game/city/traffic/crossings.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+int turnsOf(const std::vector<TileCoordinates>& way) {
+  int turns = 0;
+  for (size_t i = 1; i + 1 < way.size(); ++i) turns += way[i] - way[i - 1] != way[i + 1] - way[i];
+  return turns;
+}
+
+// Two streets side by side cross two others.
+TEST(Crossings, AreCrossedInOneCurve) {
+  District city({" ##  ",  //
+                 " ##  ",  //
+                 "#####",  //
+                 "#####",  //
+                 " ##  "});
+  city.Show();
+  Route route;
+  for (const auto& [x, y] : {std::pair{1, 0}, {1, 1}, {1, 2}, {2, 2}, {2, 3}, {3, 3}, {4, 3}})
+    route.data.emplace_back(x, y);
+  Route held = route;
+  ASSERT_EQ(turnsOf(route.data), 3);
+  straighten(city.board, route);
+  EXPECT_EQ(turnsOf(route.data), 1);
+  ASSERT_EQ(route.data.size(), held.data.size());
+  for (size_t i = 1; i < route.data.size(); ++i) {
+    EXPECT_TRUE(city.board.IsRoad(route.data[i]));
+    EXPECT_EQ((route.data[i] - route.data[i - 1]).sqrMagnitude(), 1);
+  }
+  held.stops = {{3, 2}};  // somebody waits there
+  const TileCoordinates stop = held.data[3];
+  straighten(city.board, held);
+  EXPECT_EQ(held.data[3], stop);
+  EXPECT_TRUE(isCrossing(city.board, {1, 2}));
+  EXPECT_FALSE(isCrossing(city.board, {1, 0}));
+}
+
+}  // namespace
+}  // namespace game
