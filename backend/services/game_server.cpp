@@ -244,7 +244,13 @@ class GameService : public Service {
   std::optional<Reply> begin(const WorkPtr& work, sdk::Pid player, const Request& request) {
     size_t partsLeft = kMostParts;
     const std::string payload = payloadOf(request);
-    auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payload, &partsLeft);
+    game::BatchEndpointArgs args;
+    try {
+      args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payload, &partsLeft);
+    } catch (const base::BadFormat&) {
+      if (partsLeft <= kMostParts) throw;
+      throw Refusal(plainError(413, "batch", "The batch has too many parts."));  // the device sends it in two
+    }
     if (!args.Batch) throw base::BadArgument("The request contains no batch.");
     work->guid = args.Batch->Guid.text();
     if (fault("rollback")) {  // as if everything had been refused

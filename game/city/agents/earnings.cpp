@@ -66,7 +66,12 @@ void CityEarnings::Grant(const Earner& earner, const std::string& item, float am
 }
 
 void CityEarnings::Leave(TileCoordinates building, const std::string& item, int32_t amount) {
-  Payload& waiting = tapToCollect_[board_.GetOriginTile(building).index];
+  leave(tapToCollect_, building, item, amount);
+}
+
+void CityEarnings::leave(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item,
+                         int32_t amount) {
+  Payload& waiting = at[board_.GetOriginTile(building).index];
   waiting.set(item, base::sum(waiting.valueOr(item, 0), amount));
 }
 
@@ -82,7 +87,7 @@ void CityEarnings::KeepRest(TileCoordinates place, int32_t coins, int32_t flown)
   const auto nearest = std::ranges::min_element(homes, {}, away);
   const bool hasRoof = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
                        board_.ZoneAt(place.index) != ZoneType::HOLE;
-  if (hasRoof || nearest != homes.end()) Leave(hasRoof ? place : TileCoordinates(*nearest), kCoins, rest);
+  if (hasRoof || nearest != homes.end()) leave(rests_, hasRoof ? place : TileCoordinates(*nearest), kCoins, rest);
   collectTime_ = kCollectFrequency + 1;  // bank in the next frame, as the reward itself already counts as given
 }
 
@@ -177,25 +182,31 @@ void CityEarnings::Reset() {
   toFetch_.clear();
   acc_.clear();
   tapToCollect_.clear();
+  rests_.clear();
 }
 
 // `collectTime_` is only reset when something is banked, so the first earning after a quiet time is banked at once.
 void CityEarnings::CollectAccumulatedGold(base::Date time) {
   const auto earned = std::exchange(acc_, {});
-  if (suspended_.held() || board_.OfflineEarningsWait() || (earned.empty() && tapToCollect_.empty())) return;
+  if (suspended_.held() || board_.OfflineEarningsWait() || (earned.empty() && tapToCollect_.empty() && rests_.empty()))
+    return;
   collectTime_ = std::fmod(collectTime_, kCollectFrequency);
   const base::OffsetDate now = base::OffsetDate::utc(time);
   const std::string city = board_.CityId.Value();
   for (const auto& [reason, payload] : earned)
     bank(std::make_shared<CollectCityCurrency>(city, reason, pairs(payload), now));
-  if (tapToCollect_.empty()) return;
-  std::vector<ModifyTapToCollectBankAction> payloads;
-  for (const auto& [index, payload] : std::exchange(tapToCollect_, {})) {
-    const TileCoordinates tile(index);
-    payloads.push_back({tile.x, tile.y, pairs(payload)});
+  for (auto* waiting : {&tapToCollect_, &rests_}) {
+    if (waiting->empty()) continue;
+    std::vector<ModifyTapToCollectBankAction> payloads;
+    for (const auto& [index, payload] : std::exchange(*waiting, {})) {
+      const TileCoordinates tile(index);
+      payloads.push_back({tile.x, tile.y, pairs(payload)});
+    }
+    const auto action = std::make_shared<BankTapToCollectCurrency>(
+        city, std::move(payloads), BankTapToCollectCurrency::CollectReason::NORMAL, now);
+    action->IsReward = waiting == &rests_;
+    bank(action);
   }
-  bank(std::make_shared<BankTapToCollectCurrency>(city, std::move(payloads),
-                                                  BankTapToCollectCurrency::CollectReason::NORMAL, now));
 }
 
 void CityEarnings::bank(std::shared_ptr<Transaction> action) {

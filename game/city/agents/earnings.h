@@ -62,6 +62,7 @@ class CityEarnings {
   void show(CollectReason reason, const std::string& item, int32_t amount);
   int32_t room(int32_t flown = 0) const;  // free space for coins, not counting `flown`
   void bank(std::shared_ptr<Transaction> action);
+  void leave(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item, int32_t amount);
   bool mayFetch() const;
   void fetchNext();
 
@@ -69,9 +70,9 @@ class CityEarnings {
   GameboardModel& board_;
   const Random random_;
   base::OrderedMap<CollectReason, Payload> acc_;
-  base::OrderedMap<int32_t, Payload> tapToCollect_;
-  float collectTime_ = 0;  // since the last banking
-  float lookTime_ = 0;     // since the last automatic check
+  base::OrderedMap<int32_t, Payload> tapToCollect_, rests_;  // by building; rests of rewards
+  float collectTime_ = 0;                                    // since the last banking
+  float lookTime_ = 0;                                       // since the last automatic check
   std::deque<TileCoordinates> toFetch_;
   float fetchTime_ = 0, fetchEach_ = 0;  // until the next collection, and between two
   base::HoldCounter suspended_;

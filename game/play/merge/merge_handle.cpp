@@ -27,6 +27,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/simple_dialog.h"
 #include "game/view/building_model.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
@@ -418,7 +419,28 @@ void MergeHandleViewModel::CancelButton() {
   if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->TryClose();
 }
 
+// The storage only counts buildings, so what this one has gained would be lost.
+static bool hasGained(const TileData& building) {
+  const auto has = [](const base::OptText& id) { return !id.value_or("").empty(); };
+  return building.Xp > 0 || has(building.CritterId) || has(building.PaletteId);
+}
+
 void MergeHandleViewModel::StoreButton() {
+  if (merging_ || ended_) return;
+  const TilePtr now = held_->IsNew() ? nullptr : root_->GameboardModel->Get(held_->Origin());
+  if (!now || !hasGained(*now)) return store();
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "StoreConfirmTitle",
+              .BodyKey = "StoreConfirmBody",
+              .Buttons = {{"Dialogs", "StoreConfirmYes",
+                           [self = Ref<MergeHandleViewModel>(*this)] {
+                             if (self) self->store();
+                           }},
+                          {"Dialogs", "StoreConfirmNo"}},
+              .BackButton = 1});
+}
+
+void MergeHandleViewModel::store() {
   if (merging_ || ended_) return;
   count("store");
   if (held_->IsNew()) return CancelButton();

@@ -52,7 +52,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void MergeButton();  // does nothing without a matching group
   void SwapButton();
   void CancelButton();
-  void StoreButton();
+  void StoreButton();  // asks first if the building would lose something
   void RotateButton();
   void Interrupt();  // returns it to its old place
   void MakeWay();    // another building is picked up
@@ -78,6 +78,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void letCameraGo();
   void hang(float seconds);
   void putDown(MergeController& screen);
+  void store();
   void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
   std::optional<glm::vec2> groundAt(glm::vec2 point) const;
   bool liesUnder(glm::vec2 point) const;

@@ -38,7 +38,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   };
   prompts.AskNewEmail = [](sdk::LoginFlowPtr flow) { AskEmail(std::move(flow), EmailEntry::ChangeEmail); };
   prompts.AskCode = [this](sdk::AuthCodeFlowPtr flow) {
-    if (leaving_) return flow->Cancel();  // the city is covered; a new player can prove the address later
+    if (leaving_ || givenUp_) return flow->Cancel();  // the city is covered; a new player can prove the address later
     untouchable_.release();
     AskCode(std::move(flow));
   };
@@ -47,7 +47,8 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     untouchable_.release();
     return AskCaptcha(std::move(question));
   });
-  prompts.ConfirmCreate = [](std::string address) -> base::Task<bool> {
+  prompts.ConfirmCreate = [this](std::string address) -> base::Task<bool> {
+    if (givenUp_) co_return false;
     const auto asking = AskToConfirm(AuthQuestion::EmailCreate, std::move(address));
     const std::optional<bool> agreed = co_await asking.inlined();
     co_return agreed.value_or(false);
@@ -155,6 +156,7 @@ base::Task<> Accounts::SignIn(Source source) {
 
 // Errors are shown here, as the screen on which the change began may be gone.
 void Accounts::end() {
+  givenUp_ = false;
   setWorking(false);
   if (error_ == ErrorState::None) return;
   ShowDialog({.TextBundle = "Dialogs",
@@ -270,7 +272,7 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   const sdk::Pid player = packages.Pid.Value();
   const std::optional<sdk::AccountDetails> before =
       flow()->Account() ? std::optional(*flow()->Account()) : std::nullopt;
-  flow()->MayLeave = [this] { return leaveCity(); };
+  flow()->MayLeave = [this] { return givenUp_ ? base::finished(false) : leaveCity(); };
   const auto working = guarded(life_.ref(), *this, std::move(work));
   co_await base::within(life_, working);
   flow()->MayLeave = nullptr;
@@ -338,7 +340,10 @@ base::Task<> Accounts::enter(Method method, Source source) {
   if (method == Method::Facebook) root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
   const auto entering = flow()->Login(method, true);
   const sdk::LoginResult result = co_await base::within(life_, entering);
-  if (!result.IsSuccessful()) co_return fail(method, result.ErrorInfo()->Error.LoginError, source);
+  if (!result.IsSuccessful()) {
+    const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
+    co_return givenUp_ ? setError(ErrorState::None) : fail(method, error, source);
+  }
   const auto looking = comesBackFromResting(before);
   co_await base::within(life_, looking);
 }
@@ -382,6 +387,7 @@ base::Task<> Accounts::attach(Method method, Source source) {
 
 // The login belongs to another player: asks whether to switch to that city.
 base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
+  if (givenUp_) co_return;
   using enum sdk::TrackPromptAction;
   const bool asks = root_.ProtoDB->SettingAsBool("confirmRecoverAccount_ONOFF");
   if (asks) {

@@ -61,7 +61,9 @@ class Accounts {
   base::Task<> Connect(sdk::AuthenticationMethod method, Source source);
   base::Task<> ToggleFacebook(Source source);  // connects, or disconnects after a question
   base::Task<> ChangeAddress();                // corrects or replaces it
-  base::Event<> Changed;                       // after any change above
+  // The player has closed the dialog while an answer of the services is pending: nothing more is asked for this change.
+  void GiveUp() { givenUp_ = IsWorking(); }
+  base::Event<> Changed;  // after any change above
   base::Event<> FacebookConnectedChanged;
   base::Event<> EmailConnectedChanged;  // after each attempt
 
@@ -93,7 +95,7 @@ class Accounts {
 
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
-  bool startsNetwork_ = false;
+  bool startsNetwork_ = false, givenUp_ = false;
   int32_t thanks_ = 0;
   base::Hold untouchable_;  // no touches while the social network logs in
   struct Leaving;

@@ -3,6 +3,7 @@
 #include "base/tasks/life.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/social/accounts/accounts.h"
 #include "game/social/accounts/entry.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
@@ -30,7 +31,14 @@ class EmailLoginViewModel final : public EntryViewModel {
   void OnConfirmPressed() {
     if (!IsSending()) sdk::LogExceptions(submit());
   }
-  void OnAbortClicked() { aborting_ = true; }  // closes after the next refusal
+  void OnAbortClicked() {  // closes after the next refusal
+    aborting_ = true;
+    giveUp();
+  }
+  void onDestroyed() override {
+    if (IsSending()) giveUp();  // closed by the back key
+    EntryViewModel::onDestroyed();
+  }
   // The pending request may still succeed; a second tap closes without waiting for it.
   void OnCloseClicked() {
     if (!IsSending() || aborting_) return leave();
@@ -71,6 +79,9 @@ class EmailLoginViewModel final : public EntryViewModel {
                   ? "EmailAddressAlreadyUsed"
                   : "GenericError");
     if (aborting_) leave();
+  }
+  static void giveUp() {
+    if (Accounts* accounts = Accounts::Current()) accounts->GiveUp();
   }
   bool aborting_ = false;
 };

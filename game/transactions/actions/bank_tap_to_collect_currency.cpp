@@ -4,6 +4,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/credit.h"
+#include "game/transactions/actions/paid_hours.h"
 
 namespace game {
 
@@ -31,6 +32,7 @@ BankTapToCollectCurrency::BankTapToCollectCurrency(std::string cityId,
 Outcome BankTapToCollectCurrency::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
+  const bool paid = !IsReward && PaidHours::WerePaidSince(turn, Timestamp);
   turn.checkpoint();
   for (const ModifyTapToCollectBankAction& action : Payloads) {
     const int32_t index = action.Coord().index;
@@ -39,13 +41,15 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
     const auto tap = waiting.at(index);
     for (const CurrencyPair& pair : action.Payload) {
       const std::string id = pair.Id.value_or("");
+      if (paid && PaidHours::Include(*city, id)) continue;
       tap->Payload.set(id, std::max(base::sum(tap->Payload.valueOr(id, 0), pair.Amount), 0));
     }
 
     if (holdsCurrency(turn.db, tileAt(*city, index).get())) {
       for (const CurrencyPair& pair : action.Payload) {
         const std::string id = pair.Id.value_or("");
-        city->TapToCollectModified.raise(waiting, TapToCollectModification::SET, index, id, tap->Payload.at(id));
+        city->TapToCollectModified.raise(waiting, TapToCollectModification::SET, index, id,
+                                         tap->Payload.valueOr(id, 0));
       }
       continue;
     }
@@ -66,4 +70,4 @@ CITY_TABLE(ModifyTapToCollectBankAction, field<&T::X>("X").wire(1), field<&T::Z>
            field<&T::Payload>("Payload").wire(3));
 
 CITY_TABLE(BankTapToCollectCurrency, field<&T::CityId>("CityId").wire(1), field<&T::Payloads>("Payloads").wire(4),
-           field<&T::Reason>("Reason").wire(5));
+           field<&T::Reason>("Reason").wire(5), field<&T::IsReward>("IsReward").wire(6));

@@ -23,6 +23,7 @@ struct BankTapToCollectCurrency final : TimedAction<Loss::Major, true> {
   std::string CityId;
   std::vector<ModifyTapToCollectBankAction> Payloads;
   CollectReason Reason = CollectReason::NORMAL;
+  bool IsReward = false;  // did not fit into the purse; not what the city earned in this time
 
   BankTapToCollectCurrency() = default;
   // Throws BadArgument if the city or the payloads are empty.

@@ -6,6 +6,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/transactions/actions/credit.h"
+#include "game/transactions/actions/paid_hours.h"
 
 namespace game {
 
@@ -61,6 +62,7 @@ Outcome CollectBank::Process(Turn& turn) {
       QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);
     }
   }
+  PaidHours::Keep(turn.blob, city->LastBankTime.Value(), Timestamp);
   noteBanked(*city, Timestamp);
   return turn.done(std::move(result));
 }

@@ -19,7 +19,8 @@ int32_t PaidTasks::DayOf(const base::OffsetDate& start) {
 
 void PaidTasks::Keep(PlayerBlob& blob) {
   const int32_t day = DayOf(blob.DailyTaskStartTime.Value());
-  int32_t paid = blob.DailyTasksRewardCollected.Value() ? bitOf(-1) : 0;
+  int32_t paid = blob.Flags.Items().valueOr(flagOf(day), 0);
+  if (blob.DailyTasksRewardCollected.Value()) paid |= bitOf(-1);
   for (size_t i = 0; i < blob.DailyTasks.size(); ++i) {
     if (blob.DailyTasks[i] && blob.DailyTasks[i]->Collected.Value()) paid |= bitOf(static_cast<int32_t>(i));
   }
@@ -32,9 +33,20 @@ void PaidTasks::Keep(PlayerBlob& blob) {
   }
 }
 
+void PaidTasks::Recall(PlayerBlob& blob, const base::OffsetDate& start) {
+  const int32_t paid = blob.Flags.Items().valueOr(flagOf(DayOf(start)), 0);
+  for (size_t i = 0; i < blob.DailyTasks.size(); ++i) {
+    if ((paid & bitOf(static_cast<int32_t>(i))) == 0) continue;
+    blob.DailyTasks[i]->Progress.SetValue(blob.DailyTasks[i]->Requirement);
+    blob.DailyTasks[i]->Collected.SetValue(true);
+  }
+  blob.DailyTasksRewardCollected.SetValue((paid & bitOf(-1)) != 0);
+}
+
 bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index) {
   const int32_t today = DayOf(blob.DailyTaskStartTime.Value()), paid = blob.Flags.Items().valueOr(flagOf(day), 0);
-  if (day >= today || day < today - kKeptDays || (paid & bitOf(index)) != 0) return false;
+  const bool isKnown = !blob.DailyTaskStartTime.Value().isNone();  // it was still to come by the right clock
+  if ((paid & bitOf(index)) != 0 || (isKnown && (day >= today || day < today - kKeptDays))) return false;
   blob.Flags.Set(flagOf(day), paid | bitOf(index));
   return true;
 }

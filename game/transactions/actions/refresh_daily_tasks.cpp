@@ -142,10 +142,10 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   if (firstDay) std::stable_partition(goals.begin(), goals.end(), [](const auto* goal) { return goal->first; });
   auto rewards = shuffled<ProtoDailyTaskReward>(turn.db, dice);
   for (const bool hard : {false, false, true}) AddDailyTask(turn.db, blob, goals, rewards, blob.DailyTasks, dice, hard);
+  PaidTasks::Recall(blob, start);
   const bool again = blob.DailyTaskStartTime.Value() == start;
   blob.DailyTaskStartTime.SetValue(start);
   if (again) blob.DailyTaskStartTime.Changed.raise();  // subscribers recognise new tasks by it
-  blob.DailyTasksRewardCollected.SetValue(false);
   return turn.done();
 }
 

@@ -52,6 +52,7 @@
 #include "game/transactions/actions/view_project.h"
 #include "game/transactions/actions/visit_city.h"
 #include "game/transactions/actions/wander_citizen.h"
+#include "game/transactions/processor/transaction_batch.h"
 
 namespace game {
 
@@ -69,6 +70,7 @@ void registerBelow() {
 }  // namespace
 
 void registerActions() {
+  TransactionBatch::KnownKinds = kNextAction;
   registerBelow<kNextAction, TimeBasedTransaction, AcceptTermsOfService, AcknowledgeVisit, AddMilestoneStatFlag,
                 AdvancePopulation, BuyInventoryItem, ChangePlayerLocale, ChangePlayerName, CheatAddCitizen,
                 CheatAddPopulation, CheatClearVisitData, CheatDeleteSharedBlob, CheatGetSharedBlobList, CheatGrantChest,

@@ -37,7 +37,8 @@ class ClientTransactionProcessor {
 
   using Work = std::function<base::Task<>()>;
 
-  // False if the device could not read its files. That is retried, and nothing is written until it succeeds.
+  // False if the device could not read its files. That is retried, and nothing is written until it succeeds. Throws
+  // NewerSave if actions of a newer game wait in them.
   bool ReadFiles();
 
   // ---- the player's actions ----
@@ -64,7 +65,7 @@ class ClientTransactionProcessor {
   base::Task<> SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork = nullptr);
   base::Task<base::OrderedSet<std::string>> GetActiveVariantHashesAsync();
 
-  // ---- trial actions: nothing is saved or sent while suspended ----
+  // ---- trial actions: while suspended, nothing new is saved or sent; earlier actions are still sent ----
   base::Task<SuspendState> SuspendAsync();
   base::Task<ResumeResultType> ResumeAsync(ResumeType type);
   base::Task<SuspendState> GetSuspendStateAsync();
@@ -176,6 +177,8 @@ class ClientTransactionProcessor {
   std::optional<sdk::Cas> lastSyncedCas_;
   int32_t lastProcessedChecksum_ = 0;
   bool suspended_ = false, serverIsBehind_ = false;
+  size_t beforeTrial_ = 0;  // while suspended: the number of batches from before
+  std::exception_ptr newer_;
   SaveTrouble whyUnsaved_ = SaveTrouble::Disk;
   base::HoldCounter repeating_;
   // Set if another player has logged in but their save has not arrived: the owner of the current save. It continues as

@@ -1,6 +1,7 @@
 // An action's way from the player to the disk.
 #include "base/data/hash.h"
 #include "game/data/save/blob_modification_logger.h"
+#include "game/data/save/newer_save.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {
@@ -15,6 +16,8 @@ template <class F>
 void loadOrForget(const char* what, F load) {
   try {
     load();
+  } catch (const NewerSave&) {
+    throw;
   } catch (const base::Error& error) {
     Log::Error(error, "{0} cannot be read and is skipped.", what);
   }
@@ -36,13 +39,15 @@ ClientTransactionProcessor::ClientTransactionProcessor(const TransactionContext&
 }
 
 bool ClientTransactionProcessor::ReadFiles() {
-  if (save_.IsRead()) return true;
-  if (!save_.Read()) return false;
-  load();
+  if (!save_.IsRead()) {
+    if (!save_.Read()) return false;
+    load();
+  }
+  if (newer_) std::rethrow_exception(newer_);
   return true;
 }
 
-void ClientTransactionProcessor::load() {
+void ClientTransactionProcessor::load() try {
   loadOrForget("The list of pending actions", [&] { Batcher.Load(); });
   Batcher.EndCurrentBatch();  // it may have been sent already, and the server would ignore anything added now
   loadOrForget("The choice of experiments", [&] { Variants.SetValue(save_.Variants.Load()); });
@@ -53,6 +58,8 @@ void ClientTransactionProcessor::load() {
     taken_ = save_.Taken.Load();
     taken_.RemoveNulls();
   });
+} catch (const NewerSave&) {
+  newer_ = std::current_exception();
 }
 
 void ClientTransactionProcessor::InitializeLastProcessedChecksum() {

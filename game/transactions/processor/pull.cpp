@@ -148,7 +148,10 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   const int32_t checksum = remote.ComputeChecksum();
   log.AppendLineFormat(Info, "Pull: Checksum = {0}", checksum);
   const int32_t own = PrimaryPlayerBlob.ComputeChecksum();
-  if (!forceTakeRemoteBlob && settled.empty() && lastSyncedChecksum_ == checksum && own == lastProcessedChecksum_) {
+  // Two small changes can leave the checksum as it was.
+  const bool isSame = lastSyncedChecksum_ == checksum &&
+                      (!answer->Cas || !lastSyncedCas_ || answer->Cas->Value == lastSyncedCas_->Value);
+  if (!forceTakeRemoteBlob && settled.empty() && isSame && own == lastProcessedChecksum_) {
     if (LogBlobContents)
       log.AppendLineFormat(Info, "Pull: Keeping LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
     else
@@ -356,6 +359,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   const auto repeating = runLocally(operation, takenTransactions());  // actions the server has accepted since that copy
   co_await repeating;
+  if (ForgetTimesAhead(PrimaryPlayerBlob)) lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   if (common) *common = PrimaryPlayerBlob.Serialize();
   const auto rebasing = rebase(operation, false);  // keep refused ones, as the copy may be old: the server decides
   co_await rebasing;

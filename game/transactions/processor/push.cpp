@@ -9,6 +9,7 @@ struct ClientTransactionProcessor::Push {
   PushResult result;
   base::OrderedSet<std::string> activeVariantHashes;
   TransactionPtr lastSuccessful;  // in the current batch
+  bool isSplit = false;           // the current batch was too large, and must be sent again in two
 };
 
 base::Task<PushResult> ClientTransactionProcessor::PushAsync() {
@@ -28,11 +29,13 @@ Pushability ClientTransactionProcessor::aggregatedPushability(const OperationCon
 
 base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   OperationLog& log = operation.OperationLog();
-  if (suspended_) {
+  const TransactionPtr first = Batcher.GetFirstTransaction();
+  const bool waits = beforeTrial_ == 0 || !first || first->BeginsNewSave() || serverIsBehind_ ||
+                     aggregatedPushability(operation) != Pushability::Ready;
+  if (suspended_ && waits) {
     log.AppendLine(Info, "Push: Suspended");
     co_return PushResult{PushResultType::Suspended};
   }
-  const TransactionPtr first = Batcher.GetFirstTransaction();
   if (isLeft()) {
     log.AppendLine(Warn, "Push: the save belongs to another player and is kept until they log in again");
     co_return PushResult{PushResultType::Suspended};
@@ -75,15 +78,19 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   state.activeVariantHashes = activeVariantHashes();
   try {
     bool goOn = true;
-    for (size_t i = 0; goOn && i < batches.size();) {
+    for (size_t i = 0; goOn && i < (suspended_ ? beforeTrial_ : batches.size());) {
       Batcher.EndCurrentBatch();  // the player may add actions while the server is working
       const TransactionBatchPtr batch = batches[i];
       const auto pushing = pushBatch(operation, state, batch);
       goOn = co_await pushing;
-      if (batch->Transactions.empty())
-        Batcher.RemoveBatch(batch, false);
-      else
+      if (std::exchange(state.isSplit, false)) {
+        beforeTrial_ += suspended_ ? 1 : 0;
+      } else if (!batch->Transactions.empty()) {
         ++i;
+      } else {
+        Batcher.RemoveBatch(batch, false);
+        beforeTrial_ -= suspended_ ? 1 : 0;
+      }
       keepOpen();
       if (++unwritten % kMostUnwritten == 0) stageAndCommit(log);
     }
@@ -91,7 +98,10 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     keepOpen();
     throw;
   }
-  if (state.result.ResultType == PushResultType::PushedAllChanges) {
+  if (state.result.ResultType == PushResultType::PushedAllChanges && suspended_) {
+    log.AppendLine(Info, "Push: Suspended, after what was done before");
+    state.result.ResultType = PushResultType::Suspended;
+  } else if (state.result.ResultType == PushResultType::PushedAllChanges) {
     // The server may have left some actions unanswered: the save with their effects is not common yet.
     if (batches.empty())
       rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_, PrimaryPlayerBlob.Serialize());
@@ -150,6 +160,12 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   }
   ++batch->PushCount;
   if (failure) co_return end(PushResultType::Exception, failure);
+  constexpr int32_t kTooLarge = 413;
+  if (response.StatusCode == kTooLarge && batch->Transactions.size() > 1) {
+    log.AppendLineFormat(Warn, "Push: the batch of {0} actions is too large", batch->Transactions.size());
+    Batcher.Split(batch);
+    co_return state.isSplit = true;
+  }
 
   const auto answer = response.BatchResult;
   if (!answer) {
@@ -256,12 +272,12 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
 void ClientTransactionProcessor::noteTaken(const TransactionBatch& batch, std::vector<TransactionPtr> transactions) {
   if (transactions.empty()) return;
   taken_.Batches.push_back(std::make_shared<TransactionBatch>(
-      TransactionBatch{std::move(transactions), batch.VariantHash, batch.ServerLabel, batch.Guid}));
+      TransactionBatch{std::move(transactions), batch.VariantHash, batch.ServerLabel, batch.Guid, 0, batch.Kinds}));
 }
 
 // Called after each answer; everything is written with the player's next action.
 void ClientTransactionProcessor::keepOpen() {
-  Batcher.Save();
+  Batcher.Save(suspended_ ? beforeTrial_ : SIZE_MAX);
   for (const TransactionPtr& transaction : takenTransactions()) transaction->ClientProcessLog = {};
   save_.Taken.TakeSnapshot(taken_);
 }

@@ -106,6 +106,10 @@ base::Task<SuspendState> ClientTransactionProcessor::SuspendAsync() {
   return operate<SuspendState>(With::Server, "", [this](Operation&) {
     const SuspendState state =
         std::exchange(suspended_, true) ? SuspendState::AlreadySuspended : SuspendState::Suspended;
+    if (state == SuspendState::Suspended) {
+      Batcher.EndCurrentBatch();
+      beforeTrial_ = Batcher.BatchList.Batches.size();
+    }
     Log::Warn(state == SuspendState::Suspended ? "Suspend: Suspended" : "Suspend: AlreadySuspended");
     return base::finished(state);
   });

@@ -15,13 +15,18 @@ struct TransactionBatch {
   base::OptText VariantHash, ServerLabel;
   base::Guid Guid;        // lets the server recognise a batch sent again
   int32_t PushCount = 0;  // how often it was sent
+  int32_t Kinds = 0;      // `KnownKinds` of the game that wrote it; 0 from older builds
+
+  static inline int32_t KnownKinds = 0;  // above the number of every kind of action; set by `registerActions`
 };
 using TransactionBatchPtr = std::shared_ptr<TransactionBatch>;
 
 struct TransactionBatchList {
   std::vector<TransactionBatchPtr> Batches;
   void JoinPieces();
-  void RemoveNulls();  // actions of unknown kinds read as null
+  // Removes actions of unknown kinds, which read as null. Throws NewerSave if a newer game knows them: they must wait
+  // for it.
+  void RemoveNulls();
 };
 
 }  // namespace game

@@ -1,10 +1,14 @@
 #include "game/transactions/processor/transaction_batcher.h"
 
+#include "base/data/hash.h"
+#include "game/data/save/newer_save.h"
+
 namespace game {
 
 void TransactionBatchList::RemoveNulls() {
   for (const auto& batch : Batches) {
-    if (batch) std::erase(batch->Transactions, nullptr);
+    if (batch && std::erase(batch->Transactions, nullptr) > 0 && batch->Kinds > TransactionBatch::KnownKinds)
+      throw NewerSave(batch->Kinds);
   }
   std::erase_if(Batches, [](const TransactionBatchPtr& batch) { return !batch || batch->Transactions.empty(); });
 }
@@ -14,10 +18,13 @@ void TransactionBatchList::JoinPieces() {
   std::vector<TransactionBatchPtr> whole;
   for (const auto& piece : Batches) {
     if (!piece) continue;
-    if (whole.empty() || whole.back()->Guid != piece->Guid)
+    if (whole.empty() || whole.back()->Guid != piece->Guid) {
       whole.push_back(piece);
-    else
-      std::ranges::copy(piece->Transactions, std::back_inserter(whole.back()->Transactions));
+      continue;
+    }
+    TransactionBatch& batch = *whole.back();
+    std::ranges::copy(piece->Transactions, std::back_inserter(batch.Transactions));
+    batch.Kinds = std::max(batch.Kinds, piece->Kinds);
   }
   Batches = std::move(whole);
 }
@@ -26,9 +33,10 @@ void TransactionBatcher::Load() {
   BatchList = {};
   CurrentBatch = nullptr;
   isStored_ = false;
-  BatchList = storage_.Load();
-  BatchList.JoinPieces();
-  BatchList.RemoveNulls();
+  TransactionBatchList stored = storage_.Load();
+  stored.JoinPieces();
+  stored.RemoveNulls();
+  BatchList = std::move(stored);
   for (const auto& batch : BatchList.Batches) {
     for (const auto& transaction : batch->Transactions) {
       if (patcher_) patcher_->PatchTransaction(*transaction);
@@ -37,16 +45,39 @@ void TransactionBatcher::Load() {
   if (!BatchList.Batches.empty()) CurrentBatch = BatchList.Batches.back();
 }
 
-void TransactionBatcher::Save() {
-  storage_.TakeSnapshot(BatchList);
-  isStored_ = true;
+void TransactionBatcher::Save(size_t first) {
+  isStored_ = first >= BatchList.Batches.size();
+  if (isStored_) return storage_.TakeSnapshot(BatchList);
+  const auto begin = BatchList.Batches.begin();
+  storage_.TakeSnapshot(TransactionBatchList{{begin, begin + static_cast<std::ptrdiff_t>(first)}});
+}
+
+void TransactionBatcher::Split(const TransactionBatchPtr& batch) {
+  const auto place = std::ranges::find(BatchList.Batches, batch);
+  auto& all = batch->Transactions;
+  const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
+  auto rest = std::make_shared<TransactionBatch>(
+      TransactionBatch{{middle, all.end()}, batch->VariantHash, batch->ServerLabel, {}, 0, batch->Kinds});
+  // Not random: if the game is killed now, the next start must split it into the same two.
+  const std::string whole = batch->Guid.text();
+  for (const auto& [half, name] : {std::pair(batch, " 1"), std::pair(rest, " 2")}) {
+    const std::string id = base::md5(whole + name);
+    std::copy_n(id.begin(), half->Guid.bytes.size(), half->Guid.bytes.begin());
+  }
+  all.erase(middle, all.end());
+  BatchList.Batches.insert(place + 1, std::move(rest));
+  isStored_ = false;
 }
 
 // Appends, so that the cost does not depend on the number of pending actions.
 void TransactionBatcher::add(const TransactionPtr& transaction) {
   if (!isStored_) return Save();
-  storage_.Extend({{std::make_shared<TransactionBatch>(
-      TransactionBatch{{transaction}, CurrentBatch->VariantHash, CurrentBatch->ServerLabel, CurrentBatch->Guid})}});
+  storage_.Extend({{std::make_shared<TransactionBatch>(TransactionBatch{{transaction},
+                                                                        CurrentBatch->VariantHash,
+                                                                        CurrentBatch->ServerLabel,
+                                                                        CurrentBatch->Guid,
+                                                                        0,
+                                                                        CurrentBatch->Kinds})}});
 }
 
 bool TransactionBatcher::WouldStartNewBatch(const base::OptText& variantHash, const base::OptText& serverLabel) const {
@@ -65,6 +96,7 @@ void TransactionBatcher::AddTransaction(TransactionPtr transaction, const base::
     BatchList.Batches.push_back(CurrentBatch);
   }
   CurrentBatch->Transactions.push_back(transaction);
+  CurrentBatch->Kinds = TransactionBatch::KnownKinds;
   if (saveToStorage)
     add(transaction);
   else
@@ -110,5 +142,6 @@ TransactionPtr TransactionBatcher::GetLastTransaction() const {
 
 CITY_TABLE(TransactionBatch, field<&T::Transactions>("Transactions").wire(1),
            field<&T::VariantHash>("VariantHash").wire(2), field<&T::ServerLabel>("ServerLabel").wire(3),
-           field<&T::Guid>("Guid").wire(5), field<&T::PushCount>("PushCount").wire(6));
+           field<&T::Guid>("Guid").wire(5), field<&T::PushCount>("PushCount").wire(6),
+           field<&T::Kinds>("Kinds").wire(7));
 CITY_TABLE(TransactionBatchList, field<&T::Batches>("Batches").wire(1));

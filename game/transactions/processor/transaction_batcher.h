@@ -17,7 +17,7 @@ class TransactionBatcher {
 
   // Loads the stored list. Throws if it cannot be read; the list is empty then.
   void Load();
-  void Save();
+  void Save(size_t first = SIZE_MAX);  // only the first batches
 
   bool WouldStartNewBatch(const base::OptText& variantHash, const base::OptText& serverLabel) const;
   void AddTransaction(TransactionPtr transaction, const base::OptText& variantHash, const base::OptText& serverLabel,
@@ -25,6 +25,8 @@ class TransactionBatcher {
   // Call when the current batch may have been sent: nothing may be added to it any more.
   void EndCurrentBatch() { CurrentBatch = nullptr; }
   bool RemoveBatch(const TransactionBatchPtr& batch, bool saveToStorage);
+  // Makes two batches of it, for a server that has refused it as too large.
+  void Split(const TransactionBatchPtr& batch);
   void Clear();
 
   std::vector<TransactionPtr> AllTransactions() const;

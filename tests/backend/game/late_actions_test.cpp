@@ -225,6 +225,32 @@ const Case kCases[] = {
        t.Tablet.Do<CollectBank>("0", t.Now());
      },
      [](Town& t) { EXPECT_EQ(t.has("EPWhite"), 5 * 3600 + 120); }},
+    {"MinutesOfAnAbsence",
+     [](Town& t) {
+       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.Now());
+       t.earn(t.Phone, "EPWhite", 0);
+     },
+     [](Town& t) {
+       t.Clock->advance(600.0);
+       t.earn(t.Phone, "EPWhite", 600);
+       t.earn(t.Phone, "Marker", 1);
+     },
+     [](Town& t) {
+       t.Clock->advance(600.0);
+       t.Tablet.Do<CollectBank>("0", t.Now());
+     },
+     [](Town& t) {
+       EXPECT_EQ(t.has("EPWhite"), 2 * 600 + 120);
+       EXPECT_EQ(t.has("Marker"), 1) << "no city earns that while the player is away";
+     }},
+    {"Income", nullptr,
+     [](Town& t) {
+       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Coin", 100}}, t.Now());
+     },
+     [](Town& t) {
+       t.Tablet.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Coin", 200}}, t.Now());
+     },
+     [](Town& t) { EXPECT_EQ(t.Phone.Blob().Cities["0"]->AverageCurrencyPerHour["Coin"], 200); }},
     {"Winnings",
      [](Town& t) {
        t.Phone.Do<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPPink", 50}});

@@ -56,5 +56,30 @@ TEST_F(FromANewerGame, TheSaveOnTheDeviceStays) {
   EXPECT_EQ(filesOf(phone.Folder), before);
 }
 
+// The newer game has added an action, but its saves look the same.
+TEST_F(FromANewerGame, ItsActionsWait) {
+  kit::Device& phone = world.Phone;
+  phone.Kill();
+  const std::string file = phone.Folder.file("TransactionBatchList.bin");
+  const auto batch = std::make_shared<game::TransactionBatch>();
+  batch->Transactions.emplace_back();  // an unknown kind reads as null
+  const auto add = [&](int kinds) {
+    batch->Kinds = kinds;
+    base::writeFile(file,
+                    base::readFile(file) + game::GeneratedSerializer::Serialize(game::TransactionBatchList{{batch}}));
+    base::removeFile(phone.Folder.file("Seal.bin"));
+  };
+  add(game::TransactionBatch::KnownKinds);  // a kind that was given up since
+  phone.Start();
+  EXPECT_EQ(world.MarksOf(phone), 2);
+  phone.Kill();
+  add(game::TransactionBatch::KnownKinds + 1);
+  const auto before = filesOf(phone.Folder);
+  EXPECT_THROW(phone.Start(), game::NewerSave);
+  phone.Processor().SaveWhatIsLeft();
+  phone.Kill();
+  EXPECT_EQ(filesOf(phone.Folder), before);
+}
+
 }  // namespace
 }  // namespace backend

@@ -7,6 +7,7 @@
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/random_player.h"
 #include "tests/kit/line/world.h"
+#include "tests/kit/seeds.h"
 
 namespace backend {
 namespace {
@@ -106,11 +107,7 @@ TEST(RandomSession, DrawsFromEveryActionOfAPlayer) {
 }
 
 TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
-  const char* wanted = std::getenv("CITY_SEED");  // repeats a failed run
-  const uint64_t first = wanted ? std::strtoull(wanted, nullptr, 10) : 1;
-  const char* rounds = std::getenv("CITY_ROUNDS");
-  for (uint64_t seed = first; seed < first + (wanted ? 1 : rounds ? std::strtoull(rounds, nullptr, 10) : 3); ++seed) {
-    SCOPED_TRACE("CITY_SEED=" + std::to_string(seed));
+  kit::forSeeds(3, [](uint64_t seed) {
     Session session(seed);
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // refusals are expected
     session.settle();
@@ -122,9 +119,7 @@ TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
       EXPECT_EQ(session.MarksOf(*device), session.marks);
       EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
     }
-    if (testing::Test::HasFailure()) return;
-    SUCCEED();
-  }
+  });
 }
 
 }  // namespace

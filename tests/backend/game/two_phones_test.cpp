@@ -19,6 +19,7 @@
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/world.h"
+#include "tests/kit/seeds.h"
 
 namespace backend {
 namespace {
@@ -31,13 +32,13 @@ class Ledger : public kit::World {
   explicit Ledger(uint64_t seed) : random_(seed) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // refusals are expected
     Begin(Phone);
-    // Pays one "Second" for each second that the city was left alone.
-    Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Second", 3600}}, Now());
+    // The city earns one `kSecond` a second.
+    Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{kSecond, 3600}}, Now());
     settle();
     for (const auto& [index, tile] : Phone.Blob().Cities["0"]->TileDict) {
       if (tile->IsEmptyPlot() && plots_.size() < 40) plots_.push_back(index);
     }
-    began_ = base::steadyNow();
+    Line.MostActions = static_cast<size_t>(random_.between(2, 100));
     Line.Next = [this] {
       return random_.between(0, 5) ? Trouble::None : Trouble(random_.between(0, kit::Line::kTroubles));
     };
@@ -48,7 +49,12 @@ class Ledger : public kit::World {
       kit::Device& first = random_.between(0, 2) ? Phone : Tablet;
       kit::Device& second = &first == &Phone ? Tablet : Phone;
       const bool together = random_.between(0, 4) == 0, online = random_.between(0, 3) > 0;
+      const int32_t wrong = random_.between(0, 15) ? 0 : random_.between(-48, 49);
+      turn(wrong);
       if (online) exchange(first);
+      const base::TimeSpan start = base::steadyNow();
+      comeBack(first);
+      if (together) comeBack(second);
       for (int step = random_.between(1, 25); step-- > 0;) {
         Clock->advance(random_.between(100, 20000) / 1000.0);
         kit::Device& device = together && random_.between(0, 2) ? second : first;
@@ -56,10 +62,26 @@ class Ledger : public kit::World {
         if (testing::Test::HasFatalFailure()) return;
         if (online && random_.between(0, 6) == 0) exchange(device);
       }
+      earn(first);
+      if (together) earn(second);
+      if (together) played_ += (base::steadyNow() - start).totalSeconds();
+      if (random_.between(0, 4) == 0) learn(first);
       if (online) exchange(first);  // as at every pause
+      turn(-wrong);
       if (random_.between(0, 3) == 0) first.Kill(), first.Start();
       Clock->advance(random_.between(60, 30 * 3600) * 1.0);
     }
+  }
+
+  // The player sets the clock of both phones.
+  void turn(int32_t hours) {
+    if (hours == 0) return;
+    Line.DeliverLate();
+    Clock->turn({hours * base::TimeSpan::kHour});
+    base::syncUtc();
+    for (kit::Device* device : {&Phone, &Tablet}) device->Kill(), device->Start();
+    isClockWrong_ = !isClockWrong_;
+    played_ += std::abs(hours) * 3600;  // the phones may pay hours that have not passed
   }
 
   void settle() {
@@ -101,11 +123,14 @@ class Ledger : public kit::World {
                                      : blob.Flags.Items().valueOr("PaidTasks_" + std::to_string(day), 0) >> task & 1;
       EXPECT_TRUE(paid) << "task " << task << " of day " << day;
     }
-    EXPECT_LE(blob.Inventory["Second"], (base::steadyNow() - began_).totalSeconds() + 60);
+    // When both phones play at the same time, both earn.
+    const base::OffsetDate banked = blob.Cities["0"]->LastBankTime.Value();
+    if (banked.isNone()) return;  // it was still to come by the right clock
+    EXPECT_NEAR(blob.Inventory[kSecond], (banked - beganAt_).totalSeconds(), played_ + banked_ + 60);
   }
 
  private:
-  static constexpr const char* kHome = "BuildingHomeBasic_0";
+  static constexpr const char *kHome = "BuildingHomeBasic_0", *kSecond = "EPWhite";
 
   const TileData& tile(kit::Device& device, int32_t index) { return *device.Blob().Cities["0"]->TileDict[index]; }
   std::string houseOn(kit::Device& device, int32_t index) { return tile(device, index).PaletteId.value_or(""); }
@@ -161,7 +186,31 @@ class Ledger : public kit::World {
     houses_.insert(after.begin(), after.end());
   }
 
+  // The game pays for the absence, and from then on for what is seen to be earned.
+  void comeBack(kit::Device& device) {
+    device.Do<CollectBank>("0", Now());
+    earned_[&device] = base::steadyNow();
+    ++banked_;
+  }
+  void earn(kit::Device& device) {
+    const auto seconds = static_cast<int32_t>((base::steadyNow() - earned_[&device]).totalSeconds());
+    device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
+                                   std::vector<CurrencyPair>{{kSecond, seconds}}, Now());
+    earned_[&device] = earned_[&device] + base::TimeSpan{seconds * base::TimeSpan::kSecond};
+  }
+
+  // What is done in a lesson counts once it has ended; a player who is interrupted begins it again.
+  void learn(kit::Device& device) {
+    device.Processor().SuspendAsync().value();
+    Mark(device);
+    device.Processor().SynchronizeAsync().value();
+    if (random_.between(0, 3) == 0) return device.Kill(), static_cast<void>(device.Start());
+    device.Processor().ResumeAsync(ResumeType::SaveChanges).value();
+    ++marks_;
+  }
+
   void act(kit::Device& device) {
+    if (random_.between(0, 3) == 0) earn(device);
     const PlayerBlob& blob = device.Blob();
     const int32_t what = random_.between(0, 100);
     if (what < 30) {
@@ -195,7 +244,8 @@ class Ledger : public kit::World {
       Mark(device);
       ++marks_;
     } else if (what < 85) {
-      device.Do<CollectBank>("0", Now());
+      earn(device);
+      comeBack(device);
     } else if (what < 90) {
       turnPage(device);
     } else if (what < 92) {
@@ -211,7 +261,7 @@ class Ledger : public kit::World {
       for (int32_t task = 0; task < static_cast<int32_t>(blob.DailyTasks.size()); ++task) {
         if (blob.DailyTasks[task]->Collected.Value()) continue;
         const int32_t day = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());
-        if (device.Do<CompleteDailyTask>(task, Now())->IsSuccess()) prizes_.insert({day, task});
+        if (device.Do<CompleteDailyTask>(task, Now())->IsSuccess() && !isClockWrong_) prizes_.insert({day, task});
       }
     }
   }
@@ -241,14 +291,18 @@ class Ledger : public kit::World {
     const int32_t page = blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
     if (page >= static_cast<int32_t>(schedule.ProjectChoices.size()) || page > 3) return;
     const ProtoProjectChoice& choice = schedule.ProjectChoices[page];
-    if (choice.Project1.empty() || !choice.Project2.empty()) return;
+    if (choice.Project1.empty() || !choice.Project2.empty() || schedule.ItemId == kSecond) return;
     device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
                                    std::vector<CurrencyPair>{{schedule.ItemId, choice.Points}, {"Coin", 1000}}, Now());
     if (device.Do<CompleteProject>(schedule.id, choice.Project1, Now())->IsSuccess()) pages_[schedule.id].insert(page);
   }
 
   base::Random random_;
-  base::TimeSpan began_;
+  const base::OffsetDate beganAt_ = Now();
+  bool isClockWrong_ = false;
+  double played_ = 0;  // seconds on both phones at the same time, or by a wrong clock
+  int32_t banked_ = 0;
+  std::map<kit::Device*, base::TimeSpan> earned_;  // the time until which this phone has been paid
   std::vector<int32_t> plots_;
   int32_t named_ = 0, marks_ = 0;
   std::set<std::string> houses_;              // accepted by the phones
@@ -262,18 +316,12 @@ class Ledger : public kit::World {
 };
 
 TEST(TwoPhones, LoseNothingAndCountNothingTwice) {
-  const char* wanted = std::getenv("CITY_SEED");  // repeats a failed run
-  const uint64_t first = wanted ? std::strtoull(wanted, nullptr, 10) : 1;
-  const char* rounds = std::getenv("CITY_ROUNDS");
-  for (uint64_t seed = first; seed < first + (wanted ? 1 : rounds ? std::strtoull(rounds, nullptr, 10) : 4); ++seed) {
-    SCOPED_TRACE("CITY_SEED=" + std::to_string(seed));
+  kit::forSeeds(4, [](uint64_t seed) {
     Ledger ledger(seed);
     ledger.play(60);
     ledger.settle();
     ledger.check();
-    if (testing::Test::HasFailure()) return;
-    SUCCEED();
-  }
+  });
 }
 
 }  // namespace

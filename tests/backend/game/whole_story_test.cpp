@@ -23,6 +23,7 @@
 #include "game/transactions/actions/visit_city.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/world.h"
+#include "tests/kit/seeds.h"
 
 namespace backend {
 namespace {
@@ -272,9 +273,7 @@ class Mayor : public kit::World {
 };
 
 TEST(WholeStory, EveryQuestCanBeDoneWhateverOneDoesMeanwhile) {
-  const char* rounds = std::getenv("CITY_ROUNDS");
-  for (uint64_t seed = 1; seed <= (rounds ? std::strtoull(rounds, nullptr, 10) : 1); ++seed) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
+  kit::forSeeds(1, [](uint64_t seed) {
     Mayor mayor(seed);
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
     std::vector<std::string> line;
@@ -295,8 +294,7 @@ TEST(WholeStory, EveryQuestCanBeDoneWhateverOneDoesMeanwhile) {
     EXPECT_EQ(mayor.Done, line) << "each quest once, in order";
     mayor.Phone.Processor().SynchronizeAsync().value();
     EXPECT_EQ(mayor.blob().ComputeChecksum(), mayor.StoredSum());
-    SUCCEED();
-  }
+  });
 }
 
 }  // namespace

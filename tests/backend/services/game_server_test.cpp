@@ -5,6 +5,7 @@
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
 #include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/endpoints.h"
@@ -77,6 +78,23 @@ TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
   EXPECT_EQ(init().Blob, whole);
   backend.fault("game", "dataProtection", 1, Value::map({{"player", player}, {"mark", 2}}));
   EXPECT_NE(init().Blob->find("\"GDPRFlag\":2"), std::string::npos);
+}
+
+// The device then sends it in two.
+TEST_F(GameServerFaults, SayWhetherABatchIsTooLarge) {
+  for (const size_t actions : {1, 30}) {
+    game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+    const auto earning = std::make_shared<game::CollectCityCurrency>();
+    earning->Payload.resize(20000);
+    args.Batch->Transactions.assign(actions, earning);
+    const Value payload = Value::map({{"payload", base::base64(GeneratedSerializer::Serialize(args))}});
+    base::HttpCall call;
+    call.method = "POST";
+    call.url = backend.url() + "tallmast-prod/batch";
+    call.headers = {{"Authorization", "token t"}};
+    call.body = base::writeJson(payload);
+    EXPECT_EQ(kit::ask(std::move(call)).status, actions == 1 ? 200 : 413);
+  }
 }
 
 // Each batch in progress holds a whole save. When memory runs short, the largest begins again later.

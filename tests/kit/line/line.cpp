@@ -55,6 +55,10 @@ game::BatchResult Line::deliver(std::string_view batch) {
   return server_.Batch(player_, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(batch));
 }
 
+void Line::DeliverLate() {
+  for (const std::string& batch : std::exchange(late_, {})) deliver(batch);
+}
+
 base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
   const auto failed = [](const std::string& why) {
     return base::finished(game::BatchEndpointResponse{
@@ -62,6 +66,10 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
   };
   const Trouble trouble = Next();
   if (trouble == Trouble::Down) return failed("no line");
+  if (args.Batch->Transactions.size() > MostActions) {
+    const auto refused = std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception});
+    return base::finished(game::BatchEndpointResponse{413, refused});
+  }
   const std::string sent = GeneratedSerializer::Serialize(args);
   if (trouble == Trouble::Late) {
     late_.push_back(sent);
@@ -70,7 +78,7 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
   if (trouble == Trouble::Twice) deliver(sent);
   game::BatchResult result = deliver(sent);
   if (MostResults && result.TransactionResults.size() > *MostResults) result.TransactionResults.resize(*MostResults);
-  for (const std::string& batch : std::exchange(late_, {})) deliver(batch);
+  DeliverLate();
   if (trouble == Trouble::AnswerLost) return failed("line lost");
   if (trouble == Trouble::AnswerDamaged) return base::faulted<game::BatchEndpointResponse>(base::BadFormat("damaged"));
   const std::string question = args.Batch->Guid.text();

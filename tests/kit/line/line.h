@@ -19,7 +19,9 @@ class Line final : public game::IEndpointCaller {
   std::function<Trouble()> Next = [] { return Trouble::None; };
   std::optional<base::Date> ServerTime;  // told with the next answers, as the services do
   std::optional<size_t> MostResults;     // a server that leaves later actions of a batch unanswered
+  size_t MostActions = SIZE_MAX;         // larger batches are refused
 
+  void DeliverLate();  // what is still on its way
   base::Task<game::InitEndpointResponse> CallInitEndpointAsync(base::OptText initLabel) override;
   base::Task<game::BatchEndpointResponse> CallBatchEndpointAsync(game::BatchEndpointArgs args) override;
   base::Task<bool> CallGiveBackEndpointAsync(game::SaveGivenBack save) override;

@@ -5,6 +5,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/ui/widgets/button.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
@@ -135,6 +136,38 @@ TEST_F(Merging, NothingOfItReachesACityThatTakesThePlaceOfThisOne) {
   EXPECT_FALSE(root->BuildModeModel->AnyPlanningChanges());
   EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
+}
+
+TEST_F(Merging, AParkLosesItsAnimalOnlyAfterAYes) {
+  constexpr TileCoordinates kPark(-5, -1);
+  const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
+  park->CritterId = "critter_duck";
+  ASSERT_TRUE(
+      root->TransactionProcessor
+          ->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{kPark.x, kPark.y, park}}))
+          .value()
+          ->IsSuccess());
+  beyondLessons();
+  for (int i = 0; i < 10 && ToDoList::Busy(); ++i) {  // the park is celebrated
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+  }
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kPark, nullptr};
+  ShowMerge();
+  stage.frames(60);
+  for (const char* answer : {"Second", "First"}) {  // no, then yes
+    SCOPED_TRACE(answer);
+    ASSERT_TRUE(MergeHandleViewModel::Active());
+    MergeHandleViewModel::Active()->StoreButton();
+    stage.frames(60);
+    EXPECT_EQ(root->GameboardModel->Get(kPark)->CritterId, "critter_duck");
+    ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog");
+    engine::PointerEvent finger;
+    find(answer)->get<engine::Button>()->OnPointerClicked(finger);
+    stage.frames(60);
+  }
+  EXPECT_EQ(standing(kPark), "BuildingEmpty");
+  EXPECT_FALSE(ToDoList::Busy());
 }
 
 TEST_F(Merging, WhatIsInTheHandIsNotInTheStore) {

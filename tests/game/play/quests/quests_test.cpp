@@ -974,7 +974,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
       task->Progress.SetValue(i == 2 && !all ? 2 : 3);
       save.DailyTasks.push_back(task);
     }
-    save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+    save.DailyTaskStartTime.SetValue(save.DailyTaskStartTime.Value().plusSeconds(-24 * 3600));
     save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
     changed();
     const int32_t before = owned(), shown = coins();
