@@ -89,7 +89,7 @@ Reply Backend::answer(const Request& request) {
     if (auto instead = faults_.instead(service->name())) return *instead;
     return spoiled(service->name(), guarded(service->name(), [&] { return *service->answer(call); }));
   }
-  return {404, "", "text/plain"};
+  return {404, "No service has this path and method.", "text/plain"};
 }
 
 Reply Backend::spoiled(const std::string& name, Reply reply) {
