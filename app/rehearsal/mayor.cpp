@@ -273,7 +273,8 @@ bool Mayor::merge(Zone zone) {
       }
     }
   }
-  return !best.empty() && tries(best, 3) && does("pinch 0.6; " + best + "; wait 4s");
+  if (best.empty() || !tries(best, 3) || !does("pinch 0.6; " + best + "; wait 1s")) return false;
+  return (!MergeIsOpen() || does("try tap Confirm")) && does("wait 3s");  // a costly merge waits for a second tap
 }
 
 bool Mayor::followQuest() {

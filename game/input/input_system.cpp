@@ -7,6 +7,7 @@
 
 #include "base/data/per_run.h"
 #include "engine/device/input.h"
+#include "game/input/lets_clicks_pass.h"
 #include "game/input/locks.h"
 
 namespace game {
@@ -89,12 +90,12 @@ void InputSystem::CreateTouch(int input, glm::vec2 position) {
     touch->eventData.currentRaycast = hits_[i];
     if (createGesture(*touch, hits_[i].object)) return;
   }
-  if (!createGesture(*touch, CatchAllObject) && !touch->done) Refused.raise(touch->eventData);
+  if (!touch->dragHandler && !createGesture(*touch, CatchAllObject) && !touch->done) Refused.raise(touch->eventData);
 }
 
 bool InputSystem::createGesture(TouchData& touch, Object object) {
   if (touch.done || !CheckEnabledUI(object.get())) return false;
-  if (object->get<engine::IDragMoveHandler>()) {
+  if (!touch.dragHandler && object->get<engine::IDragMoveHandler>()) {
     touch.dragHandler = object;
     for (const auto& other : touches_) {
       if (other.get() == &touch || other->dragHandler != object) continue;
@@ -110,7 +111,7 @@ bool InputSystem::createGesture(TouchData& touch, Object object) {
     tell(Limits, object, &engine::IPressHandler::OnPointerPressed, touch.eventData);
     if (touch.buttonHandler && !letsDragPass) return true;
   }
-  return static_cast<bool>(touch.dragHandler);
+  return touch.dragHandler && (touch.buttonHandler || !touch.dragHandler->get<LetsClicksPass>());
 }
 
 void InputSystem::PreprocessTouches() {

@@ -83,7 +83,10 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (!camera) return;
   const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
   if (!busy && !hinted && TapSomebody && TapSomebody(*camera, event.position)) return;
-  if (!tile || !models_->board.GetWithOffsets(*tile)) return AnswerGround(*board_, *camera, event.position);
+  if (!tile || !models_->board.GetWithOffsets(*tile)) {
+    if (busy && input_->Inspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
+    return AnswerGround(*board_, *camera, event.position);
+  }
   if (idle || (!busy && hinted && !hinted->contains(models_->board.GetOriginTile(*tile).index)))
     return AnswerTouch(*board_, *models_, *tile, *camera, event.position);
   if (!busy) answer(*tile, *camera, event.position);

@@ -103,6 +103,20 @@ static std::string takenAway(const IProtoDatabase& db) {
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
 }
 
+// Whether the player is planning a factory beside homes.
+static bool bothersHomes(const ModelRoot& root) {
+  for (const auto& [tile, planned] : root.BuildModeModel->Planned()) {
+    const int32_t range = planned ? -ProtoBuilding::Find(*root.ProtoDB, planned->Id.value_or("")).HappinessRange : 0;
+    for (int32_t x = -range; x <= range; ++x) {
+      for (int32_t y = -range; y <= range; ++y) {
+        const TileCoordinates near = TileCoordinates(tile) + TileCoordinates(x, y);
+        if (root.GameboardModel->happinessTargets.contains(near.index)) return true;
+      }
+    }
+  }
+  return false;
+}
+
 // Hides when a tall held building is behind it, unless it lists what would be lost.
 bool BuildTipViewModel::covers() const {
   constexpr float kWalls = 40;  // to each side of its middle, in interface units
@@ -122,7 +136,12 @@ std::string BuildTipViewModel::GetText() const {
   if (plan.BuildMode.Value() == BuildModeType::MERGE) {
     const MergeOutlook outlook(*root_);
     if (std::string why = outlook.Text(); !why.empty()) return why;
-    key = outlook.canMerge ? "BuildModeTipMerge" : "BuildModeTipMove";
+    const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+    key = handle && handle->IsCostly() ? "BuildModeTipCostly"
+          : outlook.canMerge           ? "BuildModeTipMerge"
+                                       : "BuildModeTipMove";
+  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*root_)) {
+    key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {

@@ -24,6 +24,7 @@
 #include "game/play/merge/refusal.h"
 #include "game/play/merge/tool_callouts.h"
 #include "game/play/quests/quest_hints.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
@@ -41,9 +42,10 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr float kHover = 0.7f, kRise = 12;  // height above the ground, and speed of the rise
-constexpr float kFollow = 0.125f;           // share of the distance per step
-constexpr float kPale = 0.5f;               // share of its colours where it cannot be placed
+// Height above the ground while it moves or covers something, and where it can stay; speed of the change.
+constexpr float kHover = 0.7f, kRests = 0.15f, kRise = 12;
+constexpr float kFollow = 0.125f;  // share of the distance per step
+constexpr float kPale = 0.5f;      // share of its colours where it cannot be placed
 constexpr float kNear = 0.01f;
 constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees: per tile a second, at most, and speed back
 
@@ -132,6 +134,7 @@ void MergeHandleViewModel::showBubbles() {
   };
   GuitarPick* tools =
       spawn("FrostingGuitarPick", "FrostingTarget", -kHover, [this] { return isResting.Value() && !merging_; });
+  foot_ = tools->Follow;
   if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
   if (held_->IsNew()) return;
   const SceneObject* roof = model_ ? model_->find("CoinAnchor") : nullptr;
@@ -159,7 +162,7 @@ void MergeHandleViewModel::refresh() {
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
   canAfford.SetValue(!held_->MergeTargets().empty());
   if (panel_ && held_->CanMerge()) panel_->Initialize(*this, held_->Target());
-  if (held_->IsNew()) BuildTipViewModel::Refresh();
+  BuildTipViewModel::Refresh();
   fade();
   settled_ = false;
 }
@@ -289,8 +292,11 @@ void MergeHandleViewModel::onUpdate() {
 }
 
 void MergeHandleViewModel::hang(float seconds) {
-  height_ += (kHover - height_) * std::min(1.0f, kRise * seconds);
+  const bool stays = isResting.Value() && !isHoveringAndCanMerge.Value() && !canSwap.Value() && held_ &&
+                     held_->Fits() && held_->Replaced().empty();
+  height_ += ((stays ? kRests : kHover) - height_) * std::min(1.0f, kRise * seconds);
   transform().setLocalPosition({place_.x, height_, place_.y});
+  if (foot_) foot_->transform().setLocalPosition({0, -height_, 0});
   transform().setLocalEuler({lean_.y, 0, -lean_.x});
   around_->Place(ground_);
   const glm::vec2 offset = ground_ - place_;
@@ -307,8 +313,19 @@ void MergeHandleViewModel::settle() {
   const bool refused = held_->WhatNow() == HeldBuilding::Drop::Nothing;
   if (refused && refusedAt_ == held_->Target()) return;  // already reported
   refusedAt_ = refused ? std::optional(held_->Target()) : std::nullopt;
-  const bool waits = held_->IsNew() ? !refused || !dragged_ : held_->Target() == held_->Origin() || canSwap.Value();
+  const bool waits =
+      held_->IsNew() ? !refused || !dragged_ : held_->Target() == held_->Origin() || canSwap.Value() || IsCostly();
   if (!waits) ConfirmButton();
+}
+
+bool MergeHandleViewModel::IsCostly() const {
+  constexpr int32_t kMuch = 1000;
+  if (merging_ || ended_ || held_->WhatNow() != HeldBuilding::Drop::Merge) return false;
+  const ProtoBuilding* better =
+      ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
+  const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  return better && held_->MergeCost() >= std::max(kMuch, coins / 2) &&
+         !root_->LocalPlayerInfo->Blob.DiscoveredIds.Contains(better->id);
 }
 
 void MergeHandleViewModel::updateStates() {
@@ -316,7 +333,7 @@ void MergeHandleViewModel::updateStates() {
   canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
   const bool overTwin = held_->CanMerge() && held_->WhyNot() != HeldBuilding::Obstacle::Lesson;
   canRotate.SetValue(!overTwin);  // even if the merge is too expensive
-  canConfirm.SetValue(drop == HeldBuilding::Drop::Move);
+  canConfirm.SetValue(drop == HeldBuilding::Drop::Move || IsCostly());
   canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
   canCancel.SetValue(!held_->IsNew());
   isResting.SetValue(settled_ && !dragging_ && !merging_);

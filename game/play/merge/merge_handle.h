@@ -41,6 +41,9 @@ class MergeHandleViewModel final : public ViewModelBase,
   const HeldBuilding& Held() const { return *held_; }
   bool IsResting() const { return isResting.Value(); }
   bool IsMerging() const { return merging_; }
+  // Released here, it would cost most of the player's coins, for a building they have never made: no merge can be taken
+  // back, so this one waits for a second tap.
+  bool IsCostly() const;
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, roof_, 0); }
 
   // ---- what is possible at its current place ----
@@ -84,7 +87,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   bool liesUnder(glm::vec2 point) const;
   void tapped(TileCoordinates tile);
 
-  engine::Ref<engine::SceneObject> model_;
+  engine::Ref<engine::SceneObject> model_, foot_;  // foot_: on the ground below it, where its buttons are
   std::weak_ptr<GameController> screen_;
   ModelRoot* root_ = nullptr;
   std::unique_ptr<HeldBuilding> held_;

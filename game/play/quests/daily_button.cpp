@@ -1,6 +1,7 @@
 // The button for the daily tasks. A note introduces it, and appears again when a task is done or when yesterday's
 // prizes are left.
 #include <set>
+#include <sstream>
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -16,6 +17,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
@@ -56,6 +58,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   bool questReady() const;
   std::vector<std::string> ready() const;  // reached goals that can be collected
   void noteTold();
+  void recallTold();
   void checkState();
   void followTasks();
   void followQuest();
@@ -104,6 +107,7 @@ void DynamicQuestButtonViewModel::onStarted() {
   observe("ShouldShowNotif", ObserveFrequency::Second);  // new wishes raise no event
   start(coolDown(initialCooldownSeconds));
   followQuest();
+  recallTold();
   followTasks();
 }
 
@@ -178,8 +182,22 @@ std::vector<std::string> DynamicQuestButtonViewModel::ready() const {
   return goals;
 }
 
+// The device remembers them: a restart repeats no note.
+static constexpr PrefKey<std::string> kTold{"toldTasks"};  // the start of the day and the goals, with spaces between
+
 void DynamicQuestButtonViewModel::noteTold() {
   for (const std::string& goal : ready()) told_.insert(goal);
+  std::string text = std::to_string(day_.utcTicks());
+  for (const std::string& goal : told_) text += " " + goal;
+  kTold.Set(text);
+}
+
+void DynamicQuestButtonViewModel::recallTold() {
+  std::istringstream text(kTold.Value());
+  std::string word;
+  if (text >> word && word == std::to_string(day_.utcTicks())) {
+    while (text >> word) told_.insert(word);
+  }
 }
 
 engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {

@@ -1,5 +1,6 @@
 #include "game/ui/widgets/types.h"
 
+#include "game/input/lets_clicks_pass.h"
 #include "game/ui/widgets/adaptive.h"
 #include "game/ui/widgets/basic_button.h"
 #include "game/ui/widgets/basic_slider.h"
@@ -18,7 +19,7 @@ namespace game {
 
 void registerGameWidgets() {
   engine::registerComponents<
-      BasicButton, BasicDraggableButton, BasicSlider, ButtonDisabler, ButtonDisablerAlways, TabControl,
+      BasicButton, BasicDraggableButton, BasicSlider, LetsClicksPass, ButtonDisabler, ButtonDisablerAlways, TabControl,
       ButtonGroupViewModel, ClickableLinkHandler, PointsAhead, SelfDisableOnComplete, DisableChildrenWhenDisabled,
       RectTransformFollower, UIGrid, LetterCells, RectTo3DTransformScaler, RectToFullScreenImage, RectToCameraViewport,
       ModelView, UIModelBinder, UISafeArea, ResolutionToHUD, ResolutionToRect, IPhoneXOverlayController,

@@ -10,6 +10,11 @@ namespace content {
 namespace {
 
 constexpr double kMinute = 60, kHour = 3600;
+#ifdef CITY_SANITIZED
+constexpr int kMostDays = 8;  // ten times slower; what the sanitizers look for happens in the first week, too
+#else
+constexpr int kMostDays = 99;
+#endif
 
 template <class Amount>
 void list(const char* title, const std::map<std::string, Amount>& amounts, double unit = 1) {
@@ -36,6 +41,12 @@ void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   list("days until merges have earned their price", day.payback);
 }
 
+// Something that was not there the day before.
+bool hasNews(const Resident::Day& day) {
+  return !day.quests.empty() || std::ranges::any_of(std::array{"land", "project", "gift", "milestone"},
+                                                    [&](const char* news) { return day.deeds.contains(news); });
+}
+
 // Minutes without anything to do; if not `forCoins`, without those in which only coins were missing.
 double stood(const Resident::Day& day, bool forCoins) {
   double seconds = 0;
@@ -47,7 +58,7 @@ double stood(const Resident::Day& day, bool forCoins) {
 
 void PlayWeeks(const Visits& comes, int lastDay) {
   const char* asked = std::getenv("CITY_DAYS");
-  const int days = asked ? std::atoi(asked) : lastDay;
+  const int days = asked ? std::atoi(asked) : std::min(lastDay, kMostDays);
   Resident one;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   one.Play(comes.first * kMinute);
@@ -59,6 +70,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
 
   one.Leave(12 * kHour);
   double idleMinutes = 0;
+  int quiet = 0;
   for (int number = 1, idle = 0; number <= days; ++number) {
     const double away = 24 * kHour - comes.aDay * comes.each * kMinute, night = std::min(away, 9.3 * kHour);
     for (int visit = 1; visit <= comes.aDay; ++visit) {
@@ -76,15 +88,19 @@ void PlayWeeks(const Visits& comes, int lastDay) {
           << "the purse fills in " << hours << " hours on day " << number;
       idleMinutes += stood(day, true);
     }
+    for (const auto& [building, earned] : day.payback)
+      EXPECT_LT(earned, 14) << building << " has not earned its price within two weeks, on day " << number;
+    quiet += !hasNews(day);
     idle = day.quests.empty() ? idle + 1 : 0;
     EXPECT_TRUE(!one.Quest() || idle < 4) << one.Quest()->id << " takes several days";
     if (number == 10 && !std::getenv("CITY_VISITS")) {
-      EXPECT_NEAR(one.CoinsAnHour(), 240000, 80000) << "coins an hour in the second week";
+      EXPECT_NEAR(one.CoinsAnHour(), 400000, 120000) << "coins an hour in the second week";
     }
     if (!one.Quest() && !asked) break;  // nothing more is expected of the town, and its last days take the longest
   }
   if (days < lastDay || std::getenv("CITY_VISITS")) return;
   EXPECT_EQ(one.Quest(), nullptr) << "the story was not completed";
+  EXPECT_LT(quiet, 3) << "too many days without anything new";
   EXPECT_LT(idleMinutes, comes.aDay * comes.each * days / 4) << "the player waits for coins too long";
 }
 

@@ -7,6 +7,7 @@
 #include "engine/ui/pointer/pick.h"
 #include "engine/ui/widgets/interface_steps.h"
 #include "game/input/input_module.h"
+#include "game/input/lets_clicks_pass.h"
 #include "game/input/locks.h"
 #include "tests/kit/scene/fingers.h"
 
@@ -51,6 +52,11 @@ struct Ground : engine::Component,
   void OnBeginTiltPeek(PointerEvent&) override { note("pair"); }
   void OnTiltPeek(PointerEvent&) override {}
   void OnEndTiltPeek(PointerEvent&) override { note("unpair"); }
+};
+
+struct Slider : engine::Component, engine::IDragStartHandler, engine::IDragMoveHandler {
+  void OnDragStarted(PointerEvent&) override { note("slide-start"); }
+  void OnDragMoved(PointerEvent&) override { note("slide"); }
 };
 
 class Touches : public testing::Test {
@@ -100,6 +106,21 @@ TEST_F(Touches, StayWithAButtonThatKeepsThem) {
   stand<Button>();
   fingers.drag(kHere, kFar);
   EXPECT_EQ(heard(), "press hold anticlick release ");
+}
+
+TEST_F(Touches, SlideInFrontAndClickBehind) {
+  engine::SceneObject& slider = engine::makeObject("Slider");
+  slider.add<engine::PickBox>().size = {1, 1, 1};
+  slider.add<Slider>();
+  slider.add<LetsClicksPass>();
+  slider.transform().setPosition({0, 2, 0});
+  fingers.tap(kHere);
+  EXPECT_EQ(heard(), "slide-start slide ") << "the city behind it must not be touched";
+  stand<Building>();
+  fingers.tap(kHere);
+  EXPECT_EQ(heard(), "slide-start press slide hold slide hold click release ");
+  fingers.drag(kHere, kFar, 1);
+  EXPECT_EQ(heard(), "slide-start press slide hold slide anticlick release slide ");
 }
 
 TEST_F(Touches, OfTwoFingersTwistAndPinch) {

@@ -290,6 +290,41 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
 }
 
+// It cannot be taken back. Later merges of the same kind are no surprise.
+TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
+  PlayerBlob& blob = root->LocalPlayerInfo->Blob;
+  constexpr int32_t kCoins = 1910, kPrice = 1500;
+  for (const bool waits : {false, true}) {
+    SCOPED_TRACE(waits);
+    std::vector<ModifyCityAction> pair;
+    for (const int32_t x : {-5, -4}) pair.push_back({x, 2, std::make_shared<TileData>("BuildingHomeBasic_1", x + 100)});
+    root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
+        .value();
+    blob.DiscoveredIds.Remove("BuildingHomeBasic_2");
+    if (!waits) blob.DiscoveredIds.Add("BuildingHomeBasic_2");
+    blob.Inventory.Set("Coin", kCoins);
+    beyondLessons();
+    const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-5, 2}, nullptr};
+    ShowMerge();
+    stage.frames(30);
+    ASSERT_TRUE(MergeHandleViewModel::Active());
+    root->GameboardInputSystem->OnClick.raise({-4, 2});
+    stage.frames(120);
+    EXPECT_EQ(standing({-4, 2}), waits ? "BuildingHomeBasic_1" : "BuildingHomeBasic_2");
+    if (waits) {
+      ASSERT_TRUE(MergeHandleViewModel::Active());
+      EXPECT_TRUE(MergeHandleViewModel::Active()->canConfirm.Value());
+      MergeHandleViewModel::Active()->ConfirmButton();
+      stage.frames(120);
+      EXPECT_EQ(standing({-4, 2}), "BuildingHomeBasic_2");
+    }
+    EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), kCoins - kPrice);
+    stage.frames(240);
+    HearOut();
+  }
+}
+
 TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
   constexpr TileCoordinates kNext(-5, 2);
   std::vector<ModifyCityAction> pair;
@@ -514,6 +549,20 @@ TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPlaced")) << "there was room for the home";
   plan.BuildZone.SetValue(ZoneType::FACTORY);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimit")) << "the player has no room for factories";
+}
+
+TEST_F(Merging, AFactoryBesideHomesIsNoSecret) {
+  beyondLessons();
+  ShowBuildTools();
+  stage.frames(60);
+  const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
+  ASSERT_TRUE(tip);
+  BuildModeModel& plan = *root->BuildModeModel;
+  plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::FACTORY});
+  for (const auto& [place, bothers] : {std::pair(TileCoordinates(2, 2), false), {{-5, 1}, true}}) {
+    plan.Set(place, std::make_shared<TileData>("BuildingFactory_0", 0));
+    EXPECT_EQ(tip->GetText() == T("Dialogs", "BuildModeTipSmoke"), bothers);
+  }
 }
 
 TEST_F(Merging, TheShopLeadsBackToTheCity) {
