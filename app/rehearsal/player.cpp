@@ -291,6 +291,7 @@ void Player::does(const Step& step) {
     ear_.expectSilence();
   } else if (verb == "home") {
     if (anyScreen()) throw base::BadOperation("a screen is still open");
+    find({"Build"}, kPatience);  // a closed screen gives back the place that it took
   } else if (verb == "leave") {
     leaveFor(readSeconds(step.text(0)));
   } else if (verb == "stand") {
@@ -322,7 +323,8 @@ Player::End Player::play(const std::vector<Step>& script) {
       return End::Restart;
     } catch (const std::exception& error) {
       if (!pictures_.empty()) keepPicture("failed");
-      throw base::Error(step.told() + ": " + error.what());
+      const bool isEarly = dynamic_cast<const base::NoObject*>(&error) && !game::ModelRoot::Current();
+      throw base::Error(step.told() + ": " + error.what() + (isEarly ? " Wait for the city first: await Build" : ""));
     }
   }
   if (!pictures_.empty()) ear_.tell(pictures_);

@@ -52,7 +52,7 @@ static void allowManyConnections() {
 // Otherwise large requests and responses leave gaps, and the program keeps several times the memory it uses.
 static void returnLargeMemory() {
 #ifdef M_MMAP_THRESHOLD
-  ::mallopt(M_MMAP_THRESHOLD, 1 << 20);
+  ::mallopt(M_MMAP_THRESHOLD, 512 << 10);
   ::mallopt(M_TRIM_THRESHOLD, 16 << 20);
 #endif
 }
@@ -89,7 +89,7 @@ Reply Backend::answer(const Request& request) {
     if (auto instead = faults_.instead(service->name())) return *instead;
     return spoiled(service->name(), guarded(service->name(), [&] { return *service->answer(call); }));
   }
-  return {404, "", "text/plain"};
+  return {404, "No service has this path and method.", "text/plain"};
 }
 
 Reply Backend::spoiled(const std::string& name, Reply reply) {

@@ -363,7 +363,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (how.cutAfter) reply.body.resize(std::min(reply.body.size(), *how.cutAfter));
     if (how.cutAfter && file_) file_->size = std::min(file_->size, *how.cutAfter);
     if (reply.body.size() <= kPiece || how.pieceBytes)
-      out_ += reply.body, body_ = {};  // `clear` would keep the memory
+      out_ += reply.body, free(body_);
     else
       body_ = std::move(reply.body);
     hold(out_.size() + body_.size());
@@ -382,11 +382,14 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
                           if (pause <= 0) return self->write(piece, pause, keep);
                           return self->server_->loop.after(pause, [=] { self->write(piece, pause, keep); });
                         }
-                        self->out_ = {};
+                        free(self->out_);
                         self->hold(0);
                         keep ? self->read() : self->sayFarewell();
                       });
   }
+
+  // A connection stays open, and a string that is cleared or assigned to may keep its memory.
+  static void free(std::string& text) { std::string().swap(text); }
 
   // Continues with what follows the written part. False: the file can no longer be read.
   bool fill() {

@@ -1,4 +1,4 @@
-// Accepts players' reports about each other, and keeps the newest for support.
+// Accepts players' reports about each other. Only tests read them: there is no support team on this machine.
 #include "backend/front/backend.h"
 #include "base/data/guid.h"
 

@@ -46,7 +46,7 @@ void addBuildingFiles(const LookBook& book, LookShelf& looks, std::vector<std::p
   for (const auto& [building, names] : book.buildings()) {
     Value variations = Value::list();
     for (const std::string& look : names) {
-      if (!book.has(look)) throw base::NotFound(building + " has no look \"" + look + "\"");
+      if (!book.has(look)) throw base::NotFound("buildings.json, " + building + ": there is no look \"" + look + "\"");
       const engine::Mesh& mesh = *looks.get(look);
       const std::string prefab = "Prefabs/Buildings/" + look;
       const bool wide = mesh.bounds().half().x > 0.7f, deep = mesh.bounds().half().z > 0.7f;

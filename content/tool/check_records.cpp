@@ -151,6 +151,10 @@ void checkBuildings(const IProtoDatabase& db, Faults& faults) {
     if (building.ConstructionData.X < 1 || building.ConstructionData.Z < 1) {
       faults.add(building.id, "ConstructionData", "X and Z must be at least 1");
     }
+    const ZoneType zone = building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY;
+    const bool isForSale = zone == ZoneType::ROAD || (zone >= ZoneType::HOME && zone <= ZoneType::FACTORY);
+    if (isForSale && building.ConstructionData.Cost < 1)
+      faults.add(building.id, "ConstructionData.Cost", "a building of this zone needs a price");
     // The HUD shows the price of the first base building, the tool places the heaviest.
     if (building.ZoneData && building.Level(db) == 0 && zones.insert(building.ZoneData->Type).second &&
         ProtoBuilding::GetCakeRandom(db, building.ZoneData->Type, 0, 0, true) != &building) {

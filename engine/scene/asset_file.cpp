@@ -344,7 +344,8 @@ void AssetFileReader::change(SceneObject& object, const Value& node, int depth) 
       }
       addComponent(component ? *component : object.add(*type), value);
     } else if (name != "position" && name != "rotation" && name != "scale" && name != "use" && name != "at") {
-      surplus("unknown field of an object");
+      const bool isClass = !name.empty() && name.front() >= 'A' && name.front() <= 'Z';
+      surplus(isClass ? "no component of this name is registered" : "unknown field of an object");
     }
   }
   readPose(object.transform(), node);

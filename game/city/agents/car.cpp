@@ -11,7 +11,8 @@
 namespace game {
 
 namespace {
-constexpr float kLane = 0.1f, kRadius = 0.075f;
+constexpr float kLane = 0.1f;
+constexpr float kRadius = 0.075f;                                          // kept free around a car
 constexpr float kTurning = 2.25f;                                          // a corner takes 0.7 seconds
 constexpr float kOutingWait = 3, kDeliveryWait = 10, kHurriedWait = 0.3f;  // seconds to wait for a free street
 constexpr int32_t kMostCars = 45;                                          // further cars earn money without driving

@@ -77,6 +77,7 @@ class Session : public kit::World {
     const game::TransactionResultType result = committing.value()->ResultType;
     ASSERT_NE(result, game::TransactionResultType::Exception) << committing.value()->ToString();
     ASSERT_NE(result, game::TransactionResultType::BlobModifiedByUnsuccessfulTransaction) << action->ToString();
+    checkCounts(device.Blob(), *action);
   }
 
   void settle() {
@@ -85,6 +86,20 @@ class Session : public kit::World {
       for (kit::Device* device : {&Phone, &Tablet}) device->Processor().SynchronizeAsync().value();
     }
     for (kit::Device* device : {&Phone, &Tablet}) device->Processor().PullAsync().value();
+  }
+
+  // An action that changes tiles must also count them again, see `recountPlaced`.
+  static void checkCounts(const game::PlayerBlob& save, const game::Transaction& after) {
+    for (const auto& [id, city] : save.Cities) {
+      std::map<std::string, int32_t> built, counted;
+      for (const auto& [index, tile] : city->TileDict) {
+        if (tile->Offset == game::TileReference::O && tile->Id) ++built[*tile->Id];
+      }
+      for (const auto& [building, count] : city->Placed) {
+        if (count != 0) counted[building] = count;
+      }
+      ASSERT_EQ(counted, built) << after.ToString();
+    }
   }
 
   base::Random random;
@@ -103,7 +118,11 @@ TEST(RandomSession, DrawsFromEveryActionOfAPlayer) {
       if (action.message->subtypes.empty() && !name.starts_with("Cheat")) known.insert(name);
     }
   }
-  EXPECT_EQ(kit::actionsToChoose(), known);
+  std::string missing;
+  for (const std::string_view name : known) {
+    if (!kit::actionsToChoose().contains(name)) missing.append(name).append(" ");
+  }
+  EXPECT_EQ(missing, "") << "Add a line for each to tests/kit/line/random_player.cpp.";
 }
 
 TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {

@@ -118,8 +118,8 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
   db.LoadCustom([&](content::RecordMap& records) {
     content::readRecords("a.json", json(R"({
       "BuildingEmpty": {"type": "ProtoBuilding", "ConstructionData": [1, 1]},
-      "villa": {"type": "ProtoBuilding", "ConstructionData": [1, 1], "ZoneData": {"Type": "HOME", "Weight": 1}},
-      "home": {"type": "ProtoBuilding", "ConstructionData": {"X": 1, "Z": 1, "UpgradeTo": "villa"},
+      "villa": {"type": "ProtoBuilding", "ConstructionData": {"X": 1, "Z": 1, "Cost": 9}, "ZoneData": {"Type": "HOME", "Weight": 1}},
+      "home": {"type": "ProtoBuilding", "ConstructionData": {"X": 1, "Z": 1, "Cost": 5, "UpgradeTo": "villa"},
                "ZoneData": {"Type": "HOME", "Weight": 2}, "TapSound": "villa",
                "OutingData": {"LootDrops": [{"ItemId": "Coins"}]}},
       "city": {"type": "ProtoCity", "Width": 4, "Height": 4, "StartingBuildings": [["home", [2, 0]]],
@@ -236,6 +236,7 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   EXPECT_EQ(
       faults.lines(),
       (Lines{
+          "a.json:2: home.ConstructionData.Cost: a building of this zone needs a price",
           "a.json:17: g: no other quest leads here",
           "a.json:9: c.goalType: is impossible: no earlier quest gives a buff with MERGE_CAP",
           "a.json:11: d.goalType: could be impossible: no book is opened just before it",

@@ -75,9 +75,15 @@ struct Moment {
     const auto records = db.GetDataByType<T>();
     return records.empty() ? "none" : records[static_cast<size_t>(below(static_cast<int32_t>(records.size())))].id;
   }
+  // Most tiles are empty, so it looks several times for a building.
   int32_t tile() const {
     const auto keys = city.TileDict.Keys();
-    return keys.empty() ? 32896 : keys[static_cast<size_t>(below(static_cast<int32_t>(keys.size())))];
+    int32_t found = 32896;
+    for (int i = 0; i < 8 && !keys.empty(); ++i) {
+      found = keys[static_cast<size_t>(below(static_cast<int32_t>(keys.size())))];
+      if (city.TileDict[found]->Id != TileData::kEmpty) break;
+    }
+    return found;
   }
   TileCoordinates place() const { return TileCoordinates(tile()); }
   int32_t citizen() const { return blob.Citizens.Count() ? blob.Citizens[below(blob.Citizens.Count())]->Number : 0; }
