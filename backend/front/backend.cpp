@@ -52,7 +52,7 @@ static void allowManyConnections() {
 // Otherwise large requests and responses leave gaps, and the program keeps several times the memory it uses.
 static void returnLargeMemory() {
 #ifdef M_MMAP_THRESHOLD
-  ::mallopt(M_MMAP_THRESHOLD, 1 << 20);
+  ::mallopt(M_MMAP_THRESHOLD, 512 << 10);
   ::mallopt(M_TRIM_THRESHOLD, 16 << 20);
 #endif
 }

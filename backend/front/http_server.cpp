@@ -115,7 +115,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   int64_t lastPacked = 0;
   bool servesPacked = false;  // a call of `servePacked` is pending
   bool takesOldest = false;
-  std::chrono::steady_clock::time_point packedRests;  // until then; the game's clock may stand still in a test
+  std::chrono::steady_clock::time_point packedRests;  // end of the pause; real time, as tests stop the game's clock
 
   void listen() {
     const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
@@ -363,7 +363,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (how.cutAfter) reply.body.resize(std::min(reply.body.size(), *how.cutAfter));
     if (how.cutAfter && file_) file_->size = std::min(file_->size, *how.cutAfter);
     if (reply.body.size() <= kPiece || how.pieceBytes)
-      out_ += reply.body, body_ = {};  // `clear` would keep the memory
+      out_ += reply.body, free(body_);
     else
       body_ = std::move(reply.body);
     hold(out_.size() + body_.size());
@@ -382,11 +382,14 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
                           if (pause <= 0) return self->write(piece, pause, keep);
                           return self->server_->loop.after(pause, [=] { self->write(piece, pause, keep); });
                         }
-                        self->out_ = {};
+                        free(self->out_);
                         self->hold(0);
                         keep ? self->read() : self->sayFarewell();
                       });
   }
+
+  // A connection stays open, and a string that is cleared or assigned to may keep its memory.
+  static void free(std::string& text) { std::string().swap(text); }
 
   // Continues with what follows the written part. False: the file can no longer be read.
   bool fill() {
@@ -537,8 +540,8 @@ void HttpServer::State::serveNext(const std::string& who) {
   if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
 }
 
-// The smallest are next, and every second time whoever has waited for longest. After a long step, others get as much
-// time: a short call takes several turns of the loop.
+// Alternates between the smallest step and the one that has waited longest. After a long step, other calls get as much
+// time as it took: even a short call takes several turns of the loop.
 void HttpServer::State::servePacked() {
   if (packed.empty()) return void(servesPacked = false);
   base::Job again = [self = shared_from_this()] { self->servePacked(); };

@@ -11,7 +11,7 @@ class PlayerBlob;
 namespace backend {
 
 // Of a save's text. A full city takes 100 kB.
-constexpr size_t kLargestSave = 2u << 20;
+constexpr size_t kLargestSave = 1u << 20;
 
 bool isTooLarge(const game::Transaction& action);
 // Whether a save has more entries than the game could create, or far more tiles than its cities' land. All of them are

@@ -43,10 +43,10 @@ void PaidTasks::Recall(PlayerBlob& blob, const base::OffsetDate& start) {
   blob.DailyTasksRewardCollected.SetValue((paid & bitOf(-1)) != 0);
 }
 
-bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index) {
+bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index, const base::OffsetDate& now) {
   const int32_t today = DayOf(blob.DailyTaskStartTime.Value()), paid = blob.Flags.Items().valueOr(flagOf(day), 0);
-  const bool isKnown = !blob.DailyTaskStartTime.Value().isNone();  // it was still to come by the right clock
-  if ((paid & bitOf(index)) != 0 || (isKnown && (day >= today || day < today - kKeptDays))) return false;
+  // If a clock was wrong, the day may be in the future.
+  if (std::abs(day - DayOf(now)) > kKeptDays || day < today - kKeptDays || (paid & bitOf(index)) != 0) return false;
   blob.Flags.Set(flagOf(day), paid | bitOf(index));
   return true;
 }

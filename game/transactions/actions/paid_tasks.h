@@ -17,9 +17,9 @@ struct PaidTasks {
   static void Keep(PlayerBlob& blob);                   // call before the day's tasks are replaced
   // Marks the new tasks of a day whose prizes were paid before: with a wrong clock, the same day can begin twice.
   static void Recall(PlayerBlob& blob, const base::OffsetDate& start);
-  // Marks a prize of an earlier day as paid. False if it was paid before, or if the day is long gone. A negative index
+  // Marks a prize of another day as paid. False if it was paid before, or if the day is long gone. A negative index
   // means the bonus.
-  static bool Take(PlayerBlob& blob, int32_t day, int32_t index);
+  static bool Take(PlayerBlob& blob, int32_t day, int32_t index, const base::OffsetDate& now);
 };
 
 }  // namespace game
