@@ -21,6 +21,7 @@
 #include "game/input/locks.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/attention.h"
 #include "game/view/board_touch.h"
 
 namespace app {
@@ -355,9 +356,12 @@ bool Player::touches(const Step& step) {
   if (verb == "tap") {
     tap(place(0));
   } else if (verb == "enter") {
-    for (int tries = 0; tries < 4 && !anyScreen(); ++tries) {
+    for (int tries = 0; tries < 6 && !anyScreen(); ++tries) {
       tap(place(0));
       pass(1);
+      if (!anyScreen() || game::BuildingIsInspected()) continue;
+      press(engine::Key::Back);  // the card of somebody who stands there
+      pass(5);
     }
     if (!anyScreen()) throw base::BadOperation(step.text(0) + " opens no screen");
   } else if (verb == "catch") {
