@@ -19,6 +19,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/input/locks.h"
+#include "game/play/board/gameboard_input_system.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
 #include "game/view/board_touch.h"
@@ -355,11 +356,12 @@ bool Player::touches(const Step& step) {
   if (verb == "tap") {
     tap(place(0));
   } else if (verb == "enter") {
-    for (int tries = 0; tries < 4 && !anyScreen(); ++tries) {
-      tap(place(0));
+    const auto& person = game::ModelRoot::Instance().GameboardInputSystem->inspectCitizen;
+    for (int tries = 0; tries < 6 && (person.Value() || !anyScreen()); ++tries) {
+      person.Value() ? press(engine::Key::Back) : tap(place(0));  // somebody may walk into the tap
       pass(1);
     }
-    if (!anyScreen()) throw base::BadOperation(step.text(0) + " opens no screen");
+    if (person.Value() || !anyScreen()) throw base::BadOperation(step.text(0) + " opens no screen");
   } else if (verb == "catch") {
     catchMoving(step.words.empty() ? "" : step.text(0));
   } else if (verb == "drag" || verb == "carry") {

@@ -1,7 +1,7 @@
-// rehearsal SCRIPT [--pictures FOLDER] [--words german|arabic] [--notch PIXELS] [options of the game]: plays the real
-// game without a display, from a script of touches. Every start in the script is a separate process, so that it can
-// also be killed. Fails if a step cannot be done, or if the game logs an error or shows a placeholder for something
-// missing.
+// rehearsal SCRIPT [--pictures FOLDER] [--tape 5m] [--words german|arabic] [--notch PIXELS] [options of the game]:
+// plays the real game without a display, from a script of touches. Every start in the script is a separate process, so
+// that it can also be killed. Fails if a step cannot be done, or if the game logs an error or shows a placeholder for
+// something missing.
 #include <poll.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -132,6 +132,8 @@ int main(int count, char** words) {
   for (int i = 1; i < count; ++i) {
     if (!std::strcmp(words[i], "--pictures") && i + 1 < count)
       look.pictures = words[++i];
+    else if (!std::strcmp(words[i], "--tape") && i + 1 < count)
+      look.tape = app::readSeconds(words[++i]);
     else if (!std::strcmp(words[i], "--words") && i + 1 < count)
       look.words = words[++i];
     else if (!std::strcmp(words[i], "--notch") && i + 1 < count)

@@ -74,6 +74,8 @@ Player::Player(const Options& options, const std::string& content, const Look& l
   faults_ = tellFaults();
   product_ = std::make_unique<Product>(run_.app(), options, content);
   if (life.offline) product_->cutOff(true);
+  if (look.tape > 0 && !pictures_.empty())
+    tape_.emplace(base::joinPath(pictures_, "tape" + std::to_string(life.step) + ".wav"), look.tape);
   if (life.answersAfter > 0) slowDown();
 }
 
@@ -82,7 +84,9 @@ void Player::slowDown() const {
   product_->disturb("content", "delay", 0);  // threads wait for its files, and time would wait for them
 }
 
-Player::~Player() = default;
+Player::~Player() {
+  if (tape_) std::cout << "Loudest moment: " << tape_->peak() << " dBFS" << std::endl;
+}
 
 void Player::frame(double seconds, bool drawn) {
   if (product_ && !product_->playable()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
@@ -91,6 +95,7 @@ void Player::frame(double seconds, bool drawn) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (root && root->FrameRateSystem && seconds > 1.0 / 50)
     root->FrameRateSystem->IgnoreThisFrame();  // a long step is not a slow frame
+  if (tape_) tape_->passes(seconds);
   run_.frame(seconds, drawn);
   ++life_.frames;
   if (words_) words_->speak();

@@ -11,6 +11,7 @@
 #include "app/rehearsal/ear.h"
 #include "app/rehearsal/practice_words.h"
 #include "app/rehearsal/script.h"
+#include "app/rehearsal/tape.h"
 #include "base/tasks/clock.h"
 #include "engine/app/game.h"
 #include "engine/device/input.h"
@@ -43,6 +44,7 @@ class Player {
   struct Look {
     std::string pictures;  // folder for screenshots; empty: none are saved
     std::string words;     // of another language, see practice_words.h; empty: English
+    double tape = 0;       // seconds of sound to save beside them
     int notch = 0;         // height of a camera notch in pixels; the home bar at the bottom gets a third of it
   };
 
@@ -105,6 +107,7 @@ class Player {
   const base::Hold clockHold_;
   std::unique_ptr<Product> product_;  // destroyed last: its services must outlive the game
   engine::GameRun run_;
+  std::optional<Tape> tape_;
 };
 
 }  // namespace app

@@ -71,6 +71,7 @@ std::string asVorbis(const Recording& recording) {
   while (ogg_stream_flush(&stream, &made)) page(made);
 
   constexpr size_t kPiece = 4096;
+  constexpr int kPage = 16 << 10;  // bytes; each page has a header, and playing from the middle begins at one
   for (size_t from = 0;; from += kPiece) {
     const size_t count = from < recording.left.size() ? std::min(kPiece, recording.left.size() - from) : 0;
     if (count > 0) {
@@ -85,7 +86,7 @@ std::string asVorbis(const Recording& recording) {
       ogg_packet packet;
       while (vorbis_bitrate_flushpacket(&state, &packet)) {
         ogg_stream_packetin(&stream, &packet);
-        while (ogg_stream_pageout(&stream, &made)) page(made);
+        while (ogg_stream_pageout_fill(&stream, &made, kPage)) page(made);
       }
     }
     if (count == 0) break;

@@ -132,23 +132,10 @@ Samples guitar(const Stroke& s, Random& r) {
   return out;
 }
 
-// Two sine-like voices slightly out of tune, swelling: warmth behind the others.
-Samples pad(const Stroke& s, Random& r) {
-  Samples out = silence(s.seconds + 0.8);
-  double a = r.unit() * kTurn, b = r.unit() * kTurn;
-  for (size_t i = 0; i < out.size(); ++i) {
-    const double t = static_cast<double>(i) / kRate;
-    const double swell = std::min(1.0, t / 0.5) * (t > s.seconds ? std::exp(-(t - s.seconds) * 5) : 1);
-    a += kTurn * s.hz * 1.002 / kRate;
-    b += kTurn * s.hz * 0.998 / kRate;
-    out[i] = static_cast<float>(0.3 * s.force * swell * (std::sin(a) + std::sin(b) + 0.15 * std::sin(2 * a)));
-  }
-  return out;
-}
-
 // A point that turns at a changing pitch; its height is a sine.
 class Turning {
  public:
+  explicit Turning(double phase = 0) : x_(std::cos(phase)), y_(std::sin(phase)) {}
   void tune(double hz) { along_ = std::cos(kTurn * hz / kRate), up_ = std::sin(kTurn * hz / kRate); }
   void step() {
     const double x = x_ * along_ - y_ * up_;
@@ -158,8 +145,22 @@ class Turning {
   double cosine() const { return x_; }
 
  private:
-  double x_ = 1, y_ = 0, along_ = 1, up_ = 0;
+  double x_, y_, along_ = 1, up_ = 0;
 };
+
+// Two sine-like voices slightly out of tune, swelling: warmth behind the others.
+Samples pad(const Stroke& s, Random& r) {
+  Samples out = silence(s.seconds + 0.8);
+  Turning a(r.unit() * kTurn), b(r.unit() * kTurn);
+  a.tune(s.hz * 1.002), b.tune(s.hz * 0.998);
+  for (size_t i = 0; i < out.size(); ++i) {
+    const double t = static_cast<double>(i) / kRate;
+    const double swell = std::min(1.0, t / 0.5) * (t > s.seconds ? std::exp(-(t - s.seconds) * 5) : 1);
+    a.step(), b.step();
+    out[i] = static_cast<float>(0.3 * s.force * swell * (a.sine() + b.sine() + 0.3 * a.sine() * a.cosine()));
+  }
+  return out;
+}
 
 // A wooden flute: breath first, then the tone; it trembles only once it has settled.
 Samples flute(const Stroke& s, Random& r) {

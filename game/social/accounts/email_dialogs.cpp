@@ -125,7 +125,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
       if (code.starts_with(refused_)) code.erase(0, refused_.size());
       refused_.clear();
     }
-    if (code.size() > kDigits) code.resize(kDigits);
+    if (code.size() > kLongest) code.resize(kLongest);
     if (code != text) InputField->setText(code);
   }
   base::Task<> submit() {
@@ -173,7 +173,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
     showError(result.IsSuccessful() ? kResent : "InternalError");
     NotifyPropertyChanged("GetCode");
   }
-  static constexpr size_t kDigits = 6;
+  static constexpr size_t kLongest = 16;  // digits; the usual six, or more after too many wrong guesses
   std::string refused_;
 };
 
