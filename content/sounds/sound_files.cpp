@@ -71,7 +71,7 @@ std::string asVorbis(const Recording& recording) {
   while (ogg_stream_flush(&stream, &made)) page(made);
 
   constexpr size_t kPiece = 4096;
-  constexpr int kPage = 16 << 10;  // bytes; each page has a header, and playing from the middle begins at one
+  constexpr int kPage = 16 << 10;  // bytes; each page has a header, and seeking goes to the start of a page
   for (size_t from = 0;; from += kPiece) {
     const size_t count = from < recording.left.size() ? std::min(kPiece, recording.left.size() - from) : 0;
     if (count > 0) {

@@ -51,7 +51,7 @@ void PaidTasks::Recall(PlayerBlob& blob, const base::OffsetDate& start) {
 
 bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index, const base::OffsetDate& now) {
   const int32_t today = DayOf(blob.DailyTaskStartTime.Value()), paid = blob.Flags.Items().valueOr(flagOf(day), 0);
-  // With a wrong clock, the day may still be to come.
+  // If a clock was wrong, the day may be in the future.
   if (std::abs(day - DayOf(now)) > kKeptDays || day < today - kKeptDays || (paid & bitOf(index)) != 0) return false;
   blob.Flags.Set(flagOf(day), paid | bitOf(index));
   return true;

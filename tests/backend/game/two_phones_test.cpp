@@ -125,7 +125,7 @@ class Ledger : public kit::World {
     }
     // When both phones play at the same time, both earn.
     const base::OffsetDate banked = blob.Cities["0"]->LastBankTime.Value();
-    if (banked.isNone()) return;  // it was still to come by the right clock
+    if (banked.isNone()) return;  // by the right clock, that time was in the future
     EXPECT_NEAR(blob.Inventory[kSecond], (banked - beganAt_).totalSeconds(), played_ + banked_ + 60);
   }
 
@@ -186,7 +186,7 @@ class Ledger : public kit::World {
     houses_.insert(after.begin(), after.end());
   }
 
-  // The game pays for the absence, and from then on for what is seen to be earned.
+  // Pays for the absence. From then on, `earn` pays for the time that the game is open.
   void comeBack(kit::Device& device) {
     device.Do<CollectBank>("0", Now());
     earned_[&device] = base::steadyNow();
