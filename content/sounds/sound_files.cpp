@@ -53,6 +53,10 @@ std::string asVorbis(const Recording& recording) {
     throw base::BadOperation("The Vorbis encoder could not be started.");
   vorbis_comment comment;
   vorbis_comment_init(&comment);
+  if (recording.beat > 0) {
+    vorbis_comment_add_tag(&comment, "BEAT", std::to_string(recording.beat).c_str());
+    vorbis_comment_add_tag(&comment, "SWING", std::to_string(recording.swing).c_str());
+  }
   vorbis_dsp_state state;
   vorbis_analysis_init(&state, &info);
   vorbis_block block;

@@ -9,7 +9,7 @@
 #include "game/data/records/daily_task.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
-#include "game/transactions/actions/paid_tasks.h"
+#include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/turn.h"
 #include "sdk/core/random_number_generator.h"
 

@@ -7,6 +7,7 @@
 
 #include "base/data/random.h"
 #include "game/data/records/project.h"
+#include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/collect_city_currency.h"
@@ -14,7 +15,6 @@
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
-#include "game/transactions/actions/paid_tasks.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "sdk/tasks/logging/config.h"
@@ -116,9 +116,9 @@ class Ledger : public kit::World {
     }
     EXPECT_EQ(blob.GetStorageAmount("BuildingTownSquare"), pages_["ScheduleGreen"].size() > 1);
     EXPECT_EQ(blob.GetStorageAmount(AcknowledgeContest::Trophy), static_cast<int32_t>(contests_.size()));
-    const int32_t today = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());
+    const int32_t today = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());  // unknown after a wrong clock
     for (const auto& [day, task] : prizes_) {
-      if (day < today - 10) continue;
+      if (day < PaidTasks::DayOf(Now()) - 10) continue;
       const bool paid = day == today ? blob.DailyTasks[task]->Collected.Value()
                                      : blob.Flags.Items().valueOr("PaidTasks_" + std::to_string(day), 0) >> task & 1;
       EXPECT_TRUE(paid) << "task " << task << " of day " << day;
