@@ -27,7 +27,7 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t week = VisitText::Week(Timestamp);
-  // Another device has read on. A week that is still to come was stored by a device whose clock was ahead.
+  // Another device has read further. A week in the future was stored by a device whose clock was ahead.
   const bool wasRead = city->VisitWeek > week && city->VisitWeek <= VisitText::Week(LatestPossible());
   if (wasRead) return TransactionResultType::Success;
   turn.checkpoint();
