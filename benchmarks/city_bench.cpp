@@ -47,7 +47,7 @@ double change(int buildings) {
   });
 }
 
-// From a corner over all roads of a board that has nothing else.
+// Searches from a corner through a board full of roads.
 double search(int side) {
   kit::LivingTown city(0);
   const auto plan = std::make_shared<game::CityData>();

@@ -115,8 +115,8 @@ long allocations() { return allocationCount; }
 
 // ./bench [WORD]: only the figures whose names contain the word.
 int main(int count, char** arguments) {
-  // The heap of a running game has no free end that the system could take back between two saves, so neither has this
-  // one.
+  // While the game runs, its heap does not shrink between two saves. So it must not shrink here either, or each save
+  // would pay for new memory.
   mallopt(M_TRIM_THRESHOLD, 256 << 20);
   mallopt(M_MMAP_THRESHOLD, 16 << 20);
   using namespace bench;

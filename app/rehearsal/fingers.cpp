@@ -358,7 +358,7 @@ bool Player::touches(const Step& step) {
   } else if (verb == "enter") {
     const auto& person = game::ModelRoot::Instance().GameboardInputSystem->inspectCitizen;
     for (int tries = 0; tries < 6 && (person.Value() || !anyScreen()); ++tries) {
-      person.Value() ? press(engine::Key::Back) : tap(place(0));  // somebody may walk into the tap
+      person.Value() ? press(engine::Key::Back) : tap(place(0));  // the tap may hit a passer-by
       pass(1);
     }
     if (person.Value() || !anyScreen()) throw base::BadOperation(step.text(0) + " opens no screen");

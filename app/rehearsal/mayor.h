@@ -18,7 +18,7 @@ namespace app {
 
 class Mayor {
  public:
-  // The hand does one step of a script, and throws what it cannot do.
+  // `hand` performs one step of a script, and throws if that is impossible.
   explicit Mayor(std::function<void(const Step&)> hand) : hand_(std::move(hand)) {}
 
   static std::string Quest();                       // the current quest; empty after the last

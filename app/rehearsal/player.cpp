@@ -296,7 +296,7 @@ void Player::does(const Step& step) {
     ear_.expectSilence();
   } else if (verb == "home") {
     if (anyScreen()) throw base::BadOperation("a screen is still open");
-    find({"Build"}, kPatience);  // a closed screen gives back the place that it took
+    find({"Build"}, kPatience);  // screens hide the button; it returns a moment after they close
   } else if (verb == "leave") {
     leaveFor(readSeconds(step.text(0)));
   } else if (verb == "stand") {

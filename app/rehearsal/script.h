@@ -12,7 +12,7 @@ struct Step {
   std::string verb;
   struct Word {
     std::string text;
-    bool quoted = false;  // a text on the screen, no name
+    bool quoted = false;  // a text on the screen, not a name
   };
   std::vector<Word> words;
   const std::string& text(size_t index) const;  // a required word; throws BadFormat if it is missing

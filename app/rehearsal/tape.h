@@ -19,7 +19,7 @@ class Tape final : public engine::SoundOutput {
 
   void play(std::span<const engine::VoiceState> voices) override;
   void pause(bool paused) override { paused_ = paused; }
-  void passes(double seconds);  // the voices of the last `play` sound that long
+  void passes(double seconds);  // continues the voices of the last `play` for this long
 
   // Highest sample so far, in decibels below the limit of a sound card; above 0 it distorts.
   double peak() const;

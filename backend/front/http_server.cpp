@@ -115,7 +115,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   int64_t lastPacked = 0;
   bool servesPacked = false;  // a call of `servePacked` is pending
   bool takesOldest = false;
-  std::chrono::steady_clock::time_point packedRests;  // until then; the game's clock may stand still in a test
+  std::chrono::steady_clock::time_point packedRests;  // end of the pause; real time, as tests stop the game's clock
 
   void listen() {
     const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
@@ -540,8 +540,8 @@ void HttpServer::State::serveNext(const std::string& who) {
   if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
 }
 
-// The smallest are next, and every second time whoever has waited for longest. After a long step, others get as much
-// time: a short call takes several turns of the loop.
+// Alternates between the smallest step and the one that has waited longest. After a long step, other calls get as much
+// time as it took: even a short call takes several turns of the loop.
 void HttpServer::State::servePacked() {
   if (packed.empty()) return void(servesPacked = false);
   base::Job again = [self = shared_from_this()] { self->servePacked(); };

@@ -1,5 +1,5 @@
-// Lines that stay open, from this machine only, served on the loop's thread: plain connections that do not speak HTTP,
-// and web sockets through `Reply::talk`.
+// Connections that stay open, from this machine only, served on the loop's thread: plain ones that do not use HTTP, and
+// web sockets through `Reply::talk`.
 #pragma once
 
 #include <functional>

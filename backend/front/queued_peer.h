@@ -16,7 +16,7 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
     count(text->size() + kEntry);
     out_.push_back(std::move(text));
     if (unsent_ > kMostUnsent || (*handlers_->unsent > kMostUnsentOfAll && unsent_ > kMostUnsent / 8)) {
-      // Not at once: the caller is in the middle of something, and must not lose the connection under its hands.
+      // Closed later, as the caller is still using the connection.
       closing_ = true;
       boost::asio::post(executor_, [self = shared_from_this()] { self->end(); });
     } else if (out_.size() == 1) {

@@ -16,7 +16,7 @@ class DefinitionsShelf {
  public:
   // Adds the file's content to the shelf and makes it the newest. Throws when it cannot be read.
   DefinitionsShelf(std::string folder, const std::string& newestFile, std::string label = "");
-  // Under which the game asks for the definitions of a packaged content. Empty when there is no package.
+  // The label by which the game requests the definitions of packaged content; empty if there is no package.
   static std::string LabelIn(const std::string& contentFolder);
 
   // Applies the given experiments. An unknown or missing label gets the newest definitions.

@@ -30,7 +30,7 @@ void remember(StoredSave& save, SettledBatch batch) {
     save.Settled.erase(oldest);
   }
   save.Settled.push_back(std::make_shared<SettledBatch>(std::move(batch)));
-  // Nobody has so many devices.
+  // No player has this many devices.
   if (save.Settled.size() > kMostKept) save.Settled.erase(save.Settled.begin());
   if (save.SettledBefore.size() > kMostKeptBefore)
     save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMostKeptBefore / 2);

@@ -110,7 +110,7 @@ sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text
   const bool isVisit = id.BlobName.starts_with("visit");
   const auto old = players_.blob(id.UserId, BlobType::Append, id.BlobName);
   if (isVisit && !old && !isReadByHost(id))
-    return Result::Error(StorageError::DoesNotExist, "No city reads these visits.");
+    return Result::Error(StorageError::DoesNotExist, "No city can receive these visits.");
   StoredBlob blob = old.value_or(StoredBlob{id.BlobName});
   if (isVisit) {
     const std::string_view visitor = visitorIn(text);

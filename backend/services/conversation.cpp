@@ -144,8 +144,8 @@ class Conversation : public Service, public Speaker {
     if (rooms_.foundedBy(player) >= kMostFounded) refuse("badInput", "There are too many conversations.");
     return open(player, body);
   }
-  // Limits the subscribers of a room, as anyone can invent players and let them join the town's chat: whoever joined
-  // first and is not online must leave. Their game joins again at its next start.
+  // Limits the subscribers of a room, as anyone can invent players and let them join the town's chat. Removes the
+  // offline player who joined first; that player's game joins again at its next start.
   void makeRoomIn(Room& room) {
     if (room.part("subscribers").size() < kMostNamed) return;
     std::string first;

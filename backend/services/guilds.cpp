@@ -177,7 +177,7 @@ class Guilds final : public Service, Teams {
         Value::map({{"inviteStatus", "OPEN"}, {"level", 1}, {"active", true}, {"additionalMaxMembers", 0}});
     apply(attributes, body, "");
     if (!attributes["name"].isText() || attributes["name"].asText().empty()) refuse("INVALID_PARAMETERS");
-    if (base::writeJson(body["meta"]).size() > kLongestValues) refuse("INVALID_PARAMETERS", "That is too much.");
+    if (base::writeJson(body["meta"]).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     Value& made = begin(attributes, body["meta"]);
     enter(made, founder, {"MEMBER", "OWNER", "CREATOR"});
     return accepted(shown(made));
@@ -306,7 +306,7 @@ class Guilds final : public Service, Teams {
   }
   // Every member is told of the change: a notice too large for a connection would close it.
   static void checkNotice(const Value& change) {
-    if (base::writeJson(change).size() > kLongestNotice) refuse("INVALID_PARAMETERS", "That is too much.");
+    if (base::writeJson(change).size() > kLongestNotice) refuse("INVALID_PARAMETERS", "The data is too large.");
   }
   Reply attributes(const Call& call) { return accepted(named(shown(team(call))["attributes"], call)); }
 
@@ -471,7 +471,7 @@ class Guilds final : public Service, Teams {
       const Value one = amounts ? Value(value.asInt()) : value;
       changed.asMap().set(name, one);
     }
-    if (base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS", "That is too much.");
+    if (base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     held = changed;
     if (of.player.empty())
       amounts ? tellAll("currency", of.team, call.player(), Value::map({{"currencies", held}}))
@@ -499,7 +499,7 @@ class Guilds final : public Service, Teams {
                                              {"comment", one["comment"]},
                                              {"resultingBalance", applied ? after : before}}));
     }
-    if (base::writeJson(balances).size() > kLongestValues) refuse("INVALID_PARAMETERS", "That is too much.");
+    if (base::writeJson(balances).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     part(of.holder, kind) = balances;
     const Reply reply = kept(of);
     if (!of.player.empty()) return reply;

@@ -18,7 +18,7 @@ class PlayerIds : public Service {
       for (const Value& app : few(call.json()["appIds"], 10)) {
         Value players = Value::map();
         for (const Value& qid : few(call.json()["networkIds"], 100)) {
-          if (qid.asText().size() > kLongestId) throw base::BadArgument("No id is so long.");
+          if (qid.asText().size() > kLongestId) throw base::BadArgument("The id is too long.");
           players.asMap().set(qid.asText(), Value::map({{"snId", 47}, {"playerId", qid.asText()}}));
         }
         list.asList().push_back(Value::map({{"playerIds", Value::map({{app.asText(), players}})}}));

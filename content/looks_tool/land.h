@@ -23,7 +23,7 @@ struct LandPlan {
   // Land rises beyond this line, in the direction of `riseTo`: (x, z) of a place on the line, (x, z) of the way up, in
   // layers per unit.
   glm::vec2 riseAt{0}, riseTo{0};
-  float highest = 99;            // layers that the land rises at most; hills stand on top
+  float highest = 99;            // maximum number of layers, without the hills on top
   std::vector<glm::vec2> shore;  // the sea is to the right of this line
   std::vector<glm::vec2> river;
   float riverWidth = 4;

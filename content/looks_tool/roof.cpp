@@ -65,7 +65,7 @@ Shape awning(float width, float drop, float depth, int stripes, const Solid& s) 
 }
 
 Shape digits(std::string_view text, float height, const Solid& s) {
-  // Three wide, five high, a bit for each block, upper row first.
+  // Each digit is three blocks wide and five high: one number a row from the top, one bit a block.
   constexpr int kSigns[10][5] = {{7, 5, 5, 5, 7}, {6, 2, 2, 2, 7}, {7, 1, 7, 4, 7}, {7, 1, 7, 1, 7}, {5, 5, 7, 1, 1},
                                  {7, 4, 7, 1, 7}, {7, 4, 7, 5, 7}, {7, 1, 1, 1, 1}, {7, 5, 7, 5, 7}, {7, 5, 7, 1, 7}};
   Shape out;

@@ -53,6 +53,10 @@ std::string asVorbis(const Recording& recording) {
     throw base::BadOperation("The Vorbis encoder could not be started.");
   vorbis_comment comment;
   vorbis_comment_init(&comment);
+  if (recording.beat > 0) {
+    vorbis_comment_add_tag(&comment, "BEAT", std::to_string(recording.beat).c_str());
+    vorbis_comment_add_tag(&comment, "SWING", std::to_string(recording.swing).c_str());
+  }
   vorbis_dsp_state state;
   vorbis_analysis_init(&state, &info);
   vorbis_block block;
@@ -71,7 +75,7 @@ std::string asVorbis(const Recording& recording) {
   while (ogg_stream_flush(&stream, &made)) page(made);
 
   constexpr size_t kPiece = 4096;
-  constexpr int kPage = 16 << 10;  // bytes; each page has a header, and playing from the middle begins at one
+  constexpr int kPage = 16 << 10;  // bytes; each page has a header, and seeking goes to the start of a page
   for (size_t from = 0;; from += kPiece) {
     const size_t count = from < recording.left.size() ? std::min(kPiece, recording.left.size() - from) : 0;
     if (count > 0) {

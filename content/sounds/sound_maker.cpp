@@ -139,6 +139,21 @@ std::vector<double> heard(const std::vector<float>& samples) {
   return out;
 }
 
+// Lowers a loop around peaks above `most`: within a hundredth of a second, and back within a fifth.
+void limit(Channels& mix, float most) {
+  constexpr float kFalls = 100.f / kRate, kRises = 5.f / kRate;
+  std::vector<float> gain(mix.left.size());
+  for (size_t i = 0; i < gain.size(); ++i)
+    gain[i] = most / std::max({std::abs(mix.left[i]), std::abs(mix.right[i]), most});
+  float last = 1;
+  for (int round = 0; round < 2; ++round)  // twice, as a loop begins with the gain of its end
+    for (float& now : gain) last = now = std::min(now, last + kRises);
+  last = 1;
+  for (int round = 0; round < 2; ++round)
+    for (auto now = gain.rbegin(); now != gain.rend(); ++now) last = *now = std::min(*now, last + kFalls);
+  for (size_t i = 0; i < gain.size(); ++i) mix.left[i] *= gain[i], mix.right[i] *= gain[i];
+}
+
 void finish(Channels& mix, double level, bool loops) {
   for (auto* channel : {&mix.left, &mix.right}) {
     // Removes any offset, as it would click at both ends.
@@ -153,12 +168,15 @@ void finish(Channels& mix, double level, bool loops) {
   for (auto* channel : {&mix.left, &mix.right}) {
     for (float& sample : *channel) {
       sample *= gain;
+      if (loops) continue;
       const float high = std::abs(sample) - .6f;  // the highest peaks are rounded
       if (high > 0) sample = std::copysign(.6f + .28f * std::tanh(high / .28f), sample);
     }
     if (loops) continue;
     while (channel->size() > kRate / 100 && std::abs(channel->back()) < 4e-4f) channel->pop_back();
   }
+  constexpr float kMusic = .5f;  // leaves room for the effects
+  if (loops) limit(mix, kMusic);
   const size_t size = std::max(mix.left.size(), mix.right.size());
   mix.left.resize(size);
   mix.right.resize(size);
@@ -209,7 +227,8 @@ Recording makeSound(const Value& description) {
   const bool loops = !description["loop"].isNull() && description["loop"].asBool();
   if (loops) closeLoop(mix, std::max<size_t>(1, static_cast<size_t>(beats * 60 / tempo * kRate)));
   finish(mix, number(description, "level", -20, -60, -6), loops);
-  return {std::move(mix.left), std::move(mix.right), loops};
+  const auto beat = static_cast<float>(loops ? 60 / tempo : 0);
+  return {std::move(mix.left), std::move(mix.right), loops, beat, beat * static_cast<float>(swing) / 2};
 }
 
 }  // namespace content

@@ -15,6 +15,7 @@ namespace content {
 struct Recording {
   std::vector<float> left, right;
   bool loops = false;
+  float beat = 0, swing = 0;  // of music, in seconds: length of a beat, and by how much half beats are late
   double seconds() const;
 };
 

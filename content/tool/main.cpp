@@ -1,5 +1,5 @@
 // definitions OUT.protodb CONTENT
-//     compiles the records of a content folder, and checks them against all else that it holds
+//     compiles the records of a content folder, and checks them against its other files
 // definitions --print FILE.protodb
 //     shows what a definitions file holds, in the form of the sources
 #include <cstdio>
@@ -53,7 +53,7 @@ std::vector<std::string> sourcesIn(const std::string& folder) {
   return paths;
 }
 
-// What all sources of a folder describe: the names at their top, or those below `key`.
+// The names that the sources in a folder define: at the top level, or below `key`.
 std::set<std::string> namesIn(const std::string& folder, std::string_view key = {}) {
   std::set<std::string> names;
   for (const std::string& path : sourcesIn(folder)) {

@@ -1,4 +1,4 @@
-// Turns "all that could be drawn" into few, large draw calls: selects what a view sees, sorts it, and combines items
+// Turns everything that could be drawn into a few large calls: selects what a view sees, sorts it, and combines items
 // with the same mesh and material into one call. Uses no graphics library, so its decisions can be tested.
 #pragma once
 

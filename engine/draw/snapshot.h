@@ -10,7 +10,7 @@ namespace engine {
 
 class Camera;
 
-// On the camera's own texture, else on one as large as the screen, but within 4096 pixels on each side.
+// Uses the camera's own texture, or else one as large as the screen, with at most 4096 pixels on each side.
 std::shared_ptr<Texture> takePicture(const Camera& camera);
 
 std::vector<View> takeWantedViews();  // for the frame that draws them

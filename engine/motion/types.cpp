@@ -19,8 +19,8 @@ static Color readColor(AuthoredReader& reader, const Value& from) {
   return *color;
 }
 
-// [[time, value], ...] makes a soft line, [[time, value, slope before, slope after], ...] says it all; "linear" and
-// "ease" run from 0 to 1.
+// [[time, value], ...] makes a smooth curve; [[time, value, slope before, slope after], ...] also sets its slopes.
+// "linear" and "ease" run from 0 to 1.
 static Curve readCurve(AuthoredReader& reader, const Value& from) {
   if (from.isText() && from.asText() == "linear") return Curve::linear();
   if (from.isText() && from.asText() == "ease") return Curve::ease();

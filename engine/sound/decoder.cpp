@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "base/error/error.h"
+#include "base/text/number.h"
 
 namespace engine {
 
@@ -72,6 +73,8 @@ class VorbisDecoder final : public SoundDecoder {
     format_.channels = info->channels;
     format_.rate = static_cast<int>(info->rate);
     format_.frames = ov_pcm_total(&file_, -1);
+    format_.beat = noted("BEAT=");
+    format_.swing = noted("SWING=");
     if (format_.channels < 1 || format_.channels > 2 || format_.frames <= 0) {
       throw base::BadFormat("only sounds with one or two channels can be played");
     }
@@ -96,6 +99,17 @@ class VorbisDecoder final : public SoundDecoder {
   void seek(int64_t frame) override { ov_pcm_seek(&file_, std::clamp<int64_t>(frame, 0, format_.frames)); }
 
  private:
+  float noted(std::string_view tag) {
+    const vorbis_comment& notes = *ov_comment(&file_, -1);
+    for (int i = 0; i < notes.comments; ++i) {
+      std::string_view note(notes.user_comments[i], static_cast<size_t>(notes.comment_lengths[i]));
+      float seconds = 0;
+      if (!note.starts_with(tag)) continue;
+      note.remove_prefix(tag.size());
+      if (base::parse(note, seconds) == base::Parse::Ok && seconds > 0) return seconds;
+    }
+    return 0;
+  }
   static size_t readSome(void* to, size_t size, size_t count, void* self) {
     auto& decoder = *static_cast<VorbisDecoder*>(self);
     const size_t bytes = std::min(size * count, decoder.bytes_->size() - decoder.at_);

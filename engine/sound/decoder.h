@@ -9,7 +9,8 @@ namespace engine {
 
 struct SoundFormat {
   int channels = 1, rate = 44100;
-  int64_t frames = 0;  // samples of each channel
+  int64_t frames = 0;         // samples of each channel
+  float beat = 0, swing = 0;  // seconds: length of a beat, and by how much half beats are late; 0: not music
   float seconds() const { return static_cast<float>(static_cast<double>(frames) / rate); }
 };
 

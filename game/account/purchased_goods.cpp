@@ -69,7 +69,7 @@ base::Task<> PurchasedGoods::OpenChests() {
   co_await base::within(life_, opening);
 }
 
-// Opens only purchased chests; others wait for what they reward.
+// Opens only purchased chests; the others are rewards for something that the player still has to do.
 base::Task<> PurchasedGoods::open() {
   const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
   std::vector<std::string> bought;

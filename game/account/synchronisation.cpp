@@ -170,7 +170,7 @@ void Synchronisation::CatchUp() {
   if (packages_.LoggedIn.Value()) {
     catchingUp_ = processor_.PullAsync();
     catchingUp_.onEnd([alive = life_.ref(), this] {
-      if (alive && !packages_.LoggedIn.Value()) CatchUp();  // the session has ended, as it turned out
+      if (alive && !packages_.LoggedIn.Value()) CatchUp();  // the pull found that the session has ended
     });
     return;
   }

@@ -90,7 +90,7 @@ static engine::Routine tellOfNight(std::string cityId, std::function<bool()> cat
     return now - covered >= kSees || now - since > kPatience;
   });
   co_yield seen;
-  // First let the rewards of yesterday's tasks and their note be shown, but wait no longer than this.
+  // Shows the rewards of yesterday's tasks and their note first, but waits for them no longer than this.
   constexpr double kArrives = 8;
   const engine::Wait arrived([until = engine::frameTime().now + kArrives] {
     const QuestStory* story = QuestStory::Instance();

@@ -35,8 +35,8 @@ class JXKilnThreadDispatcher final : public engine::Component {
   static bool isGameThread();
 };
 
-// Calls back once: true as soon as the condition holds, false when the time has passed before. A limit of 0 waits for
-// ever.
+// Calls back once: true as soon as the condition holds, false if the time runs out first. A limit of 0 means no
+// limit.
 class JXCompletionTimeout final : public engine::Component {
  public:
   static void Wrap(double timeoutInSeconds, std::function<bool()> isDonePredicate, std::function<void(bool)> callback);

@@ -1,4 +1,4 @@
-// The serializer as a thing to hand around: its failures are results instead of exceptions.
+// The serializer as an object that can be passed on. It returns failures instead of throwing exceptions.
 //
 //   const auto read = ProtoSerializer().Deserialize<CurrencyPair>(bytes);
 //   if (read.IsSuccessful()) use(*read.SuccessValue().DeserializedObject);

@@ -269,8 +269,8 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
   return road;
 }
 
-// How far a thing on the pavement must move to the side, so that it stands neither before the door in the middle of its
-// tile nor around the next corner.
+// How far an object on the pavement must move sideways, so that it neither blocks the door in the middle of its tile
+// nor sticks out around the next corner.
 static float besideDoor(const SceneObject& thing) {
   constexpr float kDoor = 0.075f, kCorner = 0.68f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
   float low = 0, high = 0;

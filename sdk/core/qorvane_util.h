@@ -1,4 +1,4 @@
-// The game's own reads from plain values, with the device's number formats and strict about types, and its clock.
+// Reads plain values for the game, strict about types and with the device's number formats. Also the game's clock.
 #pragma once
 
 #include <string>

@@ -204,7 +204,10 @@ struct Speakers::Inner {
       rest = reinterpret_cast<LPALCDEVICEPAUSESOFT>(alcGetProcAddress(device, "alcDevicePauseSOFT"));
       wake = reinterpret_cast<LPALCDEVICERESUMESOFT>(alcGetProcAddress(device, "alcDeviceResumeSOFT"));
     }
-    context = device ? alcCreateContext(device, nullptr) : nullptr;
+    // Many sounds at once must not distort. By default, the library leaves that to sound servers, which cut peaks off.
+    constexpr ALCint kLimited[] = {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};
+    const bool limits = device && alcIsExtensionPresent(device, "ALC_SOFT_output_limiter");
+    context = device ? alcCreateContext(device, limits ? kLimited : nullptr) : nullptr;
     if (context) alcMakeContextCurrent(context);
     if (!context) outletsThen = outlets();
   }

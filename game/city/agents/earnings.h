@@ -70,7 +70,7 @@ class CityEarnings {
   GameboardModel& board_;
   const Random random_;
   base::OrderedMap<CollectReason, Payload> acc_;
-  base::OrderedMap<int32_t, Payload> tapToCollect_, rests_;  // by building; rests of rewards
+  base::OrderedMap<int32_t, Payload> tapToCollect_, rests_;  // by building; rests_: surplus rewards
   float collectTime_ = 0;                                    // since the last banking
   float lookTime_ = 0;                                       // since the last automatic check
   std::deque<TileCoordinates> toFetch_;

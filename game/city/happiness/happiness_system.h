@@ -17,16 +17,13 @@ class HappinessSpell {
   HappinessSpell(TileCoordinates source, HappinessSystem& system) : source(source), system(system) {}
   virtual ~HappinessSpell() = default;
 
-  virtual bool Update() = 0;                              // runs one step; false if nothing has changed, so that it can
-                                                          // rest
+  virtual bool Update() = 0;                              // runs one step; false if nothing has changed
   virtual int32_t GetEffectiveness() const { return 0; }  // how many homes it reaches
   virtual base::OrderedMap<int32_t, int32_t> GetCoords() const { return {}; }  // strength by tile
   virtual bool Stands() const = 0;                                             // true while the source exists
   virtual int32_t Reach() const = 0;                                           // tiles to each side
-  bool Done() const {
-    return done;
-  }  // if true, remove the spell once it
-     // rests
+  // If true, remove the spell after the next `Update` that changes nothing.
+  bool Done() const { return done; }
 
   const TileCoordinates source;
 

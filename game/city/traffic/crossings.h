@@ -9,8 +9,8 @@ class BoardTiles;
 
 bool isCrossing(const BoardTiles& board, TileCoordinates tile);
 
-// Of all ways around the same blocks, takes the one with the fewest turns, so that cars cross in one curve. Places of
-// stops and waypoints stay.
+// Replaces the route by the one with the fewest turns around the same blocks, so that cars cross in one curve. Stops
+// and waypoints keep their places.
 void straighten(const BoardTiles& board, Route& route);
 
 }  // namespace game

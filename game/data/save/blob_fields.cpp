@@ -3,6 +3,7 @@
 #include "base/text/number.h"
 #include "game/data/records/city.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/save/paid_tasks.h"
 #include "game/data/save/save_values.h"
 
 namespace game {
@@ -304,7 +305,9 @@ constexpr BlobField afterTasks(BlobField row) {
     if (same) to.DailyTaskStartTime.Changed.raise();
   };
   row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
-    return forget(blob.DailyTaskStartTime, latest.plus(kLongestWait));
+    const OffsetDate latestStart = latest.plus(kLongestWait);
+    if (blob.DailyTaskStartTime.Value() > latestStart) PaidTasks::Keep(blob);  // the same day will begin again
+    return forget(blob.DailyTaskStartTime, latestStart);
   };
   return row;
 }

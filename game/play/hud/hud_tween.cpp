@@ -27,7 +27,7 @@ Sets& sets() {
 }
 }  // namespace
 
-// `Show` and `Hide` also end what holds have asked for until now.
+// `Show` and `Hide` also override all earlier holds on this piece.
 void HUDTween::Show(const std::string& id) {
   sets().shown.insert(id);
   const bool comes = sets().hidden.erase(id) + sets().aside.erase(id) > 0;

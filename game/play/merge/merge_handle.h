@@ -41,8 +41,8 @@ class MergeHandleViewModel final : public ViewModelBase,
   const HeldBuilding& Held() const { return *held_; }
   bool IsResting() const { return isResting.Value(); }
   bool IsMerging() const { return merging_; }
-  // Released here, it would cost most of the player's coins, for a building they have never made: no merge can be taken
-  // back, so this one waits for a second tap.
+  // Whether a merge here would cost most of the player's coins, for a building they have never made. A merge cannot be
+  // undone, so this one waits for a second tap.
   bool IsCostly() const;
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, roof_, 0); }
 

@@ -24,7 +24,7 @@ class PlanningController : public PanelController {
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogIsHidden(const std::function<void()>& hidden) override;
   virtual void Leave() = 0;  // restores everything
-  // Another city was loaded, or this one as changed on another device: drops the plan, as it no longer fits.
+  // Drops the plan, which no longer fits: another city was loaded, or this one has changed on another device.
   virtual void Forget();
 
   // `begin` gets the callback for the end; returns false if there is nothing to carry out.

@@ -182,7 +182,7 @@ std::vector<std::string> DynamicQuestButtonViewModel::ready() const {
   return goals;
 }
 
-// The device remembers them: a restart repeats no note.
+// Goals that the player has been told about, so that a restart does not repeat the messages.
 static constexpr PrefKey<std::string> kTold{"toldTasks"};  // the start of the day and the goals, with spaces between
 
 void DynamicQuestButtonViewModel::noteTold() {

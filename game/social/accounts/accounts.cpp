@@ -229,7 +229,7 @@ base::Task<> Accounts::ChangeAddress() {
   (co_await base::within(life_, changing)).PreventUncheckedError();  // already shown to the player
 }
 
-// From the moment when it is known that another player takes over, until their city is there.
+// Exists while another player takes over: from the decision until the new player's city is loaded.
 struct Accounts::Leaving {
   base::Task<HardSyncResult> syncing;
   base::TaskSource<> changed;  // the account

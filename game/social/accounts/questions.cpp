@@ -64,7 +64,7 @@ base::Task<bool> AskToRecover() {
 base::Task<LoginChoice> AskWhoPlays() { return Ask<LoginViewModel>("logout", LoginChoice::Cancel); }
 
 base::Task<std::optional<bool>> AskToConfirm(AuthQuestion question, std::string account) {
-  // In front of the dialog for the address, which has led to it.
+  // Opens in front of the address dialog, which may have led to it.
   return Ask<AuthConfirmViewModel>(
       "AuthConfirm", std::nullopt,
       [=](auto& model) {
@@ -74,7 +74,7 @@ base::Task<std::optional<bool>> AskToConfirm(AuthQuestion question, std::string 
       GameController::SUPERMAX);
 }
 
-// In front of the settings, which lead here.
+// Opens in front of the settings.
 base::Task<EntryChoice> AskHowToSignIn() {
   return Ask<QISEntryViewModel>("qis_entry", EntryChoice::Cancel, {}, GameController::HIGH);
 }

@@ -29,7 +29,7 @@ ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
       engine::safely([this] { needs_.IsOnline() ? (void)CheckGDPRFlag() : sdk::LogExceptions(checkWhenOnline()); }));
 }
 
-// The network may seem down at the very moment when the mark arrives.
+// The mark may arrive while the network still counts as offline, so this waits for it.
 base::Task<> ComplianceHelper::checkWhenOnline() {
   constexpr double kPause = 1;
   if (std::exchange(waitsForNetwork_, true)) co_return;

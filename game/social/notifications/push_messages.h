@@ -43,7 +43,7 @@ class PushMessages {
   void Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
             const base::Value& words);
 
-  // What the phone started the game with; none if nothing.
+  // The data of the message that started the game; empty if none did.
   static base::OptText LaunchPayload();
   // Handles the message that the player opened the game with; each counts once.
   void CheckLaunchReason();

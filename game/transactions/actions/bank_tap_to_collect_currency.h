@@ -23,7 +23,7 @@ struct BankTapToCollectCurrency final : TimedAction<Loss::Major, true> {
   std::string CityId;
   std::vector<ModifyTapToCollectBankAction> Payloads;
   CollectReason Reason = CollectReason::NORMAL;
-  bool IsReward = false;  // did not fit into the purse; not what the city earned in this time
+  bool IsReward = false;  // a reward that did not fit into the purse, not the city's earnings
 
   BankTapToCollectCurrency() = default;
   // Throws BadArgument if the city or the payloads are empty.

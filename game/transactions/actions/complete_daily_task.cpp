@@ -4,8 +4,8 @@
 
 #include "base/text/number.h"
 #include "game/data/records/daily_task.h"
+#include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/credit.h"
-#include "game/transactions/actions/paid_tasks.h"
 
 namespace game {
 

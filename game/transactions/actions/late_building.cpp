@@ -62,7 +62,7 @@ class Plan {
   void dropWhatHasChanged() {
     for (size_t i = 0; i < all_.size(); ++i) {
       if (isSame(now_[i], all_[i].Over)) continue;
-      // What a new building was to replace is gone by now.
+      // The building that a new one was meant to replace is gone by now.
       if (now_[i] && now_[i]->IsEmptyPlot() && !sources_[i] && !isMoved_[i])
         all_[i].Over = now_[i];
       else

@@ -6,7 +6,7 @@
 namespace game {
 
 namespace {
-constexpr std::string_view kHoursFlag = "PaidHours_";  // then the first second, since 1970; the value is their number
+constexpr std::string_view kHoursFlag = "PaidHours_";  // and the absence's start in unix seconds; value: its length
 constexpr size_t kMostAbsences = 40;
 
 int32_t secondsOf(const base::OffsetDate& time) {

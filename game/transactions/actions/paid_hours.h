@@ -1,5 +1,5 @@
-// When the player was away, and what the city earned in that time was paid at once. Another device may send later that
-// it was played on in the same hours: they are not paid again.
+// Absences whose earnings were paid at once when the player returned. Another device may report later that the player
+// used it during these hours: they are not paid again.
 #pragma once
 
 #include <string>

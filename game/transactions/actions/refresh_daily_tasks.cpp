@@ -9,7 +9,7 @@
 #include "game/data/records/daily_task.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
-#include "game/transactions/actions/paid_tasks.h"
+#include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/turn.h"
 #include "sdk/core/random_number_generator.h"
 
@@ -127,7 +127,7 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   const auto start = base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60);
   turn.checkpoint();
   const base::OffsetDate begun = blob.DailyTaskStartTime.Value();
-  if (!blob.DailyTasks.empty() && (start < begun || (start == begun && !MayDrawAgain(blob)))) {  // perhaps elsewhere
+  if (!blob.DailyTasks.empty() && (start < begun || (start == begun && !MayDrawAgain(blob)))) {  // already drawn
     blob.DailyTaskStartTime.Changed.raise();  // subscribers wait for this
     return TransactionResultType::Success;
   }

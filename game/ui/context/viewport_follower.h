@@ -1,4 +1,4 @@
-// Keeps a piece of the interface over a thing of the city.
+// Keeps a piece of the interface over an object in the city.
 #pragma once
 
 #include "engine/scene/object.h"

@@ -144,7 +144,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
       waited += static_cast<float>(engine::frameTime().delta);
     }
     const float haste = self ? self->durationSeconds / std::max(self->durationSeconds - waited, kBubblesGo) : 1;
-    constexpr float kOldNews = 10;  // seconds under a dialog
+    constexpr float kOldNews = 10;  // seconds covered by a dialog, after which it is dropped
     for (float time = 0, covered = 0; self && time < self->durationSeconds && covered < kOldNews;) {
       self->at(time);
       self->show(time / self->durationSeconds);

@@ -1,5 +1,5 @@
-// A thing of the city on a panel: a house in the tray, a car in a row, an animal on a card. It fills its rectangle,
-// whatever its size, and is seen from above as on the board.
+// Shows a model from the city on a panel: a house in the tray, a car in a row, an animal on a card. It fills its
+// rectangle, whatever its size, and is seen from above as on the board.
 //
 //   {"name": "House", "Rect": {"size": [140, 110]}, "ModelView": {},
 //    "UIModelBinder": {"bindProperty": "GetBuildingId"}}

@@ -1,5 +1,7 @@
 #include "game/view/audio/sound_system.h"
 
+#include <cmath>
+
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/safely.h"
@@ -49,6 +51,7 @@ void SoundSystem::fallSilent() {
   loops_.StopAll();
   queues_.clear();
   playlist_.clear();
+  coming_ = nullptr;
   for (SoundGroup& group : groups_) {
     for (SoundGroup::Voice& voice : group.Voices()) SoundGroup::Stop(voice);
   }
@@ -159,6 +162,34 @@ void SoundSystem::playFanfare(const ProtoSound& sound, float fadeIn, float pitch
   auto& voices = of(Group::fanfare).Voices();
   const bool full = std::all_of(voices.begin(), voices.end(), [](const auto& voice) { return voice.playing(); });
   if (full) return;
+  comes_.stop();
+  coming_ = nullptr;
+  const float wait = untilBeat();
+  if (wait <= 0) return startFanfare(sound, fadeIn, pitch);
+  coming_ = &sound;
+  ducking_.FanfareStarted(sound);
+  comes_ = later(wait, [=, this, &sound] {
+    coming_ = nullptr;
+    startFanfare(sound, fadeIn, pitch);
+  });
+}
+
+// Seconds until the music's next half beat, at most 0.4; 0 if it is now, or if there is no music.
+float SoundSystem::untilBeat() const {
+  constexpr float kNow = 0.03f, kLongest = 0.4f;
+  if (of(Group::music).Mute()) return 0;
+  for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
+    if (!voice.playing() || voice.ending || voice.source->clip->format().beat <= 0) continue;
+    const engine::SoundFormat& music = voice.source->clip->format();
+    const float at = std::fmod(voice.source->time(), music.beat), half = music.beat / 2 + music.swing;
+    if (at < kNow || std::abs(at - half) < kNow) return 0;
+    const float wait = (at < half ? half : music.beat) - at;
+    return wait > kLongest ? wait - music.beat / 4 : wait;  // in slow music, a quarter beat earlier
+  }
+  return 0;
+}
+
+void SoundSystem::startFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
   const SoundGroup::Voice* voice = start(crossFade(of(Group::fanfare)), sound, fadeIn, pitch);
   if (!voice) return;
   ducking_.FanfareStarted(sound);
@@ -174,6 +205,11 @@ void SoundSystem::playVoice(const ProtoSound& sound, float fadeIn) {
 
 void SoundSystem::stop(const ProtoSound& sound, float fade) {
   if (playlist_ == std::vector{sound.id}) playlist_.clear();  // do not continue with its other files
+  if (coming_ == &sound) {
+    comes_.stop();
+    coming_ = nullptr;
+    ducking_.FanfareEnded(sound);
+  }
   if (sound.group == Group::fanfare || sound.group == Group::vo) endPushing(sound.group);
   of(sound.group).Stop(sound, fade);
 }
@@ -231,7 +267,7 @@ void SoundSystem::FadeAndStopMusic() {
 
 bool SoundSystem::IsSoundEventPlaying(std::string_view id) const {
   const ProtoSound* sound = find(id);
-  return sound && of(sound->group).IsPlaying(id);
+  return sound && (of(sound->group).IsPlaying(id) || sound == coming_);
 }
 
 std::string SoundSystem::Song() const {

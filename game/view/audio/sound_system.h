@@ -31,7 +31,7 @@ class SoundSystem {
   void PreCacheGameSounds() const;                      // all short ones
 
   bool IsSoundEventPlaying(std::string_view id) const;
-  bool IsPlaying(Group group) const { return of(group).IsPlaying(); }
+  bool IsPlaying(Group group) const { return of(group).IsPlaying() || (coming_ && group == Group::fanfare); }
   std::string Song() const;  // id of the current song; empty without music
   void SetGroupMute(Group group, bool mute) { of(group).SetMute(mute); }
   bool GetGroupMute(Group group) const { return of(group).Mute(); }
@@ -71,6 +71,8 @@ class SoundSystem {
   void play(const ProtoSound& sound, float fadeIn, float pitch);
   void playSong(const ProtoSound& sound, float fadeIn, bool loops);
   void playFanfare(const ProtoSound& sound, float fadeIn, float pitch);
+  void startFanfare(const ProtoSound& sound, float fadeIn, float pitch);
+  float untilBeat() const;
   void playVoice(const ProtoSound& sound, float fadeIn);
   void stop(const ProtoSound& sound, float fade);
   void endPushing(Group group);
@@ -86,6 +88,8 @@ class SoundSystem {
   SoundGroup groups_[4];
   SoundDuckHelper ducking_;
   Started fanfare_, voice_;
+  const ProtoSound* coming_ = nullptr;  // the fanfare that waits for the music's next half beat
+  engine::RoutineRef comes_;
   std::vector<Queue> queues_;
   std::vector<std::string> playlist_;
   engine::RoutineRef listBegins_;

@@ -11,7 +11,7 @@ namespace game {
 class GameboardCameraSettings final : public engine::Component {
  public:
   glm::vec2 Min{0}, Max{0};  // corners of the land that can be looked at
-  glm::vec2 Shore{0};        // the way to the sea, in tiles: how far the view from afar moves towards it
+  glm::vec2 Shore{0};        // tiles by which the zoomed-out view moves towards the sea
   float minZoomFov = 0, maxZoomFov = 180;
   engine::Curve fovCurve;
   float minPitch = 10, maxPitch = 90;  // degrees downwards

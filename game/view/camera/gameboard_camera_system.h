@@ -36,7 +36,7 @@ class GameboardCameraSystem {
   Observable<glm::vec2> FocusPoint{glm::vec2(0)}, Offset{glm::vec2(0)};  // `Offset` is in fractions of the screen
   Observable<float> Pitch{0}, Yaw{0}, Zoom{0}, ExtraZoom{0};
   Observable<float> ExtraPitch{0};  // temporary extra tilt downwards; the player's own tilt stays
-  Observable<float> LeastPitch{0};  // what is shown close by still has streets behind it, not the sky
+  Observable<float> LeastPitch{0};  // degrees; keeps the sky out of close-ups
   // The camera's position and field of view after the current moves.
   Observable<glm::vec3> RawCameraPosition{glm::vec3(0)};
   Observable<float> RawFov{0};

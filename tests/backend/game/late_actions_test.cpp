@@ -273,5 +273,27 @@ const Case kCases[] = {
 
 INSTANTIATE_TEST_SUITE_P(Actions, Late, testing::ValuesIn(kCases), [](const auto& info) { return info.param.what; });
 
+// The player has collected the prizes of a day, and turns the clock back. Later the same day begins again.
+TEST(TurnedClock, PaysThePrizesOfADayOnce) {
+  Town town;
+  kit::Device& phone = town.Phone;
+  phone.Do<RefreshDailyTasks>(town.Now());
+  town.finishTasks(phone);
+  const int32_t paid = town.collect(phone);
+  EXPECT_GT(paid, 0);
+  town.agree();
+  town.Clock->turn({-3 * base::TimeSpan::kDay});
+  base::syncUtc();
+  phone.Kill(), phone.Start();
+  town.agree();
+  for (const int64_t days : {0, 3}) {
+    town.Clock->advance(static_cast<double>(days * kDay));
+    phone.Do<RefreshDailyTasks>(town.Now());
+    const auto collected =
+        std::ranges::count_if(phone.Blob().DailyTasks, [](const auto& task) { return task->Collected.Value(); });
+    EXPECT_EQ(collected, days == 0 ? 0 : paid) << days << " days later";
+  }
+}
+
 }  // namespace
 }  // namespace backend

@@ -7,6 +7,7 @@
 
 #include "base/data/random.h"
 #include "game/data/records/project.h"
+#include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/collect_city_currency.h"
@@ -14,7 +15,6 @@
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
-#include "game/transactions/actions/paid_tasks.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "sdk/tasks/logging/config.h"
@@ -116,16 +116,16 @@ class Ledger : public kit::World {
     }
     EXPECT_EQ(blob.GetStorageAmount("BuildingTownSquare"), pages_["ScheduleGreen"].size() > 1);
     EXPECT_EQ(blob.GetStorageAmount(AcknowledgeContest::Trophy), static_cast<int32_t>(contests_.size()));
-    const int32_t today = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());
+    const int32_t today = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());  // unknown after a wrong clock
     for (const auto& [day, task] : prizes_) {
-      if (day < today - 10) continue;
+      if (day < PaidTasks::DayOf(Now()) - 10) continue;
       const bool paid = day == today ? blob.DailyTasks[task]->Collected.Value()
                                      : blob.Flags.Items().valueOr("PaidTasks_" + std::to_string(day), 0) >> task & 1;
       EXPECT_TRUE(paid) << "task " << task << " of day " << day;
     }
     // When both phones play at the same time, both earn.
     const base::OffsetDate banked = blob.Cities["0"]->LastBankTime.Value();
-    if (banked.isNone()) return;  // it was still to come by the right clock
+    if (banked.isNone()) return;  // by the right clock, that time was in the future
     EXPECT_NEAR(blob.Inventory[kSecond], (banked - beganAt_).totalSeconds(), played_ + banked_ + 60);
   }
 
@@ -186,7 +186,7 @@ class Ledger : public kit::World {
     houses_.insert(after.begin(), after.end());
   }
 
-  // The game pays for the absence, and from then on for what is seen to be earned.
+  // Pays for the absence. From then on, `earn` pays for the time that the game is open.
   void comeBack(kit::Device& device) {
     device.Do<CollectBank>("0", Now());
     earned_[&device] = base::steadyNow();

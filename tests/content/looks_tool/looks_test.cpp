@@ -84,7 +84,7 @@ TEST(Looks, CornersNearOtherWallsAreDarker) {
   EXPECT_FLOAT_EQ(open, 1);
 }
 
-// Things have the street at +z; people walk there, and what is as long as its tile has a gap before the door.
+// People walk at +z, between the object and the street. An object as long as its tile needs a gap for the door.
 TEST(Looks, WhatStandsOnThePavementLeavesRoomForPeople) {
   constexpr float kStep = 0.02f, kHead = 0.19f, kLane = 0.021f, kDoor = 0.06f, kWhole = 0.8f;
   base::JsonLimits limits;

@@ -70,6 +70,19 @@ double centsOff(std::string_view voice, double hz) {
   return 1200 * std::log2(1 + turn / (2 * std::numbers::pi) * kRate / apart / hz);
 }
 
+TEST(Sounds, MusicLeavesRoomForEffects) {
+  const Recording song = made(R"({"tempo": 120, "loop": true, "level": -12, "parts": [
+    {"voice": "kick", "notes": "C3:2"}, {"voice": "marimba", "notes": "C4+E4+G4:2"}, {"voice": "pad", "notes": "C4:2"}]})");
+  float highest = 0, leap = 0, before = song.left.back();
+  for (const float sample : song.left) {
+    highest = std::max(highest, std::abs(sample));
+    leap = std::max(leap, std::abs(sample - std::exchange(before, sample)));
+  }
+  EXPECT_NEAR(highest, .5f, .01f);
+  EXPECT_LT(leap, .1f) << "a click, perhaps where the loop begins again";
+  EXPECT_FLOAT_EQ(song.beat, .5f);
+}
+
 TEST(Sounds, TheGuitarIsInTune) {
   for (const double hz : {196.0, 261.63, 293.66, 392.0, 440.0, 523.25}) EXPECT_NEAR(centsOff("guitar", hz), 0, 3) << hz;
 }

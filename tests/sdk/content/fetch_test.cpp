@@ -215,7 +215,7 @@ TEST_F(Fetching, UrgentBatchesGoFirstAndTheOthersGoOnLater) {
   const ManifestFile& bundle = manifest->Groups[0]->Files[1];
   slow.on(bundle.HashedPath(), [&](const backend::Request& request) {
     backend::Reply reply = backend::ranged({200, release.groups[0].files[1].bytes}, request);
-    // Byte by byte, so on no machine is it complete before the urgent one comes.
+    // Sent byte by byte, so that even a fast machine gets the urgent file first.
     if (request.header("range").empty()) reply.delivery = {.pieceBytes = 1, .pieceSeconds = 0.001};
     return reply;
   });
@@ -253,7 +253,7 @@ TEST_F(Fetching, StoppingInTheMiddleLosesNothing) {
   expectWhole(fetch(device()));
 }
 
-// Timers run on the pool, which has only some threads. If silent hosts blocked them all, the game would stand still.
+// Timers run on the pool, which has only a few threads. If silent hosts blocked them all, the game would stand still.
 TEST(FetchThreads, WaitWithoutThePool) {
   struct Silent : IWorkQueue {
     std::promise<void> answer;

@@ -9,7 +9,7 @@
 namespace game {
 namespace {
 
-// Twins of a grown town merge, and its rates are calculated again.
+// Merges matching buildings of a large town, then calculates its rates again.
 TEST(MergeGain, TheCityThenEarnsAboutSoMuchMore) {
   kit::LivingTown town(150, 4, true);
   const auto earned = [&] { return town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); };

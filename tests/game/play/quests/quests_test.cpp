@@ -106,8 +106,8 @@ struct Quests : testing::Test {
     city.stage.frames(static_cast<int>(seconds * 60));
     return HUDTween::Showing("DynamicQuestToast");
   }
-  // A tenth of a second of the game, in which no lesson holds the day up. Requests and saving are finished first:
-  // otherwise the day would take its course earlier or later on a busy machine.
+  // Runs the game for a tenth of a second and skips lessons. Finishes requests and saving first: otherwise a busy
+  // machine would play the day differently.
   void hurry() {
     base::awaitQuiet();
     city.root->FTUESystem->SkipActiveFTUE();
@@ -652,8 +652,8 @@ TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
   EXPECT_FALSE(city.find("Hand"));
 }
 
-// A player may have merged up to a town house before anyone wishes for one: the wish is still told, and is already
-// fulfilled.
+// A player may have merged up to a town house before a quest asks for one: the quest still appears, and is already
+// complete.
 TEST_F(Quests, WhatOnlyMergingMakesMayStandAlready) {
   const auto& town = city.root->GameboardModel->City()->TileDict;
   const auto home = std::ranges::find_if(town, [](const auto& one) { return one.second->Id == "BuildingHomeBasic_0"; });

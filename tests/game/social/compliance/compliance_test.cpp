@@ -217,7 +217,7 @@ TEST_F(Compliance, AMarkCountsEvenIfTheNetworkSeemsDownWhenItArrives) {
   game.play();
   ModelRoot& root = ModelRoot::Instance();
   game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
-  wait(root.TransactionProcessor->SynchronizeAsync());  // a later first pull would take the mark away
+  wait(root.TransactionProcessor->SynchronizeAsync());  // a first pull after this would remove the mark
   const auto& network = root.ClientPackages->Sdk().Net()->NetStatus();
   network->SetIsOnline(false);
   root.LocalPlayerInfo->Blob.GDPRFlag.SetValue(static_cast<int32_t>(GdprState::Suspend));

@@ -67,6 +67,36 @@ TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
   EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::fx));
 }
 
+TEST_F(Sounds, FanfaresBeginOnAHalfBeatOfTheMusic) {
+  SoundSystem sounds(host, shown.db);
+  for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fanfare}) sounds.SetGroupMute(group, false);
+  constexpr float kFrame = 1 / 60.0f;
+  const auto pass = [&](int count) {
+    for (int i = 0; i < count; ++i) sounds.Update(kFrame), shown.stage.frame(kFrame);
+  };
+  const auto& fanfares = sounds.GetSoundGroup(ProtoSoundGroup::fanfare);
+  sounds.OnAudioEvent({.id = "MinigameMusic"});
+  pass(1);
+  const engine::AudioSource& music = *sounds.GetSoundGroup(ProtoSoundGroup::music).Voices()[0].source;
+  const engine::SoundFormat& song = music.clip->format();
+  ASSERT_NEAR(song.beat, 60 / 108.0, 1e-4);
+  for (int frame = 0; frame < 30; frame += 5) {
+    pass(200 + frame);
+    sounds.OnAudioEvent({.id = "QuestComplete"});
+    EXPECT_TRUE(sounds.IsSoundEventPlaying("QuestComplete")) << "others may wait for its end";
+    int waited = 0;
+    for (; !fanfares.IsPlaying(); ++waited) pass(1);
+    EXPECT_LE(waited, 25);
+    const float at = std::fmod(music.time(), song.beat), half = song.beat / 2 + song.swing;
+    EXPECT_LT(std::min({at, std::abs(at - half), song.beat - at}), 0.04f) << frame;
+  }
+  pass(300);
+  sounds.OnAudioEvent({.id = "QuestComplete"});
+  sounds.OnAudioEvent({.id = "QuestComplete", .stop = true});
+  pass(30);
+  EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::fanfare));
+}
+
 TEST_F(Sounds, EachWaitsUntilTheOneBeforeItHasEnded) {
   SoundSystem sounds(host, shown.db);
   sounds.SetGroupMute(ProtoSoundGroup::fx, false);

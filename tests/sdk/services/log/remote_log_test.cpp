@@ -1,4 +1,4 @@
-// The log on its real way: from worker threads, through the services' client and a socket, to the backend.
+// The whole path of a log line: from worker threads, through the services' client and a socket, to the backend.
 #include "sdk/services/log/remote_log.h"
 
 #include <thread>

@@ -14,7 +14,7 @@ class PlayerBlob;
 
 struct PaidTasks {
   static int32_t DayOf(const base::OffsetDate& start);  // start: of the day's tasks
-  static void Keep(PlayerBlob& blob);                   // call before the day's tasks are replaced
+  static void Keep(PlayerBlob& blob);  // call before the day's tasks are replaced, or their date is forgotten
   // Marks the new tasks of a day whose prizes were paid before: with a wrong clock, the same day can begin twice.
   static void Recall(PlayerBlob& blob, const base::OffsetDate& start);
   // Marks a prize of another day as paid. False if it was paid before, or if the day is long gone. A negative index

@@ -1,4 +1,6 @@
-#include "game/transactions/actions/paid_tasks.h"
+#include "game/data/save/paid_tasks.h"
+
+#include <set>
 
 #include "base/text/number.h"
 #include "game/data/save/player_blob.h"
@@ -8,6 +10,7 @@ namespace game {
 namespace {
 constexpr std::string_view kFlag = "PaidTasks_";  // then the day; the value has a bit for each task
 constexpr int32_t kBonusBit = 16, kKeptDays = 14;
+constexpr size_t kMostFlags = 30;
 
 std::string flagOf(int32_t day) { return std::string(kFlag) + std::to_string(day); }
 int32_t bitOf(int32_t index) { return 1 << (index < 0 ? kBonusBit : std::min(index, kBonusBit - 1)); }
@@ -18,6 +21,7 @@ int32_t PaidTasks::DayOf(const base::OffsetDate& start) {
 }
 
 void PaidTasks::Keep(PlayerBlob& blob) {
+  if (blob.DailyTaskStartTime.Value().isNone()) return;
   const int32_t day = DayOf(blob.DailyTaskStartTime.Value());
   int32_t paid = blob.Flags.Items().valueOr(flagOf(day), 0);
   if (blob.DailyTasksRewardCollected.Value()) paid |= bitOf(-1);
@@ -25,12 +29,14 @@ void PaidTasks::Keep(PlayerBlob& blob) {
     if (blob.DailyTasks[i] && blob.DailyTasks[i]->Collected.Value()) paid |= bitOf(static_cast<int32_t>(i));
   }
   if (paid != 0) blob.Flags.Set(flagOf(day), paid);
-  for (const std::string& flag : blob.Flags.Keys()) {
+  // Limits the number of days, not their age: with a wrong clock, this day may be years off.
+  std::set<int32_t> days;
+  for (const auto& [flag, value] : blob.Flags) {
     int32_t of = 0;
-    if (flag.starts_with(kFlag) && base::parse(std::string_view(flag).substr(kFlag.size()), of) == base::Parse::Ok &&
-        of < day - kKeptDays)
-      blob.Flags.Remove(flag);
+    if (flag.starts_with(kFlag) && base::parse(std::string_view(flag).substr(kFlag.size()), of) == base::Parse::Ok)
+      days.insert(of);
   }
+  for (; days.size() > kMostFlags; days.erase(days.begin())) blob.Flags.Remove(flagOf(*days.begin()));
 }
 
 void PaidTasks::Recall(PlayerBlob& blob, const base::OffsetDate& start) {
@@ -45,7 +51,7 @@ void PaidTasks::Recall(PlayerBlob& blob, const base::OffsetDate& start) {
 
 bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index, const base::OffsetDate& now) {
   const int32_t today = DayOf(blob.DailyTaskStartTime.Value()), paid = blob.Flags.Items().valueOr(flagOf(day), 0);
-  // With a wrong clock, the day may still be to come.
+  // If a clock was wrong, the day may be in the future.
   if (std::abs(day - DayOf(now)) > kKeptDays || day < today - kKeptDays || (paid & bitOf(index)) != 0) return false;
   blob.Flags.Set(flagOf(day), paid | bitOf(index));
   return true;
