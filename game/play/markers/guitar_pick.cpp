@@ -112,7 +112,7 @@ void GuitarPick::LateTick() {
   const GameController* top = ToDoList::Instance().Controller();
   wanted_ = screen.z > 0 && (!isVisible || isVisible()) && (!top || screens_.contains(top));
   const bool shown = wanted_ && Room > 0;
-  if (shown) left_ = 1, leftFrom_ = scale * Room;
+  if (wanted_) left_ = shown ? 1.0f : 0.0f, leftFrom_ = scale * Room;
   const bool visible = shown || (left_ > 0 && screen.z > 0 && shrinkAway());
   if (Content->activeSelf() != visible) Content->setActive(visible);
   if (visible) Content->getOrAdd<engine::OpacityGroup>().takesTouches = shown;
