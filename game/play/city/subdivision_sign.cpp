@@ -59,9 +59,9 @@ void SubdivisionSign::onLateUpdate() {
   constexpr float kInside = 0.5f;  // share of the plate in free room: it is shown whole or not at all
   const bool stands = FreeRoom::ShareFor(plate) > kInside && over_.isFree(OverCity::Sign, plate);
   const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
-  room_ = std::clamp(room_.value_or(stands ? 1.0f : 0.0f) + (stands ? step : -step), 0.0f, 1.0f);
-  if (*room_ > 0) over_.take(OverCity::Sign, plate);
-  shown_ = size_ * std::max(*room_, 0.001f);
+  room_ = std::clamp(room_ + (stands ? step : -step), 0.0f, 1.0f);
+  if (room_ > 0) over_.take(OverCity::Sign, plate);
+  shown_ = size_ * std::max(room_, 0.001f);
   transform().setLocalScale(glm::vec3(shown_));
 }
 

@@ -2,8 +2,6 @@
 // shrinks away under the counters and buttons, and under what the player has opened.
 #pragma once
 
-#include <optional>
-
 #include "engine/motion/particles.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/place_over_city.h"
@@ -34,7 +32,7 @@ class SubdivisionSign final : public ViewModelBase {
   SignState state_ = SignState::Locked;
   float size_ = 1;  // where nothing covers it
   float shown_ = 1;
-  std::optional<float> room_;  // share of its size that fits beside other things; empty until first checked
+  float room_ = 0;  // share of its size that fits beside other things; a new sign grows from nothing
   PlaceOverCity over_;
 };
 

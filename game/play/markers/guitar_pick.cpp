@@ -4,6 +4,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/graphic.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/pointer/event_system.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
@@ -57,6 +58,14 @@ void GuitarPick::KillLayer(const GameController& screen) {
   }
 }
 
+// Under a screen, or when no longer needed. Returns false once nothing is left of it.
+bool GuitarPick::shrinkAway() {
+  constexpr float kSeconds = 0.1f;
+  left_ = std::max(left_ - static_cast<float>(engine::frameTime().delta) / kSeconds, 0.0f);
+  transform().setLocalScale(glm::vec3(leftFrom_ * left_));
+  return left_ > 0;
+}
+
 void GuitarPick::LateTick() {
   const UIContext& context = UIContext::Instance();
   if (!Follow) return engine::destroy(engine::Ref<SceneObject>(&object()));
@@ -103,7 +112,10 @@ void GuitarPick::LateTick() {
   const GameController* top = ToDoList::Instance().Controller();
   wanted_ = screen.z > 0 && (!isVisible || isVisible()) && (!top || screens_.contains(top));
   const bool shown = wanted_ && Room > 0;
-  if (Content->activeSelf() != shown) Content->setActive(shown);
+  if (wanted_) left_ = shown ? 1.0f : 0.0f, leftFrom_ = scale * Room;
+  const bool visible = shown || (left_ > 0 && screen.z > 0 && shrinkAway());
+  if (Content->activeSelf() != visible) Content->setActive(visible);
+  if (visible) Content->getOrAdd<engine::OpacityGroup>().takesTouches = shown;
   if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = shown;
   if (!wanted_) OnHidden.raise();
   if (shown && KeepsInside.x > 0) over_.take(OverCity::Answer, Reach());

@@ -64,9 +64,11 @@ class GuitarPick final : public engine::Component,
 
  private:
   void orderAmongSiblings();
+  bool shrinkAway();
   void pointTail(const glm::vec2& thing) const;
   std::set<const GameController*> screens_;
   float depth_ = 0, scale_ = 1;
+  float left_ = 0, leftFrom_ = 0;  // while it shrinks away: the share left, and the scale at the beginning
   bool wanted_ = false;
   PlaceOverCity over_;  // for bubbles with a plate
   double pressedAt_ = 0;

@@ -132,8 +132,11 @@ void MergeHandleViewModel::showBubbles() {
     bubble.isVisible = std::move(shown);
     return &bubble;
   };
-  GuitarPick* tools =
-      spawn("FrostingGuitarPick", "FrostingTarget", -kHover, [this] { return isResting.Value() && !merging_; });
+  // A building just lifted rests for one frame before the finger drags it: no time to show buttons.
+  GuitarPick* tools = spawn("FrostingGuitarPick", "FrostingTarget", -kHover, [this, rests = 0]() mutable {
+    rests = isResting.Value() && !merging_ ? rests + 1 : 0;
+    return rests > 2;
+  });
   foot_ = tools->Follow;
   if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
   if (held_->IsNew()) return;
