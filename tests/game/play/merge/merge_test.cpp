@@ -6,6 +6,7 @@
 #include "base/tasks/clock.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/ui/widgets/button.h"
+#include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
@@ -499,7 +500,7 @@ TEST_F(Merging, AnOpenToolBoxHearsOfTheRoomThatAQuestGives) {
 TEST_F(Merging, TheStoreIsNoLongerCalledEmptyOnceAGiftArrives) {
   ShowBuildTools();
   stage.frames(60);
-  auto& store = *find("Panels")->child<BuildToolCell>("Storage");
+  auto& store = find("Panels")->child<BuildToolCell>("Storage");
   ASSERT_TRUE(store.IsLocked());
   store.Take();
   stage.frames(10);
