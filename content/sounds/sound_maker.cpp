@@ -146,7 +146,7 @@ void limit(Channels& mix, float most) {
   for (size_t i = 0; i < gain.size(); ++i)
     gain[i] = most / std::max({std::abs(mix.left[i]), std::abs(mix.right[i]), most});
   float last = 1;
-  for (int round = 0; round < 2; ++round)  // a loop begins with the gain of its end
+  for (int round = 0; round < 2; ++round)  // twice, as a loop begins with the gain of its end
     for (float& now : gain) last = now = std::min(now, last + kRises);
   last = 1;
   for (int round = 0; round < 2; ++round)

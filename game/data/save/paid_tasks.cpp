@@ -29,7 +29,7 @@ void PaidTasks::Keep(PlayerBlob& blob) {
     if (blob.DailyTasks[i] && blob.DailyTasks[i]->Collected.Value()) paid |= bitOf(static_cast<int32_t>(i));
   }
   if (paid != 0) blob.Flags.Set(flagOf(day), paid);
-  // Not by their distance from this day, which may be wrong by years.
+  // Limits the number of days, not their age: with a wrong clock, this day may be years off.
   std::set<int32_t> days;
   for (const auto& [flag, value] : blob.Flags) {
     int32_t of = 0;

@@ -4,6 +4,7 @@
 
 #include "game/transactions/actions/turn.h"
 #include "game/transactions/actions/visit_text.h"
+#include "game/transactions/processor/times_ahead.h"
 
 namespace game {
 
@@ -26,7 +27,9 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t week = VisitText::Week(Timestamp);
-  if (city->VisitWeek > week) return TransactionResultType::Success;  // another device has read on
+  // Another device has read further. A week in the future was stored by a device whose clock was ahead.
+  const bool wasRead = city->VisitWeek > week && city->VisitWeek <= VisitText::Week(LatestPossible());
+  if (wasRead) return TransactionResultType::Success;
   turn.checkpoint();
 
   const auto textOf = [&](int32_t of) {

@@ -184,7 +184,7 @@ float SoundSystem::untilBeat() const {
     const float at = std::fmod(voice.source->time(), music.beat), half = music.beat / 2 + music.swing;
     if (at < kNow || std::abs(at - half) < kNow) return 0;
     const float wait = (at < half ? half : music.beat) - at;
-    return wait > kLongest ? wait - music.beat / 4 : wait;  // slow music
+    return wait > kLongest ? wait - music.beat / 4 : wait;  // in slow music, a quarter beat earlier
   }
   return 0;
 }

@@ -69,6 +69,21 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e 5 new, ") << "last week's visits must not be applied again";
 }
 
+TEST(Visits, OfAnotherWeekStayUnlessTheClockWasAhead) {
+  constexpr int32_t kFuture = 1'000'000;
+  const struct {
+    int32_t readUntil;
+    const char* marks;
+  } rows[] = {{VisitText::Week(kNoon) + 1, ""}, {kFuture, "32896: 2 a, "}};
+  for (const auto& row : rows) {
+    Visits town;
+    town.services.texts.set(town.text(), "~1|7|1|2|0,0,a");
+    town.city->VisitWeek = row.readUntil;
+    EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1000, kNoon)), Success);
+    EXPECT_EQ(town.marks(), row.marks) << row.readUntil;
+  }
+}
+
 TEST(Visits, CountOnceAndAreLookedAtOneByOne) {
   Visits town;
   const std::string likes = "~1|7|1|2|0,0,a";
