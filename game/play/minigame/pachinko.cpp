@@ -19,7 +19,6 @@ namespace game {
 
 namespace {
 
-constexpr const char* kSalt = "_s";  // the day on which it began
 constexpr const char* kUsedBalls = "usedBalls";
 constexpr const char* kUses = "x";  // prefix of a pocket's id
 constexpr int32_t kHitsForPage = 25;
@@ -84,7 +83,7 @@ void MinigamePachinko::chooseBumpers() {
 }
 
 Minigame::Amounts MinigamePachinko::GetInitialStatePayload() const {
-  Amounts fresh{{kSalt, day_}, {kUsedBalls, 0}};
+  Amounts fresh{{SetMinigameResult::kDay, day_}, {kUsedBalls, 0}};
   for (const auto& [item, amount] : Winnings()) fresh.set(item, 0);
   object().each<MinigameTriggerCylinder>(
       [&](const MinigameTriggerCylinder& pocket) { fresh.set(kUses + pocket.id, 0); });
@@ -256,7 +255,7 @@ MinigamePachinko::State MinigamePachinko::GetState() const {
   return State::MULLIGAN;
 }
 
-int32_t MinigamePachinko::GetSalt() const { return Stored(kSalt); }
+int32_t MinigamePachinko::GetSalt() const { return Stored(SetMinigameResult::kDay); }
 int32_t MinigamePachinko::GetBalls() const { return Saved() ? numBalls - Stored(kUsedBalls) : 0; }
 
 float MinigamePachinko::GetTimePercent() const { return std::clamp(1 - MinigameTime / DurationSeconds, 0.0f, 1.0f); }

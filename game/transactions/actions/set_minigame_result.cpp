@@ -26,7 +26,7 @@ Outcome SetMinigameResult::Process(Turn& turn) {
   }
   for (MinigameResult& won : Results) {
     Observable<int32_t>& held = (*winnings)[won.id];
-    if (!turn.wasAccepted()) won.before = held.Value();
+    if (!turn.wasAccepted() || won.id == kDay) won.before = held.Value();  // days must not add up
     held.SetValue(base::saturated<int32_t>(static_cast<double>(held.Value()) + won.amount - won.before));
   }
   return turn.done();

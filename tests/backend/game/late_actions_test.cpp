@@ -261,6 +261,20 @@ const Case kCases[] = {
      },
      [](Town& t) { t.Tablet.Do<AcknowledgeMinigameResult>("0", "Pachinko", t.Now()); },
      [](Town& t) { EXPECT_EQ(t.has("EPPink"), 70); }},
+    {"Fair", nullptr,
+     [](Town& t) {
+       t.Phone.Do<SetMinigameResult>(0, "0", "Pachinko",
+                                     std::vector<MinigameResult>{{SetMinigameResult::kDay, 2300}, {"EPPink", 20}});
+     },
+     [](Town& t) {
+       t.Tablet.Do<SetMinigameResult>(0, "0", "Pachinko",
+                                      std::vector<MinigameResult>{{SetMinigameResult::kDay, 2300}, {"EPPink", 50}});
+     },
+     [](Town& t) {
+       const auto& fair = *t.Phone.Blob().Minigames["Pachinko"];
+       EXPECT_EQ(fair.at(SetMinigameResult::kDay).Value(), 2300) << "the day decides which prizes the board has";
+       EXPECT_EQ(fair.at("EPPink").Value(), 70);
+     }},
     {"Trophy", nullptr, [](Town& t) { t.Phone.Do<AcknowledgeContest>(5, 1, t.Now()); },
      [](Town& t) {
        for (const int contest : {5, 6}) t.Tablet.Do<AcknowledgeContest>(contest, 1, t.Now());
