@@ -10,6 +10,7 @@
 #include "game/play/merge/build_all_controller.h"
 #include "game/play/merge/planning_view_model.h"
 #include "game/play/quests/quest_hints.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
@@ -165,6 +166,13 @@ void BuildToolCell::onStarted() {
     // Quests and lessons may change limits and tools while the box is open.
     listen(root_->ToolBox->ZonesChanged, [this] { NotifyAllPropertiesChanged(); });
   }
+  if (mode == BuildModeType::STORAGE && root_) {
+    listen(root_->LocalPlayerInfo->Blob.Storage.CollectionModified, [this](const auto&...) {
+      NotifyAllPropertiesChanged();
+      const auto* tip = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
+      if (tip && tip->Target() == &object() && HasStored()) Tooltip::Hide();  // it says that the storage is empty
+    });
+  }
   if (ToolShake* shake = ToolShake::Instance()) listen(shake->Changed, [this] { NotifyPropertyChanged("GetShake"); });
   NotifyAllPropertiesChanged();
 }
@@ -213,9 +221,10 @@ void BuildToolCell::Take() {
   if (IsLocked()) {
     RaiseAudio("No");
     constexpr float kAboveSheet = 118, kNextRow = 280;
-    return mode == BuildModeType::STORAGE
-               ? Tooltip::Show(object(), {0, kAboveSheet + kNextRow, 0}, "", "", "StorageEmpty")
-               : Tooltip::Show(object(), {0, kAboveSheet, 0}, "", "", "ZoneLocked");
+    const bool store = mode == BuildModeType::STORAGE;
+    const bool empty = store && !HasStored();  // a quest may keep the storage closed although it holds a gift
+    return Tooltip::Show(object(), {0, kAboveSheet + (store ? kNextRow : 0), 0}, "", "",
+                         empty ? "StorageEmpty" : "ZoneLocked");
   }
   if (mode == BuildModeType::STORAGE) {
     if (auto* box = dynamic_cast<BuildModeViewModel*>(UIBinderBase::hostOf(object()))) box->OnStorageButton();

@@ -6,6 +6,7 @@
 #include "base/tasks/clock.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/ui/widgets/button.h"
+#include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
@@ -31,6 +32,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/screens/played_city.h"
@@ -493,6 +495,25 @@ TEST_F(Merging, AnOpenToolBoxHearsOfTheRoomThatAQuestGives) {
   auto& completed = root->LocalPlayerInfo->Blob.CompletedQuest;
   completed.SetValue(completed.Value() == "Quest003" ? "Quest004" : "Quest003");
   EXPECT_GT(told, 0);
+}
+
+TEST_F(Merging, TheStoreIsNoLongerCalledEmptyOnceAGiftArrives) {
+  ShowBuildTools();
+  stage.frames(60);
+  auto& store = find("Panels")->child<BuildToolCell>("Storage");
+  ASSERT_TRUE(store.IsLocked());
+  store.Take();
+  stage.frames(10);
+  ASSERT_TRUE(Tooltip::Shown());
+  int told = 0;
+  const base::Subscription heard = store.PropertyChanged.on([&](const auto&) { ++told; });
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
+  EXPECT_FALSE(Tooltip::Shown());
+  EXPECT_GT(told, 0);
+  root->ToolBox->SetBlockStorage(true);  // a quest speaks of the gift first
+  store.Take();
+  ASSERT_TRUE(Tooltip::Shown());
+  EXPECT_EQ(Tooltip::Shown()->get<TooltipViewModel>()->GetBodyLocKey(), "ZoneLocked");
 }
 
 // A building over a place where it can't stand gets pale; a gift does not open the store again.
