@@ -73,7 +73,7 @@ class ObservableDictionary {
   }
   auto begin() const { return inner_.begin(); }
   std::default_sentinel_t end() const { return {}; }
-  std::vector<TKey> Keys() const { return inner_.keys(); }  // a copy, so that callers can remove while they iterate
+  std::vector<TKey> Keys() const { return inner_.keys(); }    // a copy, so that callers can remove while they iterate
   auto Values() const { return std::views::values(inner_); }  // always the current ones
   const Inner& Items() const { return inner_; }
 

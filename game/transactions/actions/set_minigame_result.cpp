@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text/number.h"
+#include "base/text/text.h"
 #include "game/transactions/actions/turn.h"
 
 namespace game {
@@ -19,7 +20,11 @@ Outcome SetMinigameResult::Process(Turn& turn) {
   } else {
     city->MinigameHosts.set(MinigameId, Host);
   }
-  for (const std::string& item : winnings->keys()) {
+  const std::vector<std::string> held = winnings->keys();
+  turn.isLate(base::join(held, ","));
+  const std::vector<std::string> known = base::split(turn.found(), ",");
+  for (const std::string& item : held) {
+    if (turn.wasAccepted() && std::ranges::find(known, item) == known.end()) continue;  // won on another device since
     if (std::none_of(Results.begin(), Results.end(), [&](const MinigameResult& won) { return won.id == item; })) {
       winnings->remove(item);
     }

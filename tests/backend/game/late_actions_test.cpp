@@ -263,17 +263,20 @@ const Case kCases[] = {
      [](Town& t) { EXPECT_EQ(t.has("EPPink"), 70); }},
     {"Fair", nullptr,
      [](Town& t) {
-       t.Phone.Do<SetMinigameResult>(0, "0", "Pachinko",
-                                     std::vector<MinigameResult>{{SetMinigameResult::kDay, 2300}, {"EPPink", 20}});
+       t.Phone.Do<SetMinigameResult>(
+           0, "0", "Pachinko",
+           std::vector<MinigameResult>{{SetMinigameResult::kDay, 2300}, {"EPPink", 20}, {"Coin", 3}});
      },
      [](Town& t) {
-       t.Tablet.Do<SetMinigameResult>(0, "0", "Pachinko",
-                                      std::vector<MinigameResult>{{SetMinigameResult::kDay, 2300}, {"EPPink", 50}});
+       t.Tablet.Do<SetMinigameResult>(
+           0, "0", "Pachinko",
+           std::vector<MinigameResult>{{SetMinigameResult::kDay, 2300}, {"EPPink", 50}, {"EPWhite", 4}});
      },
      [](Town& t) {
        const auto& fair = *t.Phone.Blob().Minigames["Pachinko"];
        EXPECT_EQ(fair.at(SetMinigameResult::kDay).Value(), 2300) << "the day decides which prizes the board has";
        EXPECT_EQ(fair.at("EPPink").Value(), 70);
+       EXPECT_TRUE(fair.contains("Coin") && fair.contains("EPWhite")) << "what only one of the phones has won";
      }},
     {"Trophy", nullptr, [](Town& t) { t.Phone.Do<AcknowledgeContest>(5, 1, t.Now()); },
      [](Town& t) {

@@ -195,7 +195,7 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
             root.GameboardModel->happinessTargets.size())
       << "every home without a park must show its bad mood";
   PlaceOverCity sign;
-  for (int frame = 0; frame < 2; ++frame) {
+  for (int frame = 0; frame < 20; ++frame) {  // they shrink first
     sign.take(OverCity::Sign, {glm::vec2(-1e4f), glm::vec2(1e4f)});
     stage.frame();
   }
