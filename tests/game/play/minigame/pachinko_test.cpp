@@ -41,21 +41,21 @@ struct Pachinko : testing::Test {
   }
 };
 
-TEST_F(Pachinko, AGameThatWasCollectedOnAnotherDeviceEndsHere) {
-  for (const bool falls : {false, true}) {
-    SCOPED_TRACE(falls);
-    MinigamePachinko* game = open();
-    ASSERT_TRUE(game);
-    city.stage.frames(40);
-    if (falls) game->Drop();
-    city.stage.frames(5);
-    blob.Minigames.Remove("Pachinko");
-    city.stage.frames(300);
-    EXPECT_FALSE(city.stage.app->world().first<MinigamePachinko>());
-    EXPECT_EQ(stored("usedBalls"), -1);
-    EXPECT_FALSE(ToDoList::Busy());
-  }
+struct PachinkoElsewhere : Pachinko, testing::WithParamInterface<bool> {};
+
+TEST_P(PachinkoElsewhere, EndsAGameWhosePrizesWereCollectedThere) {
+  MinigamePachinko* game = open();
+  ASSERT_TRUE(game);
+  city.stage.frames(40);
+  if (GetParam()) game->Drop();  // a ball falls
+  city.stage.frames(5);
+  blob.Minigames.Remove("Pachinko");
+  city.stage.frames(300);
+  EXPECT_FALSE(city.stage.app->world().first<MinigamePachinko>());
+  EXPECT_EQ(stored("usedBalls"), -1);
+  EXPECT_FALSE(ToDoList::Busy());
 }
+INSTANTIATE_TEST_SUITE_P(Fair, PachinkoElsewhere, testing::Bool());
 
 TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
   MinigamePachinko* game = open();
