@@ -2,6 +2,7 @@
 
 #include "engine/motion/animator.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -39,6 +40,11 @@ void RoadViewModel::SetGlowLevel(int32_t level) {
 void RoadArrowsViewModel::onStarted() {
   Initialize();
   NotifyAllPropertiesChanged();
+}
+
+void RoadArrowsViewModel::onUpdate() {
+  if (!tool_) tool_ = engine::Ref<RoadArrows>(engine::World::current().first<RoadArrows>(engine::Search::All));
+  if (tool_ && tool_->GetState() != state_) SetState(tool_->GetState());
 }
 
 void RoadArrowsViewModel::SetState(State state) {

@@ -36,9 +36,11 @@ class RoadArrowsViewModel final : public ViewModelBase {
   void SetState(State state);
   State GetState() const { return state_; }
   void onStarted() override;
+  void onUpdate() override;  // follows the arrows of the road tool
 
  private:
   State state_ = State::NONE;
+  engine::Ref<RoadArrows> tool_;
 };
 
 // Distance to the city, from 3 tiles down to adjacent.

@@ -47,6 +47,9 @@ TEST(BoardParts, TellTheirTemplatesWhatToShow) {
   auto& arrows = makeObject("Arrows").add<RoadArrowsViewModel>();
   arrows.SetState(RoadArrows::State::X);
   EXPECT_EQ(arrows.GetState(), RoadArrows::State::X);
+  makeObject("Tool").add<RoadArrows>().SetState(RoadArrows::State::Z);
+  stage.frame();
+  EXPECT_EQ(arrows.GetState(), RoadArrows::State::Z);
   auto& land = makeObject("Land").add<WildernessViewModel>();
   EXPECT_EQ(land.GetCityProximity(), 2);
   for (const auto& [distance, shown] : {std::pair{0, 3}, {1, 0}, {2, 1}, {3, 2}, {7, 2}}) {
