@@ -49,6 +49,12 @@ struct Merging : testing::Test, kit::PlayedCity {
       told.push_back(deed + " " + stat.family.value_or("-") + " " + std::to_string(stat.value));
   });
   std::string standing(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
+  const BuildTipViewModel* openTools() {
+    beyondLessons();
+    ShowBuildTools();
+    stage.frames(60);
+    return UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
+  }
   // From here on no lesson interferes.
   void beyondLessons() {
     root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");
@@ -554,10 +560,7 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
 }
 
 TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
-  beyondLessons();
-  ShowBuildTools();
-  stage.frames(60);
-  const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
+  const BuildTipViewModel* tip = openTools();
   ASSERT_TRUE(tip);
   BuildModeModel& plan = *root->BuildModeModel;
   plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::HOME});
@@ -573,10 +576,7 @@ TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
 }
 
 TEST_F(Merging, AFactoryBesideHomesIsNoSecret) {
-  beyondLessons();
-  ShowBuildTools();
-  stage.frames(60);
-  const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
+  const BuildTipViewModel* tip = openTools();
   ASSERT_TRUE(tip);
   BuildModeModel& plan = *root->BuildModeModel;
   plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::FACTORY});
