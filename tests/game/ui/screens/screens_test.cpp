@@ -199,7 +199,7 @@ TEST_F(Queue, EachComesAndGoesOnce) {
   back.OnBackButton();
   EXPECT_EQ(screen, 0);
   EXPECT_EQ(lesson, 1);
-  // A lesson may end the screen and leave the key to whoever comes next.
+  // A lesson may close the screen and still let the next handler answer the back key.
   struct Ends final : IBackButtonHandler {
     explicit Ends(ToDoList& list) : list(list) {}
     bool OnBackButton() override { return list.Controller()->Exit(), false; }
