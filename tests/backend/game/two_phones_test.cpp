@@ -116,7 +116,7 @@ class Ledger : public kit::World {
     }
     EXPECT_EQ(blob.GetStorageAmount("BuildingTownSquare"), pages_["ScheduleGreen"].size() > 1);
     EXPECT_EQ(blob.GetStorageAmount(AcknowledgeContest::Trophy), static_cast<int32_t>(contests_.size()));
-    const int32_t today = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());  // unknown after a wrong clock
+    const int32_t today = PaidTasks::DayOf(blob);
     for (const auto& [day, task] : prizes_) {
       if (day < PaidTasks::DayOf(Now()) - 10) continue;
       const bool paid = day == today ? blob.DailyTasks[task]->Collected.Value()
@@ -125,7 +125,6 @@ class Ledger : public kit::World {
     }
     // When both phones play at the same time, both earn.
     const base::OffsetDate banked = blob.Cities["0"]->LastBankTime.Value();
-    if (banked.isNone()) return;  // by the right clock, that time was in the future
     EXPECT_NEAR(blob.Inventory[kSecond], (banked - beganAt_).totalSeconds(), played_ + banked_ + 60);
   }
 
@@ -260,7 +259,7 @@ class Ledger : public kit::World {
       }
       for (int32_t task = 0; task < static_cast<int32_t>(blob.DailyTasks.size()); ++task) {
         if (blob.DailyTasks[task]->Collected.Value()) continue;
-        const int32_t day = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());
+        const int32_t day = PaidTasks::DayOf(blob);
         if (device.Do<CompleteDailyTask>(task, Now())->IsSuccess() && !isClockWrong_) prizes_.insert({day, task});
       }
     }
