@@ -38,6 +38,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -492,7 +493,7 @@ class Announcer final : public engine::Component {
     listen(discovered.CollectionModified, [this, session](const auto& change) {
       if (change.Modification != HashSetModification::Add) return;
       const std::string id = change.SingleItem.value_or("");
-      if (!known_.insert(id).second) return;
+      if (!known_.insert(id).second || session->TransactionProcessor->IsRepeating()) return;
       const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(id);
       if (item && item->Celebrate) start(announceFind(id));
       if (session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(id))
@@ -511,7 +512,8 @@ class Announcer final : public engine::Component {
     co_yield faded;
     ShowAnnouncement(Type::EPDiscovered, std::move(id));
   }
-  std::set<std::string> known_;  // a save from the server reports everything again
+  // A save from the server reports everything again; what only that one knows was celebrated on another device.
+  std::set<std::string> known_;
 };
 
 }  // namespace game
