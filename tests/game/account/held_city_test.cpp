@@ -10,9 +10,11 @@
 #include "game/account/login_prompts.h"
 #include "game/shell/local_player_info.h"
 #include "game/social/accounts/accounts.h"
+#include "game/transactions/actions/collect_critter.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/to_do_list.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "tests/kit/line/line.h"
@@ -412,6 +414,11 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
     for (const auto& [index, tile] : game->LocalPlayerInfo->Blob.Cities["0"]->TileDict) all[index] = tile->Id;
     return all;
   };
+  const TileCoordinates first(game->LocalPlayerInfo->Blob.Cities["0"]->TileDict.Keys().front());
+  const auto finding = game->TransactionProcessor->CommitAsync(
+      std::make_shared<CollectCritter>("0", first.x, first.y, "critter_cat", false));
+  device.run([&] { return finding.ended(); });
+  agree();
   const auto own = tiles();
   stop();
   damage();
@@ -442,6 +449,8 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
   backend->fault("game", "503", 0);
   agree();
   EXPECT_TRUE(returned);
+  EXPECT_TRUE(game->LocalPlayerInfo->Blob.DiscoveredIds.Contains("critter_cat"));
+  EXPECT_FALSE(ToDoList::Instance().Holds("ProjectCompleteDialog")) << "the cat was found long ago";
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(tiles(), own);
   EXPECT_EQ(saltAtServices(), salt);
