@@ -1,8 +1,10 @@
 #include "game/data/save/blob_fields.h"
 
+#include "base/tasks/clock.h"
 #include "base/text/number.h"
 #include "game/data/records/city.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/save/paid_hours.h"
 #include "game/data/save/paid_tasks.h"
 #include "game/data/save/save_values.h"
 
@@ -243,7 +245,8 @@ bool forget(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities
   bool any = false;
   const OffsetDate latestEnd = latest.plus(kLongestWait);
   for (const auto& [id, city] : cities) {
-    any = forget(city->LastBankTime, latest) || any;
+    // Not removed: a late action could then set an old time, and the hours since would be paid twice.
+    if (city->LastBankTime.Value() > latest) city->LastBankTime.SetValue(base::offsetNow()), any = true;
     std::vector<int32_t> sites;
     for (const auto& [index, tile] : city->TileDict) {
       if (tile && tile->ConstructionTime > latestEnd) sites.push_back(index);
@@ -295,6 +298,13 @@ constexpr BlobField uncounted(const char* key, const char* name) {
   return field<member, Nulls::Fail, false>(key, name);
 }
 
+constexpr BlobField withPaidHours(BlobField row) {
+  row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
+    return PaidHours::Shorten(blob, base::offsetNow(), latest);
+  };
+  return row;
+}
+
 // Subscribers to the daily tasks recognise new ones by their date, so copy the tasks first and report the date even if
 // it is unchanged.
 constexpr BlobField afterTasks(BlobField row) {
@@ -305,9 +315,9 @@ constexpr BlobField afterTasks(BlobField row) {
     if (same) to.DailyTaskStartTime.Changed.raise();
   };
   row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
-    const OffsetDate latestStart = latest.plus(kLongestWait);
-    if (blob.DailyTaskStartTime.Value() > latestStart) PaidTasks::Keep(blob);  // the same day will begin again
-    return forget(blob.DailyTaskStartTime, latestStart);
+    if (blob.DailyTaskStartTime.Value() <= latest.plus(kLongestWait)) return false;
+    PaidTasks::ForgetStart(blob);
+    return true;
   };
   return row;
 }
@@ -327,7 +337,7 @@ constexpr BlobField kFields[] = {
     field<&B::ChestSeed>("ChestSeed", "ChestSeed"),
     field<&B::GrantedChests>("ChestGrant", "GrantedChests"),
     field<&B::AppRatingHistory>("AppRatingHistory", "AppRatingHistory"),
-    field<&B::Flags, kZero>("Flags", "Flags"),
+    withPaidHours(field<&B::Flags, kZero>("Flags", "Flags")),
     field<&B::PurchaseHistory>("PurchaseHistory", "PurchaseHistory"),
     field<&B::GDPRFlag>("GDPRFlag", "GDPRFlag"),
     field<&B::SessionInfo>("SessionCount", "SessionInfo"),

@@ -290,6 +290,11 @@ void afterTheStory(std::function<void()> act) {
   story ? story->OnceTold(std::move(act)) : act();
 }
 
+bool canPayFor(ZoneType zone) {
+  return root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() >=
+         root().ToolBox->CakeCost(zone);
+}
+
 // A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
 bool somebodyWishesForStreets() {
   const QuestStory* story = QuestStory::Instance();
@@ -317,7 +322,7 @@ void complete(const ProtoProject& project, bool isFree) {
       if (!isFree) break;
       afterTheStory([zone = roomFor(project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (!hud || somebodyWishesForStreets()) return;
+        if (!hud || somebodyWishesForStreets() || !canPayFor(zone)) return;
         zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
         lookAtFreePlot();
       });

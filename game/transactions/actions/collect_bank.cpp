@@ -5,8 +5,8 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/currencies.h"
+#include "game/data/save/paid_hours.h"
 #include "game/transactions/actions/credit.h"
-#include "game/transactions/actions/paid_hours.h"
 
 namespace game {
 

@@ -4,6 +4,7 @@
 
 #include "base/data/sum.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/save/paid_hours.h"
 
 namespace game {
 
@@ -26,6 +27,15 @@ Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditR
 
 void noteBanked(CityData& city, const base::OffsetDate& time) {
   if (city.LastBankTime.Value() < time) city.LastBankTime.SetValue(time);
+}
+
+bool wasPaidSince(Turn& turn, const base::OffsetDate& time) {
+  const bool paid = PaidHours::Contain(turn.blob, time);
+  return turn.isLate(paid ? "paid" : "") && paid;
+}
+
+bool earnsWhileAway(const CityData& city, const std::string& currency) {
+  return city.AverageCurrencyPerHour.Items().valueOr(currency, 0) > 0;
 }
 
 }  // namespace game

@@ -1,13 +1,15 @@
-#include "game/transactions/actions/paid_hours.h"
+#include "game/data/save/paid_hours.h"
 
 #include "base/text/number.h"
-#include "game/transactions/actions/turn.h"
+#include "game/data/save/player_blob.h"
 
 namespace game {
 
 namespace {
 constexpr std::string_view kHoursFlag = "PaidHours_";  // and the absence's start in unix seconds; value: its length
 constexpr size_t kMostAbsences = 40;
+
+std::string hoursFlagOf(int32_t from) { return std::string(kHoursFlag) + std::to_string(from); }
 
 int32_t secondsOf(const base::OffsetDate& time) {
   return base::saturated<int32_t>(static_cast<double>(time.unixSeconds()));
@@ -29,21 +31,29 @@ std::map<int32_t, int32_t> absencesOf(const PlayerBlob& blob) {
 void PaidHours::Keep(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
   if (from.isNone() || to <= from) return;
   const int32_t first = secondsOf(from);
-  blob.Flags.Set(std::string(kHoursFlag) + std::to_string(first), secondsOf(to) - first);
+  blob.Flags.Set(hoursFlagOf(first), secondsOf(to) - first);
   const auto all = absencesOf(blob);
-  if (all.size() > kMostAbsences) blob.Flags.Remove(std::string(kHoursFlag) + std::to_string(all.begin()->first));
+  if (all.size() > kMostAbsences) blob.Flags.Remove(hoursFlagOf(all.begin()->first));
 }
 
-bool PaidHours::WerePaidSince(Turn& turn, const base::OffsetDate& time) {
+bool PaidHours::Contain(const PlayerBlob& blob, const base::OffsetDate& time) {
   const int32_t second = secondsOf(time);
-  const bool paid = std::ranges::any_of(absencesOf(turn.blob), [&](const auto& absence) {
+  return std::ranges::any_of(absencesOf(blob), [&](const auto& absence) {
     return absence.first < second && second - absence.first < absence.second;
   });
-  return turn.isLate(paid ? "paid" : "") && paid;
 }
 
-bool PaidHours::Include(const CityData& city, const std::string& currency) {
-  return city.AverageCurrencyPerHour.Items().valueOr(currency, 0) > 0;
+bool PaidHours::Shorten(PlayerBlob& blob, const base::OffsetDate& now, const base::OffsetDate& latest) {
+  bool any = false;
+  for (const auto& [from, seconds] : absencesOf(blob)) {
+    if (int64_t{from} + seconds <= secondsOf(latest)) continue;
+    any = true;
+    if (from < secondsOf(now))
+      blob.Flags.Set(hoursFlagOf(from), secondsOf(now) - from);
+    else
+      blob.Flags.Remove(hoursFlagOf(from));
+  }
+  return any;
 }
 
 }  // namespace game
