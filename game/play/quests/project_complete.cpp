@@ -517,7 +517,8 @@ class Announcer final : public engine::Component {
     co_yield faded;
     ShowAnnouncement(Type::EPDiscovered, std::move(id));
   }
-  std::set<std::string> known_;  // a save from the server reports everything again
+  // A save from the server reports everything again; what only that one knows was celebrated on another device.
+  std::set<std::string> known_;
 };
 
 }  // namespace game

@@ -10,7 +10,6 @@
 #include "game/account/login_prompts.h"
 #include "game/shell/local_player_info.h"
 #include "game/social/accounts/accounts.h"
-#include "game/transactions/actions/collect_critter.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
@@ -52,6 +51,18 @@ class HeldCity : public testing::Test {
       device.run([&] { return syncing.ended(); }, place);
       if (!game->TransactionProcessor->Batcher.GetFirstTransaction()) return;
     }
+  }
+  void discoverAtServices(const char* item) {
+    const sdk::Pid player = game->ClientPackages->Pid.Value();
+    backend->loop().call([&] {
+      auto& players = *backend->find<backend::Players>();
+      backend::StoredSave save = players.save(player);
+      PlayerBlob stored(player, game->ProtoDB, nullptr);
+      stored.Deserialize(save.User, true);
+      stored.DiscoveredIds.Add(item);
+      save.User = stored.Serialize();
+      players.keep(player, save);
+    });
   }
   int32_t saltAtServices() {
     PlayerBlob stored(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
@@ -414,12 +425,8 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
     for (const auto& [index, tile] : game->LocalPlayerInfo->Blob.Cities["0"]->TileDict) all[index] = tile->Id;
     return all;
   };
-  const TileCoordinates first(game->LocalPlayerInfo->Blob.Cities["0"]->TileDict.Keys().front());
-  const auto finding = game->TransactionProcessor->CommitAsync(
-      std::make_shared<CollectCritter>("0", first.x, first.y, "critter_cat", false));
-  device.run([&] { return finding.ended(); });
-  agree();
   const auto own = tiles();
+  discoverAtServices("EPYellow");
   stop();
   damage();
   backend->fault("game", "503", -1);
@@ -449,11 +456,11 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
   backend->fault("game", "503", 0);
   agree();
   EXPECT_TRUE(returned);
-  EXPECT_TRUE(game->LocalPlayerInfo->Blob.DiscoveredIds.Contains("critter_cat"));
-  EXPECT_FALSE(ToDoList::Instance().Holds("ProjectCompleteDialog")) << "the cat was found long ago";
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(tiles(), own);
   EXPECT_EQ(saltAtServices(), salt);
+  EXPECT_TRUE(game->LocalPlayerInfo->Blob.DiscoveredIds.Contains("EPYellow"));
+  EXPECT_FALSE(ToDoList::Instance().Holds("ProjectCompleteDialog")) << "old discoveries must not be celebrated again";
 }
 
 // A folder in the place of a file makes every access fail.
