@@ -149,9 +149,14 @@ class Parser {
     }
   }
 
+  void skip() {  // one character, however many bytes it has
+    do ++at_;
+    while (at_ < end_ && (*at_ & 0xC0) == 0x80);
+  }
+
   // Skips the opening quote, or whatever is in its place. False if the text ends first.
   bool string(CompactText& result) {
-    if (at_ < end_) ++at_;
+    if (at_ < end_) skip();
     const char* from = at_;
     at_ = base::endOfPlainJson(at_, end_);
     if (at_ == end_) return false;
@@ -174,10 +179,12 @@ class Parser {
       if (escape.known) {
         base::appendUnit(text, escape.unit);
         at_ = escape.at;
-      } else if (*at_++ == 'u') {
-        if (end_ - at_ < 4) throw base::OutOfRange("A \\u escape is cut off.");
+      } else if (*at_ == 'u') {
+        if (end_ - at_ < 5) throw base::OutOfRange("A \\u escape is cut off.");
         throw base::BadFormat("A \\u escape needs four hexadecimal digits.");
-      }  // an unknown escape vanishes
+      } else {
+        skip();  // an unknown escape vanishes
+      }
     }
   }
 

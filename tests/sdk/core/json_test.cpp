@@ -68,6 +68,7 @@ TEST(Json, ReadsForgivingly) {
       {"[1,NaN,Infinity,-Infinity]", "[1,null,null,null]"},
       {"[nonsense]", "null"},
       {R"("a\qb\u0041\/")", "\"abA/\""},
+      {R"(["a\éb"])", "[\"ab\"]"},
       {R"("\ud83c\udfe0")", "\"\U0001F3E0\""},
       {"", "null"},
   };
