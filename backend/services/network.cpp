@@ -157,9 +157,9 @@ class Network : public Service {
                     [this](const auto& one) { return !users_.contains(one.second) || guests_.contains(one.second); });
     return ids_[token] = *id;
   }
-  void keep(const Value& user) {
+  void keep(const Value& user, base::Flush flush = base::Flush::Data) {
     const std::string id(user["id"].asText());
-    JsonFile(folder_, kNetwork, id).write(user);
+    JsonFile(folder_, kNetwork, id).write(user, flush);
     guests_.erase(id);
     unwritten_.remove(id);
   }
@@ -195,10 +195,11 @@ class Network : public Service {
     return plain(Value::map({{"data", list}}));
   }
   Reply friends(const Call& call, Value& self) {
-    const auto asked = [&](const char* name, int64_t otherwise) {
-      return static_cast<size_t>(std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, 500));
+    const auto asked = [&](const char* name, int64_t otherwise, int64_t most) {
+      return static_cast<size_t>(
+          std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, most));
     };
-    const size_t limit = asked("limit", 50), after = asked("after", 0);
+    const size_t limit = asked("limit", 50, 500), after = asked("after", 0, static_cast<int64_t>(users_.size()));
     std::vector<const Value*> others;  // players first: the game stops searching at a page without players
     for (const auto& [id, user] : users_) {
       if (user["id"] != self["id"]) others.push_back(&user);
@@ -282,7 +283,7 @@ class Network : public Service {
   std::map<std::string, std::string> ids_;                // user ids by the tokens seen in this run
   std::map<std::string, std::set<std::string>> leaving_;  // the users of players whose accounts are being deleted
   Allowance letters_{8u << 20};
-  Unwritten unwritten_{[this](const std::string& id) { keep(users_.at(id)); }};
+  Unwritten unwritten_{[this](const std::string& id, base::Flush flush) { keep(users_.at(id), flush); }};
 };
 
 }  // namespace

@@ -147,8 +147,11 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
 // ---- all of them ----
 
 Rooms::Rooms(std::string folder, size_t most, size_t mostBytes)
-    : folder_(std::move(folder)), most_(most), allowance_(mostBytes), unwritten_([this](const std::string& id) {
-        if (const Room* room = find(id)) keep(*room);
+    : folder_(std::move(folder)),
+      most_(most),
+      allowance_(mostBytes),
+      unwritten_([this](const std::string& id, base::Flush flush) {
+        if (const Room* room = find(id)) keep(*room, flush);
       }) {
   for (Value& state : JsonFile::all(folder_, kConversations)) {
     Room room(std::move(state));
@@ -222,8 +225,8 @@ void Rooms::giveOneUp() {
   drop(std::string(*std::ranges::min_element(most->second, {}, worth)));
 }
 
-void Rooms::keep(const Room& room) {
-  JsonFile(folder_, kConversations, room.id()).write(room.state());
+void Rooms::keep(const Room& room, base::Flush flush) {
+  JsonFile(folder_, kConversations, room.id()).write(room.state(), flush);
   unwritten_.remove(room.id());
   weigh(room);
 }
