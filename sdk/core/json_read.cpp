@@ -132,7 +132,7 @@ class Parser {
   Value map(int depth) {
     base::ValueMap items;
     items.reserve(memory_.membersAt(depth));
-    std::unique_ptr<base::JsonCrowd> crowd;
+    base::JsonCrowd crowd;
     ++at_;
     for (;;) {
       const Token token = next();
@@ -144,8 +144,7 @@ class Parser {
       CompactText key;
       if (token == Token::None || !string(key) || next() != Token::Colon) return {};
       ++at_;
-      if (items.size() >= base::JsonCrowd::kFrom && base::JsonCrowd::isMadeBy(key, items.size(), crowd))
-        throw base::BadFormat("The names in a map have equal hashes.");
+      if (crowd.isMadeBy(key, items.size())) throw base::BadFormat("The names in a map have equal hashes.");
       items.set(std::move(key), value(depth + 1));
     }
   }
