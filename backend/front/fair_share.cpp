@@ -1,5 +1,7 @@
 #include "backend/front/fair_share.h"
 
+#include <chrono>
+
 namespace backend {
 
 using base::TimeSpan;
@@ -13,6 +15,13 @@ constexpr int64_t kStrangersPart = 2;
 }  // namespace
 
 static int64_t partOf(const std::string& who) { return who.empty() ? kStrangersPart : kPart; }
+
+std::function<TimeSpan()>& FairShare::clock() {
+  static std::function<TimeSpan()> clock = [] {
+    return TimeSpan::exact(std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count());
+  };
+  return clock;
+}
 
 bool FairShare::isAlone(const std::string& who, TimeSpan now) const {
   const Caller& other = last_.who == who ? other_ : last_;

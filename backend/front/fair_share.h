@@ -2,6 +2,7 @@
 // they may use all of it.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 
@@ -11,6 +12,9 @@ namespace backend {
 
 class FairShare {
  public:
+  // The time that is shared. By default it is real, as the server's work and the callers' waiting are: a test of the
+  // game steps the game's clock by hand, and lets it stand until all responses have arrived.
+  static std::function<base::TimeSpan()>& clock();
   // How long the caller's next piece of work has to wait. Callers without a login have an empty name, and share half of
   // the time.
   base::TimeSpan wait(const std::string& who, base::TimeSpan now);
