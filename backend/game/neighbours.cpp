@@ -15,9 +15,11 @@ namespace backend {
 
 namespace {
 
-constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},      {30000000002, "Jonas", 1, 52, true},
-                                     {30000000003, "Selma", 2, 84, true},      {30000000004, "Tariq", 1, 66, false},
-                                     {30000000005, "Aunt Vera", 2, 31, false}, {30000000006, "Noor", 1, 46, true},
+// Whoever has a stadium offers one of two games, depending on their id and the day. With these three, both games are
+// offered every day.
+constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},     {30000000002, "Jonas", 1, 52, true},
+                                     {30000000003, "Selma", 2, 84, true},     {30000000004, "Tariq", 1, 66, false},
+                                     {30000000005, "Aunt Vera", 2, 31, true}, {30000000006, "Noor", 1, 46, false},
                                      {30000000007, "Theo", 0, 12, false}};
 
 constexpr int32_t kCoinsOfAShop = 940;  // per hour

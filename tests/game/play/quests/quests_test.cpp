@@ -378,6 +378,22 @@ TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
 
+// They pay more than the card of the first one has promised.
+TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
+  save.CompletedQuest.SetValue(base::OptText("Quest008"));
+  changed();
+  city.HearOut();
+  ShowSettings();
+  reachGoal();
+  reachGoal();
+  city.stage.frames(60);
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  const engine::SceneObject* header = nullptr;
+  ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
+  EXPECT_EQ(header->get<engine::Label>()->text(), "Several quests done!");
+}
+
 // The server's save replaces the player's: first all fields are empty, then they return one by one.
 TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
   save.DiscoveredIds.Add("EPYellow");
@@ -1293,6 +1309,17 @@ TEST_F(Quests, AProjectThatMakesRoomLeadsToTheTools) {
   ToDoList::Instance().Controller()->OnBackButton();
   city.HearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest010_directive");
+}
+
+TEST_F(Quests, AProjectOffersNoToolThatCannotBePaid) {
+  city.HearOut();
+  save.Inventory.Set("Coin", 10);
+  ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.HearOut();
+  city.stage.frames(600);
+  EXPECT_EQ(top(), "");
 }
 
 TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {
