@@ -1,5 +1,6 @@
 #include "backend/front/fair_share.h"
 
+#include <atomic>
 #include <chrono>
 
 namespace backend {
@@ -16,11 +17,16 @@ constexpr int64_t kStrangersPart = 2;
 
 static int64_t partOf(const std::string& who) { return who.empty() ? kStrangersPart : kPart; }
 
-std::function<TimeSpan()>& FairShare::clock() {
-  static std::function<TimeSpan()> clock = [] {
-    return TimeSpan::exact(std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count());
-  };
-  return clock;
+static std::atomic<const base::Clock*> testClock;
+
+TimeSpan FairShare::now() {
+  if (const base::Clock* clock = testClock) return clock->steady();
+  return TimeSpan::exact(std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count());
+}
+
+base::Hold FairShare::useClock(std::shared_ptr<const base::Clock> clock) {
+  testClock = clock.get();
+  return base::Hold([clock] { testClock = nullptr; });
 }
 
 bool FairShare::isAlone(const std::string& who, TimeSpan now) const {

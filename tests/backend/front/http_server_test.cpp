@@ -28,12 +28,6 @@ std::string ask(const HttpServer& server) {
 
 const HttpServer::Answer kAnswer = [](const Request& request) { return Reply{200, request.path}; };
 
-// Callers share the time of a clock that the test advances.
-base::Hold shareTimeOf(std::shared_ptr<base::ManualClock> clock) {
-  auto before = std::exchange(FairShare::clock(), [clock] { return clock->steady(); });
-  return base::Hold([before] { FairShare::clock() = before; });
-}
-
 TEST(HttpServer, AnswersThoughOthersOnlyHoldTheLine) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer, {}, {.connections = 20, .freshSeconds = 0});
@@ -261,7 +255,7 @@ TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
 // The steps of long answers take turns with new requests.
 TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = shareTimeOf(clock);
+  const base::Hold usesClock = FairShare::useClock(clock);
   Loop loop;
   constexpr int kLong = 20;
   int steps = 0, before = 0;
@@ -394,7 +388,7 @@ TEST(HttpServer, MayEndInTheMiddleOfALongAnswer) {
 // Strangers wait in the order in which they came, but not a caller whose request body shows who is sending.
 TEST(HttpServer, ServesStrangersInTheOrderInWhichTheyCame) {
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = shareTimeOf(clock);
+  const base::Hold usesClock = FairShare::useClock(clock);
   Loop loop;
   std::string order;
   size_t come = 0;
