@@ -38,7 +38,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
-#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/processor/another_save.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -489,7 +489,12 @@ class Announcer final : public engine::Component {
     listen(session->Wishes->ReadyBookAsked,
            [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
     const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
-    for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
+    const auto meet = [this, &discovered] {
+      known_.clear();
+      for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
+    };
+    meet();
+    for (base::Event<>* event : AnotherSave(*session->TransactionProcessor)) listen(*event, meet);
     listen(discovered.CollectionModified, [this, session](const auto& change) {
       if (change.Modification != HashSetModification::Add) return;
       const std::string id = change.SingleItem.value_or("");

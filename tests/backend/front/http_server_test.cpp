@@ -479,6 +479,17 @@ TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {
   }
 }
 
+// The server decides by the head who sends a request and how large it may be.
+TEST(HttpServer, IgnoresFieldsThatFollowTheBody) {
+  Loop loop;
+  HttpServer server(loop, 0, [](const Request& request) { return Reply{200, std::string(request.header("Name"))}; });
+  Stranger one(server.port(),
+               "POST /a HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\nTransfer-Encoding: chunked\r\n\r\n"
+               "0\r\nName: mina\r\n\r\n");
+  const std::string heard = one.hear();
+  EXPECT_TRUE(heard.starts_with("HTTP/1.1 200") && heard.ends_with("\r\n\r\n")) << heard;
+}
+
 TEST(Ranges, AreThePartsThatWereAskedFor) {
   const struct {
     const char* range;
