@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/data/sum.h"
+#include "base/tasks/clock.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/save/paid_hours.h"
 
@@ -30,8 +31,8 @@ void noteBanked(CityData& city, const base::OffsetDate& time) {
 }
 
 bool wasPaidSince(Turn& turn, const base::OffsetDate& time) {
-  const bool paid = PaidHours::Contain(turn.blob, time);
-  return turn.isLate(paid ? "paid" : "") && paid;
+  const auto end = PaidHours::EndOf(turn.blob, time);
+  return turn.isLate(end ? "paid" : "") && end && *end <= base::offsetNow().unixSeconds();
 }
 
 bool earnsWhileAway(const CityData& city, const std::string& currency) {
