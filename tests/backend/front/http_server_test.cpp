@@ -329,7 +329,7 @@ TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
 TEST(HttpServer, ServesOthersBetweenAnyTwoLongCalls) {
   constexpr int kPlayers = 60;
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = base::useClock(clock);
+  const base::Hold usesClock = FairShare::useClock(clock);
   Loop loop;
   int served = 0;
   HttpServer server(
@@ -344,16 +344,17 @@ TEST(HttpServer, ServesOthersBetweenAnyTwoLongCalls) {
         const bool isQuestion = head.path == "question";
         return BodyLimits{.who = head.path, .kind = isQuestion ? "question" : "long"};
       });
-  const auto call = [&](const std::string& who) {
-    return std::make_unique<Stranger>(server.port(), "GET /" + who + " HTTP/1.0\r\nHost: localhost\r\n\r\n");
-  };
-  call("first")->hear();
+  const auto call = [](const std::string& path) { return "GET /" + path + " HTTP/1.1\r\nHost: localhost\r\n\r\n"; };
   std::vector<std::unique_ptr<Stranger>> players;
-  loop.call([&] {
-    for (int i = 0; i < kPlayers; ++i) players.push_back(call(std::to_string(i)));
-    players.push_back(call("question"));
+  for (int i = 0; i <= kPlayers; ++i) {
+    players.push_back(std::make_unique<Stranger>(server.port(), call(i == 0 ? "long" : "question")));
+    ASSERT_NE(players.back()->hearSome(), "");
+  }
+  loop.call([&] {  // so all of them arrive at once
+    for (int i = 0; i < kPlayers; ++i) players[static_cast<size_t>(i)]->say(call("long" + std::to_string(i)));
+    players.back()->say(call("question"));
   });
-  const std::string answer = players.back()->hear();
+  const std::string answer = players.back()->hearSome();
   EXPECT_LT(std::stoi(answer.substr(answer.rfind('\n') + 1)), kPlayers / 4) << answer;
 }
 
