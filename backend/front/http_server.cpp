@@ -288,9 +288,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   template <class Work>
   std::invoke_result_t<Work> working(Work&& work) {
-    const base::TimeSpan begun = base::steadyNow();
+    const base::TimeSpan begun = FairShare::now();
     auto result = work();
-    const base::TimeSpan now = base::steadyNow();
+    const base::TimeSpan now = FairShare::now();
     server_->shares.used(who(), now, now - begun);
     return result;
   }
@@ -524,7 +524,7 @@ void HttpServer::State::serveNext(const std::string& who) {
   const auto line = lines.find(who);
   if (line == lines.end()) return;  // the server has ended
   if (line->second.empty()) return void(lines.erase(line));
-  const double wait = shares.wait(who, base::steadyNow()).totalSeconds();
+  const double wait = shares.wait(who, FairShare::now()).totalSeconds();
   base::Job again = [self = shared_from_this(), who] { self->serveNext(who); };
   if (wait > 0) return loop.after(wait, std::move(again));
   Step next = std::move(line->second.front());

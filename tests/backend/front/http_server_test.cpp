@@ -255,7 +255,7 @@ TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
 // The steps of long answers take turns with new requests.
 TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = base::useClock(clock);
+  const base::Hold usesClock = FairShare::useClock(clock);
   Loop loop;
   constexpr int kLong = 20;
   int steps = 0, before = 0;
@@ -326,23 +326,25 @@ TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
 }
 
 // In a rehearsal it jumps, and then stands still until all responses have arrived.
-TEST(HttpServer, ServesPackedRequestsWhateverTheClockSays) {
+TEST(HttpServer, ServesRequestsWhateverTheClockSays) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
-  Loop loop;
-  HttpServer server(
-      loop, 0,
-      [&](const Request&) {
-        return Reply{.more = [&](bool) {
-          clock->advance(60.0);
-          return std::optional(Reply{200, "done"});
-        }};
-      },
-      [&](const Request& head) { return BodyLimits{.who = head.path, .staysPacked = true}; });
-  for (const char* player : {"ada", "ben"}) {
-    Stranger one(server.port(),
-                 "POST /" + std::string(player) + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: 1\r\n\r\nx");
-    EXPECT_TRUE(one.hear().ends_with("done")) << player;
+  for (const bool staysPacked : {false, true}) {
+    Loop loop;
+    HttpServer server(
+        loop, 0,
+        [&](const Request&) {
+          return Reply{.more = [&](bool) {
+            clock->advance(0.9);
+            return std::optional(Reply{200, "done"});
+          }};
+        },
+        [&](const Request& head) { return BodyLimits{.who = head.path, .staysPacked = staysPacked}; });
+    for (const char* player : {"ada", "ben", "ben"}) {
+      Stranger one(server.port(),
+                   "POST /" + std::string(player) + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: 1\r\n\r\nx");
+      EXPECT_TRUE(one.hear().ends_with("done")) << player;
+    }
   }
 }
 
@@ -386,7 +388,7 @@ TEST(HttpServer, MayEndInTheMiddleOfALongAnswer) {
 // Strangers wait in the order in which they came, but not a caller whose request body shows who is sending.
 TEST(HttpServer, ServesStrangersInTheOrderInWhichTheyCame) {
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = base::useClock(clock);
+  const base::Hold usesClock = FairShare::useClock(clock);
   Loop loop;
   std::string order;
   size_t come = 0;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "backend/front/fair_share.h"
 #include "backend/players/accounts.h"
 #include "backend/players/storage.h"
 #include "backend/players/stored_file.h"
@@ -212,6 +213,7 @@ TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
 
 // The clock stands still, so a request in the queue of strangers would wait for ever.
 TEST_F(PlayersServices, OpenASessionWhileStrangersKeepThemBusy) {
+  const base::Hold sharesClock = FairShare::useClock(clock);
   static base::ManualClock* time;
   time = clock.get();
   struct Tiring : Service {
