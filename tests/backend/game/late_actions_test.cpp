@@ -349,8 +349,11 @@ TEST(TurnedClock, PaysEachHourOnce) {
 
   // The clock falls back by a month, as with an empty battery. The tablet sends an older payment once it is right.
   town.agree();
-  town.Clock->advance(10.0);
   tablet.Do<CollectBank>("0", town.Now());
+  town.Clock->advance(kHour);
+  returns();
+  paid += kHour;
+  phone.Processor().SynchronizeAsync().value();
   turn(-30);
   phone.Processor().PullAsync().value();
   town.Clock->advance(kHour);
@@ -361,7 +364,7 @@ TEST(TurnedClock, PaysEachHourOnce) {
   town.agree();
   town.Clock->advance(kHour);
   returns();
-  EXPECT_NEAR(town.has("EPWhite"), paid + 2 * kHour, 20) << "the month was paid, but for its last two hours";
+  EXPECT_NEAR(town.has("EPWhite"), paid + 2 * kHour, 5) << "the month was paid, but for its last two hours";
 }
 
 // A phone whose clock was days ahead pays the prizes of the day it had shown. Meanwhile the tablet has begun the
