@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+
 #include "backend/front/fair_share.h"
 #include "backend/players/accounts.h"
 #include "backend/players/storage.h"
