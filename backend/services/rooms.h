@@ -48,7 +48,7 @@ class Room {
 // one player cannot use up the space. Those of the computer-controlled neighbours always stay.
 class Rooms {
  public:
-  explicit Rooms(std::string folder, size_t most = 20000, size_t mostBytes = 32u << 20);
+  explicit Rooms(std::string folder, size_t most = 5000, size_t mostBytes = 32u << 20);
 
   Room* find(std::string_view id);
   const Room* find(std::string_view id) const { return const_cast<Rooms*>(this)->find(id); }

@@ -319,6 +319,22 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
   }
 }
 
+TEST_F(PlayersServices, LeaveThePageOfADeletionOpenWhateverOthersAsk) {
+  const Value ada = identity("POST", "account/create", Value::map());
+  const auto askForPage = [&](const std::string& player, const std::string& token) {
+    return send("POST", "compliance/v1/apps/1/players/" + player + "/pin", Value::map(), token)["data"]["pin"];
+  };
+  const std::string pin(askForPage(player(ada), token(ada)).asText());
+  for (int i = 0; i < 1001; ++i) {
+    const std::string invented = std::to_string(20000001000 + i);
+    backend->loop().call([&] { backend->tokens().allow(invented, invented); });
+    ASSERT_FALSE(askForPage(invented, invented).isNull());
+  }
+  base::HttpCall call;
+  call.url = backend->url() + "portal?pin=" + pin;
+  EXPECT_NE(kit::ask(std::move(call)).text.find("Delete my account"), std::string::npos);
+}
+
 TEST_F(PlayersServices, LetNobodyFillTheChat) {
   const Value one = identity("POST", "account/create", Value::map()),
               two = identity("POST", "account/create", Value::map());
@@ -373,6 +389,7 @@ TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
   const Value letter = letterTo(Value::list({friends.asList()[0]}));
   for (int i = 1; i < 100; ++i) ASSERT_EQ(ask("Ada/password", "apprequests", letter)["to"].size(), 1u);
   EXPECT_FALSE(ask("Ada/password", "apprequests", letter)["error"].isNull());
+  EXPECT_EQ(ask("Ben/password", "apprequests", letter)["to"].size(), 1u) << "she cannot keep out other friends";
 }
 
 TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
