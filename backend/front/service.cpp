@@ -98,6 +98,14 @@ bool Service::takesLarge(const Request& request) const {
   });
 }
 
+std::string Service::kindOf(const Request& request) const {
+  for (const auto& route : routes_) {
+    if (route.method == request.method && fits(route.path, request.path, nullptr))
+      return route.method + " " + route.path;
+  }
+  return {};
+}
+
 std::optional<Reply> Service::answer(Call& call) const {
   bool known = false;
   for (const auto& route : routes_) {

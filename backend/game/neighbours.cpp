@@ -106,10 +106,10 @@ bool isNeighbour(std::string_view player) {
   return std::ranges::any_of(kNeighbours, [&](const Neighbour& one) { return std::to_string(one.player) == player; });
 }
 
-// Points in proportion to the contest's elapsed time, with a small variation for each contest.
+// Points in proportion to the contest's elapsed time. Each has better and worse contests, so others win, too.
 static int32_t pointsOf(const Neighbour& neighbour, int32_t contest, double share) {
-  const int64_t luck = (neighbour.player * 7 + contest * 13) % 11 - 5;
-  return std::max(1, static_cast<int32_t>((neighbour.points + luck) * share));
+  const int64_t missed = neighbour.player * contest % 43;
+  return std::max(1, static_cast<int32_t>(static_cast<double>(neighbour.points - missed) * share));
 }
 
 static bool settle(const Neighbour& neighbour, Players& players, GameServer& server) {

@@ -83,13 +83,17 @@ void Room::read(const std::string& player, int64_t upTo) {
 
 bool Room::forget(const std::string& player) {
   bool known = false;
-  for (const char* name : {"subscribers", "read", "invites", "owners"}) known |= part(name).asMap().remove(player);
-  std::vector<std::string> said;
-  for (const auto& [id, message] : part("messages").asMap()) {
-    if (message["qid"].asText() == player) said.emplace_back(std::string_view(id));
+  for (const char* name : {"subscribers", "read", "invites", "owners", "hidden", "blocked"})
+    known |= part(name).asMap().remove(player);
+  for (const auto& [name, author] : {std::pair("messages", "qid"), std::pair("invites", "by")}) {
+    std::vector<std::string> own;
+    for (const auto& [id, one] : part(name).asMap()) {
+      if (one[author].asText() == player) own.emplace_back(std::string_view(id));
+    }
+    for (const std::string& id : own) known |= part(name).asMap().remove(id);
   }
-  for (const std::string& id : said) part("messages").asMap().remove(id);
-  if (creator() != player) return known || !said.empty();
+  if (creator() != player) return known;
+  state_.asMap().set("creator", "");
   part("meta") = Value::map();  // the founder's own words
   return true;
 }
@@ -174,6 +178,14 @@ void Rooms::count(const Room& room) {
   if (!isNeighbour(room.creator())) founded_[room.creator()].insert(room.id());
 }
 
+void Rooms::discount(const Room& room) {
+  allowance_.remove(room.id());
+  const auto founder = founded_.find(room.creator());
+  if (founder == founded_.end()) return;
+  founder->second.erase(room.id());
+  if (founder->second.empty()) founded_.erase(founder);
+}
+
 void Rooms::weigh(const Room& room) {
   if (isNeighbour(room.creator())) return;
   const size_t weight = weightOf(base::writeJson(room.state()));
@@ -181,16 +193,16 @@ void Rooms::weigh(const Room& room) {
 }
 
 void Rooms::forget(Room& room, const std::string& player) {
+  const bool isFounder = room.creator() == player;
+  if (isFounder) discount(room);
   if (!room.forget(player)) return;
-  room.creator() == player&& room.subscribers().empty() ? drop(room.id()) : keep(room);
+  if (isFounder) count(room);
+  isFounder&& room.subscribers().empty() ? drop(room.id()) : keep(room);
 }
 
 void Rooms::drop(const std::string& id) {
-  const auto founder = founded_.find(find(id)->creator());
-  founder->second.erase(id);
-  if (founder->second.empty()) founded_.erase(founder);
+  discount(*find(id));
   JsonFile(folder_, kConversations, id).remove();
-  allowance_.remove(id);
   unwritten_.remove(id);
   rooms_.erase(id);
 }

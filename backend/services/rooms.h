@@ -65,6 +65,7 @@ class Rooms {
 
  private:
   void count(const Room& room);
+  void discount(const Room& room);
   void weigh(const Room& room);
   void drop(const std::string& id);
   void giveOneUp();

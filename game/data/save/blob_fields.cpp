@@ -245,8 +245,6 @@ bool forget(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities
   bool any = false;
   const OffsetDate latestEnd = latest.plus(kLongestWait);
   for (const auto& [id, city] : cities) {
-    // Not removed: a late action could then set an old time, and the hours since would be paid twice.
-    if (city->LastBankTime.Value() > latest) city->LastBankTime.SetValue(base::offsetNow()), any = true;
     std::vector<int32_t> sites;
     for (const auto& [index, tile] : city->TileDict) {
       if (tile && tile->ConstructionTime > latestEnd) sites.push_back(index);
@@ -298,9 +296,19 @@ constexpr BlobField uncounted(const char* key, const char* name) {
   return field<member, Nulls::Fail, false>(key, name);
 }
 
-constexpr BlobField withPaidHours(BlobField row) {
+// The city earns again from now on. Without a time, a late action could set an old one. If it is the present clock that
+// is wrong, the hours until the old time will come again: they are paid already.
+constexpr BlobField withBank(BlobField row) {
   row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
-    return PaidHours::Shorten(blob, base::offsetNow(), latest);
+    bool any = forget(blob.Cities, latest);
+    for (const auto& [id, city] : blob.Cities) {
+      const OffsetDate banked = city->LastBankTime.Value(), now = base::offsetNow();
+      if (banked <= latest) continue;
+      PaidHours::Keep(blob, now.plusSeconds(-1), banked);  // the next absence has a record of its own
+      city->LastBankTime.SetValue(now);
+      any = true;
+    }
+    return any;
   };
   return row;
 }
@@ -337,12 +345,12 @@ constexpr BlobField kFields[] = {
     field<&B::ChestSeed>("ChestSeed", "ChestSeed"),
     field<&B::GrantedChests>("ChestGrant", "GrantedChests"),
     field<&B::AppRatingHistory>("AppRatingHistory", "AppRatingHistory"),
-    withPaidHours(field<&B::Flags, kZero>("Flags", "Flags")),
+    field<&B::Flags, kZero>("Flags", "Flags"),
     field<&B::PurchaseHistory>("PurchaseHistory", "PurchaseHistory"),
     field<&B::GDPRFlag>("GDPRFlag", "GDPRFlag"),
     field<&B::SessionInfo>("SessionCount", "SessionInfo"),
     uncounted<&B::TimestampCheckingMode>("TimestampCheckingMode", "TimestampCheckingMode"),
-    field<&B::Cities>("Cities", "Cities"),
+    withBank(field<&B::Cities>("Cities", "Cities")),
     field<&B::Storage>("Storage", "Storage"),
     field<&B::Minigames>("minigames", "Minigames"),
     field<&B::LastMinigameTimes>("minigametimes", "LastMinigameTimes"),

@@ -1,28 +1,27 @@
 #include "game/data/save/paid_hours.h"
 
+#include "base/data/sum.h"
 #include "base/text/number.h"
 #include "game/data/save/player_blob.h"
 
 namespace game {
 
 namespace {
-constexpr std::string_view kHoursFlag = "PaidHours_";  // and the absence's start in unix seconds; value: its length
-constexpr size_t kMostAbsences = 40;
-
-std::string hoursFlagOf(int32_t from) { return std::string(kHoursFlag) + std::to_string(from); }
+constexpr std::string_view kHoursFlag = "PaidHours_";  // and their start in unix seconds; value: their length
+constexpr size_t kMostRecords = 40;
 
 int32_t secondsOf(const base::OffsetDate& time) {
-  return base::saturated<int32_t>(static_cast<double>(time.unixSeconds()));
+  return std::max(base::saturated<int32_t>(static_cast<double>(time.unixSeconds())), 0);
 }
 
-// The absences by their first second.
-std::map<int32_t, int32_t> absencesOf(const PlayerBlob& blob) {
+// The ends of the paid hours, by their first second.
+std::map<int32_t, int32_t> paidHoursOf(const PlayerBlob& blob) {
   std::map<int32_t, int32_t> all;
   for (const auto& [flag, seconds] : blob.Flags) {
     int32_t from = 0;
     if (flag.starts_with(kHoursFlag) &&
         base::parse(std::string_view(flag).substr(kHoursFlag.size()), from) == base::Parse::Ok)
-      all[from] = seconds;
+      all[from] = base::sum(from, seconds);
   }
   return all;
 }
@@ -31,29 +30,33 @@ std::map<int32_t, int32_t> absencesOf(const PlayerBlob& blob) {
 void PaidHours::Keep(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
   if (from.isNone() || to <= from) return;
   const int32_t first = secondsOf(from);
-  blob.Flags.Set(hoursFlagOf(first), secondsOf(to) - first);
-  const auto all = absencesOf(blob);
-  if (all.size() > kMostAbsences) blob.Flags.Remove(hoursFlagOf(all.begin()->first));
+  const auto flagOf = [](int32_t start) { return std::string(kHoursFlag) + std::to_string(start); };
+  blob.Flags.Set(flagOf(first), secondsOf(to) - first);
+  const auto all = paidHoursOf(blob);
+  if (all.size() <= kMostRecords) return;
+  const int32_t oldest = all.begin()->first, latest = all.rbegin()->first;
+  blob.Flags.Remove(flagOf(first - oldest > latest - first ? oldest : latest));
 }
 
-bool PaidHours::Contain(const PlayerBlob& blob, const base::OffsetDate& time) {
+std::optional<int32_t> PaidHours::EndOf(const PlayerBlob& blob, const base::OffsetDate& time) {
   const int32_t second = secondsOf(time);
-  return std::ranges::any_of(absencesOf(blob), [&](const auto& absence) {
-    return absence.first < second && second - absence.first < absence.second;
-  });
+  std::optional<int32_t> first;
+  for (const auto& [from, end] : paidHoursOf(blob)) {
+    if (from < second && second < end) first = std::min(end, first.value_or(end));
+  }
+  return first;
 }
 
-bool PaidHours::Shorten(PlayerBlob& blob, const base::OffsetDate& now, const base::OffsetDate& latest) {
-  bool any = false;
-  for (const auto& [from, seconds] : absencesOf(blob)) {
-    if (int64_t{from} + seconds <= secondsOf(latest)) continue;
-    any = true;
-    if (from < secondsOf(now))
-      blob.Flags.Set(hoursFlagOf(from), secondsOf(now) - from);
-    else
-      blob.Flags.Remove(hoursFlagOf(from));
+int32_t PaidHours::SecondsBetween(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
+                                  const base::OffsetDate& latest) {
+  int32_t sum = 0, counted = secondsOf(from);
+  for (const auto& [start, end] : paidHoursOf(blob)) {
+    const int32_t first = std::max(start, counted), last = std::min(end, secondsOf(to));
+    if (end > secondsOf(latest) || last <= first) continue;
+    sum += last - first;
+    counted = last;
   }
-  return any;
+  return sum;
 }
 
 }  // namespace game

@@ -10,11 +10,21 @@ namespace game {
 namespace {
 constexpr std::string_view kFlag = "PaidTasks_";  // then the day; the value has a bit for each task
 constexpr const char* kDayFlag = "DayOfTasks";    // if their start was forgotten
-constexpr int32_t kBonusBit = 16, kKeptDays = 14;
+constexpr int32_t kBonusBit = 16;
 constexpr size_t kMostFlags = 30;
 
 std::string flagOf(int32_t day) { return std::string(kFlag) + std::to_string(day); }
 int32_t bitOf(int32_t index) { return 1 << (index < 0 ? kBonusBit : std::min(index, kBonusBit - 1)); }
+
+std::set<int32_t> daysOf(const PlayerBlob& blob) {
+  std::set<int32_t> days;
+  for (const auto& [flag, value] : blob.Flags) {
+    int32_t of = 0;
+    if (flag.starts_with(kFlag) && base::parse(std::string_view(flag).substr(kFlag.size()), of) == base::Parse::Ok)
+      days.insert(of);
+  }
+  return days;
+}
 }  // namespace
 
 int32_t PaidTasks::DayOf(const base::OffsetDate& start) {
@@ -39,18 +49,9 @@ void PaidTasks::Keep(PlayerBlob& blob) {
     if (blob.DailyTasks[i] && blob.DailyTasks[i]->Collected.Value()) paid |= bitOf(static_cast<int32_t>(i));
   }
   if (paid != 0) blob.Flags.Set(flagOf(day), paid);
-  // Limits the number of days, not their age: with a wrong clock, some may be years off.
-  std::set<int32_t> days;
-  for (const auto& [flag, value] : blob.Flags) {
-    int32_t of = 0;
-    if (flag.starts_with(kFlag) && base::parse(std::string_view(flag).substr(kFlag.size()), of) == base::Parse::Ok)
-      days.insert(of);
-  }
-  while (days.size() > kMostFlags) {
-    const auto farthest = day - *days.begin() > *days.rbegin() - day ? days.begin() : std::prev(days.end());
-    blob.Flags.Remove(flagOf(*farthest));
-    days.erase(farthest);
-  }
+  // Limits the number of days, not their age: with a wrong clock, this day may be years off.
+  std::set<int32_t> days = daysOf(blob);
+  for (; days.size() > kMostFlags; days.erase(days.begin())) blob.Flags.Remove(flagOf(*days.begin()));
 }
 
 void PaidTasks::Recall(PlayerBlob& blob, const base::OffsetDate& start) {
@@ -63,10 +64,11 @@ void PaidTasks::Recall(PlayerBlob& blob, const base::OffsetDate& start) {
   blob.DailyTasksRewardCollected.SetValue((paid & bitOf(-1)) != 0);
 }
 
-bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index, const base::OffsetDate& now) {
+bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index) {
   const int32_t paid = blob.Flags.Items().valueOr(flagOf(day), 0);
-  // If a clock was wrong, the day may be in the future.
-  if (day < DayOf(now) - kKeptDays || (paid & bitOf(index)) != 0) return false;
+  const std::set<int32_t> days = daysOf(blob);
+  const bool isTooOld = days.size() >= kMostFlags && day < *days.begin();
+  if (isTooOld || (paid & bitOf(index)) != 0) return false;
   blob.Flags.Set(flagOf(day), paid | bitOf(index));
   return true;
 }

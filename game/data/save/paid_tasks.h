@@ -21,9 +21,9 @@ struct PaidTasks {
   static void ForgetStart(PlayerBlob& blob);
   // Marks the new tasks of a day whose prizes were paid before: with a wrong clock, the same day can begin twice.
   static void Recall(PlayerBlob& blob, const base::OffsetDate& start);
-  // Marks a prize of another day as paid. False if it was paid before, or if the day is long gone. A negative index
-  // means the bonus.
-  static bool Take(PlayerBlob& blob, int32_t day, int32_t index, const base::OffsetDate& now);
+  // Marks a prize of another day as paid. False if it was paid before, or if the day is too old to know. A negative
+  // index means the bonus.
+  static bool Take(PlayerBlob& blob, int32_t day, int32_t index);
 };
 
 }  // namespace game

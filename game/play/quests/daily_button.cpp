@@ -114,14 +114,6 @@ void DynamicQuestButtonViewModel::onStarted() {
   followTasks();
 }
 
-// Another save was loaded. Its player may know the tasks already, or not yet.
-void DynamicQuestButtonViewModel::meetPlayer() {
-  told_.clear();
-  news_ = News::Task;
-  isKnown_ = hasTasks();
-  checkState();
-}
-
 void DynamicQuestButtonViewModel::followTasks() {
   ofTasks_.end();
   for (const TaskPtr& task : root_->LocalPlayerInfo->Blob.DailyTasks) {
@@ -209,6 +201,15 @@ void DynamicQuestButtonViewModel::recallTold() {
   if (text >> word && word == std::to_string(day_.utcTicks())) {
     while (text >> word) told_.insert(word);
   }
+}
+
+// Another save was loaded. Its player may know the tasks already, or not yet.
+void DynamicQuestButtonViewModel::meetPlayer() {
+  told_.clear();
+  kTold.Set("");
+  news_ = News::Task;
+  isKnown_ = hasTasks();
+  checkState();
 }
 
 engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {

@@ -42,7 +42,7 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
     if (base::parse(std::string_view(then).substr(0, space), day) != base::Parse::Ok) day = today;
     if (day != today) {  // the tasks of that day are gone
       turn.checkpoint();
-      if (!PaidTasks::Take(blob, day, TaskIndex, Timestamp)) return result;
+      if (!PaidTasks::Take(blob, day, TaskIndex)) return result;
       if (TaskIndex < 0) {
         payBonus(turn, result->CurrencyChangeEvents);
       } else {

@@ -5,6 +5,7 @@
 #include "base/data/sum.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/save/paid_hours.h"
+#include "game/transactions/processor/times_ahead.h"
 
 namespace game {
 
@@ -30,8 +31,8 @@ void noteBanked(CityData& city, const base::OffsetDate& time) {
 }
 
 bool wasPaidSince(Turn& turn, const base::OffsetDate& time) {
-  const bool paid = PaidHours::Contain(turn.blob, time);
-  return turn.isLate(paid ? "paid" : "") && paid;
+  const auto end = PaidHours::EndOf(turn.blob, time);
+  return turn.isLate(end ? "paid" : "") && end && *end <= LatestPossible().unixSeconds();
 }
 
 bool earnsWhileAway(const CityData& city, const std::string& currency) {

@@ -255,7 +255,7 @@ TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
 // The steps of long answers take turns with new requests.
 TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = base::useClock(clock);
+  const base::Hold usesClock = FairShare::useClock(clock);
   Loop loop;
   constexpr int kLong = 20;
   int steps = 0, before = 0;
@@ -325,24 +325,59 @@ TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
   EXPECT_LT(std::stoi(ask(server)), kPlayers / 2);
 }
 
-// In a rehearsal it jumps, and then stands still until all responses have arrived.
-TEST(HttpServer, ServesPackedRequestsWhateverTheClockSays) {
+// Such a call costs a caller nothing, and hundreds may ask at the same moment.
+TEST(HttpServer, ServesOthersBetweenAnyTwoLongCalls) {
+  constexpr int kPlayers = 60;
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = base::useClock(clock);
+  const base::Hold usesClock = FairShare::useClock(clock);
   Loop loop;
+  int served = 0;
   HttpServer server(
       loop, 0,
-      [&](const Request&) {
-        return Reply{.more = [&](bool) {
-          clock->advance(60.0);
-          return std::optional(Reply{200, "done"});
-        }};
+      [&](const Request& request) {
+        if (request.path == "question") return Reply{200, std::to_string(served)};
+        ++served;
+        clock->advance(0.05);
+        return Reply{};
       },
-      [&](const Request& head) { return BodyLimits{.who = head.path, .staysPacked = true}; });
-  for (const char* player : {"ada", "ben"}) {
-    Stranger one(server.port(),
-                 "POST /" + std::string(player) + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: 1\r\n\r\nx");
-    EXPECT_TRUE(one.hear().ends_with("done")) << player;
+      [](const Request& head) {
+        const bool isQuestion = head.path == "question";
+        return BodyLimits{.who = head.path, .kind = isQuestion ? "question" : "long"};
+      });
+  const auto call = [](const std::string& path) { return "GET /" + path + " HTTP/1.1\r\nHost: localhost\r\n\r\n"; };
+  std::vector<std::unique_ptr<Stranger>> players;
+  for (int i = 0; i <= kPlayers; ++i) {
+    players.push_back(std::make_unique<Stranger>(server.port(), call(i == 0 ? "long" : "question")));
+    ASSERT_NE(players.back()->hearSome(), "");
+  }
+  loop.call([&] {  // so all of them arrive at once
+    for (int i = 0; i < kPlayers; ++i) players[static_cast<size_t>(i)]->say(call("long" + std::to_string(i)));
+    players.back()->say(call("question"));
+  });
+  const std::string answer = players.back()->hearSome();
+  EXPECT_LT(std::stoi(answer.substr(answer.rfind('\n') + 1)), kPlayers / 4) << answer;
+}
+
+// In a rehearsal it jumps, and then stands still until all responses have arrived.
+TEST(HttpServer, ServesRequestsWhateverTheClockSays) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  for (const bool staysPacked : {false, true}) {
+    Loop loop;
+    HttpServer server(
+        loop, 0,
+        [&](const Request&) {
+          return Reply{.more = [&](bool) {
+            clock->advance(0.9);
+            return std::optional(Reply{200, "done"});
+          }};
+        },
+        [&](const Request& head) { return BodyLimits{.who = head.path, .staysPacked = staysPacked}; });
+    for (const char* player : {"ada", "ben", "ben"}) {
+      Stranger one(server.port(),
+                   "POST /" + std::string(player) + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: 1\r\n\r\nx");
+      EXPECT_TRUE(one.hear().ends_with("done")) << player;
+    }
   }
 }
 
@@ -386,7 +421,7 @@ TEST(HttpServer, MayEndInTheMiddleOfALongAnswer) {
 // Strangers wait in the order in which they came, but not a caller whose request body shows who is sending.
 TEST(HttpServer, ServesStrangersInTheOrderInWhichTheyCame) {
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = base::useClock(clock);
+  const base::Hold usesClock = FairShare::useClock(clock);
   Loop loop;
   std::string order;
   size_t come = 0;

@@ -312,9 +312,8 @@ TEST(TurnedClock, PaysThePrizesOfADayOnce) {
   }
 }
 
-// The phone's clock is days ahead when it pays for an absence. Once the clock is right again, the tablet reports older
-// actions: they must not make the city pay for these hours again.
-TEST(TurnedClock, PaysTheHoursOfAnAbsenceOnce) {
+// Each hour is paid once, whatever the clocks say, and the city never stops earning.
+TEST(TurnedClock, PaysEachHourOnce) {
   constexpr int32_t kHour = 3600;
   Town town;
   kit::Device &phone = town.Phone, &tablet = town.Tablet;
@@ -327,25 +326,45 @@ TEST(TurnedClock, PaysTheHoursOfAnAbsenceOnce) {
   phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", kHour}}, town.Now());
   returns();
   town.agree();
-  town.earn(tablet, "EPWhite", 1);  // not sent yet
+
+  // The clock is a year ahead when the phone pays for an absence. The tablet reports older actions once it is right.
+  town.earn(tablet, "EPWhite", 1);
   town.Clock->advance(8 * kHour);
-  turn(2);
+  turn(365);
   returns();
   phone.Processor().SynchronizeAsync().value();
-  const int32_t paid = town.has("EPWhite");
-  EXPECT_NEAR(paid, (48 + 8) * kHour, 5);
-  turn(-2);
+  int32_t paid = town.has("EPWhite");
+  EXPECT_NEAR(paid, (365 * 24 + 8) * kHour, 5);
+  turn(-365);
   town.agree();
   returns();
   EXPECT_NEAR(town.has("EPWhite"), paid, 5);
-  // From now on, the city earns as before, and so does whoever plays without a line.
   town.Clock->advance(kHour);
   town.earn(tablet, "EPWhite", 100);
   town.agree();
-  EXPECT_NEAR(town.has("EPWhite"), paid + 100, 5);
+  EXPECT_NEAR(town.has("EPWhite"), paid += 100, 5) << "the tablet has earned this after the clock was right";
   town.Clock->advance(kHour);
   returns();
-  EXPECT_NEAR(town.has("EPWhite"), paid + 100 + kHour, 5);
+  EXPECT_NEAR(town.has("EPWhite"), paid += kHour, 5);
+
+  // The clock falls back by a month, as with an empty battery. The tablet sends an older payment once it is right.
+  town.agree();
+  tablet.Do<CollectBank>("0", town.Now());
+  town.Clock->advance(kHour);
+  returns();
+  paid += kHour;
+  phone.Processor().SynchronizeAsync().value();
+  turn(-30);
+  phone.Processor().PullAsync().value();
+  town.Clock->advance(kHour);
+  returns();
+  EXPECT_NEAR(town.has("EPWhite"), paid += kHour, 5);
+  phone.Processor().SynchronizeAsync().value();
+  turn(30);
+  town.agree();
+  town.Clock->advance(kHour);
+  returns();
+  EXPECT_NEAR(town.has("EPWhite"), paid + 2 * kHour, 5) << "the month was paid, but for its last two hours";
 }
 
 // A phone whose clock was days ahead pays the prizes of the day it had shown. Meanwhile the tablet has begun the

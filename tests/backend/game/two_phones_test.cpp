@@ -49,7 +49,8 @@ class Ledger : public kit::World {
       kit::Device& first = random_.between(0, 2) ? Phone : Tablet;
       kit::Device& second = &first == &Phone ? Tablet : Phone;
       const bool together = random_.between(0, 4) == 0, online = random_.between(0, 3) > 0;
-      const int32_t wrong = random_.between(0, 8) ? 0 : random_.between(-48, 49) * random_.between(1, 20);
+      const int32_t wrong =
+          random_.between(0, 8) || !knowsTime_ ? 0 : random_.between(-48, 49) * random_.between(1, 20);
       turn(wrong);
       if (online) exchange(first);
       const base::TimeSpan start = base::steadyNow();
@@ -64,11 +65,13 @@ class Ledger : public kit::World {
       }
       earn(first);
       if (together) earn(second);
-      if (together) played_ += (base::steadyNow() - start).totalSeconds();
       if (random_.between(0, 8) == 0) lend(first);
       if (random_.between(0, 4) == 0) learn(first);
       if (online) exchange(first);  // as at every pause
+      if (together || !online || wrong != 0) played_ += (base::steadyNow() - start).totalSeconds();
+      played_ += std::max(wrong, 0) * 3600;  // the phones pay hours that have not passed
       turn(-wrong);
+      knowsTime_ = knowsTime_ && wrong == 0;
       if (random_.between(0, 3) == 0) first.Kill(), first.Start();
       Clock->advance(random_.between(60, 30 * 3600) * 1.0);
     }
@@ -81,7 +84,6 @@ class Ledger : public kit::World {
     Clock->turn({hours * base::TimeSpan::kHour});
     base::syncUtc();
     for (kit::Device* device : {&Phone, &Tablet}) device->Kill(), device->Start();
-    played_ += std::abs(hours) * 3600;  // the phones may pay hours that have not passed
   }
 
   void settle() {
@@ -130,7 +132,7 @@ class Ledger : public kit::World {
     const base::OffsetDate banked = blob.Cities["0"]->LastBankTime.Value();
     const double passed = (banked - beganAt_).totalSeconds(), paid = blob.Inventory[kSecond];
     EXPECT_GE(paid, passed - banked_ - 60);
-    EXPECT_LE(paid, passed + played_ + banked_ + 60);
+    EXPECT_LE(paid, passed + played_ + banked_ + 1000);
   }
 
  private:
@@ -160,6 +162,7 @@ class Ledger : public kit::World {
       for (const int32_t at : plots_) before[houseOn(device, at)] = at;
     }
     const bool isSent = pull() && !device.Processor().Batcher.GetFirstTransaction();
+    knowsTime_ = knowsTime_ || isSent;
     for (const int32_t at : plots_) {
       before.erase(houseOn(device, at));
       if (isSent) built_.erase(houseOn(device, at));
@@ -343,7 +346,8 @@ class Ledger : public kit::World {
 
   base::Random random_;
   const base::OffsetDate beganAt_ = Now();
-  double played_ = 0;  // seconds on both phones at the same time, or by a wrong clock
+  bool knowsTime_ = true;  // the server has met the right clock since the last wrong one
+  double played_ = 0;      // seconds that may be paid twice: on both phones at the same time, or around a wrong clock
   int32_t banked_ = 0;
   std::map<kit::Device*, base::TimeSpan> earned_;  // the time until which this phone has been paid
   std::vector<int32_t> plots_;

@@ -36,6 +36,7 @@
 #include "game/play/quests/show.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/social/show.h"
@@ -448,7 +449,9 @@ TEST_F(Quests, AnotherCityHasItsOwnNews) {
   for (const int city : {1, 2}) {
     EXPECT_TRUE(tells(1)) << city;
     EXPECT_FALSE(tells(6));
+    EXPECT_NE(PrefKey<std::string>("toldTasks").Value(), "");
     another();
+    EXPECT_EQ(PrefKey<std::string>("toldTasks").Value(), "") << "the new player may have the same tasks";
   }
   int endings = 0;
   const base::Subscription counted =
