@@ -1314,6 +1314,17 @@ TEST_F(Quests, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
   EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleViolet");
 }
 
+TEST_F(Quests, FirstPointsThatFillAPageMakeItReady) {
+  save.Flags.Set("jobs", 1);
+  save.Inventory.Set("EPGreen", 50);
+  unlockBooks({"EPGreen"});
+  UIRootViewModel::Instance()->ShowCityPanel();
+  city.stage.frames(30);
+  const engine::SceneObject* card = engine::World::current().find("Cards/Green");
+  ASSERT_TRUE(card);
+  EXPECT_TRUE(card->find("Ready")->activeSelf());
+}
+
 TEST_F(Quests, ASwipeTurnsToTheNextBook) {
   unlockBooks({"EPYellow", "EPGreen"});
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
