@@ -175,9 +175,9 @@ Steps Backend::forgetPlayer(const std::string& player) {
 void Backend::keep(const std::string& service, const base::Value& record) {
   Kept& kept = kept_[service];
   kept.records.push_back(base::writeJson(record));
-  kept.bytes += kept.records.back().size();
+  kept.bytes += kept.records.back().size() + sizeof(std::string);
   while (kept.bytes > kKeptBytes) {
-    kept.bytes -= kept.records.front().size();
+    kept.bytes -= kept.records.front().size() + sizeof(std::string);
     kept.records.pop_front();
   }
 }

@@ -7,7 +7,7 @@
 namespace backend {
 namespace {
 
-constexpr std::ptrdiff_t kMostParts = 500000;
+constexpr std::ptrdiff_t kMostParts = 100'000;
 
 using Parts = std::vector<std::pair<std::string_view, std::string>>;
 
