@@ -34,7 +34,8 @@ void GameboardView::attach(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_ += models.board.OnGameboardInitialized.on(engine::safely([this] { initialize_ = true; }));
   subscriptions_ += models.plan.BuildMode.Changed.on(engine::safely([this] { refreshLayers(); }));
   subscriptions_ += models.plan.BuildZone.Changed.on(engine::safely([this] {
-    if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) refreshLayers();
+    const BuildModeModel& plan = models_->plan;  // without a zone, the tool is just being put away
+    if (plan.BuildMode.Value() == BuildModeType::ZONE && plan.BuildZone.Value() != ZoneType::EMPTY) refreshLayers();
   }));
   subscriptions_ += models.plan.IsBuildPanel.Changed.on(engine::safely([this] { refreshLayers(); }));
   initialize_ = true;
