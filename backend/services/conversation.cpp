@@ -18,7 +18,8 @@ namespace {
 using base::Value;
 
 constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestPlayer = 40, kLongestLanguage = 20,
-                 kMostFounded = 50, kMostShown = 50, kMostNamed = 1000, kMostSettings = 500;
+                 kMostFounded = 50, kMostShown = 50, kMostNamed = 1000;
+constexpr size_t kMostSettings = 20'000;  // players, and those they ignore: each message asks all who hear it
 constexpr const char* kSettings = "chat";
 constexpr int kMostAtATime = 30;  // messages per player within kMoment
 constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
@@ -93,6 +94,10 @@ class Conversation : public Service, public Speaker {
   bool isSilent(const std::string& room) const override {
     const Room* found = rooms_.find(room);
     return !found || found->isSilent();
+  }
+  bool isAmongLatest(const std::string& player, const std::string& room) const override {
+    const Room* found = rooms_.find(room);
+    return found && found->isAmongLatest(player);
   }
   int64_t whenSaid(const std::string& room, std::string_view text) const override {
     const Room* found = rooms_.find(room);
@@ -233,15 +238,19 @@ class Conversation : public Service, public Speaker {
     return shown(room, player, body);
   }
 
+  // It contains the name under which others see the sender.
+  static void checkMeta(const Value& meta) {
+    if (base::writeJson(meta).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
+    const auto* name = meta.find<base::Kind::Text>("_prefName");
+    if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "There is no such player.");
+  }
   Value message(const std::string& player, const Value& body) {
     Room& room = writable(player, body);
     if (const base::TimeSpan now = base::steadyNow(); now - sentSince_ > kMoment) sent_.clear(), sentSince_ = now;
     if (++sent_[player] > kMostAtATime) refuse("badInput", "Too many messages in a short time.");
     std::string text(body["text"].isText() ? body["text"].asText() : "");
     if (text.size() > kLongestText) refuse("badInput", "The message is too long.");
-    if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
-    const auto* name = body["meta"].find<base::Kind::Text>("_prefName");
-    if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "There is no such player.");
+    checkMeta(body["meta"]);
     const Value& filter = body["profanityFilterLocales"];
     const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kLongestLanguage)) : Value();
     if (filter.isText()) text = replaceProfane(text, starsFor);
@@ -275,8 +284,8 @@ class Conversation : public Service, public Speaker {
     Room& room = writable(player, body);
     const Value held = heldMessage(room, body);
     if (held["qid"].asText() != player) denied("write");
-    if (!body["meta"].isMap() || base::writeJson(body["meta"]).size() > kLongestMeta)
-      refuse("badInput", "The metadata cannot be used.");
+    if (!body["meta"].isMap()) refuse("badInput", "The metadata cannot be used.");
+    checkMeta(body["meta"]);
     held.asMap().set("meta", body["meta"]);
     rooms_.keep(room);
     const int64_t id = body["messageID"].asInt();
@@ -298,9 +307,11 @@ class Conversation : public Service, public Speaker {
   const Value& settings(const std::string& player) {
     const auto found = settings_.find(player);
     if (found != settings_.end()) return found->second;
-    if (settings_.size() >= kMostSettings) settings_.clear();  // a cache: the settings are on the disk
+    if (settingsHeld_ >= kMostSettings) settings_.clear(), settingsHeld_ = 0;  // a cache: they are on the disk
     const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, kSettings);
-    return settings_[player] = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
+    const Value read = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
+    settingsHeld_ += 1 + read["ignored"].size();
+    return settings_[player] = read;
   }
   bool ignores(const std::string& player, const std::string& other) {
     try {
@@ -323,6 +334,7 @@ class Conversation : public Service, public Speaker {
     const auto others = playersIn(body["offensiveQIDs"]);
     if (own["ignored"].size() + others.size() > kMostNamed) refuse("badInput", "These are too many players.");
     for (const std::string& other : others) own["ignored"].asMap().set(other, now());
+    settingsHeld_ += others.size();
     keepSettings(player);
     return Value::map();
   }
@@ -500,6 +512,7 @@ class Conversation : public Service, public Speaker {
   Realtime& realtime_;
   Rooms rooms_;
   std::map<std::string, Value> settings_;
+  size_t settingsHeld_ = 0;
   std::map<std::string, int> sent_;  // messages by player within the current kMoment
   base::TimeSpan sentSince_;
 };
