@@ -285,9 +285,11 @@ static float besideDoor(const SceneObject& thing) {
   return high - low > kWhole ? 0 : std::min(kDoor - low, kCorner - high);
 }
 
-// How far an object must move back from the road, so that nobody walks through it. Crowns and awnings may reach further.
+// How far an object must move back from the road, so that nobody walks through it. Only crowns and awnings may reach
+// over the pavement.
 static float behindWalkers(const SceneObject& thing) {
-  constexpr float kShade = 0.01f, kHead = 0.24f, kFree = 0.02f;  // heights; how far its front may reach towards the road
+  constexpr float kShade = 0.01f, kHead = 0.24f;  // heights
+  constexpr float kFree = 0.02f;                  // how far its front may reach towards the road
   float front = kFree;
   thing.each<engine::MeshFilter>(
       [&](const engine::MeshFilter& part) {
