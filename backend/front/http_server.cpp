@@ -309,11 +309,11 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
     const size_t size = parser_->get().body().size();
     const size_t packed = request_.header("Content-Encoding").empty() ? 0 : size;
-    packed_ = admitted_.staysPacked ? size : 0;
     const auto serveIfOpen = [weak = weak_from_this()] {
       if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
     };
     const size_t work = server_->effortOf(admitted_.kind, who());
+    packed_ = admitted_.staysPacked ? std::max(size, work) : 0;
     server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? 0 : std::max(packed, work)});
   }
 

@@ -20,8 +20,7 @@ using base::Value;
 constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestPlayer = 40, kLongestLanguage = 20,
                  kMostFounded = 50, kMostShown = 50, kMostNamed = 1000;
 constexpr size_t kMostSettings = 20'000;  // players, and those they ignore: each message asks all who hear it
-constexpr const char* kSettings = "chat";
-constexpr int kMostAtATime = 30;  // messages per player within kMoment
+constexpr int kMostAtATime = 30;          // messages per player within kMoment
 constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
 
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
@@ -172,7 +171,7 @@ class Conversation : public Service, public Speaker {
       first = id;
       since = joined.asInt();
     }
-    for (const char* part : {"subscribers", "read"}) room.part(part).asMap().remove(first);
+    room.leave(first);
   }
   void enter(Room& room, const std::string& player) {
     if (room.isSubscribed(player)) return;
@@ -232,7 +231,7 @@ class Conversation : public Service, public Speaker {
   }
   Value unsubscribe(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
-    room.part("subscribers").asMap().remove(player);
+    room.leave(player);
     rooms_.keep(room);
     tell(room.subscribers(), "leaveConversation", room, player);
     return shown(room, player, body);
@@ -308,7 +307,7 @@ class Conversation : public Service, public Speaker {
     const auto found = settings_.find(player);
     if (found != settings_.end()) return found->second;
     if (settingsHeld_ >= kMostSettings) settings_.clear(), settingsHeld_ = 0;  // a cache: they are on the disk
-    const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, kSettings);
+    const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, kChatSettings);
     const Value read = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
     settingsHeld_ += 1 + read["ignored"].size();
     return settings_[player] = read;
@@ -316,16 +315,16 @@ class Conversation : public Service, public Speaker {
   bool ignores(const std::string& player, const std::string& other) {
     try {
       return settings(player)["ignored"].find(other) != nullptr;
-    } catch (const base::IoError&) {  // an unreadable file must not stop the others' chat
+    } catch (const base::Error&) {  // an unreadable file must not stop the others' chat
       return false;
     }
   }
   void keepSettings(const std::string& player) {
-    players_.keep(sdk::Pid(player), sdk::BlobType::Private, {kSettings, base::writeJson(settings_[player])});
+    players_.keep(sdk::Pid(player), sdk::BlobType::Private, {kChatSettings, base::writeJson(settings_[player])});
   }
   void acknowledge(sdk::Pid player, const std::string& other) {
     const std::string id = player.ToString();
-    if (!players_.blob(player, sdk::BlobType::Private, kSettings) || !ignores(id, other)) return;
+    if (!players_.blob(player, sdk::BlobType::Private, kChatSettings) || !ignores(id, other)) return;
     settings(id)["ignored"].asMap().remove(other);
     keepSettings(id);
   }
@@ -361,7 +360,7 @@ class Conversation : public Service, public Speaker {
   Value removePlayers(const std::string& player, const Value& body) {
     Room& room = own(player, body);
     const std::vector<std::string> removed = playersIn(body["qids"]);
-    for (const std::string& other : removed) room.part("subscribers").asMap().remove(other);
+    for (const std::string& other : removed) room.leave(other);
     rooms_.keep(room);
     tell(room.subscribers(), "removedPlayersFromChat", room, player, Value::map({{"qid", body["qids"]}}));
     tell(removed, "removePlayer", room, player);

@@ -91,6 +91,10 @@ void Room::read(const std::string& player, int64_t upTo) {
   part("read").asMap().set(player, std::min(upTo, state_["lastMessage"].asInt()));
 }
 
+void Room::leave(const std::string& player) {
+  for (const char* name : {"subscribers", "read"}) part(name).asMap().remove(player);
+}
+
 bool Room::forget(const std::string& player) {
   bool known = false;
   for (const char* name : {"subscribers", "read", "invites", "owners", "hidden", "blocked"})

@@ -32,6 +32,7 @@ class Room {
   const base::Value* message(int64_t id) const { return state_["messages"].find(std::to_string(id)); }
   int64_t say(const std::string& player, const base::Value& text, const base::Value& meta, const base::Value& language);
   void read(const std::string& player, int64_t upTo);
+  void leave(const std::string& player);   // nothing stays: anyone can invent players who come and go
   bool forget(const std::string& player);  // removes a player and their messages; false: there were none
 
   // As a player sees it. `hides` contains the players they ignore.

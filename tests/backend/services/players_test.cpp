@@ -337,6 +337,11 @@ TEST_F(PlayersServices, LetNobodyCrowdTheChat) {
   const Value room = send("POST", "conversation/join", Value::map({{"id", "chat"}}), token(ben));
   EXPECT_LE(room["subscribers"].size(), 1000u);
   EXPECT_TRUE(room["subscribers"].find(player(ben)));
+  for (const char* call : {"markRead", "unsubscribe"})
+    send("POST", std::string("conversation/") + call, Value::map({{"id", "chat"}, {"messageID", 0}}), token(ben));
+  restart();
+  for (const std::string& name : base::listFiles(folder.file("players/conversations")))
+    EXPECT_EQ(base::readFile(folder.file("players/conversations/" + name)).find(player(ben)), std::string::npos);
 }
 
 TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
@@ -625,6 +630,25 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   pairs["payload"]["blob-names"].asList().pop_back();
   send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
   EXPECT_EQ(status, 400) << "a name is missing";
+}
+
+// Otherwise a single player silences the chat for everyone who shares it.
+TEST_F(PlayersServices, LetNobodyForgeWhatTheyReadForOthers) {
+  const Value ada = identity("POST", "account/create", Value::map()),
+              ben = identity("POST", "account/create", Value::map());
+  for (const char* name : {"chat", "profile"}) {
+    const std::string path = "storage/v1/app/1/privateBlob/" + std::string(name) + "/user/" + player(ben);
+    for (const char* method : {"POST", "PUT"}) {
+      send(method, path, Value::map({{"payload", Value::map({{"value", "[1,"}})}}), token(ben));
+      EXPECT_EQ(status, 403) << name;
+    }
+  }
+  send("POST", "conversation/create", Value::map({{"id", "town"}}), token(ada));
+  send("POST", "conversation/join", Value::map({{"id", "town"}}), token(ben));
+  EXPECT_EQ(status, 200);
+  const Value both = Value::map({{"ids", Value::list({player(ada), player(ben)})}});
+  send("POST", "playerprofile/v1/app/1/players/batchget", both, token(ada));
+  EXPECT_EQ(status, 200);
 }
 
 // The host's game reads the whole list, and each visit writes it again.

@@ -1,11 +1,11 @@
-#include "content/sounds/voices.h"
+#include "engine/sound/music/voices.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <utility>
 
-namespace content {
+namespace engine {
 namespace {
 
 using Samples = std::vector<float>;
@@ -51,16 +51,26 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
     const double differs = .88 + .24 * random.unit();  // no two strokes meet the same spot
     const double volume = differs * p.volume * std::pow(softness, std::log2(p.ratio) + 1), step = kTurn * hz / kRate;
     const double fade = std::exp(-6.0 / (p.decay * kRate)), phase = random.unit() * 0.3;
-    // Each sample of a fading sine follows from the two before it.
-    const double keeps = 2 * fade * std::cos(step), takes = fade * fade;
-    double before = volume * std::sin(phase - step) / fade, now = volume * std::sin(phase);
-    const auto touched = static_cast<size_t>(touch * kRate);
+    // Each sample of a fading sine follows from two before it. Every fourth one is a sine as well, so four are computed
+    // side by side.
+    constexpr size_t kLanes = 4;
+    double before[kLanes], now[kLanes];
+    for (size_t lane = 0; lane < kLanes; ++lane) {
+      const double at = static_cast<double>(lane), earlier = at - kLanes;
+      now[lane] = volume * std::pow(fade, at) * std::sin(phase + step * at);
+      before[lane] = volume * std::pow(fade, earlier) * std::sin(phase + step * earlier);
+    }
+    const double keeps = 2 * std::pow(fade, kLanes) * std::cos(step * kLanes), takes = std::pow(fade, 2 * kLanes);
     const size_t end = std::min(out.size(), static_cast<size_t>(p.decay * 2 * kRate));  // then it is 100 dB softer
-    for (size_t i = 0; i < end; ++i) {
-      out[i] += static_cast<float>(i < touched ? now * static_cast<double>(i) / static_cast<double>(touched) : now);
-      before = std::exchange(now, keeps * now - takes * before);
+    for (size_t i = 0; i + kLanes <= end; i += kLanes) {
+      for (size_t lane = 0; lane < kLanes; ++lane) {
+        out[i + lane] += static_cast<float>(now[lane]);
+        before[lane] = std::exchange(now[lane], keeps * now[lane] - takes * before[lane]);
+      }
     }
   }
+  const auto touched = static_cast<size_t>(touch * kRate);
+  for (size_t i = 0; i < touched && i < out.size(); ++i) out[i] *= static_cast<float>(i) / static_cast<float>(touched);
   Filter wood(std::min(s.hz * 1.5, 1100.0), 0.8);  // a thud, no tick
   for (size_t i = 0; i < out.size() && i < kRate / 50; ++i) {
     out[i] += static_cast<float>(click * s.force * wood.band(noise(random)) * std::exp(-static_cast<double>(i) / 120));
@@ -364,4 +374,4 @@ std::vector<std::string_view> voiceNames() {
   return names;
 }
 
-}  // namespace content
+}  // namespace engine
