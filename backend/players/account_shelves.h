@@ -25,7 +25,7 @@ struct StoredLogin {
 struct StoredShelf {
   std::vector<std::shared_ptr<StoredInstall>> Installs;
   std::vector<std::shared_ptr<StoredLogin>> Logins;  // by player
-  std::vector<std::shared_ptr<StoredLogin>> Owners;  // the last player who verified a login, by type and id
+  std::vector<std::shared_ptr<StoredLogin>> Owners;  // who has verified a login, by type and id: the last one first
 };
 
 class AccountShelves {
@@ -40,7 +40,9 @@ class AccountShelves {
   using Change = std::function<void(StoredShelf& shelf)>;
   void change(const std::string& key, const Change& change);       // on the disk when it returns
   void changeLater(const std::string& key, const Change& change);  // on the disk after `write`
-  void write();
+  void write() { write(base::Flush::Data); }
+  // Writes a new folder at once, and only then gives it this name: to flush each file would take a minute.
+  void writeAs(const std::string& folder);
 
  private:
   struct Held {
@@ -50,6 +52,7 @@ class AccountShelves {
   };
   Held& held(const std::string& name);
   std::string nameOf(const std::string& key) const;
+  void write(base::Flush flush);
 
   const std::string folder_;
   const bool restored_;
