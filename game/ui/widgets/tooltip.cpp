@@ -1,4 +1,5 @@
 #include "game/ui/widgets/tooltip.h"
+#include "game/shell/sound.h"
 
 #include "base/data/per_run.h"
 #include "engine/draw/camera.h"
@@ -140,6 +141,7 @@ void TooltipButton::onCreated() {
 }
 
 void TooltipButton::OnPointerClicked(engine::PointerEvent&) {
+  RaiseAudio("ButtonClick");
   if (touchTrackingBinder) touchTrackingBinder->OnGesture();
   Tooltip::Show(object(), {offset, 0}, prefabId, headerKey, locKey);
   OnClicked.raise();
