@@ -8,8 +8,8 @@
 
 namespace backend {
 
-static constexpr size_t kDigits = 3;           // of a shelf's name, so there are 4096
-static constexpr size_t kMostHeld = 4u << 20;  // in memory they take up a few times as much as on the disk
+static constexpr size_t kDigits = 3;            // of a shelf's name, so there are 4096
+static constexpr size_t kMostHeld = 16u << 20;  // in memory they take up a few times as much as on the disk
 
 void AccountShelves::open(const std::string& salt, bool isNew) {
   salt_ = salt;
