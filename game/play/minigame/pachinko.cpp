@@ -14,6 +14,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
+#include "game/ui/motion/kit.h"
 
 namespace game {
 
@@ -196,6 +197,17 @@ engine::Routine MinigamePachinko::sayAgain() {
   co_yield engine::Seconds{0.5};
   RaiseAudio("sndUIAlert");
   for (const char* name : {"GetAgainKey", "GetState"}) NotifyPropertyChanged(name);
+}
+
+void MinigamePachinko::PlayAgain() {
+  if (done_ && !std::exchange(almostDone_, true)) start(leaveOffer());
+}
+
+engine::Routine MinigamePachinko::leaveOffer() {
+  constexpr float kSeconds = 0.15f;
+  if (againNode) LeaveAsTheyCame(*againNode, kSeconds);
+  co_yield engine::Seconds{kSeconds};
+  Restore();
 }
 
 void MinigamePachinko::Drop() {

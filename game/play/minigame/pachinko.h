@@ -23,6 +23,7 @@ class MinigamePachinko final : public Minigame {
   Object DefaultBumperA, DefaultBumperB;  // for the player's own city
   Object flyoffPrefab, flyoffAnchor, scorePrefab, scoreAnchor, resultPrefab, resultsAnchor;
   Object resultsNode, resultsOffscreen, labelTargetAnchor, pfxTarget;
+  Object againNode;     // offers the ball again
   Object winnerAnchor;  // laid out like the row of pockets, but drawn above the dark overlay
   engine::Curve resultX = engine::Curve::ease(), resultY = engine::Curve::ease(), resultScale = engine::Curve::ease(),
                 revealScale = engine::Curve::ease();  // over 0 to 1
@@ -43,6 +44,7 @@ class MinigamePachinko final : public Minigame {
   void Drop();
   void Next() { hurry_ = true; }  // skips the result
   void Restore() override;        // starts the next ball
+  void PlayAgain();               // the same, once the offer has left the screen
   void GotIt();                   // the same, but counts the pocket as used although there was nothing to multiply
 
   // ---- for its pieces, and for playing without a screen ----
@@ -65,13 +67,14 @@ class MinigamePachinko final : public Minigame {
   void consumeBall(int32_t count);
   void giveBack();
   engine::Routine sayAgain();
+  engine::Routine leaveOffer();
   void watchForRest(float seconds);
   void count(const char* what, base::OptText family, int64_t value) const;
   engine::Routine showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor);
   void lift(engine::SceneObject& pocket);
   void lower();
   using Show = std::function<void(float share)>;
-  engine::Routine phase(float seconds, Show show);
+  engine::Routine phase(float seconds, Show show, bool canBeSkipped = true);
   engine::Routine shower(engine::Ref<MinigameTriggerCylinder> pocket);
 
   std::unique_ptr<MinigamePhysics::Simulation> sim_;
@@ -101,7 +104,7 @@ struct base::Names<game::MinigamePachinko::State> {
 BINDABLE(MinigamePachinko, Minigame, ball, carrier, gravity, startFrequency, startMomentum, numBalls, EPGreenBumper,
          EPYellowBumper, EPPinkBumper, EPWhiteBumper, EPVioletBumper, CoinBumper, DefaultBumperA, DefaultBumperB,
          flyoffPrefab, flyoffAnchor, scorePrefab, scoreAnchor, resultPrefab, resultsAnchor, resultsNode,
-         resultsOffscreen, labelTargetAnchor, pfxTarget, winnerAnchor, resultX, resultY, resultScale, revealScale,
-         smallerPfxSoundId, biggerPfxSoundId, multiplierThreshold, resultAnimationSeconds, resultPauseSeconds,
-         resultRollupSeconds, resultDurationSeconds, resultOffscreenSeconds, GetState, GetBalls, GetTimePercent,
-         GetPocketId, GetAgainKey, GetSalt, Drop, Next, Restore, GotIt);
+         resultsOffscreen, labelTargetAnchor, pfxTarget, againNode, winnerAnchor, resultX, resultY, resultScale,
+         revealScale, smallerPfxSoundId, biggerPfxSoundId, multiplierThreshold, resultAnimationSeconds,
+         resultPauseSeconds, resultRollupSeconds, resultDurationSeconds, resultOffscreenSeconds, GetState, GetBalls,
+         GetTimePercent, GetPocketId, GetAgainKey, GetSalt, Drop, Next, Restore, PlayAgain, GotIt);

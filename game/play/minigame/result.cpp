@@ -3,12 +3,13 @@
 #include "game/play/minigame/pachinko.h"
 #include "game/shell/climbing_note.h"
 #include "game/shell/sound.h"
+#include "game/ui/motion/kit.h"
 
 namespace game {
 
 // Runs one phase of the animation; time beyond its end is taken from the next.
-engine::Routine MinigamePachinko::phase(float seconds, Show show) {
-  while (clock_ < seconds && !hurry_) {
+engine::Routine MinigamePachinko::phase(float seconds, Show show, bool canBeSkipped) {
+  while (clock_ < seconds && !(hurry_ && canBeSkipped)) {
     if (show) show(clock_ / seconds);
     co_yield engine::NextFrame{};
     clock_ += static_cast<float>(engine::frameTime().delta);
@@ -78,37 +79,43 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   for (auto& [item, amount] : winnings_) amount.SetValue(won.valueOr(item, 0) * factor);
   refreshTotals();
 
-  // The pocket is worth more for the next ball; after the last one it keeps the multiplier used for the sum.
-  std::vector<engine::Ref<engine::SceneObject>> risen;
-  object().each<MinigameTriggerCylinder>([&](MinigameTriggerCylinder& other) {
-    if (other.id != pocket->id || GetBalls() < 1) return;
-    other.SetMultiplier(factor + pocket->multiplier);
-    if (other.label) risen.push_back(other.label);
-  });
-  const auto goHome = [&] {
-    if (!label || !home) return;
-    label->setParent(home.get(), engine::Keep::World);
-    label->setSiblingIndex(place);
-    label->transform().setPosition(from);
-    label->transform().setLocalScale(glm::vec3(1));
-  };
   if (GetBalls() < 1) {
     while (!hurry_) co_yield engine::NextFrame{};  // wait for the player to open the chest
     co_return ShowCollect();                       // the result leaves together with the board
   }
-  goHome();
+  if (resultsNode && resultsOffscreen) {
+    for (engine::SceneObject* beside : resultsNode->parent()->children()) {
+      auto* piece = beside->get<Arrives>();  // the dark and the light around the sheet
+      if (piece && beside != resultsNode.get()) piece->Leave(resultOffscreenSeconds);
+    }
+    resultPlace_ = resultsNode->transform().localPosition();
+    const glm::vec3 away = resultsOffscreen->transform().localPosition();
+    const Show leave = [&](float u) {
+      resultsNode->transform().setLocalPosition(glm::mix(*resultPlace_, away, u));
+      if (label) label->transform().setLocalScale(glm::vec3(pocket->resultScale * (1 - u)));
+    };
+    co_yield phase(resultOffscreenSeconds, leave, false);
+  }
+  if (label && home) {
+    label->setParent(home.get(), engine::Keep::World);
+    label->setSiblingIndex(place);
+    label->transform().setPosition(from);
+    label->transform().setLocalScale(glm::vec3(1));
+  }
+
+  // The pocket is worth more for the next ball.
+  std::vector<engine::Ref<engine::SceneObject>> risen;
+  object().each<MinigameTriggerCylinder>([&](MinigameTriggerCylinder& other) {
+    if (other.id != pocket->id) return;
+    other.SetMultiplier(factor + pocket->multiplier);
+    if (other.label) risen.push_back(other.label);
+  });
   const auto scale = [&](float size) {
     for (const auto& one : risen) one->transform().setLocalScale(glm::vec3(size));
   };
   const Show reveal = [&](float u) { scale(revealScale.at(u)); };
   co_yield phase(resultDurationSeconds, reveal);
   scale(1);
-  if (resultsNode && resultsOffscreen) {
-    resultPlace_ = resultsNode->transform().localPosition();
-    const glm::vec3 away = resultsOffscreen->transform().localPosition();
-    const Show leave = [&](float u) { resultsNode->transform().setLocalPosition(glm::mix(*resultPlace_, away, u)); };
-    co_yield phase(resultOffscreenSeconds, leave);
-  }
   Restore();
 }
 
