@@ -76,7 +76,7 @@ void AccountShelves::write(base::Flush flush) {
   }
 }
 
-// Writes to the disk whatever was written to files there.
+// Flushes all files of the folder's disk.
 static void flushAll(const std::string& folder) {
   const int id = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   const int error = id < 0 || ::syncfs(id) != 0 ? errno : 0;
