@@ -115,7 +115,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // between.
   std::map<std::pair<size_t, int64_t>, base::Job> packed;
   int64_t lastPacked = 0;
-  // How long the longest of the last calls of a kind took: for a caller, and for all (without a name).
+  // The longest recent time that each kind of call took, by kind and caller; an empty name means all callers.
   std::map<std::pair<std::string, std::string>, base::TimeSpan> efforts;
   bool servesPacked = false;  // a call of `servePacked` is pending
   bool takesOldest = false;
