@@ -9,21 +9,32 @@
 
 namespace backend {
 
-static constexpr size_t kMostTokens = 10;
+static constexpr size_t kMostTokens = 10, kMostInAll = 50'000;
+
+void Tokens::sweep() {
+  const int64_t now = base::utcNow().unixSeconds();
+  std::erase_if(held_, [&](const auto& entry) { return entry.second.until < now; });
+  if (held_.size() > kMostInAll / 2) {
+    std::vector<int64_t> uses;
+    for (const auto& [token, held] : held_) uses.push_back(held.used);
+    const auto middle = uses.end() - kMostInAll / 2;
+    std::ranges::nth_element(uses, middle);
+    std::erase_if(held_, [least = *middle](const auto& entry) { return entry.second.used < least; });
+  }
+  std::erase_if(ofPlayer_, [&](auto& entry) {
+    return std::ranges::none_of(entry.second, [&](const std::string& one) { return held_.contains(one); });
+  });
+  sweepAt_ = std::min(1000 + 2 * held_.size(), kMostInAll);
+}
 
 void Tokens::allow(const std::string& token, const std::string& player, int64_t until) {
-  if (held_.size() >= sweepAt_) {
-    const int64_t now = base::utcNow().unixSeconds();
-    std::erase_if(held_, [&](const auto& entry) { return entry.second.until < now; });
-    std::erase_if(ofPlayer_, [&](const auto& entry) {
-      return std::ranges::none_of(entry.second, [&](const std::string& one) { return held_.contains(one); });
-    });
-    sweepAt_ = 1000 + 2 * held_.size();
-  }
-  held_[token] = {player, until};
+  if (held_.size() >= sweepAt_) sweep();
+  held_[token] = {player, until, ++uses_};
   auto& own = ofPlayer_[player];
   own.push_back(token);
-  for (; own.size() > kMostTokens; own.pop_front()) held_.erase(own.front());
+  if (own.size() <= kMostTokens) return;
+  held_.erase(own.front());
+  own.erase(own.begin());
 }
 
 void Tokens::end(const std::string& token, int64_t at) {
@@ -38,7 +49,9 @@ const std::string* Tokens::playerOf(const std::string& token) const {
 
 const std::string* Tokens::ownerOf(const std::string& token) const {
   const auto found = held_.find(token);
-  return found == held_.end() || found->second.until < base::utcNow().unixSeconds() ? nullptr : &found->second.player;
+  if (found == held_.end() || found->second.until < base::utcNow().unixSeconds()) return nullptr;
+  found->second.used = ++uses_;
+  return &found->second.player;
 }
 
 // Every player keeps a connection open, and the usual limit is too low for that.

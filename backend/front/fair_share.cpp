@@ -1,5 +1,8 @@
 #include "backend/front/fair_share.h"
 
+#include <atomic>
+#include <chrono>
+
 namespace backend {
 
 using base::TimeSpan;
@@ -13,6 +16,18 @@ constexpr int64_t kStrangersPart = 2;
 }  // namespace
 
 static int64_t partOf(const std::string& who) { return who.empty() ? kStrangersPart : kPart; }
+
+static std::atomic<const base::Clock*> testClock;
+
+TimeSpan FairShare::now() {
+  if (const base::Clock* clock = testClock) return clock->steady();
+  return TimeSpan::exact(std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count());
+}
+
+base::Hold FairShare::useClock(std::shared_ptr<const base::Clock> clock) {
+  testClock = clock.get();
+  return base::Hold([clock] { testClock = nullptr; });
+}
 
 bool FairShare::isAlone(const std::string& who, TimeSpan now) const {
   const Caller& other = last_.who == who ? other_ : last_;

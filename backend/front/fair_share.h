@@ -3,14 +3,21 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <string>
 
-#include "base/text/date.h"
+#include "base/tasks/clock.h"
 
 namespace backend {
 
 class FairShare {
  public:
+  // The time that is shared is real, as the server's work and the callers' waiting are. A test of the game steps the
+  // game's clock by hand, and lets it stand until all responses have arrived.
+  static base::TimeSpan now();
+  // For tests of the sharing itself: shares the time of this clock, for all servers, while the hold lives.
+  [[nodiscard]] static base::Hold useClock(std::shared_ptr<const base::Clock> clock);
+
   // How long the caller's next piece of work has to wait. Callers without a login have an empty name, and share half of
   // the time.
   base::TimeSpan wait(const std::string& who, base::TimeSpan now);

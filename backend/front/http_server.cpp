@@ -37,7 +37,7 @@ constexpr double kAnswerSeconds = 120;  // for callers that do not read the resp
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
 constexpr std::chrono::milliseconds kLongStep(10);
-constexpr size_t kLongestHead = 64u << 10, kMostBuffered = 128u << 10;
+constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kPiece = 64u << 10;         // of a response, written at a time
 constexpr size_t kLargestProof = 16u << 10;  // largest body searched for the caller's identity
@@ -175,7 +175,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   void serve() {
     auto message = parser_->release();
     const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
-    Request request = requestOf(message);
+    Request request = std::exchange(request_, {});
     request.body = std::move(message.body());
     Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_); });
     hold(0);
@@ -241,12 +241,12 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     // The end of such a body is unclear, so what follows could be taken for another request.
     if (fields.count(http::field::transfer_encoding) > 0 && !parser_->chunked())
       return send({501, "", "text/plain"}, false, false);
-    Request head = requestOf(fields);
-    admitted_ = server_->admit ? server_->admit(head) : BodyLimits();
+    request_ = requestOf(fields);
+    admitted_ = server_->admit ? server_->admit(request_) : BodyLimits();
     if (parser_->content_length().value_or(0) > admitted_.sent) return send({413, "", "text/plain"}, false, false);
     parser_->body_limit(admitted_.sent);
     enter(Phase::Body, server_->limits.bodySeconds);
-    if (base::equalIgnoringCase(head.header("Expect"), "100-continue")) {
+    if (base::equalIgnoringCase(request_.header("Expect"), "100-continue")) {
       static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
       Code full;  // the socket never blocks: a client that does not even read this much is cut off
       if (socket_.write_some(asio::buffer(goOn), full) < goOn.size()) return end();
@@ -288,9 +288,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   template <class Work>
   std::invoke_result_t<Work> working(Work&& work) {
-    const base::TimeSpan begun = base::steadyNow();
+    const base::TimeSpan begun = FairShare::now();
     auto result = work();
-    const base::TimeSpan now = base::steadyNow();
+    const base::TimeSpan now = FairShare::now();
     server_->shares.used(who(), now, now - begun);
     return result;
   }
@@ -300,9 +300,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (admitted_.sender) admitted_.who = working([this] { return sender(); });
     ask(true);
     if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
-    const auto& message = parser_->get();
-    const size_t packed = message[http::field::content_encoding].empty() ? 0 : message.body().size();
-    packed_ = admitted_.staysPacked ? message.body().size() : 0;
+    const size_t size = parser_->get().body().size();
+    const size_t packed = request_.header("Content-Encoding").empty() ? 0 : size;
+    packed_ = admitted_.staysPacked ? size : 0;
     const auto serveIfOpen = [weak = weak_from_this()] {
       if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
     };
@@ -313,7 +313,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     const auto& message = parser_->get();
     if (message.body().size() > kLargestProof) return {};
     try {
-      Request request = requestOf(message);
+      Request request = request_;
       request.body = message.body();
       unpackBody(request, kLargestProof);
       return admitted_.sender(request);
@@ -438,6 +438,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   base::Timer late_;  // until a delayed answer is sent
   Phase phase_ = Phase::Idle;
   std::chrono::steady_clock::time_point since_;
+  Request request_;  // the head only: fields that follow the body were not admitted
   BodyLimits admitted_;
   size_t held_ = 0;    // bytes of its request or response
   size_t packed_ = 0;  // bytes of its request, if that is unpacked later
@@ -523,7 +524,7 @@ void HttpServer::State::serveNext(const std::string& who) {
   const auto line = lines.find(who);
   if (line == lines.end()) return;  // the server has ended
   if (line->second.empty()) return void(lines.erase(line));
-  const double wait = shares.wait(who, base::steadyNow()).totalSeconds();
+  const double wait = shares.wait(who, FairShare::now()).totalSeconds();
   base::Job again = [self = shared_from_this(), who] { self->serveNext(who); };
   if (wait > 0) return loop.after(wait, std::move(again));
   Step next = std::move(line->second.front());

@@ -6,6 +6,7 @@
 #include "base/tasks/clock.h"
 #include "game/data/save/newer_save.h"
 #include "game/transactions/processor/times_ahead.h"
+#include "sdk/core/json.h"
 
 namespace backend {
 
@@ -53,11 +54,14 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   }
   if (save.Cas > given.Cas->Value || save.IsForgotten) return;
   if (!lost) throw base::BadOperation("The server has not lost this save.");
+  if (sdk::Json::Deserialize(*given.Blob)["Cities"].size() > kMostCities)
+    throw base::BadArgument("The save has too many cities.");
   game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, save.Variants),
                         std::make_shared<game::CompositePatcher>());
   blob.Deserialize(given.Blob, true);
   if (!blob.Initialized || !blob.Cities.ContainsKey("0")) throw base::BadFormat("This is not a player's save.");
-  if (isFull(blob)) throw base::BadArgument("The save holds more than any game creates.");
+  if (isFull(blob) || blob.Serialize().size() > kLargestSave)  // empty records grow when they are written
+    throw base::BadArgument("The save holds more than any game creates.");
   game::ForgetTimesAhead(blob);
   if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
   save.Cas = given.Cas->Value;

@@ -15,9 +15,11 @@ namespace backend {
 
 namespace {
 
-constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},      {30000000002, "Jonas", 1, 52, true},
-                                     {30000000003, "Selma", 2, 84, true},      {30000000004, "Tariq", 1, 66, false},
-                                     {30000000005, "Aunt Vera", 2, 31, false}, {30000000006, "Noor", 1, 46, true},
+// Whoever has a stadium offers one of two games, depending on their id and the day. With these three, both games are
+// offered every day.
+constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},     {30000000002, "Jonas", 1, 52, true},
+                                     {30000000003, "Selma", 2, 84, true},     {30000000004, "Tariq", 1, 66, false},
+                                     {30000000005, "Aunt Vera", 2, 31, true}, {30000000006, "Noor", 1, 46, false},
                                      {30000000007, "Theo", 0, 12, false}};
 
 constexpr int32_t kCoinsOfAShop = 940;  // per hour
@@ -104,10 +106,10 @@ bool isNeighbour(std::string_view player) {
   return std::ranges::any_of(kNeighbours, [&](const Neighbour& one) { return std::to_string(one.player) == player; });
 }
 
-// Points in proportion to the contest's elapsed time, with a small variation for each contest.
+// Points in proportion to the contest's elapsed time. Each has better and worse contests, so others win, too.
 static int32_t pointsOf(const Neighbour& neighbour, int32_t contest, double share) {
-  const int64_t luck = (neighbour.player * 7 + contest * 13) % 11 - 5;
-  return std::max(1, static_cast<int32_t>((neighbour.points + luck) * share));
+  const int64_t missed = neighbour.player * contest % 43;
+  return std::max(1, static_cast<int32_t>(static_cast<double>(neighbour.points - missed) * share));
 }
 
 static bool settle(const Neighbour& neighbour, Players& players, GameServer& server) {

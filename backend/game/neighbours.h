@@ -18,7 +18,7 @@ struct Neighbour {
   int64_t player;
   const char* name;
   int level;       // of the buildings
-  int32_t points;  // in a usual contest
+  int32_t points;  // in the best contest
   bool stadium;
 };
 std::span<const Neighbour> neighbours();

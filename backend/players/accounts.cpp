@@ -25,6 +25,22 @@ std::string newDigits(size_t count) {
   return std::to_string(least + number % (9 * least));
 }
 
+// The keys of the shelves.
+std::string shelfOf(int64_t install) { return "install " + std::to_string(install); }
+std::string shelfOf(sdk::Pid player) { return "player " + player.ToString(); }
+std::string shelfOf(const std::string& type, const std::string& id) { return "login " + type + " " + id; }
+
+std::shared_ptr<const StoredInstall> installIn(const StoredShelf& shelf, int64_t id) {
+  const auto found = std::ranges::find(shelf.Installs, id, [](const auto& install) { return install->Id; });
+  return found == shelf.Installs.end() ? nullptr : *found;
+}
+Accounts::Login loginIn(const std::vector<std::shared_ptr<StoredLogin>>& logins, const StoredLogin& like) {
+  const auto found = std::ranges::find_if(logins, [&](const auto& one) {
+    return one->Type == like.Type && one->Id == like.Id && (like.Player == 0 || one->Player == like.Player);
+  });
+  return found == logins.end() ? nullptr : *found;
+}
+
 }  // namespace
 
 std::string newSecret() {
@@ -33,7 +49,10 @@ std::string newSecret() {
   return base::hex(bytes);
 }
 
-Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored) : Service("accounts") {
+Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored)
+    : Service("accounts"),
+      folder_(folder),
+      shelves_(folder.empty() ? "" : base::joinPath(folder, "accounts"), restored) {
   if (!folder.empty()) {
     file_.emplace(base::joinPath(folder, "accounts.bin"), "list of accounts", base::Access::Owner);
     try {
@@ -43,73 +62,138 @@ Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored)
       std::fprintf(stderr, "backend: %s A new list begins.\n", error.what());
     }
   }
-  if (held_.Salt.empty()) held_.Salt = newSecret();
-  held_.LastPlayer = std::max(held_.LastPlayer, lastKnown.Value());
-  sortLogins();
+  const bool isNew = held_.Salt.empty();
+  if (isNew) held_.Salt = newSecret();
+  shelves_.open(held_.Salt, isNew);
+  lastInstall_ = held_.LastInstall;
+  lastPlayer_ = std::max(held_.LastPlayer, lastKnown.Value());
+  takeFromOldList();
 }
 
-void Accounts::sortLogins() {
-  proved_.clear();
-  for (const auto& login : held_.Logins) {
-    if (login->Verified) proved_.try_emplace(login->Type + " " + login->Id, login.get());
+Accounts::~Accounts() {
+  if (held_.LastInstall == lastInstall_ && held_.LastPlayer <= lastPlayer_) return;
+  held_.LastInstall = lastInstall_;
+  held_.LastPlayer = lastPlayer_;
+  try {
+    keep();
+  } catch (const base::IoError&) {  // some numbers stay unused
   }
+}
+
+void Accounts::takeFromOldList() {
+  if (held_.Installs.empty() && held_.Logins.empty()) return;
+  for (const auto& install : held_.Installs) {
+    shelves_.changeLater(shelfOf(install->Id), [&](StoredShelf& shelf) {
+      if (!installIn(shelf, install->Id)) shelf.Installs.push_back(install);
+    });
+  }
+  for (const auto& login : held_.Logins) {
+    const auto add = [&](auto& logins) {
+      if (!loginIn(logins, *login)) logins.push_back(login);
+    };
+    shelves_.changeLater(shelfOf(sdk::Pid(login->Player)), [&](StoredShelf& shelf) { add(shelf.Logins); });
+    if (login->Verified)
+      shelves_.changeLater(shelfOf(login->Type, login->Id), [&](StoredShelf& shelf) { add(shelf.Owners); });
+  }
+  shelves_.write();
+  held_.Installs.clear();
+  held_.Logins.clear();
+  keep();
 }
 
 void Accounts::keep() {
   if (file_) writeStored(*file_, held_);
 }
 
+// Writes the last numbers some accounts ahead, so that none is given twice after a crash.
+void Accounts::reserve() {
+  constexpr int64_t kAhead = 50;
+  if (lastInstall_ <= held_.LastInstall && lastPlayer_ <= held_.LastPlayer) return;
+  held_.LastInstall = lastInstall_ + kAhead;
+  held_.LastPlayer = lastPlayer_ + kAhead;
+  keep();
+}
+
 std::string Accounts::sum(const std::string& secret) const { return base::hex(base::hmacSha256(held_.Salt, secret)); }
 
 Accounts::Install Accounts::install(std::optional<sdk::Pid> player) {
-  const Install made{++held_.LastInstall, newSecret(), player ? *player : sdk::Pid(++held_.LastPlayer)};
-  held_.Installs.push_back(
-      std::make_shared<StoredInstall>(StoredInstall{made.id, made.player.Value(), sum(made.secret)}));
-  keep();
+  const Install made{++lastInstall_, newSecret(), player ? *player : sdk::Pid(++lastPlayer_)};
+  reserve();
+  const auto stored = std::make_shared<StoredInstall>(StoredInstall{made.id, made.player.Value(), sum(made.secret)});
+  shelves_.change(shelfOf(made.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
   return made;
 }
 
-const StoredInstall* Accounts::check(int64_t id, const std::string& secret) const {
-  const auto found = std::ranges::lower_bound(held_.Installs, id, {}, [](const auto& install) { return install->Id; });
-  const bool isKnown = found != held_.Installs.end() && (*found)->Id == id && (*found)->SecretSum == sum(secret);
-  return isKnown ? found->get() : nullptr;
+std::shared_ptr<const StoredInstall> Accounts::check(int64_t id, const std::string& secret) const {
+  const auto install = installIn(shelves_.of(shelfOf(id)), id);
+  return install && install->SecretSum == sum(secret) ? install : nullptr;
 }
 
-const StoredLogin* Accounts::login(const std::string& type, const std::string& id) const {
-  const auto found = proved_.find(type + " " + id);
-  return found == proved_.end() ? nullptr : found->second;
+// The owner counts only if the player still has the login: the two are written one after the other.
+Accounts::Login Accounts::login(const std::string& type, const std::string& id) const {
+  const Login owner = loginIn(shelves_.of(shelfOf(type, id)).Owners, {type, id});
+  if (!owner) return nullptr;
+  const Login own = loginIn(shelves_.of(shelfOf(sdk::Pid(owner->Player))).Logins, *owner);
+  return own && own->Verified ? own : nullptr;
 }
 
-std::vector<const StoredLogin*> Accounts::loginsOf(sdk::Pid player) const {
-  std::vector<const StoredLogin*> found;
-  for (const auto& login : held_.Logins) {
-    if (login->Player == player.Value()) found.push_back(login.get());
+std::vector<Accounts::Login> Accounts::loginsOf(sdk::Pid player) const {
+  std::vector<Login> found;
+  for (const auto& login : shelves_.of(shelfOf(player)).Logins) {
+    if (login->Player == player.Value()) found.push_back(login);
   }
+  std::erase_if(found, [&](const Login& one) {  // another player has verified it since
+    const Login owner = login(one->Type, one->Id);
+    return owner && owner->Player != player.Value();
+  });
   return found;
 }
-const StoredLogin* Accounts::loginOf(sdk::Pid player) const {
+Accounts::Login Accounts::loginOf(sdk::Pid player) const {
   const auto all = loginsOf(player);
   return all.empty() ? nullptr : all.front();
 }
 
 void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
-  std::erase_if(held_.Logins, [&](const auto& login) {
-    return login->Type == type && (login->Player == player.Value() || (login->Id == id && verified));
+  const auto made = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
+  if (verified) {
+    shelves_.change(shelfOf(type, id), [&](StoredShelf& shelf) {
+      std::erase_if(shelf.Owners, [&](const auto& one) { return one->Type == type && one->Id == id; });
+      shelf.Owners.push_back(made);
+    });
+  }
+  replace(player, made);
+}
+
+// Removes the player's logins of the same type, or all of them.
+std::vector<Accounts::Login> Accounts::replace(sdk::Pid player, const std::shared_ptr<StoredLogin>& by) {
+  std::vector<Login> old;
+  shelves_.change(shelfOf(player), [&](StoredShelf& shelf) {
+    std::erase_if(shelf.Logins, [&](const auto& one) {
+      if (one->Player != player.Value() || (by && one->Type != by->Type)) return false;
+      old.push_back(one);
+      return true;
+    });
+    if (by) shelf.Logins.push_back(by);
   });
-  held_.Logins.push_back(std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified}));
-  sortLogins();
-  keep();
+  for (const Login& one : old) {
+    if (!one->Verified || (by && one->Id == by->Id)) continue;
+    shelves_.change(shelfOf(one->Type, one->Id), [&](StoredShelf& shelf) {
+      std::erase_if(shelf.Owners, [&](const auto& owner) {
+        return owner->Type == one->Type && owner->Id == one->Id && owner->Player == player.Value();
+      });
+    });
+  }
+  return old;
 }
 
 void Accounts::forgetPlayer(const std::string& player) {
-  const int64_t number = sdk::Pid(player).Value();
-  std::erase_if(held_.Logins, [&](const auto& login) {
-    if (login->Player != number) return false;
-    codes_.erase(login->Id);
-    return true;
-  });
-  sortLogins();
-  keep();
+  for (const Login& login : replace(sdk::Pid(player), nullptr)) dropCodes(login->Id);
+  for (const std::string& folder : {folder_, shelves_.folder()}) removeDamagedIn(folder);
+}
+
+void Accounts::dropCodes(const std::string& id) {
+  room_.remove(id);
+  codes_.erase(id);
 }
 
 void Accounts::dropOld(Codes& codes, int64_t now) {
@@ -118,19 +202,13 @@ void Accounts::dropOld(Codes& codes, int64_t now) {
   if (codes.since + kCodeSeconds < now) codes.since = now, codes.made = 0;
 }
 
-std::string Accounts::newCode(const std::string& id, bool forStranger) {
+std::string Accounts::newCode(const std::string& id, const std::string& player) {
+  constexpr size_t kEntry = 300;
   const int64_t now = base::utcNow().unixSeconds();
-  if (!codes_.contains(id)) {
-    if (forStranger) strangers_.push_back(id);
-    for (; strangers_.size() > kMostStrangers; strangers_.pop_front()) {
-      const auto oldest = codes_.find(strangers_.front());
-      if (oldest != codes_.end() && !oldest->second.isKnown) codes_.erase(oldest);
-    }
-    if (codes_.size() > 2 * kMostStrangers)
-      std::erase_if(codes_, [now](const auto& entry) { return entry.second.since + 2 * kCodeSeconds < now; });
-  }
+  if (const auto known = codes_.find(id); known != codes_.end() && known->second.player.empty()) room_.remove(id);
   Codes& codes = codes_[id];
-  codes.isKnown = codes.isKnown || !forStranger;
+  if (codes.player.empty()) codes.player = player;
+  for (const std::string& dropped : room_.keep(id, codes.player, kEntry + id.size())) codes_.erase(dropped);
   dropOld(codes, now);
   const bool isLast = codes.made >= kCodesAtOnce && !codes.open.empty();
   const bool isUsedUp = isLast && codes.guesses == 0 && codes.open.back().first.size() < kLongCode;

@@ -1,31 +1,23 @@
 // Players' accounts, devices and logins. Secrets are stored only as hashes: reading the file is not enough to log in.
 #pragma once
 
-#include <deque>
 #include <map>
 #include <unordered_map>
 
 #include "backend/front/service.h"
-#include "backend/players/records.h"
+#include "backend/players/account_shelves.h"
+#include "backend/players/allowance.h"
 #include "base/io/whole_file.h"
 #include "sdk/net/player_ids.h"
 
 namespace backend {
 
-// One installation of the game; the only key that a player without a login has.
-struct StoredInstall {
-  int64_t Id = 0, Player = 0;
-  std::string SecretSum;
-};
-struct StoredLogin {
-  std::string Type, Id;  // "EMAIL", "a@b"
-  int64_t Player = 0;
-  bool Verified = false;
-};
+// The beginning of the list; the accounts themselves are on the shelves.
 struct StoredAccounts {
   std::string Salt;
-  int64_t LastInstall = 1000, LastPlayer = 20000000000;
-  std::vector<std::shared_ptr<StoredInstall>> Installs;  // in order of their ids
+  int64_t LastInstall = 1000, LastPlayer = 20000000000;  // or higher: some numbers are reserved at a time
+  // Older versions kept all accounts here.
+  std::vector<std::shared_ptr<StoredInstall>> Installs;
   std::vector<std::shared_ptr<StoredLogin>> Logins;
 };
 
@@ -36,6 +28,7 @@ class Accounts : public Service {
   // New players get ids above `lastKnown`, so that none gets an existing city. `restored`: the list may be lost, as
   // devices register again.
   explicit Accounts(const std::string& folder, sdk::Pid lastKnown = {}, bool restored = false);
+  ~Accounts() override;
 
   struct Install {
     int64_t id;
@@ -43,12 +36,13 @@ class Accounts : public Service {
     sdk::Pid player;
   };
   Install install(std::optional<sdk::Pid> player);  // empty: a new player
-  const StoredInstall* check(int64_t id, const std::string& secret) const;
+  std::shared_ptr<const StoredInstall> check(int64_t id, const std::string& secret) const;
 
   // Finds a verified login. Unverified ones give no access, and are replaced when another player verifies the login.
-  const StoredLogin* login(const std::string& type, const std::string& id) const;
-  const StoredLogin* loginOf(sdk::Pid player) const;  // the first
-  std::vector<const StoredLogin*> loginsOf(sdk::Pid player) const;
+  using Login = std::shared_ptr<const StoredLogin>;
+  Login login(const std::string& type, const std::string& id) const;
+  Login loginOf(sdk::Pid player) const;  // the first
+  std::vector<Login> loginsOf(sdk::Pid player) const;
   void attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
   // Keeps the keys of the player's devices, which contain no personal data: without them the devices would never learn
   // of the deletion.
@@ -57,8 +51,9 @@ class Accounts : public Service {
   // Creates a code that would be emailed; here it is printed on the console. It works once, for ten minutes, and allows
   // five guesses. In this time an address gets three codes; further requests return the last one. If strangers have
   // used up the guesses, the next code is too long to be guessed and always works: so they cannot lock the owner out.
-  // Codes for unknown addresses are limited in number, and the oldest are dropped first.
-  std::string newCode(const std::string& id, bool forStranger = false);
+  // The number of open codes is limited: the player for whom there are most loses the oldest. Strangers, who have no
+  // name, count as one player.
+  std::string newCode(const std::string& id, const std::string& player = {});
   std::string lastCode(const std::string& id) const;  // empty if none is valid
   bool useCode(const std::string& id, const std::string& code);
   bool isCode(const std::string& id, const std::string& code);  // counts as a guess, but does not use up the code
@@ -76,19 +71,24 @@ class Accounts : public Service {
  private:
   std::string sum(const std::string& secret) const;
   void keep();
-  void sortLogins();
+  void reserve();
+  void takeFromOldList();
+  std::vector<Login> replace(sdk::Pid player, const std::shared_ptr<StoredLogin>& by);
+  void dropCodes(const std::string& id);
+  const std::string folder_;
   std::optional<base::WholeFile> file_;
   StoredAccounts held_;
-  std::unordered_map<std::string, const StoredLogin*> proved_;  // by type and id
+  int64_t lastInstall_ = 0, lastPlayer_ = 0;
+  mutable AccountShelves shelves_;
   struct Codes {
     std::vector<std::pair<std::string, int64_t>> open;  // with expiry; all times here in seconds since 1970
     int64_t since = 0;
     int made = 0, guesses = 0;
-    bool isKnown = false;  // the address belongs to an account
+    std::string player;
   };
   static void dropOld(Codes& codes, int64_t now);
   std::map<std::string, Codes> codes_;
-  std::deque<std::string> strangers_;  // unknown addresses with codes, oldest first
+  Allowance room_{3u << 20};  // for codes
   struct Tries {
     int wrong = 0, wrongWhileResting = 0;
     int64_t restsUntil = 0, last = 0;
@@ -100,18 +100,6 @@ class Accounts : public Service {
 
 }  // namespace backend
 
-template <>
-struct base::Fields<backend::StoredInstall> {
-  using T = backend::StoredInstall;
-  static constexpr Entry list[] = {field<&T::Id>("Id").wire(1), field<&T::Player>("Player").wire(2),
-                                   field<&T::SecretSum>("SecretSum").wire(3)};
-};
-template <>
-struct base::Fields<backend::StoredLogin> {
-  using T = backend::StoredLogin;
-  static constexpr Entry list[] = {field<&T::Type>("Type").wire(1), field<&T::Id>("Id").wire(2),
-                                   field<&T::Player>("Player").wire(3), field<&T::Verified>("Verified").wire(4)};
-};
 template <>
 struct base::Fields<backend::StoredAccounts> {
   using T = backend::StoredAccounts;

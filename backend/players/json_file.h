@@ -10,7 +10,9 @@ class JsonFile {
  public:
   JsonFile(const std::string& folder, const std::string& kind, const std::string& key);  // any text will do as a key
   base::Value read();  // null if there is no file; throws IoError if it cannot be restored
-  void write(const base::Value& value) { file_.write(base::writeJson(value)); }
+  void write(const base::Value& value, base::Flush flush = base::Flush::Data) {
+    file_.write(base::writeJson(value), flush);
+  }
   void remove() { file_.remove(); }
 
   // Reads all files of a kind. Damaged ones are reported on the console and left as they are. Unreadable ones are tried

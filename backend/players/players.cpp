@@ -68,11 +68,17 @@ Steps Players::forgetting(const std::string& player) {
 void Players::forgetPlayer(const std::string& player) {
   for (const Steps rest = forgetting(player); !rest();) {
   }
+  for (const std::string& name : base::listFolders(folder_)) {
+    if (!numberIn(name)) removeDamagedIn(base::joinPath(folder_, name));  // what the players share
+  }
 }
 
 // Names come from outside and must not choose a place on the disk.
 base::WholeFile Players::fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const {
-  const std::string key = std::to_string(static_cast<int>(type)) + "-" + base::hex(base::sha1(name));
+  return fileOf(player, std::to_string(static_cast<int>(type)) + "-" + base::hex(base::sha1(name)));
+}
+
+base::WholeFile Players::fileOf(sdk::Pid player, const std::string& key) const {
   return {base::joinPath(folderOf(player), key + ".bin"), "text " + key + " of " + player.ToString()};
 }
 
@@ -94,6 +100,20 @@ void Players::keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob) 
 
 bool Players::remove(sdk::Pid player, sdk::BlobType type, const std::string& name) {
   return fileOf(player, type, name).remove();
+}
+
+std::vector<StoredBlob> Players::blobs(sdk::Pid player, sdk::BlobType type) const {
+  std::vector<StoredBlob> found;
+  for (const std::string& name : base::listFiles(folderOf(player))) {
+    const std::string key = name.substr(0, name.find('.'));
+    if (!name.ends_with(".bin") || !key.starts_with(std::to_string(static_cast<int>(type)) + "-")) continue;
+    try {
+      if (auto blob = readStored<StoredBlob>(fileOf(player, key))) found.push_back(std::move(*blob));
+    } catch (const base::IoError& error) {
+      std::fprintf(stderr, "backend: %s\n", error.what());
+    }
+  }
+  return found;
 }
 
 size_t Players::sizeOfTexts(sdk::Pid player) const {

@@ -31,11 +31,13 @@ class Players : public Service {
   std::optional<StoredBlob> blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
   void keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob);
   bool remove(sdk::Pid player, sdk::BlobType type, const std::string& name);
-  size_t sizeOfTexts(sdk::Pid player) const;  // bytes on the disk, without the save
+  std::vector<StoredBlob> blobs(sdk::Pid player, sdk::BlobType type) const;  // those that can be read
+  size_t sizeOfTexts(sdk::Pid player) const;                                 // bytes on the disk, without the save
 
  private:
   std::string folderOf(sdk::Pid player) const { return base::joinPath(folder_, std::to_string(player.Value())); }
   base::WholeFile saveOf(sdk::Pid player) const;
+  base::WholeFile fileOf(sdk::Pid player, const std::string& key) const;
   base::WholeFile fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
 
   std::optional<base::TempFolder> own_;

@@ -117,6 +117,8 @@ sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text
     if (sizeByVisitor(visitsIn(blob.Text))[visitor] + text.size() > kMostOfVisitor)
       return Result::Error(StorageError::InternalError, "Too long.");
     if (blob.Text.size() + text.size() > kLongestList) blob.Text = halved(blob.Text);
+    if (players_.sizeOfTexts(id.UserId) + text.size() * kCopies > 2 * kMostOnDisk)  // a save can name many cities
+      return Result::Error(StorageError::InternalError, "There is no room for more.");
     if (!old) dropOldLists(id);
   } else if (blob.Text.size() + text.size() > kLongestList ||
              players_.sizeOfTexts(id.UserId) + text.size() * kCopies > kMostOnDisk) {
@@ -128,6 +130,20 @@ sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text
   blob.Expires = until == 0 || (old && old->Expires == 0) ? 0 : std::max(blob.Expires, until);
   players_.keep(id.UserId, BlobType::Append, blob);
   return sdk::AppendResult::Success(static_cast<int64_t>(blob.Text.size()));
+}
+
+// The list keeps its length, as the host's game remembers how far it has read.
+void Storage::ForgetVisitor(sdk::Pid host, const std::string& visitor) {
+  for (StoredBlob& list : players_.blobs(host, BlobType::Append)) {
+    bool isNamed = false;
+    for (const std::string_view visit : visitsIn(list.Text)) {
+      const std::string_view found = visitorIn(visit);
+      if (found != visitor) continue;
+      std::fill_n(list.Text.begin() + (found.data() - list.Text.data()), found.size(), '-');
+      isNamed = true;
+    }
+    if (isNamed) players_.keep(host, BlobType::Append, list);
+  }
 }
 
 sdk::Result<StorageError> Storage::Delete(const sdk::BlobId& id, BlobType type, std::optional<sdk::Cas> cas) {

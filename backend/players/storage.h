@@ -14,6 +14,7 @@ class Storage : public sdk::IStorageService {
   sdk::CasResult Write(const sdk::BlobId& id, sdk::BlobType type, std::string text, std::optional<sdk::Cas> cas,
                        int64_t ttl, bool create);
   sdk::AppendResult Append(const sdk::BlobId& id, const std::string& text, int64_t ttl);
+  void ForgetVisitor(sdk::Pid host, const std::string& visitor);
   sdk::Result<sdk::StorageError> Delete(const sdk::BlobId& id, sdk::BlobType type, std::optional<sdk::Cas> cas);
 
   base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> blobIds, bool isAppend,

@@ -16,4 +16,10 @@ std::optional<std::string> readMending(base::WholeFile& file) {
   return held ? std::optional(std::move(held->content)) : std::nullopt;
 }
 
+void removeDamagedIn(const std::string& folder) {
+  for (const std::string& name : base::listFiles(folder)) {
+    if (name.ends_with(".damaged")) base::removeFile(base::joinPath(folder, name));
+  }
+}
+
 }  // namespace backend

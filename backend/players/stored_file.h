@@ -10,6 +10,9 @@ namespace backend {
 // Reads the file, and repairs a damaged copy. Empty if the file never existed.
 std::optional<std::string> readMending(base::WholeFile& file);
 
+// Deletes the damaged copies that were set aside in a folder: nobody knows whose data they hold.
+void removeDamagedIn(const std::string& folder);
+
 template <class T>
 std::optional<T> readStored(base::WholeFile file) {
   const auto held = readMending(file);

@@ -8,11 +8,13 @@
 namespace backend {
 
 static constexpr base::TimeSpan kAtOnce{10 * base::TimeSpan::kMillisecond};
+static constexpr base::TimeSpan kAtEnd{250 * base::TimeSpan::kMillisecond};
 
 Unwritten::~Unwritten() {
+  const base::TimeSpan begin = base::steadyNow();
   for (const std::string& id : std::set(ids_)) {
     try {
-      write_(id);
+      write_(id, base::steadyNow() - begin < kAtEnd ? base::Flush::Data : base::Flush::Never);
     } catch (const base::Error& error) {
       std::fprintf(stderr, "backend: %s\n", error.what());
     }
@@ -25,7 +27,7 @@ bool Unwritten::writeSome() {
     if (base::steadyNow() - begin > kAtOnce) return false;
     const auto next = ids_.upper_bound(last_);  // so one that cannot be written does not hold up the others
     last_ = next == ids_.end() ? *ids_.begin() : *next;
-    write_(last_);
+    write_(last_, base::Flush::Data);
   }
   return true;
 }

@@ -8,14 +8,17 @@
 #include <string>
 
 #include "backend/front/loop.h"
+#include "base/io/files.h"
 
 namespace backend {
 
 class Unwritten {
  public:
-  using Write = std::function<void(const std::string& id)>;  // must also call `remove`
+  using Write = std::function<void(const std::string& id, base::Flush flush)>;  // must also call `remove`
   explicit Unwritten(Write write) : write_(std::move(write)) {}
-  ~Unwritten();  // writes the rest
+  // Writes the rest. The game waits for this to close, so after a quarter of a second, files are no longer flushed to
+  // the disk: a power loss could then take the last changes.
+  ~Unwritten();
   Unwritten(const Unwritten&) = delete;
 
   void add(const std::string& id) { ids_.insert(id); }

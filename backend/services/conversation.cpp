@@ -19,6 +19,7 @@ using base::Value;
 
 constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestPlayer = 40, kLongestLanguage = 20,
                  kMostFounded = 50, kMostShown = 50, kMostNamed = 1000, kMostSettings = 500;
+constexpr const char* kSettings = "chat";
 constexpr int kMostAtATime = 30;  // messages per player within kMoment
 constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
 
@@ -99,7 +100,17 @@ class Conversation : public Service, public Speaker {
   }
 
   Steps forgetting(const std::string& player) override {
-    return forEach(rooms_.all(), [this, player](auto& room) { rooms_.forget(room.second, player); });
+    Steps rooms = forEach(rooms_.all(), [this, player](auto& room) { rooms_.forget(room.second, player); });
+    Steps others = inSteps([this, player, left = players_.all()]() mutable {
+      if (left.empty()) return false;
+      acknowledge(left.back(), player);
+      left.pop_back();
+      return true;
+    });
+    return [rooms = std::move(rooms), others = std::move(others), isFirst = true]() mutable {
+      if (isFirst) return isFirst = !rooms(), false;
+      return others();
+    };
   }
   void forgetPlayer(const std::string& player) override { settings_.erase(player); }
 
@@ -288,7 +299,7 @@ class Conversation : public Service, public Speaker {
     const auto found = settings_.find(player);
     if (found != settings_.end()) return found->second;
     if (settings_.size() >= kMostSettings) settings_.clear();  // a cache: the settings are on the disk
-    const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, "chat");
+    const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, kSettings);
     return settings_[player] = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
   }
   bool ignores(const std::string& player, const std::string& other) {
@@ -299,7 +310,13 @@ class Conversation : public Service, public Speaker {
     }
   }
   void keepSettings(const std::string& player) {
-    players_.keep(sdk::Pid(player), sdk::BlobType::Private, {"chat", base::writeJson(settings_[player])});
+    players_.keep(sdk::Pid(player), sdk::BlobType::Private, {kSettings, base::writeJson(settings_[player])});
+  }
+  void acknowledge(sdk::Pid player, const std::string& other) {
+    const std::string id = player.ToString();
+    if (!players_.blob(player, sdk::BlobType::Private, kSettings) || !ignores(id, other)) return;
+    settings(id)["ignored"].asMap().remove(other);
+    keepSettings(id);
   }
   Value ignoreUsers(const std::string& player, const Value& body) {
     const Value& own = settings(player);

@@ -49,7 +49,7 @@ class Identity : public Service {
   std::function<std::string(const Request& whole)> senderOf(const Request& head) const override {
     if (!head.path.ends_with("/token/refresh")) return {};
     return [this](const Request& whole) {
-      const StoredInstall* install = findInstall(base::parseJson(whole.body));
+      const auto install = findInstall(base::parseJson(whole.body));
       return install ? sdk::Pid(install->Player).ToString() : std::string();
     };
   }
@@ -115,7 +115,7 @@ class Identity : public Service {
     if (read.type == "SSO") {  // valid for any verified login of its player
       const sdk::Pid player(numberIn(read.secret.substr(0, read.secret.find('.'))).value_or(0));
       if (accounts_.signOnToken(player) != read.secret) return read;
-      for (const StoredLogin* own : accounts_.loginsOf(player)) {
+      for (const auto& own : accounts_.loginsOf(player)) {
         if (own->Verified) return {own->Type, own->Id, read.secret, true};
       }
     }
@@ -127,7 +127,7 @@ class Identity : public Service {
   }
   Value userAccount(const StoredLogin& first) const {  // with the player's other logins
     Value user = Value::map({{"id", std::to_string(first.Player)}, {"name", first.Id}});
-    for (const StoredLogin* login : accounts_.loginsOf(sdk::Pid(first.Player))) {
+    for (const auto& login : accounts_.loginsOf(sdk::Pid(first.Player))) {
       Value state = Value::map({{"verified", login->Verified}});
       if (login->Type != "FB") state.asMap().set("id", login->Id), state.asMap().set("marketing_opt_in", false);
       user.asMap().set(login->Type == "FB" ? "facebook" : "email", state);
@@ -146,7 +146,7 @@ class Identity : public Service {
                                                          {"issued_at", std::to_string(now)},
                                                          {"expires_at", std::to_string(now + kTokenSeconds)},
                                                          {"auth_context", Value::list()}})}});
-    if (const StoredLogin* login = accounts_.loginOf(player)) {
+    if (const auto login = accounts_.loginOf(player)) {
       answer.asMap().set("user_account", userAccount(*login));
       answer.asMap().set("sso_token",
                          Value::map({{"token", accounts_.signOnToken(player)},
@@ -162,13 +162,13 @@ class Identity : public Service {
                        Value::map({{"id", std::to_string(install.id)}, {"secret", install.secret}}));
     return answer;
   }
-  const StoredInstall* findInstall(const Value& body) const {
+  std::shared_ptr<const StoredInstall> findInstall(const Value& body) const {
     const Value& credentials = body["install_credentials"];
     const int64_t id = numberIn(credentials["id"].asText()).value_or(0);
     return accounts_.check(id, std::string(credentials["secret"].asText()));
   }
-  const StoredInstall& installOf(const Value& body) const {
-    const StoredInstall* install = findInstall(body);
+  StoredInstall installOf(const Value& body) const {
+    const auto install = findInstall(body);
     if (!install) refuse("qis.auth.invalidAccountCredentials", "These credentials are not known.");
     return *install;
   }
@@ -179,7 +179,7 @@ class Identity : public Service {
     if (!accounts_.useCode(login.id, login.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
   }
   void refuseOthers(const Login& login, sdk::Pid player) {
-    const StoredLogin* known = accounts_.login(login.type, login.id);
+    const auto known = accounts_.login(login.type, login.id);
     if (!known || known->Player == player.Value()) return;
     const bool isHis = login.proved || (!login.secret.empty() && accounts_.isCode(login.id, login.secret));
     refuse("qis.account.extLoginAttachedToDifferentAccount", "The login belongs to another player.",
@@ -199,13 +199,13 @@ class Identity : public Service {
     const Accounts::Install install = accounts_.install(std::nullopt);
     accounts_.attach(login.type, login.id, install.player, login.type != "EMAIL");
     Value answer = installed(install);
-    offerProof(login, answer, false);
+    offerProof(login, answer, "");
     return answer;
   }
 
   Value recover(const Value& body, const Call&) {
     const Login login = loginIn(body);
-    const StoredLogin* known = accounts_.login(login.type, login.id);
+    const auto known = accounts_.login(login.type, login.id);
     if (!known) refuse("qis.account.accountNotFound", "There is no account with this login.");
     prove(login);
     return installed(sdk::Pid(known->Player));
@@ -217,7 +217,7 @@ class Identity : public Service {
       const Login login = loginIn(body, kChallenge);
       prove(login);
       const auto own = accounts_.loginsOf(player);
-      if (std::ranges::any_of(own, [&](const auto* one) { return one->Type == login.type && one->Id == login.id; })) {
+      if (std::ranges::any_of(own, [&](const auto& one) { return one->Type == login.type && one->Id == login.id; })) {
         refuseOthers(login, player);
         accounts_.attach(login.type, login.id, player, true);
       }
@@ -235,28 +235,30 @@ class Identity : public Service {
     if (proves) prove(login);
     accounts_.attach(login.type, login.id, player, proves);
     Value answer = opened(player);
-    if (!proves) offerProof(login, answer, true);
+    if (!proves) offerProof(login, answer, call.player());
     return answer;
   }
   // Emails a code, which the player may enter now or later.
-  void offerProof(const Login& login, Value& answer, bool isKnown) {
+  void offerProof(const Login& login, Value& answer, const std::string& player) {
     if (login.type != "EMAIL") return;
-    sendCode(login, isKnown);
+    sendCode(login, player);
     answer.asMap().set("verification_method", "code");
   }
 
   Value requestCode(const Value& body, const Call& call) {
     const Login login = loginIn(body);
-    sendCode(login, backend_.playerOf(call.request) || accounts_.login(login.type, login.id));
+    const std::string* player = backend_.playerOf(call.request);
+    sendCode(login, player ? *player : "");
     return Value::map({{"method", "code"}});
   }
-  void sendCode(const Login& login, bool isKnown) {
+  void sendCode(const Login& login, const std::string& asking) {
+    const auto owner = accounts_.login(login.type, login.id);
     std::printf("The code for %s is %s.\n", base::writeJson(login.id).c_str(),
-                accounts_.newCode(login.id, !isKnown).c_str());
+                accounts_.newCode(login.id, owner ? std::to_string(owner->Player) : asking).c_str());
     std::fflush(stdout);
   }
 
-  const StoredLogin* known(const Value& body) {
+  Accounts::Login known(const Value& body) {
     const Login login = loginIn(body);
     return accounts_.login(login.type, login.id);
   }
@@ -265,7 +267,7 @@ class Identity : public Service {
     const Login asked = loginIn(body);
     const bool hasCode = asked.type == "EMAIL" && !asked.secret.empty() && !asked.proved;
     if (hasCode && !accounts_.isCode(asked.id, asked.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
-    const StoredLogin* login = accounts_.login(asked.type, asked.id);
+    const auto login = accounts_.login(asked.type, asked.id);
     if (!login && !hasCode) refuse("qis.account.accountNotFound", "There is no account with this login.");
     if (!login || !(asked.proved || hasCode))
       return Value::map({{"user_account", Value::map({{"name", std::string(base::shortened(asked.id, 1)) + "…"}})}});
@@ -283,8 +285,7 @@ class Identity : public Service {
     const sdk::Pid player(call.player());
     Value list = Value::list();
     for (const Value& wanted : few(body["logins"])) {
-      const StoredLogin* login =
-          accounts_.login(std::string(wanted["type"].asText()), std::string(wanted["id"].asText()));
+      auto login = accounts_.login(std::string(wanted["type"].asText()), std::string(wanted["id"].asText()));
       if (login && login->Type != "FB" && login->Player != player.Value())
         login = nullptr;  // player ids are only visible to friends
       list.asList().push_back(login ? account(sdk::Pid(login->Player)) : Value());
@@ -295,7 +296,7 @@ class Identity : public Service {
   Value changeEmail(const Value& body, const Call& call) {
     const sdk::Pid player(call.player());
     installOf(body);
-    const StoredLogin* owner = known(body);
+    const auto owner = known(body);
     if (owner && owner->Player != player.Value()) refuse("qis.qua.exists", "This address is another player's.");
     requestCode(body, call);
     return {};

@@ -66,7 +66,8 @@ class Network : public Service {
       : Service("network"),
         backend_(backend),
         accounts_(*backend.find<Accounts>()),
-        folder_(backend.find<Players>()->folder()) {
+        players_(*backend.find<Players>()),
+        folder_(players_.folder()) {
     for (const Value& user : JsonFile::all(folder_, kNetwork)) users_[std::string(user["id"].asText())] = user;
     std::vector<Value> letters;
     for (const auto& [id, user] : users_) std::ranges::copy(user["requests"].asList(), std::back_inserter(letters));
@@ -88,12 +89,41 @@ class Network : public Service {
     unwritten_.writeLater(backend.loop());
   }
 
+  Steps forgetting(const std::string& player) override {  // the accounts forget the logins before `forgetPlayer`
+    for (const auto& login : accounts_.loginsOf(sdk::Pid(player))) {
+      if (login->Type == "FB") leaving_[player].insert(login->Id);
+    }
+    return {};
+  }
+  void forgetPlayer(const std::string& player) override {
+    const auto found = leaving_.extract(player);
+    if (found.empty()) return;
+    const std::set<std::string>& own = found.mapped();
+    for (const std::string& id : own) {
+      const auto user = users_.find(id);
+      if (user == users_.end()) continue;
+      for (const Value& letter : user->second["requests"].asList()) letters_.remove(std::string(letter["id"].asText()));
+      users_.erase(user);
+      guests_.erase(id);
+      unwritten_.remove(id);
+      JsonFile(folder_, kNetwork, id).remove();
+    }
+    for (const auto& [id, user] : users_) {
+      const size_t removed = std::erase_if(user["requests"].asList(), [&](const Value& letter) {
+        const bool isTheirs = own.contains(std::string(letter["from"]["id"].asText()));
+        if (isTheirs) letters_.remove(std::string(letter["id"].asText()));
+        return isTheirs;
+      });
+      if (removed > 0) unwritten_.add(id);
+    }
+  }
+
   // Known players need not queue with strangers for their friends and messages.
   std::function<std::string(const Request& whole)> senderOf(const Request& head) const override {
     if (!head.path.starts_with("network/")) return {};
     return [this](const Request& whole) {
       const auto known = ids_.find(decodeUrl(whole.header("Network-Token")));
-      const StoredLogin* login = known == ids_.end() ? nullptr : accounts_.login("FB", known->second);
+      const auto login = known == ids_.end() ? nullptr : accounts_.login("FB", known->second);
       return login ? std::to_string(login->Player) : std::string();
     };
   }
@@ -114,7 +144,7 @@ class Network : public Service {
       guests_.insert(id);
     }
     Value& user = users_[id];
-    if (guests_.contains(id) && plays(user)) keep(user);
+    if (guests_.contains(id) && hasCity(user)) keep(user);
     return user;
   }
   // A known token is not checked again: its name may be locked because strangers guessed.
@@ -127,18 +157,23 @@ class Network : public Service {
                     [this](const auto& one) { return !users_.contains(one.second) || guests_.contains(one.second); });
     return ids_[token] = *id;
   }
-  void keep(const Value& user) {
+  void keep(const Value& user, base::Flush flush = base::Flush::Data) {
     const std::string id(user["id"].asText());
-    JsonFile(folder_, kNetwork, id).write(user);
+    JsonFile(folder_, kNetwork, id).write(user, flush);
     guests_.erase(id);
     unwritten_.remove(id);
   }
   bool takesLetters(const Value& user) const {
     const bool isKept = !guests_.contains(std::string(user["id"].asText())) ||
-                        users_.size() - guests_.size() < kMostKept || plays(user);
+                        users_.size() - guests_.size() < kMostKept || hasCity(user);
     return isKept && user["requests"].asList().size() < kMostRequests;
   }
   bool plays(const Value& user) const { return accounts_.login("FB", std::string(user["id"].asText())) != nullptr; }
+
+  bool hasCity(const Value& user) const {
+    const auto login = accounts_.login("FB", std::string(user["id"].asText()));
+    return login && players_.hadSave(sdk::Pid(login->Player));
+  }
 
   Value shown(const Value& user) const {
     const std::string name(user["name"].asText()), id(user["id"].asText());
@@ -160,10 +195,11 @@ class Network : public Service {
     return plain(Value::map({{"data", list}}));
   }
   Reply friends(const Call& call, Value& self) {
-    const auto asked = [&](const char* name, int64_t otherwise) {
-      return static_cast<size_t>(std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, 500));
+    const auto asked = [&](const char* name, int64_t otherwise, int64_t most) {
+      return static_cast<size_t>(
+          std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, most));
     };
-    const size_t limit = asked("limit", 50), after = asked("after", 0);
+    const size_t limit = asked("limit", 50, 500), after = asked("after", 0, static_cast<int64_t>(users_.size()));
     std::vector<const Value*> others;  // players first: the game stops searching at a page without players
     for (const auto& [id, user] : users_) {
       if (user["id"] != self["id"]) others.push_back(&user);
@@ -240,12 +276,14 @@ class Network : public Service {
 
   Backend& backend_;
   Accounts& accounts_;
+  Players& players_;
   const std::string folder_;
   std::map<std::string, Value> users_;
   std::set<std::string> guests_;  // users without a city or message here: anyone can invent them, so not stored
-  std::map<std::string, std::string> ids_;  // user ids by the tokens seen in this run
+  std::map<std::string, std::string> ids_;                // user ids by the tokens seen in this run
+  std::map<std::string, std::set<std::string>> leaving_;  // the users of players whose accounts are being deleted
   Allowance letters_{8u << 20};
-  Unwritten unwritten_{[this](const std::string& id) { keep(users_.at(id)); }};
+  Unwritten unwritten_{[this](const std::string& id, base::Flush flush) { keep(users_.at(id), flush); }};
 };
 
 }  // namespace

@@ -23,7 +23,7 @@ constexpr TimeSpan kToLogIn = seconds(10), kSilence = seconds(60);
 // A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
 constexpr TimeSpan kInDoubt = seconds(30);
 constexpr size_t kRemembered = 100, kRememberedBytes = 32 << 10, kRememberedOfAll = 24 << 20;
-constexpr size_t kMostLeft = 20000;
+constexpr size_t kMostLeft = 20000, kMostRecent = 20000;
 
 std::string_view between(std::string_view text, std::string_view key) {
   const size_t found = text.find(key);
@@ -152,17 +152,21 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
   line.token = token;
   line.player = *player;
   linesOf_[line.player].insert(peer);
+  if (recent_.size() >= kMostRecent) forgetRecent();
   recent_.try_emplace(line.player);
   peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + line.player + "\n");
   if (before) repeat(peer, line.player, *before - kInDoubt);
   keepFew(line.player);
 }
 
-// If there are too many connections, closes the oldest one of the player with the most.
+// If there are too many connections, closes the oldest one of the player with the most. If several have as many, the
+// newest account loses it: strangers with thousands of new accounts must not keep out those who have long played here.
 void Realtime::keepFew(const std::string& player) {
   auto crowded = linesOf_.find(player);
   if (lines_.size() > std::min(kMostLines, static_cast<size_t>(highestSocket()) * 3 / 4))
-    crowded = std::ranges::max_element(linesOf_, {}, [](const auto& entry) { return entry.second.size(); });
+    crowded = std::ranges::max_element(linesOf_, {}, [](const auto& entry) {
+      return std::pair(entry.second.size(), numberIn(entry.first).value_or(0));
+    });
   else if (crowded->second.size() <= kMostOfPlayer)
     return;
   const auto oldest =
@@ -183,7 +187,8 @@ void Realtime::gone(const std::shared_ptr<Peer>& peer) {
   lines_.erase(found);
   if (line.player.empty()) return;
   leave(peer, line.player);
-  if (left_.size() < kMostLeft) left_[line.token] = line.heard;
+  if (left_.size() >= kMostLeft) left_.clear();
+  left_[line.token] = line.heard;
 }
 
 void Realtime::forgetPlayer(const std::string& player) {
@@ -207,7 +212,6 @@ void Realtime::sweep() {
       if (line.player.empty() ? now - line.since > kToLogIn : now - line.heard > kSilence) silent.push_back(peer);
     }
     for (const auto& peer : silent) peer->cut();
-    std::erase_if(left_, [&](const auto& left) { return !backend_.tokens().playerOf(left.first); });
     sweep();
   });
 }

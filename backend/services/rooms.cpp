@@ -83,13 +83,17 @@ void Room::read(const std::string& player, int64_t upTo) {
 
 bool Room::forget(const std::string& player) {
   bool known = false;
-  for (const char* name : {"subscribers", "read", "invites", "owners"}) known |= part(name).asMap().remove(player);
-  std::vector<std::string> said;
-  for (const auto& [id, message] : part("messages").asMap()) {
-    if (message["qid"].asText() == player) said.emplace_back(std::string_view(id));
+  for (const char* name : {"subscribers", "read", "invites", "owners", "hidden", "blocked"})
+    known |= part(name).asMap().remove(player);
+  for (const auto& [name, author] : {std::pair("messages", "qid"), std::pair("invites", "by")}) {
+    std::vector<std::string> own;
+    for (const auto& [id, one] : part(name).asMap()) {
+      if (one[author].asText() == player) own.emplace_back(std::string_view(id));
+    }
+    for (const std::string& id : own) known |= part(name).asMap().remove(id);
   }
-  for (const std::string& id : said) part("messages").asMap().remove(id);
-  if (creator() != player) return known || !said.empty();
+  if (creator() != player) return known;
+  state_.asMap().set("creator", "");
   part("meta") = Value::map();  // the founder's own words
   return true;
 }
@@ -143,8 +147,11 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
 // ---- all of them ----
 
 Rooms::Rooms(std::string folder, size_t most, size_t mostBytes)
-    : folder_(std::move(folder)), most_(most), allowance_(mostBytes), unwritten_([this](const std::string& id) {
-        if (const Room* room = find(id)) keep(*room);
+    : folder_(std::move(folder)),
+      most_(most),
+      allowance_(mostBytes),
+      unwritten_([this](const std::string& id, base::Flush flush) {
+        if (const Room* room = find(id)) keep(*room, flush);
       }) {
   for (Value& state : JsonFile::all(folder_, kConversations)) {
     Room room(std::move(state));
@@ -171,6 +178,14 @@ void Rooms::count(const Room& room) {
   if (!isNeighbour(room.creator())) founded_[room.creator()].insert(room.id());
 }
 
+void Rooms::discount(const Room& room) {
+  allowance_.remove(room.id());
+  const auto founder = founded_.find(room.creator());
+  if (founder == founded_.end()) return;
+  founder->second.erase(room.id());
+  if (founder->second.empty()) founded_.erase(founder);
+}
+
 void Rooms::weigh(const Room& room) {
   if (isNeighbour(room.creator())) return;
   const size_t weight = weightOf(base::writeJson(room.state()));
@@ -178,16 +193,16 @@ void Rooms::weigh(const Room& room) {
 }
 
 void Rooms::forget(Room& room, const std::string& player) {
+  const bool isFounder = room.creator() == player;
+  if (isFounder) discount(room);
   if (!room.forget(player)) return;
-  room.creator() == player&& room.subscribers().empty() ? drop(room.id()) : keep(room);
+  if (isFounder) count(room);
+  isFounder&& room.subscribers().empty() ? drop(room.id()) : keep(room);
 }
 
 void Rooms::drop(const std::string& id) {
-  const auto founder = founded_.find(find(id)->creator());
-  founder->second.erase(id);
-  if (founder->second.empty()) founded_.erase(founder);
+  discount(*find(id));
   JsonFile(folder_, kConversations, id).remove();
-  allowance_.remove(id);
   unwritten_.remove(id);
   rooms_.erase(id);
 }
@@ -210,8 +225,8 @@ void Rooms::giveOneUp() {
   drop(std::string(*std::ranges::min_element(most->second, {}, worth)));
 }
 
-void Rooms::keep(const Room& room) {
-  JsonFile(folder_, kConversations, room.id()).write(room.state());
+void Rooms::keep(const Room& room, base::Flush flush) {
+  JsonFile(folder_, kConversations, room.id()).write(room.state(), flush);
   unwritten_.remove(room.id());
   weigh(room);
 }

@@ -57,7 +57,7 @@ class Rooms {
   std::map<std::string, Room, std::less<>>& all() { return rooms_; }
   void forget(Room& room, const std::string& player);  // deletes the room if the player was alone in it
 
-  void keep(const Room& room);  // on the disk when it returns
+  void keep(const Room& room, base::Flush flush = base::Flush::Data);
   // For changes that need not be on the disk at once. Writes immediately if so many are waiting that stopping would be
   // slow.
   void changed(const Room& room);
@@ -65,6 +65,7 @@ class Rooms {
 
  private:
   void count(const Room& room);
+  void discount(const Room& room);
   void weigh(const Room& room);
   void drop(const std::string& id);
   void giveOneUp();

@@ -30,7 +30,8 @@ std::optional<sdk::Cas> casIn(std::string_view text) {
 
 class StorageService : public Service {
  public:
-  explicit StorageService(Backend& backend) : Service("storage"), storage_(*backend.find<Players>()) {
+  explicit StorageService(Backend& backend)
+      : Service("storage"), players_(*backend.find<Players>()), storage_(players_) {
     static constexpr std::pair<const char*, BlobType> kinds[] = {{"blob", BlobType::Regular},
                                                                  {"appendBlob", BlobType::Append},
                                                                  {"privateBlob", BlobType::Private},
@@ -44,6 +45,15 @@ class StorageService : public Service {
       on("POST", path(word) + "/{name}/users/get", [this, type](const Call& call) { return many(call, type); });
       on("POST", path(word) + "s/users/get", [this, type](const Call& call) { return many(call, type); });
     }
+  }
+
+  Steps forgetting(const std::string& player) override {  // what they left in others' cities
+    return inSteps([this, player, hosts = players_.all()]() mutable {
+      if (hosts.empty()) return false;
+      storage_.ForgetVisitor(hosts.back(), player);
+      hosts.pop_back();
+      return true;
+    });
   }
 
   // "missingEntry" for the next read of several, "wrongCas" for the next write.
@@ -204,6 +214,7 @@ class StorageService : public Service {
     return oneByOne(count, readNext, [data] { return plain(Value::map({{"data", data}})); });
   }
 
+  Players& players_;
   Storage storage_;
   bool missingEntry_ = false, wrongCas_ = false;
 };

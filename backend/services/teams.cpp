@@ -50,9 +50,9 @@ base::Value& Teams::begin(const Value& attributes, const Value& meta) {
 Steps Teams::forgetRequests(const std::string& player) {
   return forEach(teams_, [this, player](auto& entry) {
     const Value& team = entry.second;
-    const bool asked = part(team, "requests").asMap().remove(player),
-               invited = part(team, "invites").asMap().remove(player);
-    if (asked || invited) keep(team);
+    bool isNamed = false;
+    for (const char* list : {"requests", "invites", "banned"}) isNamed |= part(team, list).asMap().remove(player);
+    if (isNamed) keep(team);
   });
 }
 

@@ -27,7 +27,7 @@ class Teams {
   void enter(Value& team, const std::string& player, std::initializer_list<const char*> roles);
   void leave(Value& team, const std::string& player, const char* how);  // the last one's leaving deletes the team
   void forget(const std::string& id);
-  Steps forgetRequests(const std::string& player);  // removes the player's open requests and invitations
+  Steps forgetRequests(const std::string& player);  // removes the player from the teams' lists
   void forgetMember(const std::string& player);     // deletes all other data about the player
 
   void tell(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,

@@ -117,12 +117,11 @@ class Reader {
     if (peek() == '}') return ++at_, Value(ValueMap());
     ValueMap items;
     items.reserve(memory_.membersAt(depth));
-    std::unique_ptr<JsonCrowd> crowd;
+    JsonCrowd crowd;
     for (;;) {
       if (peek() != '"') fail("expected the name of a member");
       CompactText name = text();
-      if (items.size() >= JsonCrowd::kFrom && JsonCrowd::isMadeBy(name, items.size(), crowd))
-        fail("the names in this map have equal hashes");
+      if (crowd.isMadeBy(name, items.size())) fail("the names in this map have equal hashes");
       space();
       if (peek() != ':') fail("expected : after the name of a member");
       ++at_;

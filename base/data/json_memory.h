@@ -2,37 +2,28 @@
 #pragma once
 
 #include <algorithm>
-#include <charconv>
 #include <cstring>
 #include <iterator>
-#include <memory>
 #include <string_view>
 
 #include "base/data/compact_text.h"
-#include "base/data/ordered.h"
+#include "base/data/crowd.h"
+#include "base/text/number.h"
 
 namespace base {
 
-// Detects names that were chosen to have equal hashes. A map compares each new one with all of them: a text of 1 MB
-// keeps a reader busy for a minute. Names that are numbers may become the keys of another map, so both hashes count.
+// Detects names that were chosen to have equal hashes. Names that are numbers may become the keys of another map, so
+// both hashes count.
 class JsonCrowd {
  public:
-  static constexpr size_t kFrom = 500;  // smaller maps are always fast
-
-  // `count`: the members so far. `crowd` is created when needed.
-  static bool isMadeBy(std::string_view name, size_t count, std::unique_ptr<JsonCrowd>& crowd) {
-    if (!crowd) crowd = std::make_unique<JsonCrowd>();
-    const size_t most = 100 + count / 500;  // eight times as many as usual
-    if (++crowd->texts_[KeyHash<std::string_view>()(name) % kParts] > most) return true;
+  bool isMadeBy(std::string_view name, size_t count) {
+    if (count < Crowd::kFrom) return false;
     int64_t number = 0;
-    const auto [end, error] = std::from_chars(name.data(), name.data() + name.size(), number);
-    return error == std::errc() && end == name.data() + name.size() &&
-           ++crowd->numbers_[KeyHash<int64_t>()(number) % kParts] > most;
+    return texts_.isMadeBy(name, count) || (parse(name, number) == Parse::Ok && numbers_.isMadeBy(number, count));
   }
 
  private:
-  static constexpr size_t kParts = 4096;
-  uint32_t texts_[kParts] = {}, numbers_[kParts] = {};
+  Crowd texts_, numbers_;
 };
 
 // A cache: saves hold thousands of similar maps, and the same long texts again and again.

@@ -4,7 +4,7 @@
 #include "game/shell/words.h"
 #include "game/transactions/actions/change_player_locale.h"
 #include "game/transactions/actions/ensure_ftue_flags_set.h"
-#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/processor/another_save.h"
 #include "game/transactions/processor/detached.h"
 
 namespace game {
@@ -15,13 +15,12 @@ void SaveUpkeep::Begin() {
     following_ += words->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { tellLanguage(); }));
   grantFlags();
   following_ += db_.IsLoaded().Changed.on(engine::safely([this] { grantFlags(); }));
-  // Another save was loaded.
-  const auto lookAgain = [this] {
-    tellLanguage();
-    grantFlags();
-  };
-  following_ += processor_.PlayerChanged.on(engine::safely(lookAgain));
-  following_ += processor_.CityReturned.on(engine::safely(lookAgain));
+  for (base::Event<>* event : AnotherSave(processor_)) {
+    following_ += event->on(engine::safely([this] {
+      tellLanguage();
+      grantFlags();
+    }));
+  }
 }
 
 void SaveUpkeep::tellLanguage() {

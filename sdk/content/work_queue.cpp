@@ -5,7 +5,7 @@
 namespace sdk::content {
 
 SingleBatchWorkQueue::SingleBatchWorkQueue(LoggerPtr logger, BatchPtr batch)
-    : Batch(std::move(batch)), logger_(std::move(logger)) {
+    : Batch(batch ? std::move(batch) : throw base::NoObject("batch")), logger_(std::move(logger)) {
   for (const auto& entry : Batch->Entries()) waiting_.push_back(entry.get());
   if (!waiting_.empty()) return;
   Warn(logger_, "SingleBatchWorkQueue was created for an empty batch: {0}", Batch->Name);

@@ -132,7 +132,7 @@ class Parser {
   Value map(int depth) {
     base::ValueMap items;
     items.reserve(memory_.membersAt(depth));
-    std::unique_ptr<base::JsonCrowd> crowd;
+    base::JsonCrowd crowd;
     ++at_;
     for (;;) {
       const Token token = next();
@@ -144,15 +144,19 @@ class Parser {
       CompactText key;
       if (token == Token::None || !string(key) || next() != Token::Colon) return {};
       ++at_;
-      if (items.size() >= base::JsonCrowd::kFrom && base::JsonCrowd::isMadeBy(key, items.size(), crowd))
-        throw base::BadFormat("The names in a map have equal hashes.");
+      if (crowd.isMadeBy(key, items.size())) throw base::BadFormat("The names in a map have equal hashes.");
       items.set(std::move(key), value(depth + 1));
     }
   }
 
+  void skip() {  // one character, however many bytes it has
+    do ++at_;
+    while (at_ < end_ && (*at_ & 0xC0) == 0x80);
+  }
+
   // Skips the opening quote, or whatever is in its place. False if the text ends first.
   bool string(CompactText& result) {
-    if (at_ < end_) ++at_;
+    if (at_ < end_) skip();
     const char* from = at_;
     at_ = base::endOfPlainJson(at_, end_);
     if (at_ == end_) return false;
@@ -175,10 +179,12 @@ class Parser {
       if (escape.known) {
         base::appendUnit(text, escape.unit);
         at_ = escape.at;
-      } else if (*at_++ == 'u') {
-        if (end_ - at_ < 4) throw base::OutOfRange("A \\u escape is cut off.");
+      } else if (*at_ == 'u') {
+        if (end_ - at_ < 5) throw base::OutOfRange("A \\u escape is cut off.");
         throw base::BadFormat("A \\u escape needs four hexadecimal digits.");
-      }  // an unknown escape vanishes
+      } else {
+        skip();  // an unknown escape vanishes
+      }
     }
   }
 

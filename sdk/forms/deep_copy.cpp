@@ -25,8 +25,8 @@ void separatePointer(const Type& type, void* pointer, Known& known) {
     return type.assign(pointer, found->second.second);
   if (type.holder->isDerived && type.holder->isDerived(pointer))
     throw base::BadOperation("A subclass cannot be copied through a pointer to " + std::string(element.name));
-  void* made = type.holder->add ? type.holder->add(pointer) : nullptr;
-  if (!made || !element.assign) return type.holder->clear(pointer);
+  if (!type.holder->add || !element.assign) throw base::BadOperation(std::string(element.name) + " cannot be copied");
+  void* made = type.holder->add(pointer);
   element.assign(made, shared);
   known.insert_or_assign(shared, std::pair(&type, static_cast<const void*>(pointer)));
   separate(element, made, known);

@@ -19,7 +19,8 @@ struct ReferenceEqualityComparer {
 
 struct ObjectExtensions {
   // Follows the field tables. What was shared inside the object is shared in the copy; callbacks are left out. Throws
-  // BadOperation where a pointer to a base class holds a subclass, whose other fields the copy would lose.
+  // BadOperation rather than lose something: for types that cannot be copied, and where a pointer to a base class holds
+  // a subclass.
   template <class T>
   static T CustomDeepCopy(const T& source) {
     T copy(source);

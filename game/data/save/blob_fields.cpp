@@ -1,8 +1,10 @@
 #include "game/data/save/blob_fields.h"
 
+#include "base/tasks/clock.h"
 #include "base/text/number.h"
 #include "game/data/records/city.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/save/paid_hours.h"
 #include "game/data/save/paid_tasks.h"
 #include "game/data/save/save_values.h"
 
@@ -243,7 +245,6 @@ bool forget(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities
   bool any = false;
   const OffsetDate latestEnd = latest.plus(kLongestWait);
   for (const auto& [id, city] : cities) {
-    any = forget(city->LastBankTime, latest) || any;
     std::vector<int32_t> sites;
     for (const auto& [index, tile] : city->TileDict) {
       if (tile && tile->ConstructionTime > latestEnd) sites.push_back(index);
@@ -295,6 +296,23 @@ constexpr BlobField uncounted(const char* key, const char* name) {
   return field<member, Nulls::Fail, false>(key, name);
 }
 
+// The city earns again from now on. Without a time, a late action could set an old one. If it is the present clock that
+// is wrong, the hours until the old time will come again: they are paid already.
+constexpr BlobField withBank(BlobField row) {
+  row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
+    bool any = forget(blob.Cities, latest);
+    for (const auto& [id, city] : blob.Cities) {
+      const OffsetDate banked = city->LastBankTime.Value(), now = base::offsetNow();
+      if (banked <= latest) continue;
+      PaidHours::Keep(blob, now.plusSeconds(-1), banked);  // the next absence has a record of its own
+      city->LastBankTime.SetValue(now);
+      any = true;
+    }
+    return any;
+  };
+  return row;
+}
+
 // Subscribers to the daily tasks recognise new ones by their date, so copy the tasks first and report the date even if
 // it is unchanged.
 constexpr BlobField afterTasks(BlobField row) {
@@ -305,9 +323,9 @@ constexpr BlobField afterTasks(BlobField row) {
     if (same) to.DailyTaskStartTime.Changed.raise();
   };
   row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
-    const OffsetDate latestStart = latest.plus(kLongestWait);
-    if (blob.DailyTaskStartTime.Value() > latestStart) PaidTasks::Keep(blob);  // the same day will begin again
-    return forget(blob.DailyTaskStartTime, latestStart);
+    if (blob.DailyTaskStartTime.Value() <= latest.plus(kLongestWait)) return false;
+    PaidTasks::ForgetStart(blob);
+    return true;
   };
   return row;
 }
@@ -332,7 +350,7 @@ constexpr BlobField kFields[] = {
     field<&B::GDPRFlag>("GDPRFlag", "GDPRFlag"),
     field<&B::SessionInfo>("SessionCount", "SessionInfo"),
     uncounted<&B::TimestampCheckingMode>("TimestampCheckingMode", "TimestampCheckingMode"),
-    field<&B::Cities>("Cities", "Cities"),
+    withBank(field<&B::Cities>("Cities", "Cities")),
     field<&B::Storage>("Storage", "Storage"),
     field<&B::Minigames>("minigames", "Minigames"),
     field<&B::LastMinigameTimes>("minigametimes", "LastMinigameTimes"),

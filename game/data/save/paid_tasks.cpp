@@ -9,20 +9,40 @@ namespace game {
 
 namespace {
 constexpr std::string_view kFlag = "PaidTasks_";  // then the day; the value has a bit for each task
-constexpr int32_t kBonusBit = 16, kKeptDays = 14;
+constexpr const char* kDayFlag = "DayOfTasks";    // if their start was forgotten
+constexpr int32_t kBonusBit = 16;
 constexpr size_t kMostFlags = 30;
 
 std::string flagOf(int32_t day) { return std::string(kFlag) + std::to_string(day); }
 int32_t bitOf(int32_t index) { return 1 << (index < 0 ? kBonusBit : std::min(index, kBonusBit - 1)); }
+
+std::set<int32_t> daysOf(const PlayerBlob& blob) {
+  std::set<int32_t> days;
+  for (const auto& [flag, value] : blob.Flags) {
+    int32_t of = 0;
+    if (flag.starts_with(kFlag) && base::parse(std::string_view(flag).substr(kFlag.size()), of) == base::Parse::Ok)
+      days.insert(of);
+  }
+  return days;
+}
 }  // namespace
 
 int32_t PaidTasks::DayOf(const base::OffsetDate& start) {
   return static_cast<int32_t>(start.ticks / base::TimeSpan::kDay);
 }
 
+int32_t PaidTasks::DayOf(const PlayerBlob& blob) {
+  const base::OffsetDate start = blob.DailyTaskStartTime.Value();
+  return start.isNone() ? blob.Flags.Items().valueOr(kDayFlag, 0) : DayOf(start);
+}
+
+void PaidTasks::ForgetStart(PlayerBlob& blob) {
+  blob.Flags.Set(kDayFlag, DayOf(blob));
+  blob.DailyTaskStartTime.SetValue({});
+}
+
 void PaidTasks::Keep(PlayerBlob& blob) {
-  if (blob.DailyTaskStartTime.Value().isNone()) return;
-  const int32_t day = DayOf(blob.DailyTaskStartTime.Value());
+  const int32_t day = DayOf(blob);
   int32_t paid = blob.Flags.Items().valueOr(flagOf(day), 0);
   if (blob.DailyTasksRewardCollected.Value()) paid |= bitOf(-1);
   for (size_t i = 0; i < blob.DailyTasks.size(); ++i) {
@@ -30,12 +50,7 @@ void PaidTasks::Keep(PlayerBlob& blob) {
   }
   if (paid != 0) blob.Flags.Set(flagOf(day), paid);
   // Limits the number of days, not their age: with a wrong clock, this day may be years off.
-  std::set<int32_t> days;
-  for (const auto& [flag, value] : blob.Flags) {
-    int32_t of = 0;
-    if (flag.starts_with(kFlag) && base::parse(std::string_view(flag).substr(kFlag.size()), of) == base::Parse::Ok)
-      days.insert(of);
-  }
+  std::set<int32_t> days = daysOf(blob);
   for (; days.size() > kMostFlags; days.erase(days.begin())) blob.Flags.Remove(flagOf(*days.begin()));
 }
 
@@ -49,10 +64,11 @@ void PaidTasks::Recall(PlayerBlob& blob, const base::OffsetDate& start) {
   blob.DailyTasksRewardCollected.SetValue((paid & bitOf(-1)) != 0);
 }
 
-bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index, const base::OffsetDate& now) {
-  const int32_t today = DayOf(blob.DailyTaskStartTime.Value()), paid = blob.Flags.Items().valueOr(flagOf(day), 0);
-  // If a clock was wrong, the day may be in the future.
-  if (std::abs(day - DayOf(now)) > kKeptDays || day < today - kKeptDays || (paid & bitOf(index)) != 0) return false;
+bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index) {
+  const int32_t paid = blob.Flags.Items().valueOr(flagOf(day), 0);
+  const std::set<int32_t> days = daysOf(blob);
+  const bool isTooOld = days.size() >= kMostFlags && day < *days.begin();
+  if (isTooOld || (paid & bitOf(index)) != 0) return false;
   blob.Flags.Set(flagOf(day), paid | bitOf(index));
   return true;
 }

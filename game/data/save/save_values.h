@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/data/crowd.h"
 #include "base/data/value.h"
 #include "base/text/date.h"
 #include "sdk/core/convert.h"
@@ -120,6 +121,7 @@ void SaveValues::PopulateList(Dict source, List& dest, Key key, V valueConverter
     dest.clear();
   const base::Value* items = collection(source, key, base::Kind::List);
   if (!items) return;
+  base::Crowd crowd;
   for (const base::Value& value : items->asList()) {
     std::optional<Item> item;
     try {
@@ -127,6 +129,9 @@ void SaveValues::PopulateList(Dict source, List& dest, Key key, V valueConverter
     } catch (const base::Error& error) {
       if (ignoreConversionExceptions) continue;
       throwValue(value, kSavedTypeName<Item>, error.message());
+    }
+    if constexpr (requires { dest.Items().contains(*item); }) {
+      if (crowd.isMadeBy(*item, dest.Items().size())) throw base::BadFormat("The items of a set have equal hashes.");
     }
     if constexpr (requires { dest.Clear(); })
       dest.Add(std::move(*item));

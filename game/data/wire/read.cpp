@@ -1,4 +1,5 @@
 #include "base/data/any.h"
+#include "base/data/crowd.h"
 #include "base/error/error.h"
 #include "base/text/text.h"
 #include "game/data/wire/plain.h"
@@ -13,8 +14,13 @@ using Form = Codec::Form;
 
 void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in);
 
+void* put(const Codec& codec, void* collection, const std::string& key, base::Crowd& crowd) {
+  if (crowd.isMadeBy(key, codec.holder->size(collection))) throw base::BadFormat("The keys have equal hashes.");
+  return codec.holder->put(collection, &key);
+}
+
 // One entry of a map: its key and its value, in any order.
-void readEntry(const Codec& codec, void* map, ProtoReader& in) {
+void readEntry(const Codec& codec, void* map, ProtoReader& in, base::Crowd& crowd) {
   const base::Type& type = *codec.element->type;
   base::Any value = base::Any::made(type, type.make);
   std::string key;
@@ -31,7 +37,7 @@ void readEntry(const Codec& codec, void* map, ProtoReader& in) {
   in.EndSubItem(token);
   if (!keyed) throw base::BadFormat("An entry has no key.");
   const size_t before = codec.holder->size(map);
-  void* place = codec.holder->put(map, &key);
+  void* place = put(codec, map, key, crowd);
   if (codec.holder->size(map) == before)
     throw base::BadFormat("An item with the same key has already been added: " + key);
   type.assign(place, value.data());
@@ -42,18 +48,22 @@ void requireSubtype(const Codec& element, void* value) {
   if (!part.codec->holder->get(part.in(value))) throw base::WrongType("An element is not of the subtype of its list.");
 }
 
-void readElement(const Field& field, void* list, ProtoReader& in) {
+void readElement(const Field& field, void* list, ProtoReader& in, base::Crowd& crowd) {
   const Codec& codec = *field.codec;
   in.CountPart();
-  if (codec.form == Form::Map) return readEntry(codec, list, in);
-  if (codec.form == Form::Set) {
-    const std::string item = in.ReadString();
-    codec.holder->put(list, &item);
-    return;
-  }
+  if (codec.form == Form::Map) return readEntry(codec, list, in, crowd);
+  if (codec.form == Form::Set) return void(put(codec, list, in.ReadString(), crowd));
   void* added = codec.holder->add(list);
   readValue(*codec.element, added, true, in);
   if (field.marks & kSubtypesOnly) requireSubtype(*codec.element, added);
+}
+
+// A run of elements replaces earlier elements, even those of a previous run.
+void readElements(const Field& field, void* list, ProtoReader& in) {
+  base::Crowd crowd;
+  field.codec->holder->clear(list);
+  do readElement(field, list, in, crowd);
+  while (in.TryReadFieldHeader(field.number));
 }
 
 struct Take {
@@ -118,10 +128,7 @@ void readMessage(const Message& message, void* object, ProtoReader& in) {
       readValue(*field->codec, value, false, in);
       continue;
     }
-    // A run of elements replaces earlier elements, even those of a previous run.
-    field->codec->holder->clear(value);
-    do readElement(*field, value, in);
-    while (in.TryReadFieldHeader(number));
+    readElements(*field, value, in);
   }
 }
 
@@ -151,10 +158,7 @@ void* readObject(const Message& message, ProtoReader& in) {
     } else if (!field->codec->repeated()) {
       readValue(*field->codec, field->in(owned.object), false, in);
     } else {
-      void* list = field->in(owned.object);
-      field->codec->holder->clear(list);
-      do readElement(*field, list, in);
-      while (in.TryReadFieldHeader(number));
+      readElements(*field, field->in(owned.object), in);
     }
   }
   if (!owned.object && !replaced && message.create) owned.object = message.create();

@@ -25,6 +25,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
+#include "game/transactions/processor/another_save.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
@@ -123,8 +124,13 @@ class OpenLand {
     if (board.visiting()) return;
     for (const ProtoSubdivision* area : root_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
       if (board.CityScore.Value() < area->UnlockAmount || !told_.insert(area->SubdivisionId).second || !tells) continue;
-      board_.root.start(tell(root_, area->SignCoordinate.value_or(ProtoTileCoordinate())));
+      telling_.push_back(board_.root.start(tell(root_, area->SignCoordinate.value_or(ProtoTileCoordinate()))));
     }
+  }
+  void enterAnotherCity() {
+    for (engine::RoutineRef& old : std::exchange(telling_, {})) old.stop();
+    told_.clear();
+    look(false);
   }
 
  private:
@@ -168,6 +174,7 @@ class OpenLand {
 
   ModelRoot& root_;
   const ShownBoard& board_;
+  std::vector<engine::RoutineRef> telling_;
   std::set<std::string> told_;
 };
 
@@ -238,6 +245,12 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->look(false); }));
   following += root.LandSubdivisionSystem->SubdivisionUnlock.on(
       engine::safely([open](const std::string&) { open->look(false); }));
+  for (base::Event<>* event : AnotherSave(*root.TransactionProcessor)) {
+    following += event->on(engine::safely([open, told] {
+      open->enterAnotherCity();
+      told->clear();
+    }));
+  }
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
   following +=
       root.City->CarTapReminder->Changed.on(engine::safely([hint, &board] { board.root.start(CarHint::show(hint)); }));

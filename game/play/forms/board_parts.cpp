@@ -2,7 +2,6 @@
 
 #include "engine/motion/animator.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/world.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -43,8 +42,9 @@ void RoadArrowsViewModel::onStarted() {
 }
 
 void RoadArrowsViewModel::onUpdate() {
-  if (!tool_) tool_ = engine::Ref<RoadArrows>(engine::World::current().first<RoadArrows>(engine::Search::All));
-  if (tool_ && tool_->GetState() != state_) SetState(tool_->GetState());
+  const RoadArrows* tool = engine::theOne<RoadArrows>.get();
+  const State now = tool ? tool->GetState() : State::NONE;
+  if (std::exchange(ofTool_, now) != now) SetState(now);
 }
 
 void RoadArrowsViewModel::SetState(State state) {

@@ -39,8 +39,7 @@ class RoadArrowsViewModel final : public ViewModelBase {
   void onUpdate() override;  // follows the arrows of the road tool
 
  private:
-  State state_ = State::NONE;
-  engine::Ref<RoadArrows> tool_;
+  State state_ = State::NONE, ofTool_ = State::NONE;
 };
 
 // Distance to the city, from 3 tiles down to adjacent.

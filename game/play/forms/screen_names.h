@@ -68,6 +68,45 @@ struct ZoneTypePrefabPair {  // the colour cell for each kind of building
 };
 
 // ---- flying rewards: origin, number and kind ----
+// Parameters with values that can be replaced for a while. Arguments left out keep the present value.
+class DooberParams : public game::DooberParams {
+ public:
+  using Object = engine::Ref<engine::SceneObject>;
+  explicit DooberParams(const game::DooberParams& authored) : game::DooberParams(authored), authored_(authored) {}
+
+  glm::vec3 GetStartTargetPosition() const { return placeOf(StartTarget); }
+  glm::vec3 GetEndTargetPosition() const { return placeOf(EndTarget); }
+  void OverrideTargetingParameters(const Object& start, const Object& end,
+                                   const engine::Ref<engine::Animator>& animator, const base::OptText& trigger) {
+    if (start) StartTarget = start;
+    if (end) EndTarget = end;
+    if (animator) EndTargetAnimator = animator;
+    if (trigger) TriggerNameToSendToEndTarget = *trigger;
+  }
+  void ClearTargetingParameterOverrides() {
+    StartTarget = authored_.StartTarget;
+    EndTarget = authored_.EndTarget;
+    EndTargetAnimator = authored_.EndTargetAnimator;
+    TriggerNameToSendToEndTarget = authored_.TriggerNameToSendToEndTarget;
+  }
+  void OverrideSpawnParameters(std::optional<int32_t> all, std::optional<int32_t> atOnce = {},
+                               std::optional<float> delay = {}, std::optional<DooberSpawnPattern> pattern = {},
+                               std::optional<float> radius = {}) {
+    NumDoobersToSpawn = all.value_or(NumDoobersToSpawn);
+    DoobersPerSpawn = atOnce.value_or(DoobersPerSpawn);
+    DelayBetweenSpawns = delay.value_or(DelayBetweenSpawns);
+    SpawnPattern = pattern.value_or(SpawnPattern);
+    PatternParam1 = radius.value_or(PatternParam1);
+  }
+  void ClearSpawnParameterOverrides() {
+    OverrideSpawnParameters(authored_.NumDoobersToSpawn, authored_.DoobersPerSpawn, authored_.DelayBetweenSpawns,
+                            authored_.SpawnPattern, authored_.PatternParam1);
+  }
+
+ private:
+  static glm::vec3 placeOf(const Object& target) { return target ? placeOnInterface(*target) : glm::vec3(0); }
+  const game::DooberParams authored_;
+};
 using IDooberTargetingParameters = DooberParams;
 using DooberTargetingParameters = DooberParams;
 using DooberRuntimeTargetingParameters = DooberParams;

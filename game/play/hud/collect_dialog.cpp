@@ -237,7 +237,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
     const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
     // Includes points that need a tap by day, but no item the player has not discovered yet.
     DooberWorker::Winnings bank;
-    for (const auto& [id, amount] : CollectBank::GetEarned(*root_.GameboardModel->City(), base::offsetNow())) {
+    for (const auto& [id, amount] : CollectBank::GetEarned(save, *root_.GameboardModel->City(), base::offsetNow())) {
       if (save.DiscoveredIds.Contains(id) || CollectBank::IsAutoCollectEnabled(*root_.ProtoDB, save, id))
         bank.set(id, amount);
     }

@@ -81,7 +81,9 @@ void InspectBuildingViewModel::choose() {
     row(InspectRow::EARNED, !rates.fromGuests.empty());
     row(InspectRow::ARRIVING, Hourly(rates.guests) > 0 || !rates.fromGuests.empty());
     row(InspectRow::LOADS, !rates.fromCars.empty());
-    row(InspectRow::LEAVING, !rates.fromCars.empty() || Hourly(rates.cars) > 0 || building.NumCars > 0);
+    // A home earns one coin with each trip: the row above already shows that number.
+    const bool factory = Data().ZoneType(*root_->ProtoDB) == ZoneType::FACTORY;
+    row(InspectRow::LEAVING, rates.fromCars.empty() ? Hourly(rates.cars) > 0 || building.NumCars > 0 : factory);
   }
   row(InspectRow::MOOD, building.AffectedByHappiness());
   row(InspectRow::PEOPLE, Data().Population > 0);

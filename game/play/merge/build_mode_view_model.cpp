@@ -184,8 +184,8 @@ BuildToolCell::State BuildToolCell::GetState() const {
   switch (root_->ToolBox->GetZoneStatus(zone)) {
     case ToolBox::Status::Locked:
       return State::Locked;
-    case ToolBox::Status::New:
-      return State::New;
+    case ToolBox::Status::New:  // stays so until the tool is chosen, even if a building stands by then
+      return root_->ToolBox->ZoneCountRemaining(zone) > 0 ? State::New : State::Max;
     case ToolBox::Status::Max:
       return State::Max;
     default:

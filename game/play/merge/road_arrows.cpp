@@ -13,6 +13,8 @@ constexpr float kAway = 0.68f, kSway = 0.05f, kHigh = 0.06f, kSize = 0.55f;
 constexpr float kAges = 5;  // radians a second
 }  // namespace
 
+void RoadArrows::onCreated() { engine::theOne<RoadArrows> = this; }
+
 void RoadArrows::ShowAt(TileCoordinates tile, State state) {
   const auto original = engine::load<engine::SceneObject>("models/arrow");
   if (arrows_.empty() && original) {

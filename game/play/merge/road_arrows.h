@@ -13,6 +13,7 @@ class RoadArrows final : public engine::Component {
   void Hide() { SetState(State::NONE); }
   void SetState(State state);
   State GetState() const { return state_; }
+  void onCreated() override;
   void onUpdate() override;
 
  private:

@@ -108,6 +108,11 @@ class AdvisorSceneViewModel final : public ScreenModel {
   std::string Text() const { return key(suffix); }
   std::string ButtonText() const { return key(suffix + "_cta"); }
   bool IsDone() const { return suffix == "outro"; }
+  // The gifts of quests that were fulfilled at the same time are shown together, in a copy of the first one's record.
+  std::string DoneKey() const {
+    const bool single = !quest || ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest->id) == quest;
+    return single ? "QuestDone" : "QuestsDone";
+  }
   bool IsTooMuch() const { return quest && IsDone() && restHasToWait(ModelRoot::Instance(), *quest); }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
@@ -172,7 +177,7 @@ void ShowAdvisorScene(const ProtoQuest& quest, std::string suffix) {
 }  // namespace game
 
 BINDABLE(AdvisorSceneViewModel, ScreenModel, RewardAnchor, cells, AdvisorImage, AdvisorModel, AdvisorName, Directive,
-         Text, ButtonText, IsDone, IsTooMuch, OnButtonPressed, CloseDialog);
+         Text, ButtonText, DoneKey, IsDone, IsTooMuch, OnButtonPressed, CloseDialog);
 
 namespace game {
 

@@ -22,6 +22,7 @@
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
+#include "game/transactions/processor/another_save.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/pickups/flyoff.h"
@@ -59,6 +60,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   std::vector<std::string> ready() const;  // reached goals that can be collected
   void noteTold();
   void recallTold();
+  void meetPlayer();
   void checkState();
   void followTasks();
   void followQuest();
@@ -103,6 +105,7 @@ void DynamicQuestButtonViewModel::onStarted() {
     if (std::exchange(day_, now) != now) told_.clear();
     followTasks();
   });
+  for (base::Event<>* event : AnotherSave(*root_->TransactionProcessor)) listen(*event, [this] { meetPlayer(); });
   listen(save.Flags.CollectionModified, [this](const auto&...) { checkState(); });
   observe("ShouldShowNotif", ObserveFrequency::Second);  // new wishes raise no event
   start(coolDown(initialCooldownSeconds));
@@ -198,6 +201,15 @@ void DynamicQuestButtonViewModel::recallTold() {
   if (text >> word && word == std::to_string(day_.utcTicks())) {
     while (text >> word) told_.insert(word);
   }
+}
+
+// Another save was loaded. Its player may know the tasks already, or not yet.
+void DynamicQuestButtonViewModel::meetPlayer() {
+  told_.clear();
+  kTold.Set("");
+  news_ = News::Task;
+  isKnown_ = hasTasks();
+  checkState();
 }
 
 engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {

@@ -38,6 +38,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
+#include "game/transactions/processor/another_save.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -289,6 +290,11 @@ void afterTheStory(std::function<void()> act) {
   story ? story->OnceTold(std::move(act)) : act();
 }
 
+bool canPayFor(ZoneType zone) {
+  return root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() >=
+         root().ToolBox->CakeCost(zone);
+}
+
 // A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
 bool somebodyWishesForStreets() {
   const QuestStory* story = QuestStory::Instance();
@@ -316,7 +322,7 @@ void complete(const ProtoProject& project, bool isFree) {
       if (!isFree) break;
       afterTheStory([zone = roomFor(project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (!hud || somebodyWishesForStreets()) return;
+        if (!hud || somebodyWishesForStreets() || !canPayFor(zone)) return;
         zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
         lookAtFreePlot();
       });
@@ -483,11 +489,16 @@ class Announcer final : public engine::Component {
     listen(session->Wishes->ReadyBookAsked,
            [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
     const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
-    for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
+    const auto meet = [this, &discovered] {
+      known_.clear();
+      for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
+    };
+    meet();
+    for (base::Event<>* event : AnotherSave(*session->TransactionProcessor)) listen(*event, meet);
     listen(discovered.CollectionModified, [this, session](const auto& change) {
       if (change.Modification != HashSetModification::Add) return;
       const std::string id = change.SingleItem.value_or("");
-      if (!known_.insert(id).second) return;
+      if (!known_.insert(id).second || session->TransactionProcessor->IsRepeating()) return;
       const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(id);
       if (item && item->Celebrate) start(announceFind(id));
       if (session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(id))
@@ -506,7 +517,8 @@ class Announcer final : public engine::Component {
     co_yield faded;
     ShowAnnouncement(Type::EPDiscovered, std::move(id));
   }
-  std::set<std::string> known_;  // a save from the server reports everything again
+  // A save from the server reports everything again; what only that one knows was celebrated on another device.
+  std::set<std::string> known_;
 };
 
 }  // namespace game

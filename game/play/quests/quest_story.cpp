@@ -31,7 +31,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
-#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/processor/another_save.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/attention.h"
@@ -197,12 +197,26 @@ void QuestStory::Begin() {
     if (IsTelling()) return;
     for (const auto& act : std::exchange(onceTold_, {})) act();
   }));
+  for (base::Event<>* event : AnotherSave(*root_.TransactionProcessor))
+    following_ += event->on(engine::safely([this] { forget(); }));
   root_.GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
   restoreGates();
   recallUntold();
   Day.Begin();
   wanted_.Begin();
   startIntro();  // of the current quest
+}
+
+// Another save was loaded: the player of the last one has not been told everything, and no longer will be.
+void QuestStory::forget() {
+  ++saves_;
+  reached_.clear();
+  celebrated_.clear();
+  completePending_ = recalled_ = false;
+  frozen_ = nullptr;
+  noteUntold({});
+  Day.Brought.clear();
+  wanted_.Forget();
 }
 
 // What earlier quests have locked stays locked after a restart, until a later quest unlocks it.
@@ -409,6 +423,7 @@ engine::Routine QuestStory::outros() {
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
+      const int32_t save = saves_;
       const bool waits = waitsForIdle(*reached_.front());
       const engine::Wait free([this, waits] {
         const bool speaks = ToDoList::Busy() || ProjectIsCelebrated();
@@ -417,6 +432,7 @@ engine::Routine QuestStory::outros() {
       });
       endWaits_ = waits;
       co_yield free;
+      if (save != saves_) continue;  // its player has left
       const ProtoQuest& quest = nextReached();
       GameboardCameraSystem& eye = *root_.GameboardCameraSystem;
       const glm::vec2 before = eye.focusTarget();
@@ -428,6 +444,7 @@ engine::Routine QuestStory::outros() {
           co_yield engine::Seconds{left};
         co_yield admire();
       } while (!free.ready());  // another dialog was open, so show it again
+      if (save != saves_) continue;
       endWaits_ = false;
       const glm::vec2 shown = eye.focusTarget();
       co_yield outro(quest);
@@ -442,6 +459,7 @@ engine::Routine QuestStory::outros() {
       rewarded_ = engine::frameTime().now;
       co_yield presentGifts(quest);
     }
+    endWaits_ = false;
   }
   setHints();
   startIntro();

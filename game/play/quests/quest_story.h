@@ -60,6 +60,7 @@ class QuestStory {
  private:
   void goalReached(const ProtoQuest& quest);
   void holdPurse();
+  void forget();
   void restoreGates();
   void recallUntold();
   void noteUntold(std::vector<std::string> quests);
@@ -84,6 +85,7 @@ class QuestStory {
   base::Subscriptions following_;
   bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
   bool endWaits_ = false;    // the outro waits until no screen is open
+  int32_t saves_ = 0;        // number of players and cities before this one
   double begins_ = 0;        // when the city appeared
   double rewarded_ = 0;      // when the last reward had arrived
   bool lands_ = false;       // the camera is still landing

@@ -19,6 +19,7 @@ class WantedInSight {
   WantedInSight(const ModelRoot& root, engine::SceneObject& host) : root_(root), host_(host) {}
   ~WantedInSight() { looking_.stop(); }
   void Begin();
+  void Forget() { shown_.clear(); }  // for another player, who has the same quests
 
  private:
   void notice();

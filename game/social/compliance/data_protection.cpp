@@ -61,6 +61,9 @@ class GDPRDialog final : public Screen<GDPRViewModel> {
       : Screen({.id = "GDPRDialog", .priority = MAX, .afterLessons = true},
                [state](auto& model) { model.state = state; }) {}
   bool OnBackButton() override { return true; }
+
+ protected:
+  bool Darkens() const override { return false; }
 };
 
 }  // namespace

@@ -4,7 +4,6 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/credit.h"
-#include "game/transactions/actions/paid_hours.h"
 
 namespace game {
 
@@ -32,7 +31,7 @@ BankTapToCollectCurrency::BankTapToCollectCurrency(std::string cityId,
 Outcome BankTapToCollectCurrency::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  const bool paid = !IsReward && PaidHours::WerePaidSince(turn, Timestamp);
+  const bool paid = !IsReward && wasPaidSince(turn, Timestamp);
   turn.checkpoint();
   for (const ModifyTapToCollectBankAction& action : Payloads) {
     const int32_t index = action.Coord().index;
@@ -41,7 +40,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
     const auto tap = waiting.at(index);
     for (const CurrencyPair& pair : action.Payload) {
       const std::string id = pair.Id.value_or("");
-      if (paid && PaidHours::Include(*city, id)) continue;
+      if (paid && earnsWhileAway(*city, id)) continue;
       tap->Payload.set(id, std::max(base::sum(tap->Payload.valueOr(id, 0), pair.Amount), 0));
     }
 

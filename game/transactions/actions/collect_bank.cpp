@@ -5,16 +5,19 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/currencies.h"
+#include "game/data/save/paid_hours.h"
 #include "game/transactions/actions/credit.h"
-#include "game/transactions/actions/paid_hours.h"
 
 namespace game {
 
 namespace {
 
-// 0 if the clock was set back.
-int32_t earned(int32_t perHour, const CityData& city, const base::OffsetDate& now) {
-  return base::saturated<int32_t>(std::max((now - city.LastBankTime.Value()).totalHours(), 0.0) * perHour);
+// Since the last payment; 0 if the clock was set back.
+double unpaidHours(const PlayerBlob& blob, const CityData& city, const base::OffsetDate& now) {
+  const base::OffsetDate last = city.LastBankTime.Value();
+  if (last.isNone() || now <= last) return 0;
+  constexpr double kHour = 3600;
+  return std::max((now - last).totalHours() - PaidHours::SecondsBetween(blob, last, now) / kHour, 0.0);
 }
 
 }  // namespace
@@ -24,11 +27,12 @@ bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlo
   return !currency || BuffHelper::Apply(db, blob, currency->collectsItself, 0) > 0;
 }
 
-base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const CityData& city, const base::OffsetDate& now) {
+base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const PlayerBlob& blob, const CityData& city,
+                                                              const base::OffsetDate& now) {
   base::OrderedMap<std::string, int32_t> all;
-  if (city.LastBankTime.Value().isNone()) return all;
+  const double hours = unpaidHours(blob, city, now);
   for (const auto& [currency, perHour] : city.AverageCurrencyPerHour) {
-    const int32_t amount = earned(perHour, city, now);
+    const auto amount = base::saturated<int32_t>(hours * perHour);
     if (amount > 0) all.set(currency, amount);
   }
   return all;
@@ -37,7 +41,7 @@ base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const CityData& ci
 base::OrderedMap<std::string, int32_t> CollectBank::GetBank(const IProtoDatabase& db, const PlayerBlob& blob,
                                                             const CityData& city, const base::OffsetDate& now) {
   base::OrderedMap<std::string, int32_t> bank;
-  for (const auto& [currency, amount] : GetEarned(city, now)) {
+  for (const auto& [currency, amount] : GetEarned(blob, city, now)) {
     if (IsAutoCollectEnabled(db, blob, currency)) bank.set(currency, amount);
   }
   return bank;
@@ -54,9 +58,10 @@ Outcome CollectBank::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   turn.checkpoint();
   auto result = std::make_shared<CollectBankResult>();
+  const double hours = unpaidHours(turn.blob, *city, Timestamp);
   if (!city->LastBankTime.Value().isNone()) {
     for (const auto& [currency, perHour] : city->AverageCurrencyPerHour) {
-      const Credit credited = credit(turn, currency, earned(perHour, *city, Timestamp), kBanked);
+      const Credit credited = credit(turn, currency, base::saturated<int32_t>(hours * perHour), kBanked);
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(currency, credited, "game_grant", "session_start", std::nullopt);
       QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);

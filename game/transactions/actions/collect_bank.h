@@ -22,7 +22,8 @@ struct CollectBank final : TimedAction<Loss::Major> {
   static constexpr int32_t kMaxGold = BuffHelper::kMaxGold;
 
   // All currencies earned until `now`, ignoring the limit on coins.
-  static base::OrderedMap<std::string, int32_t> GetEarned(const CityData& city, const base::OffsetDate& now);
+  static base::OrderedMap<std::string, int32_t> GetEarned(const PlayerBlob& blob, const CityData& city,
+                                                          const base::OffsetDate& now);
   // Those of them that are collected without a tap.
   static base::OrderedMap<std::string, int32_t> GetBank(const IProtoDatabase& db, const PlayerBlob& blob,
                                                         const CityData& city, const base::OffsetDate& now);

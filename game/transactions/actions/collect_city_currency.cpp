@@ -3,7 +3,6 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/transactions/actions/credit.h"
-#include "game/transactions/actions/paid_hours.h"
 
 namespace game {
 
@@ -18,13 +17,13 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const bool car = Reason == CollectReason::CAR_TAP, balloon = Reason == CollectReason::BALLOON_TAP;
-  const bool paid = !car && !balloon && PaidHours::WerePaidSince(turn, Timestamp);
+  const bool paid = !car && !balloon && wasPaidSince(turn, Timestamp);
   turn.checkpoint();
   auto result = std::make_shared<CollectCityCurrencyResult>();
   for (const CurrencyPair& pair : Payload) {
     if (!pair.Id || pair.Id->empty()) continue;
     const Credit credited = credit(turn, *pair.Id, pair.Amount, kEarned);
-    if (paid && PaidHours::Include(*city, *pair.Id)) turn.blob.Inventory.Set(*pair.Id, credited.before);
+    if (paid && earnsWhileAway(*city, *pair.Id)) turn.blob.Inventory.Set(*pair.Id, credited.before);
     if (credited.counted == 0) continue;
     result->CurrencyChangeEvents.emplace_back(*pair.Id, credited, "game_grant",
                                               car       ? "car"

@@ -34,7 +34,7 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
   const auto& tasks = blob.DailyTasks;
   const std::shared_ptr<DailyTaskData> task =
       TaskIndex >= 0 && TaskIndex < static_cast<int32_t>(tasks.size()) ? tasks[TaskIndex] : nullptr;
-  const int32_t today = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());
+  const int32_t today = PaidTasks::DayOf(blob);
   if (turn.isLate(std::to_string(today) + " " + (task ? task->RewardId.value_or("") : ""))) {
     const std::string then = turn.found();
     const size_t space = std::min(then.find(' '), then.size() - 1);
@@ -42,7 +42,7 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
     if (base::parse(std::string_view(then).substr(0, space), day) != base::Parse::Ok) day = today;
     if (day != today) {  // the tasks of that day are gone
       turn.checkpoint();
-      if (!PaidTasks::Take(blob, day, TaskIndex, Timestamp)) return result;
+      if (!PaidTasks::Take(blob, day, TaskIndex)) return result;
       if (TaskIndex < 0) {
         payBonus(turn, result->CurrencyChangeEvents);
       } else {

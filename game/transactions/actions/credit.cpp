@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "base/data/sum.h"
+#include "base/tasks/clock.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/save/paid_hours.h"
 
 namespace game {
 
@@ -26,6 +28,15 @@ Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditR
 
 void noteBanked(CityData& city, const base::OffsetDate& time) {
   if (city.LastBankTime.Value() < time) city.LastBankTime.SetValue(time);
+}
+
+bool wasPaidSince(Turn& turn, const base::OffsetDate& time) {
+  const auto end = PaidHours::EndOf(turn.blob, time);
+  return turn.isLate(end ? "paid" : "") && end && *end <= base::offsetNow().unixSeconds();
+}
+
+bool earnsWhileAway(const CityData& city, const std::string& currency) {
+  return city.AverageCurrencyPerHour.Items().valueOr(currency, 0) > 0;
 }
 
 }  // namespace game

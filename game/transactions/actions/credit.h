@@ -41,6 +41,12 @@ Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditR
 // Marks the earnings until this time as paid. Never goes back: a late action of another device would pay them again.
 void noteBanked(CityData& city, const base::OffsetDate& time);
 
+// Whether the earnings at this time were paid as an absence since the device accepted the action. Call it before the
+// checkpoint.
+bool wasPaidSince(Turn& turn, const base::OffsetDate& time);
+// Whether such a payment includes this currency.
+bool earnsWhileAway(const CityData& city, const std::string& currency);
+
 inline constexpr const char* kCoin = "Coin";
 
 }  // namespace game

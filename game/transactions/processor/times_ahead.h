@@ -9,9 +9,9 @@ class PlayerBlob;
 base::OffsetDate EarliestPossible();  // no city is older
 base::OffsetDate LatestPossible();    // now, with some tolerance for the clocks
 
-// Removes all times of the save that are in the future because a clock was wrong: otherwise no new action could follow
-// them, and the bank would calculate negative earnings. Returns true if there were any. Device and server both do this,
-// before actions run on a save that is not the device's latest. blob_fields.cpp defines what each field removes.
+// Removes all times of the save that are in the future because a clock was wrong, as otherwise no new action could
+// follow them. The bank goes on from now, see blob_fields.cpp, which defines what each field removes. Returns true if
+// there were any. Device and server both do this, before actions run on a save that is not the device's latest.
 bool ForgetTimesAhead(PlayerBlob& blob);
 
 }  // namespace game

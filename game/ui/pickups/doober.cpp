@@ -27,6 +27,15 @@ void ControlDoober(const DooberParams& params, SceneObject& object, int32_t inde
   object.getOrAdd<UIDoober>().Collect(params, index, std::move(landed));
 }
 
+void DooberParams::SendTriggerToTarget() const {
+  const std::string& trigger = TriggerNameToSendToEndTarget;
+  if (trigger.empty()) return;
+  engine::Animator* animator = EndTargetAnimator.get();
+  if (!animator && EndTarget) animator = EndTarget->get<engine::Animator>();
+  if (animator && animator->hasParameter(trigger)) animator->setTrigger(trigger);
+  if (EndTarget) engine::send(EndTarget, trigger);
+}
+
 // An offset from the start, so that many icons don't look like one.
 static vec3 patternOffset(const DooberParams& params, int32_t index) {
   float radius = params.PatternParam1, turn = glm::radians(30.0f * static_cast<float>(index % 12));
@@ -132,14 +141,7 @@ void UIDoober::settle() {
 void UIDoober::arrive() {
   settle();
   if (!params_.CollectSfx.empty()) RaiseAudio(params_.CollectSfx);
-  const std::string& trigger = params_.TriggerNameToSendToEndTarget;
-  if (!trigger.empty()) {
-    const auto& target = params_.EndTarget;
-    engine::Animator* animator = params_.EndTargetAnimator.get();
-    if (!animator && target) animator = target->get<engine::Animator>();
-    if (animator && animator->hasParameter(trigger)) animator->setTrigger(trigger);
-    if (target) engine::send(target, trigger);
-  }
+  params_.SendTriggerToTarget();
   const ModelRoot* root = params_.TempInventoryInfo ? ModelRoot::Current() : nullptr;
   if (root && root->InventoryHelper) root->InventoryHelper->Add(*params_.TempInventoryInfo);
   if (params_.KillDoober) Graveyard::Bury(object());

@@ -47,6 +47,7 @@ struct DooberParams {
   bool KillDoober = true;   // on arrival
 
   float Duration() const { return DooberMotion ? DooberMotion->Duration() : 0; }
+  void SendTriggerToTarget() const;
 };
 
 class DooberParamContainer final : public engine::Component {

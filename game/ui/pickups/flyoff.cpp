@@ -201,6 +201,7 @@ void FlyOffProgressBar::Initialize(std::string locKey, int32_t current, int32_t 
   BuildingLevel = buildingLevel;
   SpriteName = std::move(spriteName);
   begin(std::move(locKey));
+  at(0);  // or the bar would rise from empty
 }
 
 void FlyOffProgressBar::at(float seconds) {

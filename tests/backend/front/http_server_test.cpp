@@ -255,7 +255,7 @@ TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
 // The steps of long answers take turns with new requests.
 TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = base::useClock(clock);
+  const base::Hold usesClock = FairShare::useClock(clock);
   Loop loop;
   constexpr int kLong = 20;
   int steps = 0, before = 0;
@@ -326,23 +326,25 @@ TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
 }
 
 // In a rehearsal it jumps, and then stands still until all responses have arrived.
-TEST(HttpServer, ServesPackedRequestsWhateverTheClockSays) {
+TEST(HttpServer, ServesRequestsWhateverTheClockSays) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
-  Loop loop;
-  HttpServer server(
-      loop, 0,
-      [&](const Request&) {
-        return Reply{.more = [&](bool) {
-          clock->advance(60.0);
-          return std::optional(Reply{200, "done"});
-        }};
-      },
-      [&](const Request& head) { return BodyLimits{.who = head.path, .staysPacked = true}; });
-  for (const char* player : {"ada", "ben"}) {
-    Stranger one(server.port(),
-                 "POST /" + std::string(player) + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: 1\r\n\r\nx");
-    EXPECT_TRUE(one.hear().ends_with("done")) << player;
+  for (const bool staysPacked : {false, true}) {
+    Loop loop;
+    HttpServer server(
+        loop, 0,
+        [&](const Request&) {
+          return Reply{.more = [&](bool) {
+            clock->advance(0.9);
+            return std::optional(Reply{200, "done"});
+          }};
+        },
+        [&](const Request& head) { return BodyLimits{.who = head.path, .staysPacked = staysPacked}; });
+    for (const char* player : {"ada", "ben", "ben"}) {
+      Stranger one(server.port(),
+                   "POST /" + std::string(player) + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: 1\r\n\r\nx");
+      EXPECT_TRUE(one.hear().ends_with("done")) << player;
+    }
   }
 }
 
@@ -386,7 +388,7 @@ TEST(HttpServer, MayEndInTheMiddleOfALongAnswer) {
 // Strangers wait in the order in which they came, but not a caller whose request body shows who is sending.
 TEST(HttpServer, ServesStrangersInTheOrderInWhichTheyCame) {
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = base::useClock(clock);
+  const base::Hold usesClock = FairShare::useClock(clock);
   Loop loop;
   std::string order;
   size_t come = 0;
@@ -475,6 +477,17 @@ TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {
     Stranger one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + field + "\r\n\r\n");
     EXPECT_TRUE(one.hearSome().starts_with(answer)) << field;
   }
+}
+
+// The server decides by the head who sends a request and how large it may be.
+TEST(HttpServer, IgnoresFieldsThatFollowTheBody) {
+  Loop loop;
+  HttpServer server(loop, 0, [](const Request& request) { return Reply{200, std::string(request.header("Name"))}; });
+  Stranger one(server.port(),
+               "POST /a HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\nTransfer-Encoding: chunked\r\n\r\n"
+               "0\r\nName: mina\r\n\r\n");
+  const std::string heard = one.hear();
+  EXPECT_TRUE(heard.starts_with("HTTP/1.1 200") && heard.ends_with("\r\n\r\n")) << heard;
 }
 
 TEST(Ranges, AreThePartsThatWereAskedFor) {

@@ -111,9 +111,12 @@ TEST_F(GivenBack, OnlyAsLargeAsTheGameMakesIt) {
     EXPECT_NE(text, own);
     return text;
   };
-  const std::string cases[] = {with("Flags", 4000, "1"),
-                               with("citytiles", 3000, R"({"n":"BuildingHomeBasic_0","u":4})"),
-                               own + std::string(3 << 20, ' ')};
+  std::string empty;
+  for (int i = 0; i < 50000; ++i) empty += "{},";
+  const std::string cases[] = {
+      with("Flags", 4000, "1"), with("citytiles", 3000, R"({"n":"BuildingHomeBasic_0","u":4})"),
+      with("Cities", 20, "{}"), base::replaceAll(own, R"("citizens":[)", R"("citizens":[)" + empty),
+      own + std::string(3 << 20, ' ')};
   for (const std::string& text : cases)
     EXPECT_THROW(world.Server.TakeBack(world.Player, {text, sdk::Cas{1000}}), base::BadArgument) << text.substr(0, 500);
   EXPECT_EQ(world.Players.save(world.Player).User, own);

@@ -168,5 +168,21 @@ TEST(HostileBatches, HaveFewParts) {
   EXPECT_THROW(GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(bytes, &tooFew), base::BadFormat);
 }
 
+// A map compares each new key with all that have the same hash: a batch of 300 kB kept the server busy for 18 seconds.
+TEST(HostileBatches, ChooseNoKeysWithEqualHashes) {
+  std::vector<std::string> keys;
+  for (int64_t i = 0; keys.size() < 1000; ++i) {
+    if (base::KeyHash<std::string>()(std::to_string(i)) % 4096 == 0) keys.push_back(std::to_string(i));
+  }
+  game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+  for (const std::string& key : keys) args.SetOfActiveVariantHashes.add(key);
+  const std::string bytes = GeneratedSerializer::Serialize(args);
+  EXPECT_THROW(GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(bytes), base::BadFormat);
+
+  game::PlayerBlob save;
+  const std::string names = "[\"" + base::join(keys, "\",\"") + "\"]";
+  EXPECT_THROW(save.Deserialize("{\"Discovered\":" + names + "}", true), base::BadFormat);
+}
+
 }  // namespace
 }  // namespace backend

@@ -312,5 +312,89 @@ TEST(TurnedClock, PaysThePrizesOfADayOnce) {
   }
 }
 
+// Each hour is paid once, whatever the clocks say, and the city never stops earning.
+TEST(TurnedClock, PaysEachHourOnce) {
+  constexpr int32_t kHour = 3600;
+  Town town;
+  kit::Device &phone = town.Phone, &tablet = town.Tablet;
+  const auto turn = [&](int64_t days) {
+    town.Clock->turn({days * base::TimeSpan::kDay});
+    base::syncUtc();
+    phone.Kill(), phone.Start();
+  };
+  const auto returns = [&] { phone.Do<CollectBank>("0", town.Now()); };
+  phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", kHour}}, town.Now());
+  returns();
+  town.agree();
+
+  // The clock is a year ahead when the phone pays for an absence. The tablet reports older actions once it is right.
+  town.earn(tablet, "EPWhite", 1);
+  town.Clock->advance(8 * kHour);
+  turn(365);
+  returns();
+  phone.Processor().SynchronizeAsync().value();
+  int32_t paid = town.has("EPWhite");
+  EXPECT_NEAR(paid, (365 * 24 + 8) * kHour, 5);
+  turn(-365);
+  town.agree();
+  returns();
+  EXPECT_NEAR(town.has("EPWhite"), paid, 5);
+  town.Clock->advance(kHour);
+  town.earn(tablet, "EPWhite", 100);
+  town.agree();
+  EXPECT_NEAR(town.has("EPWhite"), paid += 100, 5) << "the tablet has earned this after the clock was right";
+  town.Clock->advance(kHour);
+  returns();
+  EXPECT_NEAR(town.has("EPWhite"), paid += kHour, 5);
+
+  // The clock falls back by a month, as with an empty battery.
+  town.agree();
+  turn(-30);
+  town.agree();
+  town.Clock->advance(kHour);
+  returns();
+  EXPECT_NEAR(town.has("EPWhite"), paid += kHour, 5);
+  town.agree();
+  turn(30);
+  town.Clock->advance(kHour);
+  returns();
+  EXPECT_NEAR(town.has("EPWhite"), paid + 2 * kHour, 5) << "the month was paid, but for its last two hours";
+}
+
+// A phone whose clock was days ahead pays the prizes of the day it had shown. Meanwhile the tablet has begun the
+// present day.
+TEST(TurnedClock, LosesNoPrize) {
+  for (const bool wasSent : {false, true}) {
+    for (const int64_t days : {3, 40}) {
+      SCOPED_TRACE(days);
+      SCOPED_TRACE(wasSent);
+      Town town;
+      kit::Device &phone = town.Phone, &tablet = town.Tablet;
+      const auto turn = [&](int64_t ahead) {
+        town.Clock->turn({ahead * base::TimeSpan::kDay});
+        base::syncUtc();
+        phone.Kill(), phone.Start();
+      };
+      const auto collects = [&] {
+        EXPECT_GT(town.collect(phone), 0);
+        EXPECT_GE(town.has("Coin"), 1000);
+      };
+      town.agree();
+      turn(days);
+      phone.Do<RefreshDailyTasks>(town.Now());
+      town.finishTasks(phone);
+      town.earn(phone, "Coin", -town.has("Coin"));
+      wasSent ? town.agree() : collects();
+      turn(-days);
+      if (wasSent) phone.Processor().PullAsync().value();
+      tablet.Do<RefreshDailyTasks>(town.Now());
+      tablet.Processor().SynchronizeAsync().value();
+      if (wasSent) collects();
+      town.agree();
+      EXPECT_GE(town.has("Coin"), 1000);
+    }
+  }
+}
+
 }  // namespace
 }  // namespace backend

@@ -49,7 +49,8 @@ class Ledger : public kit::World {
       kit::Device& first = random_.between(0, 2) ? Phone : Tablet;
       kit::Device& second = &first == &Phone ? Tablet : Phone;
       const bool together = random_.between(0, 4) == 0, online = random_.between(0, 3) > 0;
-      const int32_t wrong = random_.between(0, 15) ? 0 : random_.between(-48, 49);
+      const int32_t wrong =
+          random_.between(0, 8) || !knowsTime_ ? 0 : random_.between(-48, 49) * random_.between(1, 20);
       turn(wrong);
       if (online) exchange(first);
       const base::TimeSpan start = base::steadyNow();
@@ -64,10 +65,13 @@ class Ledger : public kit::World {
       }
       earn(first);
       if (together) earn(second);
-      if (together) played_ += (base::steadyNow() - start).totalSeconds();
+      if (random_.between(0, 8) == 0) lend(first);
       if (random_.between(0, 4) == 0) learn(first);
       if (online) exchange(first);  // as at every pause
+      if (together || !online || wrong != 0) played_ += (base::steadyNow() - start).totalSeconds();
+      played_ += std::max(wrong, 0) * 3600;  // the phones pay hours that have not passed
       turn(-wrong);
+      knowsTime_ = knowsTime_ && wrong == 0;
       if (random_.between(0, 3) == 0) first.Kill(), first.Start();
       Clock->advance(random_.between(60, 30 * 3600) * 1.0);
     }
@@ -80,8 +84,6 @@ class Ledger : public kit::World {
     Clock->turn({hours * base::TimeSpan::kHour});
     base::syncUtc();
     for (kit::Device* device : {&Phone, &Tablet}) device->Kill(), device->Start();
-    isClockWrong_ = !isClockWrong_;
-    played_ += std::abs(hours) * 3600;  // the phones may pay hours that have not passed
   }
 
   void settle() {
@@ -111,12 +113,15 @@ class Ledger : public kit::World {
       EXPECT_FALSE(isLost) << house << " is lost:" << story_[house];
     }
     EXPECT_EQ(MarksOf(Phone), marks_);
+    for (const auto& [guest, marks] : guests_) {
+      Server.Edit(guest, [&](const PlayerBlob& save) { EXPECT_EQ(save.GetInventoryAmount("Marker"), marks); });
+    }
     for (const auto& [schedule, pages] : pages_) {
       EXPECT_EQ(blob.ProjectScheduleProgress[schedule], static_cast<int32_t>(pages.size())) << schedule;
     }
     EXPECT_EQ(blob.GetStorageAmount("BuildingTownSquare"), pages_["ScheduleGreen"].size() > 1);
     EXPECT_EQ(blob.GetStorageAmount(AcknowledgeContest::Trophy), static_cast<int32_t>(contests_.size()));
-    const int32_t today = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());  // unknown after a wrong clock
+    const int32_t today = PaidTasks::DayOf(blob);
     for (const auto& [day, task] : prizes_) {
       if (day < PaidTasks::DayOf(Now()) - 10) continue;
       const bool paid = day == today ? blob.DailyTasks[task]->Collected.Value()
@@ -125,8 +130,9 @@ class Ledger : public kit::World {
     }
     // When both phones play at the same time, both earn.
     const base::OffsetDate banked = blob.Cities["0"]->LastBankTime.Value();
-    if (banked.isNone()) return;  // by the right clock, that time was in the future
-    EXPECT_NEAR(blob.Inventory[kSecond], (banked - beganAt_).totalSeconds(), played_ + banked_ + 60);
+    const double passed = (banked - beganAt_).totalSeconds(), paid = blob.Inventory[kSecond];
+    EXPECT_GE(paid, passed - banked_ - 60);
+    EXPECT_LE(paid, passed + played_ + banked_ + 1000);
   }
 
  private:
@@ -141,16 +147,22 @@ class Ledger : public kit::World {
                      TileCoordinates(at).ToString();
   }
 
-  // The server's save may remove only new houses from the phone, on plots where the other phone was faster.
   void exchange(kit::Device& device) {
+    watch(device, [&] {
+      device.Processor().SynchronizeAsync().value();
+      return device.Processor().PullAsync().value().ResultType != PullResultType::Exception;
+    });
+  }
+
+  // The server's save may remove only new houses from the phone, on plots where the other phone was faster. `pull`
+  // answers whether that save has come.
+  void watch(kit::Device& device, const std::function<bool()>& pull) {
     std::map<std::string, int32_t> before;
     if (device.Blob().Cities.ContainsKey("0")) {
       for (const int32_t at : plots_) before[houseOn(device, at)] = at;
     }
-    device.Processor().SynchronizeAsync().value();
-    const auto pulled = device.Processor().PullAsync().value();
-    const bool isSent =
-        pulled.ResultType != PullResultType::Exception && !device.Processor().Batcher.GetFirstTransaction();
+    const bool isSent = pull() && !device.Processor().Batcher.GetFirstTransaction();
+    knowsTime_ = knowsTime_ || isSent;
     for (const int32_t at : plots_) {
       before.erase(houseOn(device, at));
       if (isSent) built_.erase(houseOn(device, at));
@@ -209,6 +221,41 @@ class Ledger : public kit::World {
     ++marks_;
   }
 
+  // Somebody else plays on this phone, as a new guest or as the last one. Each login may fail halfway.
+  void lend(kit::Device& device) {
+    const sdk::Pid guest{random_.between(0, 3) || guests_.empty() ? 30000000001 + static_cast<int64_t>(guests_.size())
+                                                                  : guests_.rbegin()->first.Value()};
+    watch(device, [&] {
+      if (!logIn(device, guest)) return false;
+      for (int i = random_.between(1, 4); i-- > 0;) {
+        Mark(device);
+        ++guests_[guest];
+        if (random_.between(0, 3) == 0) device.Processor().SynchronizeAsync().value();
+        if (random_.between(0, 3) == 0) device.Kill(), device.Start();
+        Clock->advance(10.0);
+      }
+      while (!logIn(device, Player)) Clock->advance(10.0);
+      return true;
+    });
+    comeBack(device);
+  }
+
+  bool logIn(kit::Device& device, sdk::Pid player) {
+    const sdk::Pid before = Line.Player;
+    const auto change = [&](sdk::Pid to) { device.Player.SetValue(Line.Player = to); };
+    const auto changing = device.Processor().HardSynchronizeAsync([&] { return change(player), base::finished(); });
+    const HardSyncResultType result = changing.value().ResultType;
+    if (result == HardSyncResultType::NoRemoteBlob) {
+      device.Processor().BeginAnew();
+      device.Processor().InitializeLastProcessedChecksum();
+      Begin(device);
+    } else if (result != HardSyncResultType::Success) {
+      change(before);
+      return false;
+    }
+    return true;
+  }
+
   void act(kit::Device& device) {
     if (random_.between(0, 3) == 0) earn(device);
     const PlayerBlob& blob = device.Blob();
@@ -260,8 +307,8 @@ class Ledger : public kit::World {
       }
       for (int32_t task = 0; task < static_cast<int32_t>(blob.DailyTasks.size()); ++task) {
         if (blob.DailyTasks[task]->Collected.Value()) continue;
-        const int32_t day = PaidTasks::DayOf(blob.DailyTaskStartTime.Value());
-        if (device.Do<CompleteDailyTask>(task, Now())->IsSuccess() && !isClockWrong_) prizes_.insert({day, task});
+        const int32_t day = PaidTasks::DayOf(blob);
+        if (device.Do<CompleteDailyTask>(task, Now())->IsSuccess()) prizes_.insert({day, task});
       }
     }
   }
@@ -299,8 +346,8 @@ class Ledger : public kit::World {
 
   base::Random random_;
   const base::OffsetDate beganAt_ = Now();
-  bool isClockWrong_ = false;
-  double played_ = 0;  // seconds on both phones at the same time, or by a wrong clock
+  bool knowsTime_ = true;  // the server has met the right clock since the last wrong one
+  double played_ = 0;      // seconds that may be paid twice: on both phones at the same time, or around a wrong clock
   int32_t banked_ = 0;
   std::map<kit::Device*, base::TimeSpan> earned_;  // the time until which this phone has been paid
   std::vector<int32_t> plots_;
@@ -313,6 +360,7 @@ class Ledger : public kit::World {
   std::map<std::string, std::set<int32_t>> pages_;
   std::set<int32_t> contests_;
   std::set<std::pair<int32_t, int32_t>> prizes_;  // day and task
+  std::map<sdk::Pid, int32_t> guests_;            // and their marks
 };
 
 TEST(TwoPhones, LoseNothingAndCountNothingTwice) {

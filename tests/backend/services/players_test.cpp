@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
+#include "backend/front/fair_share.h"
 #include "backend/players/accounts.h"
 #include "backend/players/storage.h"
+#include "backend/players/stored_file.h"
 #include "backend/services/table.h"
+#include "base/data/hash.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
@@ -201,13 +206,14 @@ TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
 
   const std::string code = codeFor("mina@example.org");
   backend->loop().call([&] {
-    for (int i = 0; i < 11'000; ++i) backend->find<Accounts>()->newCode("invented" + std::to_string(i), true);
+    for (int i = 0; i < 11'000; ++i) backend->find<Accounts>()->newCode("invented" + std::to_string(i));
   });
   EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", code))), player(mina));
 }
 
 // The clock stands still, so a request in the queue of strangers would wait for ever.
 TEST_F(PlayersServices, OpenASessionWhileStrangersKeepThemBusy) {
+  const base::Hold sharesClock = FairShare::useClock(clock);
   static base::ManualClock* time;
   time = clock.get();
   struct Tiring : Service {
@@ -270,6 +276,47 @@ TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
       << "it reveals nothing, and the captcha follows";
   EXPECT_EQ(category(asPerson("alice/summer1999")), "qis.account.accountNotFound");
   EXPECT_EQ(player(asPerson("alice/summer2026")), player(alice)) << "even while guesses for this name are blocked";
+}
+
+// Everyone can create accounts, and each new one must cost the same.
+TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
+  const base::TempFolder folder;
+  StoredAccounts old{.Salt = "salt"};
+  std::map<int64_t, std::string> secrets;
+  const auto login = [](int64_t i) { return "user" + std::to_string(i); };
+  for (int64_t i = 1; i <= 60; ++i) {
+    const std::string secret = std::to_string(i);
+    old.Installs.push_back(std::make_shared<StoredInstall>(
+        StoredInstall{++old.LastInstall, ++old.LastPlayer, base::hex(base::hmacSha256("salt", secret))}));
+    old.Logins.push_back(std::make_shared<StoredLogin>(StoredLogin{"FB", login(i), old.LastPlayer, true}));
+    secrets[old.LastInstall] = secret;
+  }
+  const std::string file = folder.file("accounts.bin");
+  writeStored(base::WholeFile(file, "list of accounts"), old);
+  const int64_t size = base::fileSize(file);
+  for (int start = 0; start < 2; ++start) {
+    Accounts accounts(folder.path());
+    for (const auto& [id, secret] : secrets) {
+      const auto install = accounts.check(id, secret);
+      ASSERT_TRUE(install) << id;
+      EXPECT_FALSE(accounts.check(id, "guess"));
+      if (start > 0 && id == 1001) continue;  // has moved
+      const auto own = accounts.login("FB", login(id - 1000));
+      ASSERT_TRUE(own) << id;
+      EXPECT_EQ(own->Player, install->Player);
+      EXPECT_EQ(accounts.loginsOf(sdk::Pid(install->Player)).size(), 1u);
+    }
+    const Accounts::Install made = accounts.install(std::nullopt);
+    EXPECT_EQ(made.player.Value(), old.LastPlayer + 1 + start);
+    secrets[made.id] = made.secret;
+    accounts.attach("FB", login(made.id - 1000), made.player, true);
+    accounts.attach("FB", login(1), made.player, true);  // replaces that login, and takes it from another player
+    EXPECT_FALSE(accounts.login("FB", login(made.id - 1000)));
+    EXPECT_TRUE(accounts.loginsOf(sdk::Pid(20000000001)).empty());
+    secrets.erase(made.id);
+    for (const auto& one : std::filesystem::recursive_directory_iterator(folder.path()))
+      EXPECT_LT(one.is_regular_file() ? one.file_size() : 0, size / 8) << one.path();
+  }
 }
 
 TEST_F(PlayersServices, LetNobodyFillTheChat) {
@@ -394,6 +441,74 @@ TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
     EXPECT_EQ(seen["messages"].size(), 0u);
     EXPECT_TRUE(seen["subscribers"][player(ada)].isNull());
   }
+}
+
+// In the lists of others, too: only her own mark stays, which tells her devices.
+TEST_F(PlayersServices, LeaveNeitherNameNorNumberOfWhoHasGone) {
+  options.definitions = kit::shippedDefinitions();
+  restart();
+  const auto login = [](const std::string& name) {
+    return Value::map({{"login", Value::map({{"type", "FB"}, {"id", ""}, {"secret", name + "/long password"}})}});
+  };
+  const Value ada = identity("POST", "account/create", login("Adaville")),
+              ben = identity("POST", "account/create", login("Ben"));
+  const std::string own = player(ada);
+  const auto network = [&](const char* name, const char* path, const Value& body) {
+    base::HttpCall call;
+    call.method = body.isNull() ? "GET" : "POST";
+    call.url = backend->url() + "network/" + path;
+    call.headers = {{"Network-Token", std::string(name) + "%2Flong%20password"}};
+    if (!body.isNull()) call.body = base::writeJson(body);
+    return base::parseJson(kit::ask(std::move(call)).text);
+  };
+  const std::string list = kit::visitsTo(*backend, sdk::Pid(player(ben)));
+  kit::visitsTo(*backend, sdk::Pid(own));
+  network("Adaville", "me", {});
+  const Value letter = Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}});
+  letter.asMap().set("to", Value::list({network("Ben", "me", {})["id"]}));
+  EXPECT_EQ(network("Adaville", "apprequests", letter)["to"].size(), 1u);
+
+  const std::string path = "storage/v1/app/1/appendBlob/" + list + "/user/" + player(ben);
+  const auto visit = [&](const Value& by, const char* what) {
+    send("PUT", path, Value::map({{"payload", Value::map({{"value", std::string("~1|7|1|0|4,-2,") + what}})}}),
+         token(by));
+  };
+  visit(ada, "like");
+  visit(ben, "star");
+  const Value hers = Value::list({own}), room = Value::map({{"id", "town"}, {"offensiveQIDs", hers}, {"qids", hers}});
+  for (const char* call : {"create", "ignoreUsers", "hideUsers", "invite"}) {
+    send("POST", std::string("conversation/") + call, room, token(ben));
+    EXPECT_EQ(status, 200) << call;
+  }
+  send("POST", "conversation/create", Value::map({{"id", "hers"}, {"subscribers", Value::list({player(ben)})}}),
+       token(ada));
+  const std::string teams = "guilds/v3/app/1/guild",
+                    team(send("POST", teams, Value::map({{"name", "Swans"}}), token(ben))["data"]["guildId"].asText());
+  send("PUT", teams + "/" + team + "/members/player/" + own + "/banned", {}, token(ben));
+  base::writeFile(folder.file("players/conversations/old.json.damaged"), own);
+  const auto naming = [&] {
+    std::set<std::string> files;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder.path())) {
+      const std::string text = file.is_regular_file() ? base::readFile(file.path()) : "";
+      if (text.find(own) != std::string::npos || text.find("Adaville") != std::string::npos)
+        files.insert(file.path().stem().string() + " of " + file.path().parent_path().filename().string());
+    }
+    return files;
+  };
+  EXPECT_GT(naming().size(), 7u);
+
+  const std::string pin(
+      send("POST", "compliance/v1/apps/1/players/" + own + "/pin", Value::map(), token(ada))["data"]["pin"].asText());
+  base::HttpCall call;
+  call.method = "POST";
+  call.url = backend->url() + "portal/delete?pin=" + pin;
+  EXPECT_EQ(kit::ask(std::move(call)).status, 200);
+  EXPECT_EQ(network("Ben", "me/friends", {})["data"].size(), 0u);
+  EXPECT_EQ(network("Ben", "me/apprequests", {})["data"].size(), 0u);
+  const std::string visits(send("GET", path, {}, token(ben))["data"][list][player(ben)]["data"]["blob"].asText());
+  EXPECT_EQ(visits, "~1|7|1|-----------|4,-2,like~1|7|1|0|4,-2,star");
+  restart();  // writes what was waiting
+  EXPECT_EQ(naming(), (std::set<std::string>{"save of " + own, "save.bin of " + own}));
 }
 
 TEST(Players, ForgetAlsoWhatVisitorsLeaveMeanwhile) {

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <netinet/in.h>
 #include <poll.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -75,6 +76,45 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
   EXPECT_EQ(lines[0]->hear(), "");
   guess.say(session("7"));
   EXPECT_TRUE(guess.hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
+}
+
+TEST(Realtime, KeepsWhoHasLongPlayedAmongThousandsOfNewAccounts) {
+  Backend backend({}, allServices());
+  std::vector<std::unique_ptr<Line>> lines;
+  const auto login = [&](int64_t i) {
+    const std::string player = std::to_string(20000000000 + i);
+    backend.loop().call([&] { backend.tokens().allow("t" + player, player); });
+    lines[static_cast<size_t>(i)]->say("5 session access_token:nat|47|7|t" + player + " cid:3\r\n");
+    return lines[static_cast<size_t>(i)]->hear();
+  };
+  constexpr int64_t kMost = 150;
+  for (int64_t i = 0; i <= kMost; ++i) {
+    lines.push_back(std::make_unique<Line>(backend.port()));
+    if (i == kMost) break;
+    ASSERT_NE(login(i), "");
+  }
+  rlimit before{};
+  ::getrlimit(RLIMIT_NOFILE, &before);
+  rlimit few = before;
+  few.rlim_cur = 400;  // leaves 150 connections
+  ::setrlimit(RLIMIT_NOFILE, &few);
+  login(kMost);
+  EXPECT_EQ(lines.back()->hear(), "");
+  lines.front()->say("5 ping\r\n");
+  EXPECT_EQ(lines.front()->hear(), "pong");
+  ::setrlimit(RLIMIT_NOFILE, &before);
+}
+
+TEST(Tokens, EndEarlyForWhoDoesNotUseThem) {
+  Tokens tokens;
+  for (const char* one : {"used", "unused"}) tokens.allow(one, one);
+  for (int i = 0; i < 200'000; ++i) {
+    tokens.allow(std::to_string(i), "invented" + std::to_string(i));
+    ASSERT_TRUE(tokens.playerOf("used"));
+  }
+  EXPECT_FALSE(tokens.playerOf("unused"));
+  EXPECT_FALSE(tokens.playerOf("0"));
+  EXPECT_TRUE(tokens.playerOf("199999"));
 }
 
 // Each answer waits, until the server gives the connection up: in the middle of the next answer.

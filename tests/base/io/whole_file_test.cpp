@@ -96,22 +96,23 @@ TEST(WholeFile, AFirstWriteThatBreaksOffLeavesNothingBehind) {
 // Only the copy that a write begins with is flushed. If the next write began with the same one, a power cut could
 // damage both.
 TEST(WholeFile, AWriteThatBreaksOffSparesTheCopyThatIsSurelyThere) {
-  std::string sure = "save";  // the copy with which the last complete version began
   for (int versions = 1; versions < 5; ++versions) {
-    SCOPED_TRACE(versions);
-    const TempFolder folder;
-    WholeFile file(folder.file("save"), "save of Ada");
-    for (int i = 1; i <= versions; ++i) file.write("version " + std::to_string(i), Flush::Never);
-    {
-      const FullDisk full;
-      EXPECT_THROW(file.write("another", Flush::Never), IoError);
+    const std::string sure = versions % 2 == 1 ? "save" : "save.twin";  // the copy that the last write began with
+    for (const bool restarts : {false, true}) {
+      SCOPED_TRACE(std::to_string(versions) + (restarts ? " versions and a restart" : " versions"));
+      const TempFolder folder;
+      WholeFile file(folder.file("save"), "save of Ada"), reopened = file;
+      for (int i = 1; i <= versions; ++i) file.write("version " + std::to_string(i), Flush::Never);
+      {
+        const FullDisk full;
+        EXPECT_THROW((restarts ? reopened : file).write("another", Flush::Never), IoError);
+      }
+      std::string_view content;
+      Seal seal;
+      const std::string kept = readFile(folder.file(sure));
+      EXPECT_EQ(unseal(kept, content, seal), SealState::Whole) << sure << " was overwritten first, twice in a row";
+      EXPECT_EQ(content, "version " + std::to_string(versions));
     }
-    std::string_view content;
-    Seal seal;
-    const std::string kept = readFile(folder.file(sure));
-    EXPECT_EQ(unseal(kept, content, seal), SealState::Whole) << sure << " was overwritten first, twice in a row";
-    EXPECT_EQ(content, "version " + std::to_string(versions));
-    sure = sure == "save" ? "save.twin" : "save";
   }
 }
 

@@ -13,6 +13,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/to_do_list.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "tests/kit/line/line.h"
@@ -50,6 +51,18 @@ class HeldCity : public testing::Test {
       device.run([&] { return syncing.ended(); }, place);
       if (!game->TransactionProcessor->Batcher.GetFirstTransaction()) return;
     }
+  }
+  void discoverAtServices(const char* item) {
+    const sdk::Pid player = game->ClientPackages->Pid.Value();
+    backend->loop().call([&] {
+      auto& players = *backend->find<backend::Players>();
+      backend::StoredSave save = players.save(player);
+      PlayerBlob stored(player, game->ProtoDB, nullptr);
+      stored.Deserialize(save.User, true);
+      stored.DiscoveredIds.Add(item);
+      save.User = stored.Serialize();
+      players.keep(player, save);
+    });
   }
   int32_t saltAtServices() {
     PlayerBlob stored(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
@@ -413,6 +426,7 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
     return all;
   };
   const auto own = tiles();
+  discoverAtServices("EPYellow");
   stop();
   damage();
   backend->fault("game", "503", -1);
@@ -445,6 +459,8 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(tiles(), own);
   EXPECT_EQ(saltAtServices(), salt);
+  EXPECT_TRUE(game->LocalPlayerInfo->Blob.DiscoveredIds.Contains("EPYellow"));
+  EXPECT_FALSE(ToDoList::Instance().Holds("ProjectCompleteDialog")) << "old discoveries must not be celebrated again";
 }
 
 // A folder in the place of a file makes every access fail.

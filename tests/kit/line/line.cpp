@@ -32,7 +32,7 @@ base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText
   const Trouble trouble = Next();
   if (trouble == Trouble::Down || trouble == Trouble::AnswerLost || trouble == Trouble::Late)
     return base::faulted<game::InitEndpointResponse>(base::Error("no line"));
-  const game::InitEndpointResponse response = server_.Init(player_);
+  const game::InitEndpointResponse response = server_.Init(Player);
   if (response.IsDamaged) return base::finished(response);
   if (trouble == Trouble::AnswerDamaged && response.InitResult->Blob)
     response.InitResult->Blob->resize(response.InitResult->Blob->size() / 3);
@@ -51,12 +51,12 @@ base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText
   }
 }
 
-game::BatchResult Line::deliver(std::string_view batch) {
-  return server_.Batch(player_, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(batch));
+game::BatchResult Line::deliver(const Sent& sent) {
+  return server_.Batch(sent.player, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(sent.batch));
 }
 
 void Line::DeliverLate() {
-  for (const std::string& batch : std::exchange(late_, {})) deliver(batch);
+  for (const Sent& sent : std::exchange(late_, {})) deliver(sent);
 }
 
 base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
@@ -70,7 +70,7 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
     const auto refused = std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception});
     return base::finished(game::BatchEndpointResponse{413, refused});
   }
-  const std::string sent = GeneratedSerializer::Serialize(args);
+  const Sent sent{Player, GeneratedSerializer::Serialize(args)};
   if (trouble == Trouble::Late) {
     late_.push_back(sent);
     return failed("timeout");
@@ -94,7 +94,7 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
 base::Task<bool> Line::CallGiveBackEndpointAsync(game::SaveGivenBack save) {
   const Trouble trouble = Next();
   if (trouble == Trouble::Down) return base::finished(false);
-  server_.TakeBack(player_, save);
+  server_.TakeBack(Player, save);
   return base::finished(trouble == Trouble::None);
 }
 

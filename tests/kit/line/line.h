@@ -15,7 +15,8 @@ class Line final : public game::IEndpointCaller {
   enum class Trouble { None, Down, AnswerLost, AnswerDamaged, Late, Twice, OldAnswer };
   static constexpr int kTroubles = 7;
 
-  Line(backend::GameServer& server, sdk::Pid player) : server_(server), player_(player) {}
+  Line(backend::GameServer& server, sdk::Pid player) : Player(player), server_(server) {}
+  sdk::Pid Player;  // who is logged in
   std::function<Trouble()> Next = [] { return Trouble::None; };
   std::optional<base::Date> ServerTime;  // told with the next answers, as the services do
   std::optional<size_t> MostResults;     // a server that leaves later actions of a batch unanswered
@@ -27,15 +28,18 @@ class Line final : public game::IEndpointCaller {
   base::Task<bool> CallGiveBackEndpointAsync(game::SaveGivenBack save) override;
 
  private:
-  game::BatchResult deliver(std::string_view batch);
+  struct Sent {
+    sdk::Pid player;
+    std::string batch;
+  };
+  game::BatchResult deliver(const Sent& sent);
 
   backend::GameServer& server_;
   // What the device receives, as the services write it.
   const base::Value& reply(base::Value& last, std::string_view question, base::Value reply, Trouble trouble);
 
-  std::vector<std::string> late_;
+  std::vector<Sent> late_;
   base::Value lastInit_, lastBatch_;
-  const sdk::Pid player_;
 };
 
 }  // namespace kit

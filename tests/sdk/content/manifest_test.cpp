@@ -7,6 +7,7 @@
 #include "sdk/content/hash_util.h"
 #include "sdk/content/manifest_json.h"
 #include "sdk/content/manifest_loader.h"
+#include "sdk/content/work_queue.h"
 
 namespace sdk::content {
 namespace {
@@ -152,6 +153,7 @@ TEST_F(Manifests, TheNewestThatIsAnyGoodIsKept) {
 TEST_F(Manifests, NeedAConfiguration) {
   EXPECT_THROW(ManifestLoader_Zip(nullptr, FileRef(files, "manifest.zip")), base::NoObject);
   EXPECT_THROW(Batch(nullptr, "startup"), base::NoObject);
+  EXPECT_THROW(SingleBatchWorkQueue(nullptr, nullptr), base::NoObject);
 }
 
 TEST_F(Manifests, WhatCannotBePlayedIsPassedOver) {

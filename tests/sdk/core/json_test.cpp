@@ -25,7 +25,11 @@ TEST(Json, RefusesNamesWithEqualHashes) {
     };
   };
   const auto textHash = [](int64_t i) { return base::KeyHash<std::string>()(std::to_string(i)); };
-  for (const std::string& text : {mapOf(1000, crafted(textHash)), mapOf(1000, crafted(base::KeyHash<int64_t>()))}) {
+  const std::function<std::string(int64_t)> numbers = crafted(base::KeyHash<int64_t>());
+  const auto spaced = [numbers](int64_t i) mutable {
+    return " +" + numbers(i);
+  };  // becomes the same key of a map of numbers
+  for (const std::string& text : {mapOf(1000, crafted(textHash)), mapOf(1000, numbers), mapOf(1000, spaced)}) {
     EXPECT_THROW(Json::Deserialize(text), base::BadFormat);
     EXPECT_THROW(base::parseJson(text), base::BadFormat);
   }
@@ -64,6 +68,7 @@ TEST(Json, ReadsForgivingly) {
       {"[1,NaN,Infinity,-Infinity]", "[1,null,null,null]"},
       {"[nonsense]", "null"},
       {R"("a\qb\u0041\/")", "\"abA/\""},
+      {R"(["a\éb"])", "[\"ab\"]"},
       {R"("\ud83c\udfe0")", "\"\U0001F3E0\""},
       {"", "null"},
   };

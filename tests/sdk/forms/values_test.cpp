@@ -31,6 +31,10 @@ struct Branch {
   int32_t length = 0;
 };
 struct Vine : Branch {};
+struct Stone {
+  explicit Stone(int32_t weight) : weight(weight) {}
+  int32_t weight;
+};
 struct Tree {
   std::vector<std::shared_ptr<Leaf>> leaves;
   std::function<void()> fall;
@@ -125,6 +129,8 @@ TEST(OldNames, CopyWholeObjects) {
   const std::shared_ptr<Branch> branch = std::make_shared<Branch>(), vine = std::make_shared<Vine>();
   EXPECT_NE(ObjectExtensions::CustomDeepCopy(branch), branch);
   EXPECT_THROW(ObjectExtensions::CustomDeepCopy(vine), base::BadOperation) << "the copy would be no vine";
+  EXPECT_THROW(ObjectExtensions::CustomDeepCopy(std::make_shared<Stone>(1)), base::BadOperation)
+      << "the copy would be missing";
 
   Value plain = Value::map({{"list", Value::list({1})}});
   const Value apart = ObjectExtensions::CustomDeepCopy(plain);

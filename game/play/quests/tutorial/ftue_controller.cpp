@@ -166,6 +166,7 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
     let(*step, &ProtoActionController::Finish);
   }
   undoEverything();
+  if (MeantFor) system_.LetPlay();  // otherwise the next tutorial would begin before the button is pressed
   if (!restart_) {
     pendingComplete_ = true;
     completeFTUE().onEnd([self] { self->pendingComplete_ = false; });  // also when it fails

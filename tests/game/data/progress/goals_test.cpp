@@ -215,6 +215,7 @@ TEST_F(DailyTaskTest, CountEventsThatNameWhatTheyName) {
   const auto& odd = task(COLLECT_FROM_CARS, 9, "", "home_0");
   const auto& merges = task(MERGE, 5, "", "home_0");
   const auto& anyMerges = task(MERGE, 9);
+  const auto& animals = task(COLLECT_CRITTERS, 9);
   DailyTaskHelper::CollectFromCars(db, blob, {{"Coin", 50}, {"EPYellow", 3}, {"", 7}});
   EXPECT_EQ(coins.Progress.Value(), 50);
   EXPECT_EQ(any.Progress.Value(), 1);
@@ -226,6 +227,8 @@ TEST_F(DailyTaskTest, CountEventsThatNameWhatTheyName) {
   DailyTaskHelper::Merge(db, blob, 3, "home_0");
   EXPECT_EQ(merges.Progress.Value(), 3);
   EXPECT_EQ(anyMerges.Progress.Value(), 6) << "a task that names no building counts them all";
+  DailyTaskHelper::CollectCritters(db, blob, 2, "duck");
+  EXPECT_EQ(animals.Progress.Value(), 2) << "a task that names no animal counts them all";
 }
 
 TEST_F(DailyTaskTest, TotalsOnlyRise) {

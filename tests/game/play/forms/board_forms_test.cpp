@@ -47,9 +47,16 @@ TEST(BoardParts, TellTheirTemplatesWhatToShow) {
   auto& arrows = makeObject("Arrows").add<RoadArrowsViewModel>();
   arrows.SetState(RoadArrows::State::X);
   EXPECT_EQ(arrows.GetState(), RoadArrows::State::X);
-  makeObject("Tool").add<RoadArrows>().SetState(RoadArrows::State::Z);
+  auto& tool = makeObject("Tool").add<RoadArrows>();
+  tool.SetState(RoadArrows::State::Z);
   stage.frame();
   EXPECT_EQ(arrows.GetState(), RoadArrows::State::Z);
+  arrows.SetState(RoadArrows::State::ALL);
+  stage.frame();
+  EXPECT_EQ(arrows.GetState(), RoadArrows::State::ALL) << "the tool has not changed";
+  engine::destroy(engine::Ref<engine::SceneObject>(tool.object()));
+  stage.frames(2);
+  EXPECT_EQ(arrows.GetState(), RoadArrows::State::NONE) << "the tool was put away";
   auto& land = makeObject("Land").add<WildernessViewModel>();
   EXPECT_EQ(land.GetCityProximity(), 2);
   for (const auto& [distance, shown] : {std::pair{0, 3}, {1, 0}, {2, 1}, {3, 2}, {7, 2}}) {
@@ -226,6 +233,29 @@ TEST(BoardForms, RunActionsInTheirOrder) {
             "4 GenericTimelineAction\n");
   timeline.RunToEnd();
   EXPECT_TRUE(bakery->ran == 1 && closed->ran == 0 && arrived == 2);
+}
+
+TEST(BoardForms, AimFlyingRewardsElsewhereForAWhile) {
+  kit::Stage stage;
+  SceneObject &purse = makeObject("Purse"), &button = makeObject("Button");
+  DooberParams authored;
+  authored.EndTarget = purse;
+  authored.TriggerNameToSendToEndTarget = "open";
+  forms::DooberParams params(authored);
+  for (const bool replaced : {true, false}) {
+    if (replaced) {
+      params.OverrideTargetingParameters({}, button, {}, {});
+      params.OverrideSpawnParameters(6);
+    } else {
+      params.ClearTargetingParameterOverrides();
+      params.ClearSpawnParameterOverrides();
+    }
+    EXPECT_EQ(params.EndTarget.get(), replaced ? &button : &purse);
+    EXPECT_EQ(params.NumDoobersToSpawn, replaced ? 6 : 1);
+    EXPECT_EQ(params.TriggerNameToSendToEndTarget, "open");
+    EXPECT_EQ(params.DelayBetweenSpawns, authored.DelayBetweenSpawns);
+  }
+  EXPECT_EQ(params.GetStartTargetPosition(), glm::vec3(0)) << "it has no start";
 }
 
 TEST(BoardForms, KnowHowManyPixelsTheCityHas) {

@@ -328,6 +328,19 @@ TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
       << told["InfoCarsArrive"];
 }
 
+// It earns one coin with each trip.
+TEST_F(Inspecting, AHomeShowsItsTripsOnlyAsEarnings) {
+  const auto& homes = root.GameboardModel->happinessTargets;
+  ASSERT_FALSE(homes.empty());
+  look(TileCoordinates(*homes.begin()));
+  stage.frames(200);
+  std::multiset<std::string> rows;
+  for (const InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>())
+    rows.insert(row->GetLocKey());
+  EXPECT_EQ(rows.count("InfoRates"), 1u);
+  EXPECT_EQ(rows.count("InfoCarsSent"), 0u);
+}
+
 TEST_F(Inspecting, AFireStationMissesItsRoad) {
   for (const auto& [tile, words] : {std::pair(TileCoordinates(-5, -2), "No road leads here."),
                                     std::pair(TileCoordinates(-5, 0), "The cat is safe.")}) {

@@ -501,6 +501,9 @@ TEST_F(Merging, AnOpenToolBoxHearsOfTheRoomThatAQuestGives) {
   auto& completed = root->LocalPlayerInfo->Blob.CompletedQuest;
   completed.SetValue(completed.Value() == "Quest003" ? "Quest004" : "Quest003");
   EXPECT_GT(told, 0);
+  UIRootViewModel::Instance()->ForceLockZone(ZoneType::HOME, false);
+  const bool room = root->ToolBox->ZoneCountRemaining(ZoneType::HOME) > 0;
+  EXPECT_EQ(homes.GetState(), room ? BuildToolCell::State::New : BuildToolCell::State::Max);
 }
 
 TEST_F(Merging, TheStoreIsNoLongerCalledEmptyOnceAGiftArrives) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "backend/game/neighbours.h"
 #include "base/tasks/clock.h"
 
 namespace game {
@@ -20,6 +21,17 @@ TEST(MinigameDay, DrawsTheSameForEveryone) {
     const int32_t seed = MinigameDay::Seed(one.day, one.host);
     EXPECT_EQ(MinigameDay::GetMinigameForPlayer(seed), one.game) << seed;
     EXPECT_EQ(MinigameDay::GetCurrenciesForPlayer(seed), (std::array<std::string, 2>{one.first, one.second})) << seed;
+  }
+}
+
+TEST(MinigameDay, TheNeighboursOfferBothGamesEveryDay) {
+  constexpr int32_t kYears = 20 * 365;
+  for (int32_t day = 0; day < kYears; ++day) {
+    std::set<std::string> games;
+    for (const backend::Neighbour& one : backend::neighbours()) {
+      if (one.stadium) games.insert(MinigameDay::GetMinigameForPlayer(MinigameDay::Seed(day, one.player)));
+    }
+    ASSERT_EQ(games.size(), 2u) << "on day " << day;
   }
 }
 

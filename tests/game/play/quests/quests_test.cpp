@@ -11,6 +11,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -35,6 +36,7 @@
 #include "game/play/quests/show.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/social/show.h"
@@ -378,6 +380,22 @@ TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
 
+// They pay more than the card of the first one has promised.
+TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
+  save.CompletedQuest.SetValue(base::OptText("Quest008"));
+  changed();
+  city.HearOut();
+  ShowSettings();
+  reachGoal();
+  reachGoal();
+  city.stage.frames(60);
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  const engine::SceneObject* header = nullptr;
+  ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
+  EXPECT_EQ(header->get<engine::Label>()->text(), "Several quests done!");
+}
+
 // The server's save replaces the player's: first all fields are empty, then they return one by one.
 TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
   save.DiscoveredIds.Add("EPYellow");
@@ -402,6 +420,49 @@ TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
   EXPECT_EQ(card.GetState(), State::OPEN);
   reachGoal();
   EXPECT_TRUE(story.IsCompletePending()) << "it must be celebrated again";
+}
+
+// Another player has logged in, or an older city has come back: what was told in the last one counts no more.
+TEST_F(Quests, AnotherCityHasItsOwnNews) {
+  const auto another = [&] { city.root->TransactionProcessor->PlayerChanged.raise(); };
+  const auto told = [&](const char* screen) {
+    const bool comes = until([&] { return top() == screen; });
+    if (comes) ToDoList::Instance().Controller()->OnBackButton();
+    city.stage.frames(60);
+    return comes;
+  };
+  Observable<int32_t>& score = city.root->GameboardModel->CityScore;
+  const int32_t open = city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0]->UnlockAmount;
+  for (const int city : {1, 2}) {
+    save.DiscoveredIds.Add("EPYellow");
+    EXPECT_TRUE(told("ProjectCompleteDialog")) << city;
+    score.SetValue(open);
+    EXPECT_TRUE(told("GenericForcedDialog")) << city;
+    save.DiscoveredIds.Clear();
+    score.SetValue(0);
+    another();
+  }
+  beginDay({"task_score"});
+  EXPECT_TRUE(tells(1));
+  EXPECT_FALSE(tells(6));
+  save.DailyTasks[0]->Progress.SetValue(3);
+  for (const int city : {1, 2}) {
+    EXPECT_TRUE(tells(1)) << city;
+    EXPECT_FALSE(tells(6));
+    EXPECT_NE(PrefKey<std::string>("toldTasks").Value(), "");
+    another();
+    EXPECT_EQ(PrefKey<std::string>("toldTasks").Value(), "") << "the new player may have the same tasks";
+  }
+  int endings = 0;
+  const base::Subscription counted =
+      CountTracked().on([&](const CountStat& stat) { endings += stat.phylum == "outro"; });
+  city.root->GameboardCameraSystem->PresentsUntil = engine::frameTime().now + 3;  // it ends after that
+  reachGoal();
+  EXPECT_TRUE(story.IsCompletePending());
+  another();
+  city.HearOut();
+  EXPECT_EQ(endings, 0) << "somebody else has reached that goal";
+  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
 
 // Quests don't wait for each other: goals are reached while others are celebrated, while screens are open, and while
@@ -1293,6 +1354,17 @@ TEST_F(Quests, AProjectThatMakesRoomLeadsToTheTools) {
   ToDoList::Instance().Controller()->OnBackButton();
   city.HearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest010_directive");
+}
+
+TEST_F(Quests, AProjectOffersNoToolThatCannotBePaid) {
+  city.HearOut();
+  save.Inventory.Set("Coin", 10);
+  ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.HearOut();
+  city.stage.frames(600);
+  EXPECT_EQ(top(), "");
 }
 
 TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {

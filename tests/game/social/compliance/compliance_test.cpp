@@ -39,6 +39,11 @@ struct Compliance : kit::ServedGame {
     return wait(packages.Sdk().Authentication()->Flow()->Attach(sdk::AuthenticationMethod::Facebook)).IsSuccessful();
   }
   std::string player() const { return ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString(); }
+  // A call to the server that is still running may save the city once more. The game erases it again afterwards.
+  void awaitErasing() {
+    wait(ModelRoot::Instance().TransactionProcessor->GetSuspendStateAsync());
+    game.stage.frames(100);
+  }
   void forgetPlayer() {
     backend.loop().call([&] {
       for (const backend::Steps forget = backend.forgetPlayer(player()); !forget();) {
@@ -89,7 +94,7 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   backend.fault("game", "dataProtection", 1, base::Value::map({{"player", before}, {"mark", 3}}));
   wait(root.TransactionProcessor->PullAsync());
   game.run([&] { return top() == "GDPRDialog"; });
-  game.stage.frames(100);
+  awaitErasing();
   const size_t told = backend.received("tracking").size();
   const auto phone = engine::standInForReminders(PhoneReminders::ClassName);
   game.stage.app->pause(true);
@@ -203,7 +208,7 @@ TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
   wait(AcceptTerms(*root.TransactionProcessor));
   wait(root.TransactionProcessor->SynchronizeAsync());
   game.run([&] { return top() == "GDPRDialog"; });
-  game.stage.frames(100);
+  awaitErasing();
   EXPECT_FALSE(base::fileExists(game.player.file("PlayerBlob.json")));
 
   game.play();  // the same login can start a new account

@@ -114,6 +114,23 @@ TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
 }
 
+TEST_F(Tutorial, TheNextLessonWaitsForWhoeverTapsAButton) {
+  lesson.startState = next.startState = ProtoFTUEStartState::Idle;
+  step(lesson, "ShowTooltip");
+  step(lesson, "HideTooltip");
+  step(next, "ShowTooltip");
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
+  system.TryStart(lesson);
+  ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
+  const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
+  const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
+  kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
+  city.stage.frames(60);
+  EXPECT_FALSE(runs());
+  ASSERT_TRUE(ToDoList::Busy());
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
+}
+
 // The player has not seen the lesson yet, so the tap is not an answer to it.
 TEST_F(Tutorial, LetsHimGoWhoReachesForAButtonAsItBegins) {
   step(lesson, "WaitForDurationSeconds");

@@ -1,0 +1,73 @@
+#include "backend/players/account_shelves.h"
+
+#include "backend/players/stored_file.h"
+#include "base/data/hash.h"
+
+namespace backend {
+
+static constexpr size_t kDigits = 3;           // of a shelf's name, so there are 4096
+static constexpr size_t kMostHeld = 4u << 20;  // in memory they take up a few times as much as on the disk
+
+void AccountShelves::open(const std::string& salt, bool isNew) {
+  salt_ = salt;
+  if (folder_.empty()) return;
+  if (isNew && base::folderExists(folder_)) base::removeFolder(folder_);  // accounts of a list that was lost
+  for (const std::string& name : base::listFiles(folder_)) files_.insert(name.substr(0, kDigits));
+}
+
+std::string AccountShelves::nameOf(const std::string& key) const {
+  return base::hex(base::hmacSha256(salt_, "shelf " + key)).substr(0, kDigits);
+}
+
+AccountShelves::Held& AccountShelves::held(const std::string& name) {
+  if (const auto found = held_.find(name); found != held_.end()) return found->second;
+  if (size_ > kMostHeld && changed_.empty()) held_.clear(), size_ = 0;
+  Held read;
+  if (!folder_.empty())
+    read.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::Access::Owner);
+  if (files_.contains(name)) {
+    try {
+      read.content = readStored<StoredShelf>(*read.file).value_or(StoredShelf());
+      read.size = game::GeneratedSerializer::Serialize(read.content).size();
+    } catch (const base::DamagedFile& error) {
+      if (!restored_) throw;
+      std::fprintf(stderr, "backend: %s Devices with these accounts register again.\n", error.what());
+    }
+  }
+  size_ += read.size;
+  return held_[name] = std::move(read);
+}
+
+const StoredShelf& AccountShelves::of(const std::string& key) { return held(nameOf(key)).content; }
+
+void AccountShelves::change(const std::string& key, const Change& change) {
+  changeLater(key, change);
+  write();
+}
+
+void AccountShelves::changeLater(const std::string& key, const Change& change) {
+  const std::string name = nameOf(key);
+  change(held(name).content);
+  if (!folder_.empty()) changed_.insert(name);
+}
+
+void AccountShelves::write() {
+  while (!changed_.empty()) {
+    const std::string name = std::move(changed_.extract(changed_.begin()).value());
+    Held& shelf = held_.at(name);
+    const std::string bytes = game::GeneratedSerializer::Serialize(shelf.content);
+    size_ += bytes.size() - shelf.size;
+    shelf.size = bytes.size();
+    try {
+      base::makeFolder(folder_);
+      shelf.file->write(bytes);
+      files_.insert(name);
+    } catch (const base::IoError&) {  // what is not on the disk does not count
+      size_ -= shelf.size;
+      held_.erase(name);
+      throw;
+    }
+  }
+}
+
+}  // namespace backend

@@ -1,0 +1,82 @@
+// The entries of all accounts, spread over many small files by their keys. Finding or adding one takes as long among
+// millions of accounts as among few: anyone can create accounts, and newcomers must not wait for that.
+#pragma once
+
+#include <functional>
+#include <set>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "base/io/whole_file.h"
+#include "game/data/wire/message.h"
+
+namespace backend {
+
+// One installation of the game; the only key that a player without a login has.
+struct StoredInstall {
+  int64_t Id = 0, Player = 0;
+  std::string SecretSum;
+};
+struct StoredLogin {
+  std::string Type, Id;  // "EMAIL", "a@b"
+  int64_t Player = 0;
+  bool Verified = false;
+};
+struct StoredShelf {
+  std::vector<std::shared_ptr<StoredInstall>> Installs;
+  std::vector<std::shared_ptr<StoredLogin>> Logins;  // by player
+  std::vector<std::shared_ptr<StoredLogin>> Owners;  // the last player who verified a login, by type and id
+};
+
+class AccountShelves {
+ public:
+  // Without a folder everything stays in memory. `restored`: damaged files may be lost, as devices register again.
+  AccountShelves(std::string folder, bool restored) : folder_(std::move(folder)), restored_(restored) {}
+  const std::string& folder() const { return folder_; }
+  // Must be called first. Only who knows the salt can choose keys that share a shelf.
+  void open(const std::string& salt, bool isNew);
+
+  const StoredShelf& of(const std::string& key);  // valid until the next call
+  using Change = std::function<void(StoredShelf& shelf)>;
+  void change(const std::string& key, const Change& change);       // on the disk when it returns
+  void changeLater(const std::string& key, const Change& change);  // on the disk after `write`
+  void write();
+
+ private:
+  struct Held {
+    StoredShelf content;
+    std::optional<base::WholeFile> file;
+    size_t size = 0;
+  };
+  Held& held(const std::string& name);
+  std::string nameOf(const std::string& key) const;
+
+  const std::string folder_;
+  const bool restored_;
+  std::string salt_;
+  std::unordered_set<std::string> files_;
+  std::unordered_map<std::string, Held> held_;  // those used lately, by name
+  size_t size_ = 0;                             // of these, in bytes on the disk
+  std::set<std::string> changed_;
+};
+
+}  // namespace backend
+
+template <>
+struct base::Fields<backend::StoredInstall> {
+  using T = backend::StoredInstall;
+  static constexpr Entry list[] = {field<&T::Id>("Id").wire(1), field<&T::Player>("Player").wire(2),
+                                   field<&T::SecretSum>("SecretSum").wire(3)};
+};
+template <>
+struct base::Fields<backend::StoredLogin> {
+  using T = backend::StoredLogin;
+  static constexpr Entry list[] = {field<&T::Type>("Type").wire(1), field<&T::Id>("Id").wire(2),
+                                   field<&T::Player>("Player").wire(3), field<&T::Verified>("Verified").wire(4)};
+};
+template <>
+struct base::Fields<backend::StoredShelf> {
+  using T = backend::StoredShelf;
+  static constexpr Entry list[] = {field<&T::Installs>("Installs").wire(1), field<&T::Logins>("Logins").wire(2),
+                                   field<&T::Owners>("Owners").wire(3)};
+};

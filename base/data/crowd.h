@@ -1,0 +1,41 @@
+// Detects keys that were chosen to have equal hashes: a map compares each new one with all of them, so a text of 1 MB
+// could keep its reader busy for a minute. Readers of foreign maps and sets use one for each:
+//
+//   Crowd crowd;
+//   for (const std::string& key : received) {
+//     if (crowd.isMadeBy(key, map.size())) throw BadFormat("The keys have equal hashes.");
+//     map.set(key, …);
+//   }
+#pragma once
+
+#include <vector>
+
+#include "base/data/ordered.h"
+
+namespace base {
+
+class Crowd {
+ public:
+  static constexpr size_t kFrom = 100;  // smaller maps are always fast
+
+  // Call for each new key; `count` is the number of earlier ones.
+  template <class K>
+  bool isMadeBy(const K& key, size_t count) {
+    if (count < kFrom) return false;
+    const size_t hash = KeyHash<K>()(key);
+    return isFull(few_, 4096, hash, count) || (count > kManyFrom && isFull(many_, 65536, hash, count));
+  }
+
+ private:
+  static constexpr size_t kManyFrom = 20'000;
+  using Counts = std::vector<uint16_t>;  // of keys, by the last bits of their hash
+
+  static bool isFull(Counts& counts, size_t size, size_t hash, size_t count) {
+    if (counts.empty()) counts.resize(size);
+    return ++counts[hash % size] > 40 + 4 * count / size;  // four times as many as usual
+  }
+
+  Counts few_, many_;
+};
+
+}  // namespace base
