@@ -125,15 +125,15 @@ Reply Backend::spoiled(const std::string& name, Reply reply) {
 // Callers without a valid token may only send small bodies.
 BodyLimits Backend::admit(const Request& head) const {
   const std::string* player = playerOf(head, true);
-  if (!player) {
-    BodyLimits limits{256u << 10, 1u << 20};
-    for (const auto& service : services_) {
-      if (!limits.sender) limits.sender = service->senderOf(head);
-    }
-    return limits;
+  const bool large = player && std::ranges::any_of(services_, [&](const auto& one) { return one->takesLarge(head); });
+  BodyLimits limits = large    ? BodyLimits{.who = *player, .staysPacked = true}
+                      : player ? BodyLimits{1u << 20, 4u << 20, *player}
+                               : BodyLimits{256u << 10, 1u << 20};
+  for (const auto& service : services_) {
+    if (!player && !limits.sender) limits.sender = service->senderOf(head);
+    if (limits.kind.empty()) limits.kind = service->kindOf(head);
   }
-  const bool large = std::ranges::any_of(services_, [&](const auto& service) { return service->takesLarge(head); });
-  return large ? BodyLimits{.who = *player, .staysPacked = true} : BodyLimits{1u << 20, 4u << 20, *player};
+  return limits;
 }
 
 const std::string* Backend::playerOf(const Request& request, bool orDeleted) const {
@@ -175,9 +175,9 @@ Steps Backend::forgetPlayer(const std::string& player) {
 void Backend::keep(const std::string& service, const base::Value& record) {
   Kept& kept = kept_[service];
   kept.records.push_back(base::writeJson(record));
-  kept.bytes += kept.records.back().size();
+  kept.bytes += kept.records.back().size() + sizeof(std::string);
   while (kept.bytes > kKeptBytes) {
-    kept.bytes -= kept.records.front().size();
+    kept.bytes -= kept.records.front().size() + sizeof(std::string);
     kept.records.pop_front();
   }
 }

@@ -37,6 +37,7 @@ constexpr double kAnswerSeconds = 120;  // for callers that do not read the resp
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
 constexpr std::chrono::milliseconds kLongStep(10);
+constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};     // hundreds of such calls may run in a row
 constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kPiece = 64u << 10;         // of a response, written at a time
@@ -106,13 +107,16 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // one call of `serveNext` is pending for it.
   struct Step {
     base::Job work;
-    size_t size;  // of the packed request; 0 if it is not packed
+    size_t size;  // of the packed request, or the microseconds that such calls take; 0: little work
   };
   std::map<std::string, std::deque<Step>> lines;
-  // Steps of packed requests that are ready to run, by size and order: a few kB can cause a tenth of a second of work,
-  // and a hundred players may send them at once. They run one at a time, with all others served in between.
+  // Steps of long calls and packed requests that are ready to run, by size and order: a few kB can cause a tenth of a
+  // second of work, and a hundred players may send them at once. They run one at a time, with all others served in
+  // between.
   std::map<std::pair<size_t, int64_t>, base::Job> packed;
   int64_t lastPacked = 0;
+  // How long the longest of the last calls of a kind took: for a caller, and for all (without a name).
+  std::map<std::pair<std::string, std::string>, base::TimeSpan> efforts;
   bool servesPacked = false;  // a call of `servePacked` is pending
   bool takesOldest = false;
   std::chrono::steady_clock::time_point packedRests;  // end of the pause; real time, as tests stop the game's clock
@@ -134,6 +138,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void queue(const std::string& who, Step step);
   void serveNext(const std::string& who);
   void servePacked();
+  void learnEffort(const std::string& kind, const std::string& who, base::TimeSpan time);
+  size_t effortOf(const std::string& kind, const std::string& who) const;
   Reply answerTo(Request request, const BodyLimits& limits);
   static std::optional<Reply> guarded(const std::function<std::optional<Reply>()>& make);
 };
@@ -292,6 +298,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     auto result = work();
     const base::TimeSpan now = FairShare::now();
     server_->shares.used(who(), now, now - begun);
+    server_->learnEffort(admitted_.kind, who(), now - begun);
     return result;
   }
 
@@ -306,7 +313,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     const auto serveIfOpen = [weak = weak_from_this()] {
       if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
     };
-    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? 0 : packed});
+    const size_t work = server_->effortOf(admitted_.kind, who());
+    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? 0 : std::max(packed, work)});
   }
 
   std::string sender() const {
@@ -558,6 +566,23 @@ void HttpServer::State::servePacked() {
   work();
   const auto now = std::chrono::steady_clock::now();
   if (now - begun > kLongStep) packedRests = now + (now - begun);
+}
+
+void HttpServer::State::learnEffort(const std::string& kind, const std::string& who, base::TimeSpan time) {
+  constexpr size_t kMost = 20000;
+  if (efforts.size() >= kMost) std::erase_if(efforts, [](const auto& entry) { return !entry.first.second.empty(); });
+  for (const std::string& one : {std::string(), who}) {
+    base::TimeSpan& longest = efforts[{kind, one}];
+    longest = std::max(time, longest - longest / 10);
+  }
+}
+
+// In microseconds; 0: little. Callers who are not known yet are expected to cause as much work as others do.
+size_t HttpServer::State::effortOf(const std::string& kind, const std::string& who) const {
+  auto known = efforts.find({kind, who});
+  if (known == efforts.end()) known = efforts.find({kind, ""});
+  if (known == efforts.end() || known->second < kShort) return 0;
+  return static_cast<size_t>(known->second.totalSeconds() * 1e6);
 }
 
 Reply HttpServer::State::answerTo(Request request, const BodyLimits& limits) {

@@ -7,7 +7,7 @@
 namespace backend {
 namespace {
 
-constexpr std::ptrdiff_t kMostParts = 500000;
+constexpr std::ptrdiff_t kMostParts = 100'000;
 
 using Parts = std::vector<std::pair<std::string_view, std::string>>;
 
@@ -96,6 +96,14 @@ bool Service::takesLarge(const Request& request) const {
   return std::ranges::any_of(routes_, [&](const Route& route) {
     return route.body == Body::Large && fits(route.path, request.path, nullptr);
   });
+}
+
+std::string Service::kindOf(const Request& request) const {
+  for (const auto& route : routes_) {
+    if (route.method == request.method && fits(route.path, request.path, nullptr))
+      return route.method + " " + route.path;
+  }
+  return {};
 }
 
 std::optional<Reply> Service::answer(Call& call) const {

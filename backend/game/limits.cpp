@@ -13,14 +13,16 @@ using game::wire::Codec;
 using game::wire::Field;
 using game::wire::Message;
 
-constexpr size_t kLongestText = 2000, kLongestList = 20000;
-constexpr size_t kMostTiles = 2000;  // changed at once
+constexpr size_t kLongestText = 2000;
+constexpr size_t kMostItems = 10000;  // in all lists of an action: some actions compare them with each other
+constexpr size_t kMostTiles = 2000;   // changed at once
 constexpr int32_t kMostNames = 3000;
-constexpr int32_t kMostLands = 2;  // in tiles; a later release may have less land than the one the player built on
+constexpr size_t kMostKinds = 500;  // of what waits on a tile, or was won in a minigame
+constexpr int32_t kMostLands = 2;   // in tiles; a later release may have less land than the one the player built on
 
-bool isLarge(const Message& message, const void* object);
+bool isLarge(const Message& message, const void* object, size_t& items);
 
-bool isLarge(const Codec& codec, const void* value) {
+bool isLarge(const Codec& codec, const void* value, size_t& items) {
   using enum Codec::Form;
   switch (codec.form) {
     case Text:
@@ -30,16 +32,16 @@ bool isLarge(const Codec& codec, const void* value) {
     case Bytes:
       return static_cast<const std::vector<uint8_t>*>(value)->size() > kLongestText;
     case Codec::Form::Message:
-      return isLarge(*codec.message, value);
+      return isLarge(*codec.message, value, items);
     case Held: {
       const void* held = codec.holder->get(const_cast<void*>(value));
-      return held && isLarge(*codec.element, held);
+      return held && isLarge(*codec.element, held, items);
     }
     case List: {
       const size_t size = codec.holder->size(value);
-      if (size > kLongestList) return true;
+      if ((items += size) > kMostItems) return true;
       for (size_t i = 0; i < size; ++i) {
-        if (isLarge(*codec.element, codec.holder->at(const_cast<void*>(value), i))) return true;
+        if (isLarge(*codec.element, codec.holder->at(const_cast<void*>(value), i), items)) return true;
       }
       return false;
     }
@@ -47,13 +49,13 @@ bool isLarge(const Codec& codec, const void* value) {
     case Map: {
       struct Context {
         const Codec& codec;
-        size_t count = 0;
+        size_t& items;
         bool large = false;
-      } context{codec};
+      } context{codec, items};
       codec.holder->each(value, &context, [](void* context, const void* key, void* value) {
-        auto& [codec, count, large] = *static_cast<Context*>(context);
-        large = large || ++count > kLongestList || static_cast<const std::string*>(key)->size() > kLongestText ||
-                (codec.form == Map && isLarge(*codec.element, value));
+        auto& [codec, items, large] = *static_cast<Context*>(context);
+        large = large || ++items > kMostItems || static_cast<const std::string*>(key)->size() > kLongestText ||
+                (codec.form == Map && isLarge(*codec.element, value, items));
       });
       return context.large;
     }
@@ -62,23 +64,24 @@ bool isLarge(const Codec& codec, const void* value) {
   }
 }
 
-bool isLarge(const Message& message, const void* object) {
+bool isLarge(const Message& message, const void* object, size_t& items) {
   if (message.family()) {
     if (const Message::Subtype* subtype = message.subtypeOf(object);
-        subtype && isLarge(*subtype->message, subtype->down(const_cast<void*>(object))))
+        subtype && isLarge(*subtype->message, subtype->down(const_cast<void*>(object)), items))
       return true;
   }
   return std::ranges::any_of(message.fields, [&](const Field& field) {
-    return field.entry->name != "ClientProcessLog" && isLarge(*field.codec, field.in(object));  // not stored
+    return field.entry->name != "ClientProcessLog" && isLarge(*field.codec, field.in(object), items);  // not stored
   });
 }
 
 }  // namespace
 
 bool isTooLarge(const game::Transaction& action) {
+  size_t items = 0;
   const auto* building = dynamic_cast<const game::ModifyCity*>(&action);
   return (building && building->Actions.size() > kMostTiles) ||
-         isLarge(game::wire::messageOf<game::Transaction>(), &action);
+         isLarge(game::wire::messageOf<game::Transaction>(), &action, items);
 }
 
 static bool isOvergrown(const game::PlayerBlob& save) {
@@ -91,8 +94,17 @@ static bool isOvergrown(const game::PlayerBlob& save) {
   });
 }
 
+static bool hasManyKinds(const game::PlayerBlob& save) {
+  const auto isLong = [](const auto& entry) { return entry.second->size() > kMostKinds; };
+  const auto hasLong = [](const auto& entry) {
+    return std::ranges::any_of(entry.second->TapToCollect,
+                               [](const auto& tap) { return tap.second->Payload.size() > kMostKinds; });
+  };
+  return std::ranges::any_of(save.Minigames, isLong) || std::ranges::any_of(save.Cities, hasLong);
+}
+
 bool isFull(const game::PlayerBlob& save) {
-  if (isOvergrown(save)) return true;
+  if (isOvergrown(save) || hasManyKinds(save)) return true;
   return save.Flags.Count() + save.PlayerStats.Count() + save.Inventory.Count() + save.Storage.Count() +
              save.DiscoveredIds.Count() + save.CompletedFTUEs.Count() >
          kMostNames;

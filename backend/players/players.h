@@ -9,6 +9,9 @@
 
 namespace backend {
 
+// Private texts that the services write themselves and read for other players: their owner's device must not.
+inline constexpr const char *kChatSettings = "chat", *kProfile = "profile";
+
 class Players : public Service {
  public:
   // Without a folder it uses a temporary one, deleted with the object.

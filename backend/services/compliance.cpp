@@ -24,7 +24,10 @@ class Compliance : public Service {
       if (players_.isForgotten(sdk::Pid(player)))
         return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kDeleted}}));
       std::erase_if(pins_, [&](const auto& one) { return one.second == player; });  // replaces earlier ones
-      if (pins_.size() >= kMostPins) pins_.clear();
+      if (pins_.size() >= kMostPins)
+        pins_.erase(std::ranges::max_element(pins_, {}, [](const auto& one) {
+          return numberIn(one.second);  // the newest account: strangers can create thousands of them
+        }));
       const std::string pin = base::Guid::random().text();
       pins_[pin] = player;
       return envelope(

@@ -18,9 +18,9 @@ namespace {
 using base::Value;
 
 constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestPlayer = 40, kLongestLanguage = 20,
-                 kMostFounded = 50, kMostShown = 50, kMostNamed = 1000, kMostSettings = 500;
-constexpr const char* kSettings = "chat";
-constexpr int kMostAtATime = 30;  // messages per player within kMoment
+                 kMostFounded = 50, kMostShown = 50, kMostNamed = 1000;
+constexpr size_t kMostSettings = 20'000;  // players, and those they ignore: each message asks all who hear it
+constexpr int kMostAtATime = 30;          // messages per player within kMoment
 constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
 
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
@@ -93,6 +93,10 @@ class Conversation : public Service, public Speaker {
   bool isSilent(const std::string& room) const override {
     const Room* found = rooms_.find(room);
     return !found || found->isSilent();
+  }
+  bool isAmongLatest(const std::string& player, const std::string& room) const override {
+    const Room* found = rooms_.find(room);
+    return found && found->isAmongLatest(player);
   }
   int64_t whenSaid(const std::string& room, std::string_view text) const override {
     const Room* found = rooms_.find(room);
@@ -167,7 +171,7 @@ class Conversation : public Service, public Speaker {
       first = id;
       since = joined.asInt();
     }
-    for (const char* part : {"subscribers", "read"}) room.part(part).asMap().remove(first);
+    room.leave(first);
   }
   void enter(Room& room, const std::string& player) {
     if (room.isSubscribed(player)) return;
@@ -227,21 +231,25 @@ class Conversation : public Service, public Speaker {
   }
   Value unsubscribe(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
-    room.part("subscribers").asMap().remove(player);
+    room.leave(player);
     rooms_.keep(room);
     tell(room.subscribers(), "leaveConversation", room, player);
     return shown(room, player, body);
   }
 
+  // It contains the name under which others see the sender.
+  static void checkMeta(const Value& meta) {
+    if (base::writeJson(meta).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
+    const auto* name = meta.find<base::Kind::Text>("_prefName");
+    if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "There is no such player.");
+  }
   Value message(const std::string& player, const Value& body) {
     Room& room = writable(player, body);
     if (const base::TimeSpan now = base::steadyNow(); now - sentSince_ > kMoment) sent_.clear(), sentSince_ = now;
     if (++sent_[player] > kMostAtATime) refuse("badInput", "Too many messages in a short time.");
     std::string text(body["text"].isText() ? body["text"].asText() : "");
     if (text.size() > kLongestText) refuse("badInput", "The message is too long.");
-    if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
-    const auto* name = body["meta"].find<base::Kind::Text>("_prefName");
-    if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "There is no such player.");
+    checkMeta(body["meta"]);
     const Value& filter = body["profanityFilterLocales"];
     const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kLongestLanguage)) : Value();
     if (filter.isText()) text = replaceProfane(text, starsFor);
@@ -275,8 +283,8 @@ class Conversation : public Service, public Speaker {
     Room& room = writable(player, body);
     const Value held = heldMessage(room, body);
     if (held["qid"].asText() != player) denied("write");
-    if (!body["meta"].isMap() || base::writeJson(body["meta"]).size() > kLongestMeta)
-      refuse("badInput", "The metadata cannot be used.");
+    if (!body["meta"].isMap()) refuse("badInput", "The metadata cannot be used.");
+    checkMeta(body["meta"]);
     held.asMap().set("meta", body["meta"]);
     rooms_.keep(room);
     const int64_t id = body["messageID"].asInt();
@@ -298,23 +306,25 @@ class Conversation : public Service, public Speaker {
   const Value& settings(const std::string& player) {
     const auto found = settings_.find(player);
     if (found != settings_.end()) return found->second;
-    if (settings_.size() >= kMostSettings) settings_.clear();  // a cache: the settings are on the disk
-    const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, kSettings);
-    return settings_[player] = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
+    if (settingsHeld_ >= kMostSettings) settings_.clear(), settingsHeld_ = 0;  // a cache: they are on the disk
+    const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, kChatSettings);
+    const Value read = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
+    settingsHeld_ += 1 + read["ignored"].size();
+    return settings_[player] = read;
   }
   bool ignores(const std::string& player, const std::string& other) {
     try {
       return settings(player)["ignored"].find(other) != nullptr;
-    } catch (const base::IoError&) {  // an unreadable file must not stop the others' chat
+    } catch (const base::Error&) {  // an unreadable file must not stop the others' chat
       return false;
     }
   }
   void keepSettings(const std::string& player) {
-    players_.keep(sdk::Pid(player), sdk::BlobType::Private, {kSettings, base::writeJson(settings_[player])});
+    players_.keep(sdk::Pid(player), sdk::BlobType::Private, {kChatSettings, base::writeJson(settings_[player])});
   }
   void acknowledge(sdk::Pid player, const std::string& other) {
     const std::string id = player.ToString();
-    if (!players_.blob(player, sdk::BlobType::Private, kSettings) || !ignores(id, other)) return;
+    if (!players_.blob(player, sdk::BlobType::Private, kChatSettings) || !ignores(id, other)) return;
     settings(id)["ignored"].asMap().remove(other);
     keepSettings(id);
   }
@@ -323,6 +333,7 @@ class Conversation : public Service, public Speaker {
     const auto others = playersIn(body["offensiveQIDs"]);
     if (own["ignored"].size() + others.size() > kMostNamed) refuse("badInput", "These are too many players.");
     for (const std::string& other : others) own["ignored"].asMap().set(other, now());
+    settingsHeld_ += others.size();
     keepSettings(player);
     return Value::map();
   }
@@ -349,7 +360,7 @@ class Conversation : public Service, public Speaker {
   Value removePlayers(const std::string& player, const Value& body) {
     Room& room = own(player, body);
     const std::vector<std::string> removed = playersIn(body["qids"]);
-    for (const std::string& other : removed) room.part("subscribers").asMap().remove(other);
+    for (const std::string& other : removed) room.leave(other);
     rooms_.keep(room);
     tell(room.subscribers(), "removedPlayersFromChat", room, player, Value::map({{"qid", body["qids"]}}));
     tell(removed, "removePlayer", room, player);
@@ -500,6 +511,7 @@ class Conversation : public Service, public Speaker {
   Realtime& realtime_;
   Rooms rooms_;
   std::map<std::string, Value> settings_;
+  size_t settingsHeld_ = 0;
   std::map<std::string, int> sent_;  // messages by player within the current kMoment
   base::TimeSpan sentSince_;
 };

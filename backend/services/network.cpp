@@ -163,10 +163,30 @@ class Network : public Service {
     guests_.erase(id);
     unwritten_.remove(id);
   }
-  bool takesLetters(const Value& user) const {
+  bool takesLetters(const Value& user, const std::string& sender) {
     const bool isKept = !guests_.contains(std::string(user["id"].asText())) ||
                         users_.size() - guests_.size() < kMostKept || hasCity(user);
-    return isKept && user["requests"].asList().size() < kMostRequests;
+    return isKept && (user["requests"].asList().size() < kMostRequests || makeRoom(user, sender));
+  }
+  // In a full mailbox. Whoever left the most loses their oldest message, but first those without a city: anyone can
+  // invent users.
+  bool makeRoom(const Value& user, const std::string& sender) {
+    std::map<std::string, int64_t> left{{sender, 0}};
+    for (const Value& letter : user["requests"].asList()) ++left[std::string(letter["from"]["id"].asText())];
+    const auto rank = [&](const std::string& id) {
+      const auto known = users_.find(id);
+      return std::pair(known == users_.end() || !hasCity(known->second), left.at(id));
+    };
+    std::string most = sender;
+    for (const auto& [id, count] : left) {
+      if (rank(id) > rank(most)) most = id;
+    }
+    if (most == sender) return false;
+    auto& letters = user["requests"].asList();
+    const auto oldest = std::ranges::find(letters, most, [](const Value& one) { return one["from"]["id"].asText(); });
+    letters_.remove(std::string((*oldest)["id"].asText()));
+    letters.erase(oldest);
+    return true;
   }
   bool plays(const Value& user) const { return accounts_.login("FB", std::string(user["id"].asText())) != nullptr; }
 
@@ -227,7 +247,7 @@ class Network : public Service {
       const bool wanted = filter.empty() ? named.contains(id) : plays(user) == (filter == "app_users");
       if (user["id"] == self["id"] || !wanted) continue;
       if (to.size() >= kMostAsked) break;
-      takesLetters(user) ? to.push_back(id) : void(isRefused = true);
+      takesLetters(user, std::string(self["id"].asText())) ? to.push_back(id) : void(isRefused = true);
     }
     if (isRefused && to.empty()) return plain(Value::map({{"error", "The mailbox is full."}}));
     const Value letter = Value::map({{"message", body["message"]},

@@ -162,6 +162,16 @@ Reply Payments::create(const Call& call) {
   return bare(200);
 }
 
+// The purchase stays, or another player could claim it with the same receipt.
+void Payments::forgetPlayer(const std::string& player) {
+  for (const auto& [id, one] : purchases_) {
+    if (textIn(one, "player_id") != player) continue;
+    one.asMap().set("player_id", "");
+    one.asMap().remove("custom_attributes");
+    keep(one);
+  }
+}
+
 void Payments::keep(const Value& purchase) {
   JsonFile(folder_, kPurchases, std::string(textIn(purchase, "transaction_id"))).write(purchase);
 }

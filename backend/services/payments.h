@@ -16,6 +16,8 @@ class Payments : public Service {
   // How a store signs its receipts: hexadecimal HMAC-SHA256.
   static std::string Seal(const std::string& storeKey, std::string_view receipt);
 
+  void forgetPlayer(const std::string& player) override;
+
   // "refund" (the transaction's id), "pending" (a number of answers), "risk": the next purchase is refused beforehand.
   bool setFault(const std::string& name, const base::Value& detail) override;
 

@@ -37,7 +37,7 @@ class Profiles : public Service {
   }
 
  private:
-  static sdk::BlobId blobOf(sdk::Pid player) { return {player, "profile"}; }
+  static sdk::BlobId blobOf(sdk::Pid player) { return {player, kProfile}; }
   // Returns the bytes of memory that the list has grown by.
   static size_t add(const Value& list, const Value& profile) {
     if (profile.isNull()) return 0;

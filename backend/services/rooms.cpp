@@ -77,8 +77,22 @@ int64_t Room::whenSaid(std::string_view text) const {
   return latest;
 }
 
+bool Room::isAmongLatest(const std::string& player) const {
+  constexpr int64_t kLatest = 50;  // games ask for a few more
+  const int64_t last = state_["lastMessage"].asInt();
+  for (int64_t id = last; id > last - kLatest; --id) {
+    const Value* said = message(id);
+    if (said && (*said)["qid"].asText() == player) return true;
+  }
+  return false;
+}
+
 void Room::read(const std::string& player, int64_t upTo) {
   part("read").asMap().set(player, std::min(upTo, state_["lastMessage"].asInt()));
+}
+
+void Room::leave(const std::string& player) {
+  for (const char* name : {"subscribers", "read"}) part(name).asMap().remove(player);
 }
 
 bool Room::forget(const std::string& player) {

@@ -28,9 +28,11 @@ class Room {
   base::Value& part(const char* name);  // "subscribers", "read", "invites" …, by player
   bool isSilent() const { return state_["lastMessage"].asInt() == 0; }  // nothing was ever said
   int64_t whenSaid(std::string_view text) const;                        // id of the latest such message; 0: none
+  bool isAmongLatest(const std::string& player) const;                  // whether one of the newest messages is theirs
   const base::Value* message(int64_t id) const { return state_["messages"].find(std::to_string(id)); }
   int64_t say(const std::string& player, const base::Value& text, const base::Value& meta, const base::Value& language);
   void read(const std::string& player, int64_t upTo);
+  void leave(const std::string& player);   // nothing stays: anyone can invent players who come and go
   bool forget(const std::string& player);  // removes a player and their messages; false: there were none
 
   // As a player sees it. `hides` contains the players they ignore.
@@ -48,7 +50,7 @@ class Room {
 // one player cannot use up the space. Those of the computer-controlled neighbours always stay.
 class Rooms {
  public:
-  explicit Rooms(std::string folder, size_t most = 20000, size_t mostBytes = 32u << 20);
+  explicit Rooms(std::string folder, size_t most = 5000, size_t mostBytes = 32u << 20);
 
   Room* find(std::string_view id);
   const Room* find(std::string_view id) const { return const_cast<Rooms*>(this)->find(id); }

@@ -76,6 +76,11 @@ class StorageService : public Service {
     if (player != id.UserId.ToString())
       throw Refusal(plainError(403, "storage.denied", "This belongs to another player."));
   }
+  static void checkWriter(const std::string& player, const sdk::BlobId& id, BlobType type) {
+    checkOwner(player, id);
+    if (type == BlobType::Private && (id.BlobName == kChatSettings || id.BlobName == kProfile))
+      throw Refusal(plainError(403, "storage.denied", "This belongs to the services."));
+  }
 
   struct Reader {
     std::string player;
@@ -122,7 +127,7 @@ class StorageService : public Service {
 
   Value create(const Call& call, BlobType type) {
     const sdk::BlobId id = idIn(call);
-    checkOwner(call.player(), id);
+    checkWriter(call.player(), id, type);
     const Value& payload = call.json()["payload"];
     const std::optional<sdk::Cas> none = sdk::Cas{-1};  // differs from every one there is
     return written(storage_.Write(id, type, textOf(payload["value"]), none, ttlOf(payload), true));
@@ -140,7 +145,7 @@ class StorageService : public Service {
       entry.asMap().set("appendBlobSize", result.SuccessValue());
       return entry;
     }
-    checkOwner(call.player(), id);
+    checkWriter(call.player(), id, type);
     const bool creates = payload["create-on-null"].isNull() || payload["create-on-null"].asText() != "false";
     if (type == BlobType::Increment) return increment(id, payload, creates);
     std::optional<sdk::Cas> cas;

@@ -2,6 +2,7 @@
 // address that opens only that player's page.
 #include "backend/front/backend.h"
 #include "backend/front/page.h"
+#include "backend/players/records.h"
 #include "base/data/guid.h"
 #include "base/data/json.h"
 
@@ -25,7 +26,10 @@ class Support : public Service {
       if (metadata.size() > kLongestMetadata)
         return envelopeError(400, 1, "support.invalid", "The metadata is too long.");
       std::erase_if(pages_, [&](const auto& one) { return one.second.player == call.player(); });
-      if (pages_.size() >= kMostPages) pages_.clear();
+      if (pages_.size() >= kMostPages)
+        pages_.erase(std::ranges::max_element(pages_, {}, [](const auto& one) {
+          return numberIn(one.second.player);  // the newest account: strangers can create thousands of them
+        }));
       const std::string key = base::Guid::random().text();
       pages_[key] = {call.player(), std::move(metadata)};
       return envelope(Value::map({{"page", "help?key=" + key}}));

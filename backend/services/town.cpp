@@ -42,9 +42,7 @@ class Town : public Service {
         realtime_(*backend.find<Realtime>()),
         luck_(std::random_device()()),
         next_(nextTalk()) {
-    if (speaker_.isSilent(kNames)) {
-      for (const Neighbour& neighbour : neighbours()) say(neighbour, kNames, "NameChange", 0);
-    }
+    tellNames();
     if (speaker_.isSilent(kNotices)) say(neighbours()[0], kNotices, "ScoreChange", 0);  // or a player would own it
     if (speaker_.isSilent(kTeamChat)) {
       say(neighbours()[0], kTeamChat, "Welcome! Come and see my street.");
@@ -52,6 +50,7 @@ class Town : public Service {
     }
     heard_ = speaker_.Said.on([this](const std::string&, const std::string& room) {
       if (room == kTeamChat && !std::exchange(answering_, true)) after(pause(4, 9), [this] { answer(); });
+      if (room == kNames && !std::exchange(naming_, true)) after(pause(4, 9), [this] { tellNames(); });
     });
     after(pause(40, 90), [this] { talk(); });
   }
@@ -81,6 +80,13 @@ class Town : public Service {
     return when(*last) > 0 ? static_cast<size_t>(last - std::begin(kTalks)) + 1 : 0;
   }
 
+  // Again when others have said so much there that games no longer find them.
+  void tellNames() {
+    naming_ = false;
+    for (const Neighbour& one : neighbours()) {
+      if (!speaker_.isAmongLatest(std::to_string(one.player), kNames)) say(one, kNames, "NameChange", 0);
+    }
+  }
   void answer() {
     answering_ = false;
     nextAnswer_ = (nextAnswer_ + 1 + draw(std::size(kAnswers) - 1)) % std::size(kAnswers);  // never the same twice
@@ -101,7 +107,7 @@ class Town : public Service {
   Realtime& realtime_;
   std::mt19937 luck_;
   size_t next_, nextAnswer_ = draw(std::size(kAnswers));
-  bool answering_ = false;
+  bool answering_ = false, naming_ = false;
   base::Subscription heard_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };

@@ -102,7 +102,8 @@ bool ChatMessageViewModel::IsSelf() const {
 
 ChatMessageViewModel::Side ChatMessageViewModel::GetSide() const {
   const base::Value failed(static_cast<int32_t>(ChatMessage::MessageType::ConnectFailed));
-  if (message_ && message_->Metadata[ChatMessage::kMetadataKeyType] == failed) return Side::TROUBLE;
+  const bool isFromHere = message_ && message_->Id == 0;
+  if (isFromHere && message_->Metadata[ChatMessage::kMetadataKeyType] == failed) return Side::TROUBLE;
   return IsSelf() ? Side::OWN : Side::THEIRS;
 }
 

@@ -34,7 +34,8 @@ void GameboardView::attach(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_ += models.board.OnGameboardInitialized.on(engine::safely([this] { initialize_ = true; }));
   subscriptions_ += models.plan.BuildMode.Changed.on(engine::safely([this] { refreshLayers(); }));
   subscriptions_ += models.plan.BuildZone.Changed.on(engine::safely([this] {
-    if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) refreshLayers();
+    const BuildModeModel& plan = models_->plan;  // without a zone, the tool is just being put away
+    if (plan.BuildMode.Value() == BuildModeType::ZONE && plan.BuildZone.Value() != ZoneType::EMPTY) refreshLayers();
   }));
   subscriptions_ += models.plan.IsBuildPanel.Changed.on(engine::safely([this] { refreshLayers(); }));
   initialize_ = true;
@@ -284,13 +285,31 @@ static float besideDoor(const SceneObject& thing) {
   return high - low > kWhole ? 0 : std::min(kDoor - low, kCorner - high);
 }
 
+// How far an object must move back from the road, so that nobody walks through it. Only crowns and awnings may reach
+// over the pavement.
+static float behindWalkers(const SceneObject& thing) {
+  constexpr float kShade = 0.01f, kHead = 0.24f;  // heights
+  constexpr float kFree = 0.02f;                  // how far its front may reach towards the road
+  float front = kFree;
+  thing.each<engine::MeshFilter>(
+      [&](const engine::MeshFilter& part) {
+        if (!part.mesh()) return;
+        for (const engine::Vertex& corner : part.mesh()->vertices()) {
+          const glm::vec3& at = corner.position;
+          if (at.y > kShade && at.y < kHead) front = std::max(front, at.z);
+        }
+      },
+      engine::Search::All);
+  return front - kFree;
+}
+
 // Places an object on one of the road's pavements, facing the road. People walk between it and the kerb.
 SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
   constexpr float kPavement = 0.425f;
   if (!thing) return nullptr;
   SceneObject& made = engine::copy(*thing, &road);
-  const float aside = besideDoor(made);
-  made.transform().setLocalPosition({far ? -aside : aside, kLawnHeight, far ? kPavement : -kPavement});
+  const float aside = besideDoor(made), back = kPavement + behindWalkers(made);
+  made.transform().setLocalPosition({far ? -aside : aside, kLawnHeight, far ? back : -back});
   made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
   made.add<Sway>();
   return &made;

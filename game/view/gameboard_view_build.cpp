@@ -6,6 +6,8 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/view/ghosted_house.h"
+#include "game/view/springs_up.h"
+#include "game/view/tween/tween.h"
 
 namespace game {
 
@@ -31,13 +33,31 @@ static void raiseDust(const engine::SceneObject& building) {
   burst.setLayers(engine::Layer::Overlay);
 }
 
+// False for streets and open land, and where a real building appears.
+bool GameboardViewBuild::folds(TileCoordinates tile, const Data& planned) const {
+  if (!planned.go || !planned.data) return false;
+  const ZoneType zone = planned.data->ZoneType(models().db);
+  const TilePtr saved = models().board.Get(tile);
+  const bool stands = saved && saved->ZoneType(models().db) != ZoneType::EMPTY && isBuilt(*saved);
+  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !stands;
+}
+
+// A planned house folds flat when it is paid for or taken back.
+static void foldAway(const engine::Ref<engine::SceneObject>& house) {
+  constexpr float kSeconds = 0.12f;
+  if (auto* spring = house->get<SpringsUp>()) spring->enable(false);
+  QTween::Instance().ScaleTo(house, {1.08f, 0.01f, 1.08f}, kSeconds, Ease::EaseInQuad);
+  engine::destroyLater(house, kSeconds);
+}
+
 void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
   const bool draws = drawnByPlan(tile);
   if (!draws && !shown.go) return;
   const bool isNew = !initialChange && !(shown.go && shown.data && shown.data->Id == data->Id);
+  const ZoneType zone = data->ZoneType(models().db);
+  if (!draws && folds(tile, shown)) foldAway(std::exchange(shown.go, {}));
   clear(shown);
   shown.data = data;
-  const ZoneType zone = data->ZoneType(models().db);
   // A removed building leaves open land on all of its tiles.
   if (!draws || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
   GameboardRandom random = models().board.GetRNG(*data);

@@ -10,6 +10,7 @@ class GameboardViewBuild final : public GameboardView {
   void onAttached() override;
   TilePtr tileAtPlace(TileCoordinates tile) const override { return models().plan.GetInternal(tile.index); }
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
+  bool folds(TileCoordinates tile, const Data& planned) const;
   void showAsPlan(engine::SceneObject& building) const;
   base::Subscriptions planned_;
 };

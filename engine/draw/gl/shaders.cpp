@@ -27,6 +27,19 @@ vec3 placed(vec3 p) { vec4 q = vec4(p, 1.0); return vec3(dot(iRow0, q), dot(iRow
 vec3 turned(vec3 n) { return vec3(dot(iRow0.xyz, n), dot(iRow1.xyz, n), dot(iRow2.xyz, n)); }
 )";
 
+// A burst balloon: its pieces fly outwards and fall.
+constexpr std::string_view kBurst = R"(
+#ifdef BALLOON
+uniform float _DissolveAmount;
+vec3 burst(vec3 p) {
+  float share = _DissolveAmount, way = share * (2.0 - share);
+  return p + (p - vec3(0.0, 1.05, 0.0)) * (0.9 * way) - vec3(0.0, 0.5 * share * share, 0.0);
+}
+#else
+vec3 burst(vec3 p) { return p; }
+#endif
+)";
+
 // Buildings lean away from one that is dragged over them; their lawns stay.
 constexpr std::string_view kBend = R"(
 uniform vec4 _BendParams;
@@ -59,7 +72,7 @@ vec3 light(vec3 shown) { return pow(shown, vec3(2.2)); }
 vec4 unpacked(uint c) { return vec4(float(c & 255u), float(c >> 8 & 255u), float(c >> 16 & 255u), float(c >> 24)) / 255.0; }
 
 void main() {
-  vec3 world = bent(placed(aPosition));
+  vec3 world = bent(placed(burst(aPosition)));
   vec3 paint = aColor.rgb;
   int dye = int(aUv.x + 0.5);
   if (dye > 0) {
@@ -111,6 +124,7 @@ flat in vec3 vBorder;
 uniform float _GridFade;
 #ifdef BALLOON
 uniform vec4 _BalloonProperties, _ColorProperties, _BalloonColors[8];
+uniform float _DissolveAmount;
 #endif
 #ifdef SHEET
 uniform vec4 _Picture, _SheetRows;
@@ -120,7 +134,7 @@ uniform vec4 _Eye;
 uniform vec4 _LightDir, _LightColor, _AmbientColor, _ShadowColor, _RimColor, _Exposure;
 uniform vec4 _HazeNear, _HazeFar, _HazeRange;
 uniform vec4 _SpotLight, _TintColor, _ClipStorage;
-uniform float _MergeFade, _BehindScreen, _DissolveAmount, _Time;
+uniform float _MergeFade, _BehindScreen, _Time;
 uniform mat4 _ShadowMatrix;
 uniform vec4 _ShadowTexel;   // size of a texel, strength
 uniform sampler2DShadow _ShadowMap;
@@ -270,8 +284,12 @@ void main() {
   c = mix(c, vec3(1.0, 0.96, 0.86), clamp(vFlash.w, 0.0, 1.0) * 0.8);
 #ifdef BALLOON
   if (_DissolveAmount > 0.0) {
-    float grain = fract(sin(dot(floor(vWorld * 24.0), vec3(12.9898, 78.233, 37.719))) * 43758.5453);
-    if (grain < _DissolveAmount) discard;
+    // Square pieces of card, which shrink to nothing one after the other.
+    vec2 piece = vec2((atan(vLocal.x, vLocal.z) / 6.2831853 + 0.5) * 12.0, vLocal.y * 4.5);
+    vec2 beside = abs(fract(piece) - 0.5);
+    float luck = fract(sin(dot(floor(piece), vec2(12.9898, 78.233))) * 43758.5453);
+    float left = 1.0 - _DissolveAmount * _DissolveAmount * (1.0 + luck);
+    if (2.0 * max(beside.x, beside.y) > 0.94 * left) discard;
   }
 #endif
 
@@ -443,7 +461,7 @@ Source shaderSource(std::string_view shader, uint32_t looks, bool shadow, int fo
   if (shader == "Ground") head += "#define GROUND\n";
   if (shader == "Sheet") head += "#define SHEET\n";
   if (shader == "Model" || shader == "Ground" || shader == "Balloon" || shader == "Sheet")
-    return {joined({head, kVertexInputs, kBend, kModelVertex}), joined({head, kModelFragment})};
+    return {joined({head, kVertexInputs, kBurst, kBend, kModelVertex}), joined({head, kModelFragment})};
   if (shader == "Sky") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kSkyFragment})};
   if (shader == "Backdrop") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kBackdropFragment})};
   return {joined({head, kVertexInputs, kFlatVertex}),

@@ -47,12 +47,14 @@ std::optional<int32_t> PaidHours::EndOf(const PlayerBlob& blob, const base::Offs
   return first;
 }
 
-int32_t PaidHours::SecondsBetween(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
+int32_t PaidHours::SecondsBetween(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
+                                  const base::OffsetDate& latest) {
   int32_t sum = 0, counted = secondsOf(from);
   for (const auto& [start, end] : paidHoursOf(blob)) {
-    if (end <= counted || end > secondsOf(to)) continue;
-    sum += end - std::max(start, counted);
-    counted = end;
+    const int32_t first = std::max(start, counted), last = std::min(end, secondsOf(to));
+    if (end > secondsOf(latest) || last <= first) continue;
+    sum += last - first;
+    counted = last;
   }
   return sum;
 }

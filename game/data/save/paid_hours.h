@@ -20,7 +20,9 @@ struct PaidHours {
   static void Keep(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to);
   // When the payment that includes this time ended, in unix seconds; the first one, if there are several.
   static std::optional<int32_t> EndOf(const PlayerBlob& blob, const base::OffsetDate& time);
-  static int32_t SecondsBetween(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to);
+  // `latest`: payments that end later were made in advance.
+  static int32_t SecondsBetween(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
+                                const base::OffsetDate& latest);
 };
 
 }  // namespace game

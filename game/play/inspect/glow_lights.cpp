@@ -19,7 +19,7 @@ void GlowLights::End() {
   running_.stop();
   running_ = {};
   for (const auto& face : std::exchange(faces_, {})) {
-    if (face) engine::destroy(face);
+    if (face) face->Leave();
   }
   if (root_.ShownBoard) root_.ShownBoard->glow.RestoreAllRoads();
 }
@@ -55,7 +55,7 @@ void GlowLights::light(const Glow& one) {
   face.SetLayer(screen_);
   face.isVisible = [this, &face] { return hasRoom(face); };
   if (auto* shown = face.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, one.at);
-  faces_.emplace_back(&face.object());
+  faces_.emplace_back(&face);
 }
 
 }  // namespace game

@@ -28,7 +28,7 @@ class GlowLights {
   ModelRoot& root_;
   const GameController& screen_;
   engine::RoutineRef running_;
-  std::vector<engine::Ref<engine::SceneObject>> faces_;
+  std::vector<engine::Ref<GuitarPick>> faces_;
   PlaceOverCity around_;  // only avoids others, reserves nothing
 };
 

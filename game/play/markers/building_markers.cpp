@@ -6,6 +6,7 @@
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/leaving_bubble.h"
 #include "game/play/markers/makes_room.h"
 #include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_target.h"
@@ -122,7 +123,7 @@ void BuildingMarkers::Dismiss(TileCoordinates tile) {
 }
 
 void registerMarkerTypes() {
-  engine::registerComponents<GuitarPick, MakesRoom, ShowsTheWay, BuildingMarkers, TapTarget>();
+  engine::registerComponents<GuitarPick, LeavingBubble, MakesRoom, ShowsTheWay, BuildingMarkers, TapTarget>();
   registerCollectMarker();
   registerCitizenActionMarker();
   registerComplaintMarker();

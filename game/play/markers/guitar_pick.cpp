@@ -8,6 +8,7 @@
 #include "engine/ui/pointer/event_system.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
+#include "game/play/markers/leaving_bubble.h"
 #include "game/play/markers/makes_room.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/dialog_data.h"
@@ -48,32 +49,38 @@ std::vector<GuitarPick*> GuitarPick::OwnedBy(const SceneObject& owner) {
   return own;
 }
 
+void GuitarPick::Leave() {
+  if (gone()) return;
+  const bool seen = Content && Content->active() && transform().localScale().x > 0;
+  if (!seen) return engine::destroy(engine::Ref<SceneObject>(&object()));
+  LeavingBubble::Begin(object(), target_);
+}
+
 void GuitarPick::Kill(const SceneObject& owner) {
-  for (GuitarPick* pick : OwnedBy(owner)) engine::destroy(engine::Ref<SceneObject>(&pick->object()));
+  for (GuitarPick* pick : OwnedBy(owner)) pick->Leave();
 }
 
 void GuitarPick::KillLayer(const GameController& screen) {
   for (GuitarPick* pick : std::vector(picks)) {
-    if (pick->screens_.contains(&screen)) engine::destroy(engine::Ref<SceneObject>(&pick->object()));
+    if (pick->screens_.contains(&screen)) pick->Leave();
   }
 }
 
-// Under a screen, or when no longer needed. Returns false once nothing is left of it.
+// While another screen is open, or it is not wanted. Returns false once nothing is left of it.
 bool GuitarPick::shrinkAway() {
-  constexpr float kSeconds = 0.1f;
-  left_ = std::max(left_ - static_cast<float>(engine::frameTime().delta) / kSeconds, 0.0f);
+  left_ = std::max(left_ - static_cast<float>(engine::frameTime().delta) / LeavingBubble::kSeconds, 0.0f);
   transform().setLocalScale(glm::vec3(leftFrom_ * left_));
   return left_ > 0;
 }
 
 void GuitarPick::LateTick() {
   const UIContext& context = UIContext::Instance();
-  if (!Follow) return engine::destroy(engine::Ref<SceneObject>(&object()));
+  if (!Follow) return Leave();
   if (!context.CityCamera || !context.UICamera) return;
   const glm::vec3 up = context.CityCamera->transform().up();
   const glm::vec3 along = glm::vec3(up.x, 0, up.z) / std::max(std::hypot(up.x, up.z), 1e-3f);
-  const glm::vec3 screen = context.CityCamera->worldToScreen(Follow->transform().position() + FollowOffset +
-                                                             along * ZoomOffset.x + glm::vec3(0, ZoomOffset.y, 0));
+  target_ = Follow->transform().position() + FollowOffset + along * ZoomOffset.x + glm::vec3(0, ZoomOffset.y, 0);
+  const glm::vec3 screen = context.CityCamera->worldToScreen(target_);
   glm::vec3 place = context.UICamera->screenToWorld({screen.x, screen.y, 0});
   place.z = 0;
   const glm::vec3 aimed = place;

@@ -49,6 +49,7 @@ class GuitarPick final : public engine::Component,
   void SetLayer(const GameController& screen) { screens_.insert(&screen); }
 
   static GuitarPick& Spawn(std::string_view dialogId);  // by the id of the template's record; throws NotFound
+  void Leave();                                         // removes it; its picture shrinks away
   static std::vector<GuitarPick*> OwnedBy(const engine::SceneObject& owner);
   static void Kill(const engine::SceneObject& owner);
   static void KillLayer(const GameController& screen);
@@ -67,6 +68,7 @@ class GuitarPick final : public engine::Component,
   bool shrinkAway();
   void pointTail(const glm::vec2& thing) const;
   std::set<const GameController*> screens_;
+  glm::vec3 target_{0};  // the point of the city that it follows
   float depth_ = 0, scale_ = 1;
   float left_ = 0, leftFrom_ = 0;  // while it shrinks away: the share left, and the scale at the beginning
   bool wanted_ = false;

@@ -3,6 +3,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/hud/show.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
@@ -46,12 +47,18 @@ class MinigameController final : public DialogController {
     auto* game = object.get<Minigame>();
     if (!game || !root_.LocalPlayerInfo->Blob.Cities.ContainsKey(cityId_)) return Exit();
     playing_ = true;
+    // The same pieces leave as for the chest, which opens next: they must not come back in between.
+    room_ = MakeRoom({.buttons = {"BuildButton"}, .panel = "_", .questFades = true});
     if (ShownBoard* city = root_.ShownBoard) city->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
     game->Initialize(host_, cityId_, Name());
     game_ = engine::Ref<Minigame>(game);
     if (game->Host() > 0) kClosed.Set("");
+  }
+  void WhenDialogLeaves() override {
+    if (!game_ || !game_->IsOver())
+      DialogController::WhenDialogLeaves();  // the city stays dark until the chest is there
   }
   void WhenDialogIsHidden(const std::function<void()>& hidden) override {
     if (game_ && game_->Host() > 0 && !game_->IsOver()) kClosed.Set(today(game_->Host()));

@@ -92,16 +92,17 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     label->transform().setPosition(from);
     label->transform().setLocalScale(glm::vec3(1));
   };
-  const bool isLast = GetBalls() < 1;
-  if (!isLast) goHome();
+  if (GetBalls() < 1) {
+    while (!hurry_) co_yield engine::NextFrame{};  // wait for the player to open the chest
+    co_return ShowCollect();                       // the result leaves together with the board
+  }
+  goHome();
   const auto scale = [&](float size) {
     for (const auto& one : risen) one->transform().setLocalScale(glm::vec3(size));
   };
   const Show reveal = [&](float u) { scale(revealScale.at(u)); };
   co_yield phase(resultDurationSeconds, reveal);
   scale(1);
-  while (isLast && !hurry_) co_yield engine::NextFrame{};  // wait for the player to open the chest
-  if (isLast) goHome();
   if (resultsNode && resultsOffscreen) {
     resultPlace_ = resultsNode->transform().localPosition();
     const glm::vec3 away = resultsOffscreen->transform().localPosition();

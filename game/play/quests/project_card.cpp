@@ -32,9 +32,13 @@ class HUDProjectCardViewModel final : public ViewModelBase {
 
   bool ShouldShowNotif() const { return CurrentState == ProjectScheduleState::NEW; }
   bool HasAnyProgress() const { return SliderProgress > 0; }
-  bool IsReady() const { return CurrentState == ProjectScheduleState::COMPLETE; }
+  // The first points may fill the first page at once.
+  bool IsReady() const {
+    const bool full = CurrentState == ProjectScheduleState::JUST_UNLOCKED && SliderProgress >= 1;
+    return full || CurrentState == ProjectScheduleState::COMPLETE;
+  }
   // A page that costs more than the purse can hold is not ready, even with enough points; the card shows its price.
-  std::string GetFace() const { return IsReady() && !canBePaid_ ? "DEAR" : base::nameOf(CurrentState); }
+  std::string GetFace() const { return !IsReady() ? base::nameOf(CurrentState) : canBePaid_ ? "COMPLETE" : "DEAR"; }
   std::string GetPrice() const { return BriefNumber(price_); }
   bool IsOpen() const { return CurrentState != ProjectScheduleState::LOCKED; }
   std::string PointIcon() const {

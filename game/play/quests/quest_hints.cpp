@@ -18,6 +18,7 @@
 #include "game/shell/model_root.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/motion/kit.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 
@@ -329,7 +330,10 @@ engine::SceneObject* QuestHints::spawn(const std::string& prefabId) {
 
 void QuestHints::reconcile() {
   const auto end = [](const Object& one) {
-    if (one) engine::destroy(one);
+    constexpr float kGoes = 0.1f;  // seconds
+    if (!one) return;
+    LeaveAsTheyCame(*one, kGoes);
+    engine::destroyLater(one, kGoes);
   };
   std::erase_if(hands_, [&](const auto& hand) {
     const bool wished = std::find(wishedButtons_.begin(), wishedButtons_.end(), hand.first) != wishedButtons_.end();

@@ -7,6 +7,7 @@
 #include "game/data/records/currencies.h"
 #include "game/data/save/paid_hours.h"
 #include "game/transactions/actions/credit.h"
+#include "game/transactions/processor/times_ahead.h"
 
 namespace game {
 
@@ -17,7 +18,8 @@ double unpaidHours(const PlayerBlob& blob, const CityData& city, const base::Off
   const base::OffsetDate last = city.LastBankTime.Value();
   if (last.isNone() || now <= last) return 0;
   constexpr double kHour = 3600;
-  return std::max((now - last).totalHours() - PaidHours::SecondsBetween(blob, last, now) / kHour, 0.0);
+  return std::max((now - last).totalHours() - PaidHours::SecondsBetween(blob, last, now, LatestPossible()) / kHour,
+                  0.0);
 }
 
 }  // namespace

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/data/sum.h"
-#include "base/tasks/clock.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/save/paid_hours.h"
+#include "game/transactions/processor/times_ahead.h"
 
 namespace game {
 
@@ -32,7 +32,7 @@ void noteBanked(CityData& city, const base::OffsetDate& time) {
 
 bool wasPaidSince(Turn& turn, const base::OffsetDate& time) {
   const auto end = PaidHours::EndOf(turn.blob, time);
-  return turn.isLate(end ? "paid" : "") && end && *end <= base::offsetNow().unixSeconds();
+  return turn.isLate(end ? "paid" : "") && end && *end <= LatestPossible().unixSeconds();
 }
 
 bool earnsWhileAway(const CityData& city, const std::string& currency) {

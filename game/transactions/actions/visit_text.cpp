@@ -26,6 +26,9 @@ void readAction(const std::string& text, int64_t visitor, VisitMarks& marks) {
   const auto parts = base::split(text, ",");
   int32_t x = 0, z = 0;
   if (parts.size() != 3 || parts[2].size() > kLongestMark || !reads(parts[0], x) || !reads(parts[1], z)) return;
+  // Other places would be keys that the visitor can choose freely: with equal hashes, the save could not be read again.
+  constexpr int32_t kHalf = TileCoordinates::halfSize;
+  if (x < -kHalf || x >= kHalf || z < -kHalf || z >= kHalf) return;
   marks[TileCoordinates::Index(x, z)].push_back(TileVisit(visitor, parts[2]));
 }
 

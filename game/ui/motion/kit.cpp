@@ -176,7 +176,7 @@ void Arrives::fade(float from, float to, float seconds) {
 // Starts from the current place.
 void Arrives::Leave(float seconds) {
   moves_.clear();
-  if (how == How::Dark) return fade(object().getOrAdd<engine::OpacityGroup>().alpha, 0, seconds);
+  if (how == How::Dark || how == How::Light) return fade(object().getOrAdd<engine::OpacityGroup>().alpha, 0, seconds);
   Sequence& move = *moves_.emplace_back(std::make_unique<Sequence>());
   const float way = how == How::Dialog || how == How::Cover ? wayOut(object()) : 0;
   if (way > 0)
@@ -206,6 +206,7 @@ void Arrives::onDisabled() {
   auto* rect = object().get<engine::Rect>();
   if (const auto place = std::exchange(rests_, {}); place && rect) rect->setAnchored(*place);
   if (how != How::Parts) setSize(object(), glm::vec2(1));
+  if (auto* group = how == How::Light ? object().get<engine::OpacityGroup>() : nullptr) group->alpha = 1;
 }
 
 void Swells::Swell() {

@@ -30,7 +30,7 @@ class Arrives final : public engine::Component {
   };
   How how = How::Dialog;
   float delay = 0;
-  void Leave(float seconds);  // a sheet sinks below the screen, all others shrink to nothing
+  void Leave(float seconds);  // a sheet sinks below the screen, light and dark fade, all others shrink to nothing
   void onEnabled() override;
   void onDisabled() override;
 

@@ -17,7 +17,8 @@ constexpr float kHazeBehind = 10, kHazeWith = 0.96f, kHazeDeep = 60, kHazeMost =
 constexpr float kDegrees = 57.29578f;
 constexpr float kDiagonal = 45;          // yaw 0 looks along the board's diagonal
 constexpr float kSoftStart = 256;        // squared pixels; below this the board moves less than the finger
-constexpr float kZoomPerPixel = 0.001f;  // for pinching
+constexpr float kZoomPerPixel = 0.001f;  // for pinching, on a phone of this width or wider
+constexpr float kPhoneWide = 1080;
 constexpr float kScrollForAll = 900;
 constexpr float kFlat = 10;                           // degrees below the horizon
 constexpr float kBeyond = 2;                          // tiles that the player can pull the city beyond its border
@@ -276,7 +277,10 @@ void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
   }
   system_->SetYaw(startYaw_ + std::remainder((pair.pressPosition.x - pair.position.x) * kDegrees, 360.0f));
   if (system_->zoomFrozen) return;
-  system_->Zoom.SetValue(std::clamp(startZoom_ + (pair.position.y - pair.pressPosition.y) * kZoomPerPixel, 0.0f, 1.0f));
+  // On a smaller display the fingers have less room, but one pinch must still reach the far view.
+  const glm::vec2 screen(engine::screenSize());
+  const float perPixel = kZoomPerPixel * std::max(1.0f, kPhoneWide / std::max(1.0f, std::min(screen.x, screen.y)));
+  system_->Zoom.SetValue(std::clamp(startZoom_ + (pair.position.y - pair.pressPosition.y) * perPixel, 0.0f, 1.0f));
 }
 
 void GameboardCameraController::OnScroll(const glm::vec2& position, float scrollAmount) {

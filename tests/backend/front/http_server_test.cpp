@@ -325,6 +325,39 @@ TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
   EXPECT_LT(std::stoi(ask(server)), kPlayers / 2);
 }
 
+// Such a call costs a caller nothing, and hundreds may ask at the same moment.
+TEST(HttpServer, ServesOthersBetweenAnyTwoLongCalls) {
+  constexpr int kPlayers = 60;
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = FairShare::useClock(clock);
+  Loop loop;
+  int served = 0;
+  HttpServer server(
+      loop, 0,
+      [&](const Request& request) {
+        if (request.path == "question") return Reply{200, std::to_string(served)};
+        ++served;
+        clock->advance(0.05);
+        return Reply{};
+      },
+      [](const Request& head) {
+        const bool isQuestion = head.path == "question";
+        return BodyLimits{.who = head.path, .kind = isQuestion ? "question" : "long"};
+      });
+  const auto call = [](const std::string& path) { return "GET /" + path + " HTTP/1.1\r\nHost: localhost\r\n\r\n"; };
+  std::vector<std::unique_ptr<Stranger>> players;
+  for (int i = 0; i <= kPlayers; ++i) {
+    players.push_back(std::make_unique<Stranger>(server.port(), call(i == 0 ? "long" : "question")));
+    ASSERT_NE(players.back()->hearSome(), "");
+  }
+  loop.call([&] {  // so all of them arrive at once
+    for (int i = 0; i < kPlayers; ++i) players[static_cast<size_t>(i)]->say(call("long" + std::to_string(i)));
+    players.back()->say(call("question"));
+  });
+  const std::string answer = players.back()->hearSome();
+  EXPECT_LT(std::stoi(answer.substr(answer.rfind('\n') + 1)), kPlayers / 4) << answer;
+}
+
 // In a rehearsal it jumps, and then stands still until all responses have arrived.
 TEST(HttpServer, ServesRequestsWhateverTheClockSays) {
   const auto clock = std::make_shared<base::ManualClock>();

@@ -177,6 +177,31 @@ TEST(TurnedClock, HoldsNothingBackOnceTheRightTimeIsKnown) {
   }
 }
 
+// The phone has no line while its clock is behind, and gives its unsent actions the wrong time.
+TEST(TurnedClock, LosesNothingThatWasNotSentBefore) {
+  kit::World world({.seedCitizens = false});
+  kit::Device& phone = world.Phone;
+  world.Begin(phone);
+  const auto syncs = [&] { phone.Processor().SynchronizeAsync().value(); };
+  const auto turn = [&](int64_t days) {
+    world.Clock->turn({days * base::TimeSpan::kDay});
+    base::syncUtc();
+    phone.Kill(), phone.Start();
+  };
+  world.Mark(phone), syncs();
+  world.Clock->advance(60.0);
+  world.Mark(phone);
+  turn(-3);
+  world.Line.Next = [] { return kit::Line::Trouble::Down; };
+  syncs();
+  turn(3);
+  world.Line.Next = [] { return kit::Line::Trouble::None; };
+  syncs();
+  EXPECT_EQ(world.MarksOf(phone), 2);
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_TRUE(phone.Processor().Batcher.BatchList.Batches.empty());
+}
+
 // The bank would calculate back to the day that the clock had shown, at 12,000 coins an hour.
 TEST(TurnedClock, LeavesNoDebtBehind) {
   kit::World world({.seedCitizens = false});

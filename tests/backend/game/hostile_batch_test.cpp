@@ -5,6 +5,7 @@
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/set_blob_flag.h"
+#include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/visit_city.h"
 #include "game/transactions/actions/visit_text.h"
 #include "sdk/tasks/logging/config.h"
@@ -155,6 +156,25 @@ TEST(HostileBatches, MakeNoSaveTooLarge) {
   EXPECT_FALSE(paint(3000));
   EXPECT_LT(world.Players.save(world.Player).User->size(), 200'000u);
   EXPECT_TRUE(paint(30)) << "the player must still be able to paint";
+}
+
+// Winnings are compared with each other: three actions with 20,000 crafted names kept all players waiting for seconds.
+TEST(HostileBatches, WinFewKindsOfThings) {
+  kit::World world;
+  world.Begin(world.Phone);
+  world.Phone.Processor().SynchronizeAsync().value();
+  const auto win = [&](int kinds) {
+    std::vector<game::MinigameResult> results;
+    for (int i = 0; i < kinds; ++i) results.push_back({std::to_string(i), 1});
+    game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+    args.Batch->Guid = base::Guid::random();
+    args.Batch->Transactions = {std::make_shared<game::SetMinigameResult>(0, "0", "game", std::move(results))};
+    return world.Server.Batch(world.Player, args).TransactionResults.at(0)->IsSuccess();
+  };
+  EXPECT_FALSE(win(20'000));
+  EXPECT_TRUE(win(400));
+  EXPECT_TRUE(win(1000)) << "the limit of the save is checked before each action";
+  EXPECT_FALSE(win(1));
 }
 
 // Small to send, and a hundred times as large in memory.

@@ -347,15 +347,21 @@ TEST(TurnedClock, PaysEachHourOnce) {
   returns();
   EXPECT_NEAR(town.has("EPWhite"), paid += kHour, 5);
 
-  // The clock falls back by a month, as with an empty battery.
+  // The clock falls back by a month, as with an empty battery. The tablet sends an older payment once it is right.
   town.agree();
+  tablet.Do<CollectBank>("0", town.Now());
+  town.Clock->advance(kHour);
+  returns();
+  paid += kHour;
+  phone.Processor().SynchronizeAsync().value();
   turn(-30);
-  town.agree();
+  phone.Processor().PullAsync().value();
   town.Clock->advance(kHour);
   returns();
   EXPECT_NEAR(town.has("EPWhite"), paid += kHour, 5);
-  town.agree();
+  phone.Processor().SynchronizeAsync().value();
   turn(30);
+  town.agree();
   town.Clock->advance(kHour);
   returns();
   EXPECT_NEAR(town.has("EPWhite"), paid + 2 * kHour, 5) << "the month was paid, but for its last two hours";

@@ -75,6 +75,7 @@ class Ledger : public kit::World {
       if (random_.between(0, 3) == 0) first.Kill(), first.Start();
       Clock->advance(random_.between(60, 30 * 3600) * 1.0);
     }
+    comeBack(Phone);  // by the right clock
   }
 
   // The player sets the clock of both phones.

@@ -6,6 +6,7 @@
 #include "backend/players/accounts.h"
 #include "backend/players/storage.h"
 #include "backend/players/stored_file.h"
+#include "backend/services/speaker.h"
 #include "backend/services/table.h"
 #include "base/data/hash.h"
 #include "base/data/json.h"
@@ -319,6 +320,22 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
   }
 }
 
+TEST_F(PlayersServices, LeaveThePageOfADeletionOpenWhateverOthersAsk) {
+  const Value ada = identity("POST", "account/create", Value::map());
+  const auto askForPage = [&](const std::string& player, const std::string& token) {
+    return send("POST", "compliance/v1/apps/1/players/" + player + "/pin", Value::map(), token)["data"]["pin"];
+  };
+  const std::string pin(askForPage(player(ada), token(ada)).asText());
+  for (int i = 0; i < 1001; ++i) {
+    const std::string invented = std::to_string(20000001000 + i);
+    backend->loop().call([&] { backend->tokens().allow(invented, invented); });
+    ASSERT_FALSE(askForPage(invented, invented).isNull());
+  }
+  base::HttpCall call;
+  call.url = backend->url() + "portal?pin=" + pin;
+  EXPECT_NE(kit::ask(std::move(call)).text.find("Delete my account"), std::string::npos);
+}
+
 TEST_F(PlayersServices, LetNobodyFillTheChat) {
   const Value one = identity("POST", "account/create", Value::map()),
               two = identity("POST", "account/create", Value::map());
@@ -332,6 +349,25 @@ TEST_F(PlayersServices, LetNobodyFillTheChat) {
   EXPECT_EQ(join(one, 50), 200) << "another player created this room";
 }
 
+// Games learn the neighbours' names from one of the newest notices.
+TEST_F(PlayersServices, TellTheNeighboursNamesAgainWhenStrangersHaveSaidTooMuch) {
+  options.seedCitizens = true;
+  const Value names = Value::map({{"id", "fake_namechange_test"}, {"filters", Value::map()}});
+  names["filters"].asMap().set("range", Value::map({{"limit", 75}}));
+  for (int start = 0; start < 2; ++start) {
+    restart();
+    const Value ben = identity("POST", "account/create", Value::map());
+    std::set<std::string> told;
+    const Value room = send("POST", "conversation/join", names, token(ben));
+    for (const auto& [id, message] : room["messages"].asMap()) told.emplace(message["meta"]["_prefName"].asText());
+    EXPECT_TRUE(told.contains("Selma") && told.contains("Theo")) << start;
+    backend->loop().call([&] {
+      for (int i = 0; i < 80 && start == 0; ++i)
+        backend->find<Speaker>()->speak(player(ben), "fake_namechange_test", "x", Value::map({{"_prefName", "Ben"}}));
+    });
+  }
+}
+
 // Everyone who joins gets the list of all members, and the list is saved with each message.
 TEST_F(PlayersServices, LetNobodyCrowdTheChat) {
   const Value ada = identity("POST", "account/create", Value::map()),
@@ -342,6 +378,11 @@ TEST_F(PlayersServices, LetNobodyCrowdTheChat) {
   const Value room = send("POST", "conversation/join", Value::map({{"id", "chat"}}), token(ben));
   EXPECT_LE(room["subscribers"].size(), 1000u);
   EXPECT_TRUE(room["subscribers"].find(player(ben)));
+  for (const char* call : {"markRead", "unsubscribe"})
+    send("POST", std::string("conversation/") + call, Value::map({{"id", "chat"}, {"messageID", 0}}), token(ben));
+  restart();
+  for (const std::string& name : base::listFiles(folder.file("players/conversations")))
+    EXPECT_EQ(base::readFile(folder.file("players/conversations/" + name)).find(player(ben)), std::string::npos);
 }
 
 TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
@@ -373,6 +414,7 @@ TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
   const Value letter = letterTo(Value::list({friends.asList()[0]}));
   for (int i = 1; i < 100; ++i) ASSERT_EQ(ask("Ada/password", "apprequests", letter)["to"].size(), 1u);
   EXPECT_FALSE(ask("Ada/password", "apprequests", letter)["error"].isNull());
+  EXPECT_EQ(ask("Ben/password", "apprequests", letter)["to"].size(), 1u) << "she cannot keep out other friends";
 }
 
 TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
@@ -629,6 +671,25 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   pairs["payload"]["blob-names"].asList().pop_back();
   send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
   EXPECT_EQ(status, 400) << "a name is missing";
+}
+
+// Otherwise a single player silences the chat for everyone who shares it.
+TEST_F(PlayersServices, LetNobodyForgeWhatTheyReadForOthers) {
+  const Value ada = identity("POST", "account/create", Value::map()),
+              ben = identity("POST", "account/create", Value::map());
+  for (const char* name : {"chat", "profile"}) {
+    const std::string path = "storage/v1/app/1/privateBlob/" + std::string(name) + "/user/" + player(ben);
+    for (const char* method : {"POST", "PUT"}) {
+      send(method, path, Value::map({{"payload", Value::map({{"value", "[1,"}})}}), token(ben));
+      EXPECT_EQ(status, 403) << name;
+    }
+  }
+  send("POST", "conversation/create", Value::map({{"id", "town"}}), token(ada));
+  send("POST", "conversation/join", Value::map({{"id", "town"}}), token(ben));
+  EXPECT_EQ(status, 200);
+  const Value both = Value::map({{"ids", Value::list({player(ada), player(ben)})}});
+  send("POST", "playerprofile/v1/app/1/players/batchget", both, token(ada));
+  EXPECT_EQ(status, 200);
 }
 
 // The host's game reads the whole list, and each visit writes it again.

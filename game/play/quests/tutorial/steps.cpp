@@ -90,8 +90,7 @@ class ShowFocusRectStep final : public ProtoActionController {
   }
 };
 
-// Shows a bubble. Nothing else can be touched, so any touch closes it; a touch on a highlighted button, such as the one
-// it explains, presses that button, too.
+// Shows a bubble. Any touch closes it; a touch on a button presses that button, too, even if it is darkened.
 class ShowTooltipStep final : public ProtoActionController {
  public:
   void Enter() override {
@@ -104,12 +103,10 @@ class ShowTooltipStep final : public ProtoActionController {
       undone();
     });
     following_ += Tooltip::OnTooltipHidden().on(engine::safely(completes()));
-    SceneObject* bright = controller_->IsUnderWay("ShowFocusRect") ? target : UIContext::Instance().HUDRoot.get();
-    following_ += InputSystem::Instance().AnyTouch.on(
-        engine::safely([this, bright = engine::Ref<SceneObject>(bright)](const engine::PointerEvent& touch) {
-          if (bright) controller_->MeantFor = buttonUnder(touch.position, *bright);
-          Tooltip::Hide();
-        }));
+    following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
+      if (const auto& hud = UIContext::Instance().HUDRoot) controller_->MeantFor = buttonUnder(touch.position, *hud);
+      Tooltip::Hide();
+    }));
     controller_->StartRoutine(giveWay(weak_from_this(), controller_->Root()));
   }
   void Finish() override {

@@ -334,6 +334,25 @@ TEST_F(Markers, ASumStandsBesideABubbleWhichWaitsBeforeASign) {
   EXPECT_TRUE(bubble.Content->activeSelf());
 }
 
+TEST_F(Markers, ABubbleIsGoneAtOnceForTheGameAndShrinksAwayForTheEye) {
+  engine::SceneObject& post = engine::makeObject("Post");
+  GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
+  bubble.Follow = bubble.Owner = engine::Ref<engine::SceneObject>(&post);
+  stage.frames(60);
+  const engine::Ref<engine::SceneObject> picture(&bubble.object());
+  const engine::Ref<engine::SceneObject> face(bubble.Content);
+  const float whole = picture->transform().localScale().x;
+  GuitarPick::Kill(post);
+  engine::destroy(engine::Ref<engine::SceneObject>(&post));
+  stage.frames(3);
+  EXPECT_TRUE(engine::World::current().all<GuitarPick>().empty());
+  ASSERT_TRUE(picture && face->active());
+  EXPECT_GT(picture->transform().localScale().x, 0);
+  EXPECT_LT(picture->transform().localScale().x, whole);
+  stage.frames(6);
+  EXPECT_FALSE(picture);
+}
+
 // The choice must not change between two starts of the game.
 TEST_F(Markers, OfBubblesAtTheSamePlaceTheOldestStays) {
   engine::SceneObject& post = engine::makeObject("Post");

@@ -254,7 +254,7 @@ TEST_F(QuestSteps, GreatNewsHasItsOwnSheet) {
 TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
   const auto shows = [&](const char* gesture) {
     QuestHints::Instance()->SetHints();
-    city.stage.frames(3);
+    city.stage.frames(10);
     return shownHint(city, gesture);
   };
   ASSERT_TRUE(shows("show_build"));

@@ -705,7 +705,7 @@ TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
     BuildModeModel& plan = *city.root->BuildModeModel;
     plan.Set({x, 2}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
     plan.ApplyPlanning({});
-    city.stage.frames(5);
+    city.stage.frames(10);
   };
   build(-4);
   EXPECT_TRUE(city.find("Hand")) << "one building is still missing";
@@ -1259,7 +1259,7 @@ TEST_F(Quests, TheFirstRoadHasItsPlace) {
     plan.Set(tile, std::make_shared<TileData>("BuildingRoad_0", 0));
   EXPECT_FALSE(plan.AnyChanges({-7, -1}));
   plan.TilesChanged.raise();
-  city.stage.frames(3);
+  city.stage.frames(10);
   EXPECT_FALSE(hand("mark_tile"));
   const engine::SceneObject* apply = engine::World::current().find("Tools/Apply");
   ASSERT_TRUE(apply && hints.EnabledUI());
@@ -1294,7 +1294,7 @@ TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
   EXPECT_TRUE(hand()) << "the hand must now point to the shop";
   city.root->BuildModeModel->BuildZone.SetValue(ZoneType::SHOP);
   city.root->BuildModeModel->BuildMode.SetValue(BuildModeType::ZONE);
-  city.stage.frames(3);
+  city.stage.frames(10);
   EXPECT_FALSE(hand());
   city.root->BuildModeModel->Set({-5, 0}, std::make_shared<TileData>("BuildingShop_0", 0));
   city.root->BuildModeModel->ApplyPlanning({});
@@ -1312,6 +1312,17 @@ TEST_F(Quests, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleViolet"));
   city.stage.frames(60);
   EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleViolet");
+}
+
+TEST_F(Quests, FirstPointsThatFillAPageMakeItReady) {
+  save.Flags.Set("jobs", 1);
+  save.Inventory.Set("EPGreen", 50);
+  unlockBooks({"EPGreen"});
+  UIRootViewModel::Instance()->ShowCityPanel();
+  city.stage.frames(30);
+  const engine::SceneObject* card = engine::World::current().find("Cards/Green");
+  ASSERT_TRUE(card);
+  EXPECT_TRUE(card->find("Ready")->activeSelf());
 }
 
 TEST_F(Quests, ASwipeTurnsToTheNextBook) {

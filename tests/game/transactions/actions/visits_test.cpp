@@ -131,6 +131,14 @@ TEST(Visits, OfStrangersDoNotFillTheSave) {
   EXPECT_LT(count[105], 301);
 }
 
+// Strangers chose other places so that their keys had equal hashes, and the host's save could not be read again.
+TEST(Visits, CountOnlyWhereTilesCanBe) {
+  Visits town;
+  town.services.texts.set(town.text(), "~1|7|1|5|127,-128,like|128,0,like|0,-129,like|2000000000,5,like");
+  EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1000, kNoon)), Success);
+  EXPECT_EQ(town.city->VisitData.Count(), 1);
+}
+
 // The connection breaks as the visitor leaves: the likes wait on the device, and the server writes them.
 TEST(Visits, KeepTheirLikesWhereTheHostsTextCannotBeRead) {
   Visits town;

@@ -116,6 +116,7 @@ TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
 
 TEST_F(Tutorial, TheNextLessonWaitsForWhoeverTapsAButton) {
   lesson.startState = next.startState = ProtoFTUEStartState::Idle;
+  step(lesson, "ShowFocusRect");  // darkens all buttons
   step(lesson, "ShowTooltip");
   step(lesson, "HideTooltip");
   step(next, "ShowTooltip");
