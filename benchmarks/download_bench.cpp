@@ -54,7 +54,7 @@ struct Download {
 };
 
 const bench::Figure size(
-    "download: the game's content", [] { return Download::get().now; }, 15.9, "MB");
+    "download: the game's content", [] { return Download::get().now; }, 10, "MB");
 const bench::Figure share(
     "download: beside short sounds as WAV", [] { return Download::get().now / Download::get().withWaves; }, 0.7);
 

@@ -50,6 +50,22 @@ bool Ear::heard(const std::string& sound) const {
   return found != sounds_.end() && found->second.heard > 0;
 }
 
+void Ear::touched(const std::string& what, size_t countBefore) {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  const bool audible = root && root->SoundSystem && !root->SoundSystem->GetGroupMute(Group::fx);
+  if (audible && all_.size() == countBefore) ++silent_[what];
+}
+
+void Ear::expectAnswers() const {
+  if (!silent_.empty()) throw base::BadOperation("touched without a sound:" + unanswered());
+}
+
+std::string Ear::unanswered() const {
+  std::string names;
+  for (const auto& [what, times] : silent_) names += " " + what + " " + std::to_string(times);
+  return names;
+}
+
 void Ear::expectSilence() const {
   eachVoice([](const game::SoundGroup::Voice& voice) {
     if (voice.playing() && !voice.source->mute) throw base::BadOperation(voice.sound->id + " is playing");
@@ -62,8 +78,9 @@ void Ear::tell(const std::string& folder) const {
     heard += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";
     silent += sound.heard ? "" : " " + id + " " + std::to_string(sound.raised);
   }
-  std::cout << "Sounds heard:" << heard << "\nRaised, but never heard:" << silent << "\nThe music was pushed back to "
-            << quietest_ << std::endl;
+  std::cout << "Sounds heard:" << heard << "\nRaised, but never heard:" << silent
+            << "\nTouched without a sound:" << unanswered() << "\nThe music was pushed back to " << quietest_
+            << std::endl;
   std::ofstream list(base::joinPath(folder, "sounds.txt"), std::ios::app);
   for (const auto& [clock, sound] : all_) {
     char when[32];

@@ -14,11 +14,16 @@ class Ear {
   Ear();
   void listen(int64_t clock);  // after each frame, in ticks since the beginning
   bool heard(const std::string& sound) const;
+  size_t count() const { return all_.size(); }
+  void touched(const std::string& what, size_t countBefore);
+  void expectAnswers() const;  // throws with the names of touched things that made no sound
   void expectSilence() const;  // throws with the name of a sound that is playing
   // How often each sound was heard since the program's start. The folder gets a list of all of them with their times.
   void tell(const std::string& folder) const;
 
  private:
+  std::string unanswered() const;
+
   struct Sound {
     int raised = 0, heard = 0;
   };
@@ -28,6 +33,7 @@ class Ear {
   };
   std::map<std::string, Sound> sounds_;
   std::vector<Began> all_;
+  std::map<std::string, int> silent_;      // touches that made no sound
   std::map<const void*, int64_t> voices_;  // when each voice last began
   float quietest_ = 1;                     // lowest music volume while other sounds had priority
   base::Subscription raising_;

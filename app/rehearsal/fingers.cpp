@@ -151,12 +151,15 @@ void Player::post(InputEvent::Kind kind, glm::vec2 at, int finger) {
 
 void Player::tap(const Place& place) {
   if (const auto other = covered(place)) throw base::BadOperation("it is covered by " + *other);
+  const std::string what = place.object ? place.object->name() : "the city";
+  const size_t sounds = ear_.count();
   post(InputEvent::Kind::TouchDown, place.point);
   frame();
   frame();
   post(InputEvent::Kind::TouchUp, place.point);
   frame();
   frame();
+  ear_.touched(what, sounds);
 }
 
 void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {

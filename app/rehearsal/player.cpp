@@ -292,6 +292,8 @@ void Player::does(const Step& step) {
     const game::ModelRoot* root = game::ModelRoot::Current();
     if (!root || !root->SoundSystem->IsSoundEventPlaying(step.text(0)))
       throw base::BadOperation(step.text(0) + " is not playing");
+  } else if (verb == "answered") {
+    ear_.expectAnswers();
   } else if (verb == "silent") {
     ear_.expectSilence();
   } else if (verb == "home") {

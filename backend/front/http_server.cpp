@@ -115,7 +115,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // between.
   std::map<std::pair<size_t, int64_t>, base::Job> packed;
   int64_t lastPacked = 0;
-  // How long the longest of the last calls of a kind took: for a caller, and for all (without a name).
+  // The longest recent time that each kind of call took, by kind and caller; an empty name means all callers.
   std::map<std::pair<std::string, std::string>, base::TimeSpan> efforts;
   bool servesPacked = false;  // a call of `servePacked` is pending
   bool takesOldest = false;
@@ -309,11 +309,11 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
     const size_t size = parser_->get().body().size();
     const size_t packed = request_.header("Content-Encoding").empty() ? 0 : size;
-    packed_ = admitted_.staysPacked ? size : 0;
     const auto serveIfOpen = [weak = weak_from_this()] {
       if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
     };
     const size_t work = server_->effortOf(admitted_.kind, who());
+    packed_ = admitted_.staysPacked ? std::max(size, work) : 0;
     server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? 0 : std::max(packed, work)});
   }
 

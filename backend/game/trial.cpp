@@ -180,7 +180,9 @@ TransactionResultPtr Trial::run(game::Transaction& action) {
   if (isFull(Blob())) return refusal(UnrecoverableError, "The save is full.");
   // A second device may send it in good faith; it would wipe the city.
   if (action.BeginsNewSave() && Blob().Initialized) return refusal(BlobAlreadyInitialized);
-  // The device's clock was behind when it dated the action. The device corrects this in the same way.
+  // The device's clock was ahead or behind when it dated the action. The device corrects this in the same way, but may
+  // not have known the right time yet.
+  action.ComeBackFromTheFuture();
   auto* dated = dynamic_cast<game::TimeBasedTransaction*>(&action);
   const auto* last = dated ? Blob().MostRecentTransactionMap.TryGetValue(setup_.deviceId) : nullptr;
   if (last && dated->Timestamp < *last) dated->Timestamp = last->withOffset(dated->Timestamp.offset);

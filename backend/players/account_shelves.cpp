@@ -1,17 +1,23 @@
 #include "backend/players/account_shelves.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 
 namespace backend {
 
-static constexpr size_t kDigits = 3;           // of a shelf's name, so there are 4096
-static constexpr size_t kMostHeld = 4u << 20;  // in memory they take up a few times as much as on the disk
+static constexpr size_t kDigits = 3;            // of a shelf's name, so there are 4096
+static constexpr size_t kMostHeld = 16u << 20;  // in memory they take up a few times as much as on the disk
 
 void AccountShelves::open(const std::string& salt, bool isNew) {
   salt_ = salt;
   if (folder_.empty()) return;
-  if (isNew && base::folderExists(folder_)) base::removeFolder(folder_);  // accounts of a list that was lost
+  if (isNew && base::folderExists(folder_)) {  // accounts of a list that was lost, and with it the salt
+    if (!restored_) throw base::DamagedFile("The list of the accounts in " + folder_ + " is missing.");
+    base::removeFolder(folder_);
+  }
   for (const std::string& name : base::listFiles(folder_)) files_.insert(name.substr(0, kDigits));
 }
 
@@ -51,7 +57,7 @@ void AccountShelves::changeLater(const std::string& key, const Change& change) {
   if (!folder_.empty()) changed_.insert(name);
 }
 
-void AccountShelves::write() {
+void AccountShelves::write(base::Flush flush) {
   while (!changed_.empty()) {
     const std::string name = std::move(changed_.extract(changed_.begin()).value());
     Held& shelf = held_.at(name);
@@ -60,7 +66,7 @@ void AccountShelves::write() {
     shelf.size = bytes.size();
     try {
       base::makeFolder(folder_);
-      shelf.file->write(bytes);
+      shelf.file->write(bytes, flush);
       files_.insert(name);
     } catch (const base::IoError&) {  // what is not on the disk does not count
       size_ -= shelf.size;
@@ -68,6 +74,22 @@ void AccountShelves::write() {
       throw;
     }
   }
+}
+
+// Flushes all files of the folder's disk.
+static void flushAll(const std::string& folder) {
+  const int id = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  const int error = id < 0 || ::syncfs(id) != 0 ? errno : 0;
+  if (id >= 0) ::close(id);
+  if (error != 0) throw base::IoError::fromErrno(error, "Cannot flush " + folder);
+}
+
+void AccountShelves::writeAs(const std::string& folder) {
+  base::makeFolder(folder_);
+  write(base::Flush::Never);
+  flushAll(folder_);
+  base::moveFile(folder_, folder);
+  flushAll(folder);
 }
 
 }  // namespace backend

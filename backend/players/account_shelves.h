@@ -25,7 +25,7 @@ struct StoredLogin {
 struct StoredShelf {
   std::vector<std::shared_ptr<StoredInstall>> Installs;
   std::vector<std::shared_ptr<StoredLogin>> Logins;  // by player
-  std::vector<std::shared_ptr<StoredLogin>> Owners;  // the last player who verified a login, by type and id
+  std::vector<std::shared_ptr<StoredLogin>> Owners;  // who has verified a login, by type and id: the last one first
 };
 
 class AccountShelves {
@@ -33,14 +33,16 @@ class AccountShelves {
   // Without a folder everything stays in memory. `restored`: damaged files may be lost, as devices register again.
   AccountShelves(std::string folder, bool restored) : folder_(std::move(folder)), restored_(restored) {}
   const std::string& folder() const { return folder_; }
-  // Must be called first. Only who knows the salt can choose keys that share a shelf.
+  // Must be called first. Without the salt, nobody can choose keys that share a shelf.
   void open(const std::string& salt, bool isNew);
 
   const StoredShelf& of(const std::string& key);  // valid until the next call
   using Change = std::function<void(StoredShelf& shelf)>;
   void change(const std::string& key, const Change& change);       // on the disk when it returns
   void changeLater(const std::string& key, const Change& change);  // on the disk after `write`
-  void write();
+  void write() { write(base::Flush::Data); }
+  // Writes a new folder with a single flush, as flushing each file would take a minute, and then gives it this name.
+  void writeAs(const std::string& folder);
 
  private:
   struct Held {
@@ -50,6 +52,7 @@ class AccountShelves {
   };
   Held& held(const std::string& name);
   std::string nameOf(const std::string& key) const;
+  void write(base::Flush flush);
 
   const std::string folder_;
   const bool restored_;

@@ -9,7 +9,7 @@ namespace backend {
 
 namespace {
 constexpr int64_t kCodeSeconds = 600;
-constexpr size_t kMostStrangers = 10000, kMostNames = 500000;
+constexpr size_t kMostNames = 500000;
 constexpr int kGuesses = 5, kCodesAtOnce = 3;
 constexpr size_t kShortCode = 6, kLongCode = 16;  // digits
 constexpr int kFreeTries = 10;                    // new users need some: their name is unknown until they register
@@ -34,10 +34,11 @@ std::shared_ptr<const StoredInstall> installIn(const StoredShelf& shelf, int64_t
   const auto found = std::ranges::find(shelf.Installs, id, [](const auto& install) { return install->Id; });
   return found == shelf.Installs.end() ? nullptr : *found;
 }
+bool areSame(const StoredLogin& one, const StoredLogin& other) {  // whether verified or not
+  return one.Type == other.Type && one.Id == other.Id && one.Player == other.Player;
+}
 Accounts::Login loginIn(const std::vector<std::shared_ptr<StoredLogin>>& logins, const StoredLogin& like) {
-  const auto found = std::ranges::find_if(logins, [&](const auto& one) {
-    return one->Type == like.Type && one->Id == like.Id && (like.Player == 0 || one->Player == like.Player);
-  });
+  const auto found = std::ranges::find_if(logins, [&](const auto& one) { return areSame(*one, like); });
   return found == logins.end() ? nullptr : *found;
 }
 
@@ -80,25 +81,37 @@ Accounts::~Accounts() {
   }
 }
 
+// If this is interrupted, the old list is still complete, and the next start begins again.
 void Accounts::takeFromOldList() {
   if (held_.Installs.empty() && held_.Logins.empty()) return;
-  for (const auto& install : held_.Installs) {
-    shelves_.changeLater(shelfOf(install->Id), [&](StoredShelf& shelf) {
-      if (!installIn(shelf, install->Id)) shelf.Installs.push_back(install);
-    });
+  if (base::folderExists(shelves_.folder())) {  // an older version of the game has added to it since
+    putOldListOn(shelves_);
+    shelves_.write();
+  } else {
+    AccountShelves all(shelves_.folder() + ".new", true);
+    all.open(held_.Salt, true);
+    putOldListOn(all);
+    all.writeAs(shelves_.folder());
+    shelves_.open(held_.Salt, false);
   }
-  for (const auto& login : held_.Logins) {
-    const auto add = [&](auto& logins) {
-      if (!loginIn(logins, *login)) logins.push_back(login);
-    };
-    shelves_.changeLater(shelfOf(sdk::Pid(login->Player)), [&](StoredShelf& shelf) { add(shelf.Logins); });
-    if (login->Verified)
-      shelves_.changeLater(shelfOf(login->Type, login->Id), [&](StoredShelf& shelf) { add(shelf.Owners); });
-  }
-  shelves_.write();
   held_.Installs.clear();
   held_.Logins.clear();
   keep();
+}
+
+void Accounts::putOldListOn(AccountShelves& shelves) const {
+  const auto add = [&](const std::string& key, auto list, const auto& record, bool isThere) {
+    if (!isThere) shelves.changeLater(key, [&](StoredShelf& shelf) { (shelf.*list).push_back(record); });
+  };
+  for (const auto& install : held_.Installs) {
+    const std::string key = shelfOf(install->Id);
+    add(key, &StoredShelf::Installs, install, installIn(shelves.of(key), install->Id) != nullptr);
+  }
+  for (const auto& login : held_.Logins) {
+    const std::string own = shelfOf(sdk::Pid(login->Player)), key = shelfOf(login->Type, login->Id);
+    add(own, &StoredShelf::Logins, login, loginIn(shelves.of(own).Logins, *login) != nullptr);
+    if (login->Verified) add(key, &StoredShelf::Owners, login, loginIn(shelves.of(key).Owners, *login) != nullptr);
+  }
 }
 
 void Accounts::keep() {
@@ -109,15 +122,19 @@ void Accounts::keep() {
 void Accounts::reserve() {
   constexpr int64_t kAhead = 50;
   if (lastInstall_ <= held_.LastInstall && lastPlayer_ <= held_.LastPlayer) return;
-  held_.LastInstall = lastInstall_ + kAhead;
-  held_.LastPlayer = lastPlayer_ + kAhead;
-  keep();
+  StoredAccounts next = held_;
+  next.LastInstall = lastInstall_ + kAhead;
+  next.LastPlayer = lastPlayer_ + kAhead;
+  if (file_) writeStored(*file_, next);
+  held_ = std::move(next);  // not before: what could not be written is not reserved
 }
 
 std::string Accounts::sum(const std::string& secret) const { return base::hex(base::hmacSha256(held_.Salt, secret)); }
 
 Accounts::Install Accounts::install(std::optional<sdk::Pid> player) {
-  const Install made{++lastInstall_, newSecret(), player ? *player : sdk::Pid(++lastPlayer_)};
+  do ++lastInstall_;  // a backup of the list may be older than the shelves
+  while (installIn(shelves_.of(shelfOf(lastInstall_)), lastInstall_));
+  const Install made{lastInstall_, newSecret(), player ? *player : sdk::Pid(++lastPlayer_)};
   reserve();
   const auto stored = std::make_shared<StoredInstall>(StoredInstall{made.id, made.player.Value(), sum(made.secret)});
   shelves_.change(shelfOf(made.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
@@ -129,12 +146,17 @@ std::shared_ptr<const StoredInstall> Accounts::check(int64_t id, const std::stri
   return install && install->SecretSum == sum(secret) ? install : nullptr;
 }
 
-// The owner counts only if the player still has the login: the two are written one after the other.
+// The last player who has verified a login owns it, but only with the login on their own shelf.
 Accounts::Login Accounts::login(const std::string& type, const std::string& id) const {
-  const Login owner = loginIn(shelves_.of(shelfOf(type, id)).Owners, {type, id});
-  if (!owner) return nullptr;
-  const Login own = loginIn(shelves_.of(shelfOf(sdk::Pid(owner->Player))).Logins, *owner);
-  return own && own->Verified ? own : nullptr;
+  std::vector<Login> owners;
+  for (const auto& one : shelves_.of(shelfOf(type, id)).Owners) {
+    if (one->Type == type && one->Id == id) owners.push_back(one);
+  }
+  for (const Login& owner : owners) {
+    const Login own = loginIn(shelves_.of(shelfOf(sdk::Pid(owner->Player))).Logins, *owner);
+    if (own && own->Verified) return own;
+  }
+  return nullptr;
 }
 
 std::vector<Accounts::Login> Accounts::loginsOf(sdk::Pid player) const {
@@ -153,41 +175,54 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
   return all.empty() ? nullptr : all.front();
 }
 
+// Until the player's own shelf is written, all earlier logins hold, and from then on the new one. Then those that it
+// replaces are removed: the player's others of its type, and the same login of others.
 void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
   const auto made = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
+  std::vector<Login> replaced;
   if (verified) {
     shelves_.change(shelfOf(type, id), [&](StoredShelf& shelf) {
-      std::erase_if(shelf.Owners, [&](const auto& one) { return one->Type == type && one->Id == id; });
-      shelf.Owners.push_back(made);
+      std::erase_if(shelf.Owners, [&](const auto& one) { return areSame(*one, *made); });
+      for (const auto& one : shelf.Owners) {
+        if (one->Type == type && one->Id == id) replaced.push_back(one);
+      }
+      shelf.Owners.insert(shelf.Owners.begin(), made);
     });
   }
-  replace(player, made);
-}
-
-// Removes the player's logins of the same type, or all of them.
-std::vector<Accounts::Login> Accounts::replace(sdk::Pid player, const std::shared_ptr<StoredLogin>& by) {
-  std::vector<Login> old;
   shelves_.change(shelfOf(player), [&](StoredShelf& shelf) {
     std::erase_if(shelf.Logins, [&](const auto& one) {
-      if (one->Player != player.Value() || (by && one->Type != by->Type)) return false;
-      old.push_back(one);
+      if (one->Player != player.Value() || one->Type != type) return false;
+      if (one->Id != id) replaced.push_back(one);
       return true;
     });
-    if (by) shelf.Logins.push_back(by);
+    shelf.Logins.push_back(made);
   });
-  for (const Login& one : old) {
-    if (!one->Verified || (by && one->Id == by->Id)) continue;
-    shelves_.change(shelfOf(one->Type, one->Id), [&](StoredShelf& shelf) {
-      std::erase_if(shelf.Owners, [&](const auto& owner) {
-        return owner->Type == one->Type && owner->Id == one->Id && owner->Player == player.Value();
-      });
-    });
+  try {
+    for (const Login& one : replaced) remove(*one);
+  } catch (const base::IoError&) {  // what is left of them gives no access
   }
-  return old;
+}
+
+// From the player's own shelf last, as it tells what is left to remove.
+void Accounts::remove(const StoredLogin& login) {
+  const auto from = [&](const std::string& key, auto list) {
+    if (!loginIn(shelves_.of(key).*list, login)) return;
+    shelves_.change(key, [&](StoredShelf& shelf) {
+      std::erase_if(shelf.*list, [&](const auto& one) { return areSame(*one, login); });
+    });
+  };
+  from(shelfOf(login.Type, login.Id), &StoredShelf::Owners);
+  from(shelfOf(sdk::Pid(login.Player)), &StoredShelf::Logins);
 }
 
 void Accounts::forgetPlayer(const std::string& player) {
-  for (const Login& login : replace(sdk::Pid(player), nullptr)) dropCodes(login->Id);
+  const sdk::Pid id(player);
+  const std::vector<std::shared_ptr<StoredLogin>> shelf = shelves_.of(shelfOf(id)).Logins;
+  for (const auto& login : shelf) {
+    if (login->Player != id.Value()) continue;
+    dropCodes(login->Id);
+    remove(*login);
+  }
   for (const std::string& folder : {folder_, shelves_.folder()}) removeDamagedIn(folder);
 }
 

@@ -73,7 +73,8 @@ class Accounts : public Service {
   void keep();
   void reserve();
   void takeFromOldList();
-  std::vector<Login> replace(sdk::Pid player, const std::shared_ptr<StoredLogin>& by);
+  void putOldListOn(AccountShelves& shelves) const;
+  void remove(const StoredLogin& login);
   void dropCodes(const std::string& id);
   const std::string folder_;
   std::optional<base::WholeFile> file_;

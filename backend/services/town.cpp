@@ -80,7 +80,7 @@ class Town : public Service {
     return when(*last) > 0 ? static_cast<size_t>(last - std::begin(kTalks)) + 1 : 0;
   }
 
-  // Again when others have said so much there that games no longer find them.
+  // Only if so many messages have followed that games no longer load them.
   void tellNames() {
     naming_ = false;
     for (const Neighbour& one : neighbours()) {

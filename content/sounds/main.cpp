@@ -1,40 +1,102 @@
-// sounds FOLDER OUT [NAME...]: makes every sound that the files in FOLDER describe, or only the named ones.
+// sounds FOLDER OUT LIST: makes the sounds that the files in FOLDER describe, and removes all others from OUT. LIST
+// keeps what each of them was made from, so that only new and changed ones are made again.
+#include <atomic>
 #include <cstdio>
+#include <map>
+#include <mutex>
 #include <set>
+#include <thread>
 
+#include "base/data/hash.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "content/sounds/sound_maker.h"
 
+namespace {
+
+struct Job {
+  std::string source, name, file, hash;
+  base::Value description;
+};
+
+std::vector<Job> jobsOf(const std::string& folder, const std::string& program) {
+  const std::string instruments = base::sha256(base::readFile(program));
+  std::vector<Job> jobs;
+  for (const std::string& source : base::listFiles(folder)) {
+    if (base::extension(source) != ".json") continue;
+    const base::Value sounds = base::parseJson(base::readText(base::joinPath(folder, source)), {.comments = true});
+    for (const auto& [name, description] : sounds.asMap()) {
+      const char* ending = content::isSong(description) ? ".song" : ".ogg";
+      jobs.push_back({source, name.str(), name.str() + ending,
+                      base::hex(base::sha256(instruments + base::writeJson(description))), description});
+    }
+  }
+  return jobs;
+}
+
+// Lines of a hash and a file name.
+std::map<std::string, std::string> readList(const std::string& path) {
+  std::map<std::string, std::string> hashes;
+  if (!base::fileExists(path)) return hashes;
+  for (const std::string& line : base::split(base::readText(path), "\n", true)) {
+    if (const size_t blank = line.find(' '); blank != line.npos) hashes[line.substr(blank + 1)] = line.substr(0, blank);
+  }
+  return hashes;
+}
+
+}  // namespace
+
 int main(int count, char** arguments) {
-  if (count < 3) {
-    std::fprintf(stderr, "usage: sounds FOLDER OUT [NAME...]\n");
+  if (count != 4) {
+    std::fprintf(stderr, "usage: sounds FOLDER OUT LIST\n");
     return 2;
   }
-  const std::set<std::string> wanted(arguments + 3, arguments + count);
-  int faults = 0;
   try {
-    base::makeFolder(arguments[2]);
-    for (const std::string& file : base::listFiles(arguments[1])) {
-      if (base::extension(file) != ".json") continue;
-      const base::Value sounds =
-          base::parseJson(base::readText(base::joinPath(arguments[1], file)), {.comments = true});
-      for (const auto& [name, description] : sounds.asMap()) {
-        if (!wanted.empty() && !wanted.contains(name.str())) continue;
+    const std::string out = arguments[2], list = arguments[3];
+    base::makeFolder(out);
+    const std::vector<Job> jobs = jobsOf(arguments[1], arguments[0]);
+    const std::vector<std::string> there = base::listFiles(out);
+    std::set<std::string> old(there.begin(), there.end());
+    const std::map<std::string, std::string> before = readList(list);
+    std::map<std::string, std::string> made;
+    std::vector<const Job*> open;
+    for (const Job& job : jobs) {
+      const auto found = before.find(job.file);
+      const bool isThere = old.erase(job.file) > 0;
+      if (isThere && found != before.end() && found->second == job.hash)
+        made.insert(*found);
+      else
+        open.push_back(&job);
+    }
+    for (const std::string& file : old) base::removeFile(base::joinPath(out, file));
+
+    std::mutex mutex;
+    std::atomic<size_t> next{0};
+    const auto work = [&] {
+      for (size_t at = next++; at < open.size(); at = next++) {
+        const Job& job = *open[at];
         try {
-          const content::Recording made = content::makeSound(description);
-          const std::string path = base::joinPath(arguments[2], name.str());
-          base::replaceFile(path + ".ogg", content::asVorbis(made), base::Flush::Never);
-          base::removeFile(path + ".wav");  // from an earlier build
-        } catch (const base::Error& error) {
-          std::fprintf(stderr, "%s: %s: %s\n", file.c_str(), name.str().c_str(), error.what());
-          ++faults;
+          const std::string bytes = content::isSong(job.description)
+                                        ? content::makeSong(job.description)
+                                        : content::asVorbis(content::makeSound(job.description));
+          base::replaceFile(base::joinPath(out, job.file), bytes, base::Flush::Never);
+          const std::lock_guard lock(mutex);
+          made[job.file] = job.hash;
+        } catch (const std::exception& error) {
+          std::fprintf(stderr, "%s: %s: %s\n", job.source.c_str(), job.name.c_str(), error.what());
         }
       }
+    };
+    {
+      std::vector<std::jthread> workers;
+      for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i) workers.emplace_back(work);
     }
+    std::string text;
+    for (const auto& [file, hash] : made) text += hash + " " + file + "\n";
+    base::replaceFile(list, text, base::Flush::Never);
+    return made.size() != jobs.size();
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;
   }
-  return faults > 0;
 }

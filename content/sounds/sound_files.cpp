@@ -4,9 +4,12 @@
 #include <cmath>
 
 #include "content/sounds/sound_maker.h"
-#include "content/sounds/voices.h"
 
 namespace content {
+
+using engine::kRate;
+using engine::Stereo;
+
 namespace {
 
 template <class T>
@@ -16,16 +19,16 @@ void append(std::string& out, T value) {
 
 }  // namespace
 
-std::string asWave(const Recording& recording) {
+std::string asWave(const Stereo& sound) {
   constexpr uint16_t channels = 2;
   std::string samples;
-  samples.reserve(recording.left.size() * channels * 2);
+  samples.reserve(sound.left.size() * channels * 2);
   const auto put = [&](float sample) {
     append(samples, static_cast<int16_t>(std::lround(std::clamp(sample, -1.f, 1.f) * 32767)));
   };
-  for (size_t i = 0; i < recording.left.size(); ++i) {
-    put(recording.left[i]);
-    put(recording.right[i]);
+  for (size_t i = 0; i < sound.left.size(); ++i) {
+    put(sound.left[i]);
+    put(sound.right[i]);
   }
   std::string out = "RIFF";
   append(out, static_cast<uint32_t>(36 + samples.size()));
@@ -42,21 +45,16 @@ std::string asWave(const Recording& recording) {
   return out + samples;
 }
 
-std::string asVorbis(const Recording& recording) {
+std::string asVorbis(const Stereo& sound) {
   std::string out;
   vorbis_info info;
   vorbis_info_init(&info);
-  // Most of a player's download is music, so it is packed harder than the short sounds.
-  constexpr double kShort = 20;  // seconds
-  const float quality = recording.seconds() > kShort ? 0 : .35f;
+  constexpr double kShort = 20;  // seconds; longer ones are packed harder, as they take most of the space
+  const float quality = sound.seconds() > kShort ? 0 : .35f;
   if (vorbis_encode_init_vbr(&info, 2, kRate, quality) != 0)
     throw base::BadOperation("The Vorbis encoder could not be started.");
   vorbis_comment comment;
   vorbis_comment_init(&comment);
-  if (recording.beat > 0) {
-    vorbis_comment_add_tag(&comment, "BEAT", std::to_string(recording.beat).c_str());
-    vorbis_comment_add_tag(&comment, "SWING", std::to_string(recording.swing).c_str());
-  }
   vorbis_dsp_state state;
   vorbis_analysis_init(&state, &info);
   vorbis_block block;
@@ -77,11 +75,11 @@ std::string asVorbis(const Recording& recording) {
   constexpr size_t kPiece = 4096;
   constexpr int kPage = 16 << 10;  // bytes; each page has a header, and seeking goes to the start of a page
   for (size_t from = 0;; from += kPiece) {
-    const size_t count = from < recording.left.size() ? std::min(kPiece, recording.left.size() - from) : 0;
+    const size_t count = from < sound.left.size() ? std::min(kPiece, sound.left.size() - from) : 0;
     if (count > 0) {
       float** room = vorbis_analysis_buffer(&state, static_cast<int>(count));
-      std::copy_n(recording.left.begin() + static_cast<long>(from), count, room[0]);
-      std::copy_n(recording.right.begin() + static_cast<long>(from), count, room[1]);
+      std::copy_n(sound.left.begin() + static_cast<long>(from), count, room[0]);
+      std::copy_n(sound.right.begin() + static_cast<long>(from), count, room[1]);
     }
     vorbis_analysis_wrote(&state, static_cast<int>(count));
     while (vorbis_analysis_blockout(&state, &block) == 1) {

@@ -6,26 +6,22 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
-#include "base/data/value.h"
+#include "engine/sound/music/band.h"
 
 namespace content {
 
-struct Recording {
-  std::vector<float> left, right;
-  bool loops = false;
-  float beat = 0, swing = 0;  // of music, in seconds: length of a beat, and by how much half beats are late
-  double seconds() const;
-};
-
 // The same description gives the same sound, bit for bit. Throws BadFormat naming the fault.
-Recording makeSound(const base::Value& description);
+engine::Stereo makeSound(const base::Value& description);
+
+// Music is not recorded: the game computes it from this text, which takes a hundredth of the space.
+bool isSong(const base::Value& description);
+std::string makeSong(const base::Value& description);  // throws BadFormat
 
 // The loudest 0.4 seconds, in LUFS. That is what "level" sets.
-double loudness(const std::vector<float>& left, const std::vector<float>& right);
+double loudness(const engine::Stereo& sound);
 
-std::string asWave(const Recording& recording);    // 16 bits
-std::string asVorbis(const Recording& recording);  // for long sounds
+std::string asWave(const engine::Stereo& sound);  // 16 bits
+std::string asVorbis(const engine::Stereo& sound);
 
 }  // namespace content

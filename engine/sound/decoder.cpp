@@ -7,7 +7,7 @@
 #include <cstring>
 
 #include "base/error/error.h"
-#include "base/text/number.h"
+#include "engine/sound/song_decoder.h"
 
 namespace engine {
 
@@ -73,8 +73,6 @@ class VorbisDecoder final : public SoundDecoder {
     format_.channels = info->channels;
     format_.rate = static_cast<int>(info->rate);
     format_.frames = ov_pcm_total(&file_, -1);
-    format_.beat = noted("BEAT=");
-    format_.swing = noted("SWING=");
     if (format_.channels < 1 || format_.channels > 2 || format_.frames <= 0) {
       throw base::BadFormat("only sounds with one or two channels can be played");
     }
@@ -99,17 +97,6 @@ class VorbisDecoder final : public SoundDecoder {
   void seek(int64_t frame) override { ov_pcm_seek(&file_, std::clamp<int64_t>(frame, 0, format_.frames)); }
 
  private:
-  float noted(std::string_view tag) {
-    const vorbis_comment& notes = *ov_comment(&file_, -1);
-    for (int i = 0; i < notes.comments; ++i) {
-      std::string_view note(notes.user_comments[i], static_cast<size_t>(notes.comment_lengths[i]));
-      float seconds = 0;
-      if (!note.starts_with(tag)) continue;
-      note.remove_prefix(tag.size());
-      if (base::parse(note, seconds) == base::Parse::Ok && seconds > 0) return seconds;
-    }
-    return 0;
-  }
   static size_t readSome(void* to, size_t size, size_t count, void* self) {
     auto& decoder = *static_cast<VorbisDecoder*>(self);
     const size_t bytes = std::min(size * count, decoder.bytes_->size() - decoder.at_);
@@ -138,6 +125,7 @@ class VorbisDecoder final : public SoundDecoder {
 std::unique_ptr<SoundDecoder> decodeSound(Bytes bytes) {
   if (bytes->starts_with("RIFF") && bytes->size() >= 12) return std::make_unique<WaveDecoder>(std::move(bytes));
   if (bytes->starts_with("OggS")) return std::make_unique<VorbisDecoder>(std::move(bytes));
+  if (bytes->starts_with("{")) return decodeSong(*bytes);
   throw base::BadFormat("this is not a sound file");
 }
 

@@ -1,4 +1,4 @@
-// Samples out of the bytes of a sound file: WAV with 16 bits, or Vorbis.
+// Samples out of the bytes of a sound file: WAV with 16 bits, Vorbis, or a score (engine/sound/music/song.h).
 #pragma once
 
 #include <cstdint>
@@ -20,6 +20,7 @@ class SoundDecoder {
   const SoundFormat& format() const { return format_; }
   virtual int read(int16_t* to, int frames) = 0;  // fewer at the end, then 0
   virtual void seek(int64_t frame) = 0;
+  virtual bool ready() { return true; }  // false: `read` would hold up the frame, so better wait for a worker
 
  protected:
   SoundFormat format_;

@@ -18,6 +18,7 @@ void registerSoundTypes() {
   registerAsset<AudioMixer>();
   registerAssetFile(".wav", readClip);
   registerAssetFile(".ogg", readClip);
+  registerAssetFile(".song", readClip);
 }
 
 }  // namespace engine

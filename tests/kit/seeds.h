@@ -21,6 +21,7 @@ void forSeeds(uint64_t rounds, Run run) {
   for (uint64_t seed = first; seed < end && !testing::Test::HasFailure(); ++seed) {
     SCOPED_TRACE("CITY_SEED=" + std::to_string(seed));
     run(seed);
+    SUCCEED();  // for the watch in tests/main.cpp, which ends tests that hang
   }
 }
 

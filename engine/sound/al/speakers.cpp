@@ -59,10 +59,10 @@ class Playing {
       decoder_ = voice.clip->open();
       decoder_->seek(static_cast<int64_t>(voice.time * static_cast<float>(voice.clip->format().rate)));
       alGenBuffers(kParts, parts_);
-      for (const ALuint part : parts_) fill(part);
+      free_.assign(std::begin(parts_), std::end(parts_));
     }
     change(voice);
-    alSourcePlay(source_);
+    decoder_ ? refill() : alSourcePlay(source_);
   }
   ~Playing() {
     alSourceStop(source_);
@@ -86,17 +86,15 @@ class Playing {
 
   void refill() {
     if (!decoder_) return;
-    ALint used = 0;
+    ALint used = 0, queued = 0, state = 0;
     alGetSourcei(source_, AL_BUFFERS_PROCESSED, &used);
-    for (; used > 0; --used) {
-      ALuint part = 0;
-      alSourceUnqueueBuffers(source_, 1, &part);
-      fill(part);
-    }
-    ALint state = 0, queued = 0;
-    alGetSourcei(source_, AL_SOURCE_STATE, &state);
+    for (; used > 0; --used) alSourceUnqueueBuffers(source_, 1, &free_.emplace_back());
     alGetSourcei(source_, AL_BUFFERS_QUEUED, &queued);
-    if (state == AL_STOPPED && queued > 0) alSourcePlay(source_);  // ran out of data during a long frame
+    // The first part is needed at once.
+    while (!free_.empty() && (queued == 0 || decoder_->ready()) && fill(free_.back())) free_.pop_back(), ++queued;
+    alGetSourcei(source_, AL_SOURCE_STATE, &state);
+    // It also stops when it runs out of data during a long frame.
+    if ((state == AL_INITIAL || state == AL_STOPPED) && queued > 0) alSourcePlay(source_);
   }
 
   // Whether a stopped voice must keep its source for now. Near the end of a clip it plays out, as our clock and the
@@ -122,7 +120,8 @@ class Playing {
     return bytes / (2 * std::max(channels, 1)) - offset < rate / 5;
   }
 
-  void fill(ALuint part) {
+  // False after the end.
+  bool fill(ALuint part) {
     const SoundFormat& format = decoder_->format();
     const int wanted = format.rate / 3;
     std::vector<int16_t> samples(static_cast<size_t>(wanted * format.channels));
@@ -134,12 +133,14 @@ class Playing {
       if (!loop_) break;
       decoder_->seek(0);
     }
-    if (got == 0) return;
+    if (got == 0) return false;
     alBufferData(part, formatOf(format), samples.data(), got * format.channels * 2, format.rate);
     alSourceQueueBuffers(source_, 1, &part);
+    return true;
   }
 
   ALuint source_ = 0, parts_[kParts] = {};
+  std::vector<ALuint> free_;               // parts that are not queued
   std::unique_ptr<SoundDecoder> decoder_;  // of long sounds
   uint32_t take_;
   bool loop_;
@@ -256,6 +257,7 @@ void Speakers::play(std::span<const VoiceState> voices) {
   for (auto& [id, voice] : inner_->playing) voice->left = true;
   for (const VoiceState& state : voices) {
     if (!inner_->canPlay(*state.clip)) continue;
+    if (state.gain <= 0 && state.clip->isLong()) continue;  // muted music costs nothing, and resumes at its position
     auto& voice = inner_->playing[state.id];
     if (!voice || voice->take() != state.take) {
       if (voice) inner_->leave(std::move(voice));

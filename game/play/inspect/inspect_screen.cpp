@@ -12,6 +12,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/inspect/inspect_panel.h"
+#include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
@@ -37,7 +38,10 @@ void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
   room_ = MakeRoom({.also = alsoAside_, .panel = panel_, .questWaits = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
-  following_ += input.OnClick.on(engine::safely([this](TileCoordinates) { Close(); }));
+  following_ += input.OnClick.on(engine::safely([this](TileCoordinates) {
+    RaiseAudio("ButtonBackClick");  // the panel's own sound comes later
+    Close();
+  }));
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
     if (DragCloses() && glm::length(event.delta) > kTremble) Close();
   }));

@@ -10,6 +10,7 @@
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/marker_types.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/ui_context.h"
@@ -38,6 +39,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
   void Initialize() { track("add"); }
   void OnPointerClicked(engine::PointerEvent&) override {
     if (expanded.Value()) return;
+    RaiseAudio("ButtonClick");
     CollapseAll.raise();
     expanded.SetValue(true);
     showWhole();

@@ -6,6 +6,7 @@
 #include "engine/scene/world.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
+#include "game/shell/sound.h"
 #include "game/ui/binding/function_binders.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
@@ -140,6 +141,7 @@ void TooltipButton::onCreated() {
 }
 
 void TooltipButton::OnPointerClicked(engine::PointerEvent&) {
+  RaiseAudio("ButtonClick");
   if (touchTrackingBinder) touchTrackingBinder->OnGesture();
   Tooltip::Show(object(), {offset, 0}, prefabId, headerKey, locKey);
   OnClicked.raise();

@@ -295,6 +295,7 @@ TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
 // A single step of a packed request can be long, and each of a hundred players may have one.
 TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
   constexpr int kPlayers = 60;
+  const base::Hold usesClock = FairShare::useClock(std::make_shared<base::ManualClock>());
   Loop loop;
   int steps = 0, before = 0;
   std::set<std::string> begun;

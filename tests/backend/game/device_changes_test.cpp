@@ -202,6 +202,28 @@ TEST(TurnedClock, LosesNothingThatWasNotSentBefore) {
   EXPECT_TRUE(phone.Processor().Batcher.BatchList.Batches.empty());
 }
 
+// The server has a clock of its own. The phone's was ahead, and it has not met the server since it was started.
+TEST(TurnedClock, LosesNothingThatIsSentBeforeTheRightTimeIsKnown) {
+  kit::World world({.seedCitizens = false});
+  kit::Device& phone = world.Phone;
+  world.Begin(phone);
+  phone.Processor().SynchronizeAsync().value();
+  const auto turn = [&](int64_t hours) {
+    world.Clock->turn({hours * base::TimeSpan::kHour});
+    base::syncUtc();
+  };
+  turn(5);
+  phone.Kill(), phone.Start();
+  world.Mark(phone);
+  world.Line.Next = [&, isFirst = true]() mutable {
+    if (std::exchange(isFirst, false)) turn(-5);
+    return kit::Line::Trouble::None;
+  };
+  phone.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.MarksOf(phone), 1);
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+}
+
 // The bank would calculate back to the day that the clock had shown, at 12,000 coins an hour.
 TEST(TurnedClock, LeavesNoDebtBehind) {
   kit::World world({.seedCitizens = false});

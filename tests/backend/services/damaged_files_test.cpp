@@ -161,11 +161,14 @@ TEST_F(DamagedFiles, MayBeReadableAgainLater) {
 
 // Otherwise the services inside a game would stay closed for ever.
 TEST_F(DamagedFiles, BeginANewListOfAccountsWhereDevicesMayComeBack) {
-  for (const char* content : {"", "no list"}) {
+  for (const char* content : {"", "no list", "deleted"}) {
     start(true);
     Guest ada = settle();
     backend.reset();
-    for (const char* copy : {"", ".twin"}) base::writeFile(folder.file("accounts.bin") + copy, content);
+    for (const char* copy : {"", ".twin"}) {
+      const std::string file = folder.file("accounts.bin") + copy;
+      std::string_view(content) == "deleted" ? void(fs::remove(file)) : base::writeFile(file, content);
+    }
     EXPECT_THROW(start(), base::IoError);
     start(true);
     EXPECT_FALSE(comesBack(ada));

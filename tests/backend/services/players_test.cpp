@@ -279,47 +279,6 @@ TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
   EXPECT_EQ(player(asPerson("alice/summer2026")), player(alice)) << "even while guesses for this name are blocked";
 }
 
-// Everyone can create accounts, and each new one must cost the same.
-TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
-  const base::TempFolder folder;
-  StoredAccounts old{.Salt = "salt"};
-  std::map<int64_t, std::string> secrets;
-  const auto login = [](int64_t i) { return "user" + std::to_string(i); };
-  for (int64_t i = 1; i <= 60; ++i) {
-    const std::string secret = std::to_string(i);
-    old.Installs.push_back(std::make_shared<StoredInstall>(
-        StoredInstall{++old.LastInstall, ++old.LastPlayer, base::hex(base::hmacSha256("salt", secret))}));
-    old.Logins.push_back(std::make_shared<StoredLogin>(StoredLogin{"FB", login(i), old.LastPlayer, true}));
-    secrets[old.LastInstall] = secret;
-  }
-  const std::string file = folder.file("accounts.bin");
-  writeStored(base::WholeFile(file, "list of accounts"), old);
-  const int64_t size = base::fileSize(file);
-  for (int start = 0; start < 2; ++start) {
-    Accounts accounts(folder.path());
-    for (const auto& [id, secret] : secrets) {
-      const auto install = accounts.check(id, secret);
-      ASSERT_TRUE(install) << id;
-      EXPECT_FALSE(accounts.check(id, "guess"));
-      if (start > 0 && id == 1001) continue;  // has moved
-      const auto own = accounts.login("FB", login(id - 1000));
-      ASSERT_TRUE(own) << id;
-      EXPECT_EQ(own->Player, install->Player);
-      EXPECT_EQ(accounts.loginsOf(sdk::Pid(install->Player)).size(), 1u);
-    }
-    const Accounts::Install made = accounts.install(std::nullopt);
-    EXPECT_EQ(made.player.Value(), old.LastPlayer + 1 + start);
-    secrets[made.id] = made.secret;
-    accounts.attach("FB", login(made.id - 1000), made.player, true);
-    accounts.attach("FB", login(1), made.player, true);  // replaces that login, and takes it from another player
-    EXPECT_FALSE(accounts.login("FB", login(made.id - 1000)));
-    EXPECT_TRUE(accounts.loginsOf(sdk::Pid(20000000001)).empty());
-    secrets.erase(made.id);
-    for (const auto& one : std::filesystem::recursive_directory_iterator(folder.path()))
-      EXPECT_LT(one.is_regular_file() ? one.file_size() : 0, size / 8) << one.path();
-  }
-}
-
 TEST_F(PlayersServices, LeaveThePageOfADeletionOpenWhateverOthersAsk) {
   const Value ada = identity("POST", "account/create", Value::map());
   const auto askForPage = [&](const std::string& player, const std::string& token) {
@@ -415,6 +374,12 @@ TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
   for (int i = 1; i < 100; ++i) ASSERT_EQ(ask("Ada/password", "apprequests", letter)["to"].size(), 1u);
   EXPECT_FALSE(ask("Ada/password", "apprequests", letter)["error"].isNull());
   EXPECT_EQ(ask("Ben/password", "apprequests", letter)["to"].size(), 1u) << "she cannot keep out other friends";
+
+  const Value another = letterTo(Value::list({friends.asList()[1]}));  // has a letter from Ada
+  for (int i = 1; i <= 100; ++i) ask("Friend " + std::to_string(200 - i) + "/password", "apprequests", another);
+  const Value held = ask("1/password", "me/apprequests", {})["data"];
+  ASSERT_EQ(held.size(), 100u);
+  EXPECT_EQ(held.asList()[0]["from"]["name"].asText(), "Friend 199") << "the oldest letter makes room, whoever sent it";
 }
 
 TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {

@@ -1,9 +1,8 @@
 #include "base/io/whole_file.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
-#include <csignal>
+#include "tests/kit/full_disk.h"
 
 namespace base {
 namespace {
@@ -35,14 +34,14 @@ TEST(WholeFile, GivesTheNewestWhateverHappensToOneCopy) {
       const TempFolder folder;
       const std::string path = folder.file("save"), hit = folder.file(copy);
       const auto file = [&] { return WholeFile(path, "save of Ada"); };
-      file().write("one", Flush::Never);
-      file().write("two", Flush::Never);
+      file().write("one");
+      file().write("two");
       const std::string spoiled = damage.of(readFile(hit));
       writeFile(hit, spoiled);
       WholeFile after = file();
       EXPECT_EQ(after.read().value().content, "two");
       EXPECT_NE(after.trouble().find(hit), std::string::npos);
-      after.write("three", Flush::Never);
+      after.write("three");
       EXPECT_EQ(readFile(hit + ".damaged"), spoiled) << "the damaged file must be kept";
       removeFile(path);
       EXPECT_EQ(file().read().value().content, "three");
@@ -58,36 +57,18 @@ TEST(WholeFile, NeverTakesDamageForAMissingFile) {
     const TempFolder folder;
     WholeFile file(folder.file("save"), "save of Ada");
     EXPECT_FALSE(file.read());
-    file.write("one", Flush::Never);
+    file.write("one");
     for (const char* copy : {"save", "save.twin"}) writeFile(folder.file(copy), damage.of(readFile(folder.file(copy))));
     EXPECT_THROW(file.read(), IoError);
   }
 }
 
-// While this object exists, every write fails after 20 bytes.
-class FullDisk {
- public:
-  FullDisk() {
-    getrlimit(RLIMIT_FSIZE, &usual_);
-    const rlimit full{20, usual_.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &full);
-  }
-  ~FullDisk() {
-    setrlimit(RLIMIT_FSIZE, &usual_);
-    std::signal(SIGXFSZ, before_);
-  }
-
- private:
-  rlimit usual_{};
-  void (*before_)(int) = std::signal(SIGXFSZ, SIG_IGN);
-};
-
 TEST(WholeFile, AFirstWriteThatBreaksOffLeavesNothingBehind) {
   const TempFolder folder;
   WholeFile file(folder.file("save"), "save of Ada");
   {
-    const FullDisk full;
-    EXPECT_THROW(file.write("one", Flush::Never), IoError);
+    const kit::FullDisk full;
+    EXPECT_THROW(file.write("one"), IoError);
   }
   EXPECT_FALSE(WholeFile(folder.file("save"), "save of Ada").read())
       << "the file would be taken for a damaged save forever";
@@ -102,10 +83,10 @@ TEST(WholeFile, AWriteThatBreaksOffSparesTheCopyThatIsSurelyThere) {
       SCOPED_TRACE(std::to_string(versions) + (restarts ? " versions and a restart" : " versions"));
       const TempFolder folder;
       WholeFile file(folder.file("save"), "save of Ada"), reopened = file;
-      for (int i = 1; i <= versions; ++i) file.write("version " + std::to_string(i), Flush::Never);
+      for (int i = 1; i <= versions; ++i) file.write("version " + std::to_string(i));
       {
-        const FullDisk full;
-        EXPECT_THROW((restarts ? reopened : file).write("another", Flush::Never), IoError);
+        const kit::FullDisk full;
+        EXPECT_THROW((restarts ? reopened : file).write("another"), IoError);
       }
       std::string_view content;
       Seal seal;
@@ -113,6 +94,28 @@ TEST(WholeFile, AWriteThatBreaksOffSparesTheCopyThatIsSurelyThere) {
       EXPECT_EQ(unseal(kept, content, seal), SealState::Whole) << sure << " was overwritten first, twice in a row";
       EXPECT_EQ(content, "version " + std::to_string(versions));
     }
+  }
+}
+
+// A power loss could damage everything that was not flushed.
+TEST(WholeFile, KeepsTheLastFlushedVersionBesideThoseThatAreNot) {
+  for (int versions = 1; versions < 4; ++versions) {
+    const TempFolder folder;
+    WholeFile file(folder.file("save"), "save of Ada");
+    for (int i = 1; i <= versions; ++i) file.write("flushed " + std::to_string(i));
+    for (const char* content : {"one", "two"}) {
+      file.write(content, Flush::Never);
+      EXPECT_EQ(WholeFile(folder.file("save"), "save of Ada").read().value().content, content);
+    }
+    int kept = 0;
+    for (const char* copy : {"save", "save.twin"}) {
+      std::string_view content;
+      Seal seal;
+      const std::string held = readFile(folder.file(copy));
+      EXPECT_EQ(unseal(held, content, seal), SealState::Whole);
+      kept += content == "flushed " + std::to_string(versions);
+    }
+    EXPECT_EQ(kept, 1);
   }
 }
 

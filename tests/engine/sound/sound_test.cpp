@@ -10,13 +10,15 @@
 namespace engine {
 namespace {
 
-content::Recording tone(float seconds) {
-  content::Recording made;
+Stereo tone(float seconds) {
+  Stereo made;
   for (int i = 0; i < static_cast<int>(seconds * 44100); ++i)
     made.left.push_back(0.5f * std::sin(static_cast<float>(i) * 0.05f));
   made.right = made.left;
   return made;
 }
+
+constexpr const char* kTune = R"({"tempo": 60, "gain": 0.5, "parts": [{"voice": "flute", "notes": "C5:4 E5:4 G5:2"}]})";
 
 class Recorder final : public SoundOutput {
  public:
@@ -33,6 +35,7 @@ class Sound : public testing::Test {
     registerSoundTypes();
     base::writeFile(folder.file("click.wav"), content::asWave(tone(0.5f)));
     base::writeFile(folder.file("theme.ogg"), content::asVorbis(tone(10)));
+    base::writeFile(folder.file("tune.song"), kTune);
     base::writeFile(folder.file("mixer.json"), R"({"type": "AudioMixer",
       "groups": [{"name": "Master", "volume": -6}, {"name": "MX Sub", "in": "Master", "volume": 0}, {"name": "MX Sub"}],
       "snapshots": [{"name": "Quiet", "volumes": {"MX Sub": -20}}, {"name": "Usual"}]})");
@@ -86,6 +89,27 @@ TEST_F(Sound, ClipsAreReadInBothForms) {
     stage.app->assets().addFolder(folder.path());
     EXPECT_FALSE(load<AudioClip>("bad"));  // treated as missing
   }
+}
+
+// A worker computes music ahead; a reader that cannot wait gets the same samples.
+TEST_F(Sound, MusicIsComputedWhileItPlays) {
+  const Ref<AudioClip> tune = load<AudioClip>("tune");
+  EXPECT_FLOAT_EQ(tune->length(), 10);
+  EXPECT_TRUE(tune->isLong());
+  EXPECT_FLOAT_EQ(tune->format().beat, 1);
+  const auto waits = tune->open(), hurries = tune->open();
+  std::vector<int16_t> patient(2 * 44100 / 3), hasty(patient.size());
+  for (int64_t left = tune->format().frames; left > 0;) {
+    kit::waitUntil([&] { return waits->ready(); }, [&] { stage.frame(); });
+    const int count = waits->read(patient.data(), 44100 / 3);
+    ASSERT_EQ(hurries->read(hasty.data(), 44100 / 3), count);
+    ASSERT_EQ(patient, hasty);
+    left -= count;
+  }
+  EXPECT_EQ(waits->read(patient.data(), 1), 0);
+  waits->seek(0);
+  ASSERT_EQ(waits->read(patient.data(), 100), 100);
+  EXPECT_NE(*std::max_element(patient.begin(), patient.begin() + 200), 0) << "the last note rings on";
 }
 
 TEST_F(Sound, GroupsAndSnapshotsSetTheVolume) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <thread>
 
@@ -21,8 +23,8 @@ TEST(Speakers, LookForASoundCardInSilence) {
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "and we can speak again");
 }
 
-// A second of silence as a WAV file.
-std::string silence() {
+// A second of a square wave as a WAV file.
+std::string square(int16_t height) {
   constexpr uint32_t kRate = 8000, kBytes = kRate * 2;
   std::string file = "RIFF";
   const auto number = [&](uint32_t value, int bytes) {
@@ -30,22 +32,28 @@ std::string silence() {
   };
   number(36 + kBytes, 4), file += "WAVEfmt ", number(16, 4), number(1, 2), number(1, 2), number(kRate, 4);
   number(kRate * 2, 4), number(2, 2), number(16, 2), file += "data", number(kBytes, 4);
-  return file + std::string(kBytes, '\0');
+  for (uint32_t i = 0; i < kRate; ++i) number(static_cast<uint16_t>(i % 20 < 10 ? height : -height), 2);
+  return file;
 }
 
-// The library writes to a file instead of a sound card. A full disk stands for a headset that was pulled out; then
+// The library writes to a file instead of a sound card.
+void useAsCard(const std::string& file, const std::string& settings) {
+  base::writeFile(settings, "[general]\ndrivers = wave\nsample-type = float32\n[wave]\nfile = " + file + "\n");
+  ::setenv("ALSOFT_CONF", settings.c_str(), 1);
+  ::setenv("ALSOFT_DRIVERS", "wave", 1);
+}
+
+// A full disk stands for a headset that was pulled out; then
 // another device appears.
 [[noreturn]] void loseACard() {
   base::MainThread::adopt();
   const base::TempFolder folder;
   const std::string card = folder.file("card"), settings = folder.file("settings");
   std::filesystem::create_symlink("/dev/full", card);
-  base::writeFile(settings, "[general]\ndrivers = wave\n[wave]\nfile = " + card + "\n");
-  ::setenv("ALSOFT_CONF", settings.c_str(), 1);
-  ::setenv("ALSOFT_DRIVERS", "wave", 1);
+  useAsCard(card, settings);
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold held = base::useClock(clock);
-  const AudioClip clip(silence());
+  const AudioClip clip(square(0));
   const VoiceState voice{1, 1, &clip, 0, 1, 1, true};
   al::Speakers speakers;
   if (speakers.silent()) std::exit(2);
@@ -64,6 +72,41 @@ std::string silence() {
 TEST(SpeakersDeathTest, GoOnWhenAnotherCardComes) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // the library reads its settings once per program
   EXPECT_EXIT(loseACard(), testing::ExitedWithCode(0), "");
+}
+
+// Ends with the highest sample in percent of what a sound card can play.
+[[noreturn]] void playManyAtOnce() {
+  base::MainThread::adopt();
+  const base::TempFolder folder;
+  const std::string card = folder.file("card");
+  useAsCard(card, folder.file("settings"));
+  const AudioClip clip(square(30000));
+  std::vector<VoiceState> voices;
+  for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, &clip, 0, 1, 1, true});
+  {
+    al::Speakers speakers;
+    if (speakers.silent()) std::exit(0);
+    constexpr size_t kEnough = 200'000;  // bytes
+    while (!base::fileExists(card) || std::filesystem::file_size(card) < kEnough) {
+      base::MainThread::queue()->run();
+      speakers.play(voices);
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+  }
+  const std::string file = base::readFile(card);
+  float highest = 0;
+  for (size_t at = file.find("data") + 8; at + sizeof(float) <= file.size(); at += sizeof(float)) {
+    float sample;
+    std::memcpy(&sample, file.data() + at, sizeof sample);
+    highest = std::max(highest, std::abs(sample));
+  }
+  std::exit(static_cast<int>(std::lround(highest * 100)));
+}
+
+TEST(SpeakersDeathTest, ManySoundsAtOnceDoNotDistort) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto isLoudAndClean = [](int status) { return WEXITSTATUS(status) > 50 && WEXITSTATUS(status) <= 100; };
+  EXPECT_EXIT(playManyAtOnce(), isLoudAndClean, "");
 }
 
 }  // namespace

@@ -1,11 +1,11 @@
-#include "content/sounds/voices.h"
+#include "engine/sound/music/voices.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <utility>
 
-namespace content {
+namespace engine {
 namespace {
 
 using Samples = std::vector<float>;
@@ -51,16 +51,26 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
     const double differs = .88 + .24 * random.unit();  // no two strokes meet the same spot
     const double volume = differs * p.volume * std::pow(softness, std::log2(p.ratio) + 1), step = kTurn * hz / kRate;
     const double fade = std::exp(-6.0 / (p.decay * kRate)), phase = random.unit() * 0.3;
-    // Each sample of a fading sine follows from the two before it.
-    const double keeps = 2 * fade * std::cos(step), takes = fade * fade;
-    double before = volume * std::sin(phase - step) / fade, now = volume * std::sin(phase);
-    const auto touched = static_cast<size_t>(touch * kRate);
+    // Each sample of a fading sine follows from two before it. Every fourth one is a sine as well, so four are computed
+    // side by side.
+    constexpr size_t kLanes = 4;
+    double before[kLanes], now[kLanes];
+    for (size_t lane = 0; lane < kLanes; ++lane) {
+      const double at = static_cast<double>(lane), earlier = at - kLanes;
+      now[lane] = volume * std::pow(fade, at) * std::sin(phase + step * at);
+      before[lane] = volume * std::pow(fade, earlier) * std::sin(phase + step * earlier);
+    }
+    const double keeps = 2 * std::pow(fade, kLanes) * std::cos(step * kLanes), takes = std::pow(fade, 2 * kLanes);
     const size_t end = std::min(out.size(), static_cast<size_t>(p.decay * 2 * kRate));  // then it is 100 dB softer
-    for (size_t i = 0; i < end; ++i) {
-      out[i] += static_cast<float>(i < touched ? now * static_cast<double>(i) / static_cast<double>(touched) : now);
-      before = std::exchange(now, keeps * now - takes * before);
+    for (size_t i = 0; i + kLanes <= end; i += kLanes) {
+      for (size_t lane = 0; lane < kLanes; ++lane) {
+        out[i + lane] += static_cast<float>(now[lane]);
+        before[lane] = std::exchange(now[lane], keeps * now[lane] - takes * before[lane]);
+      }
     }
   }
+  const auto touched = static_cast<size_t>(touch * kRate);
+  for (size_t i = 0; i < touched && i < out.size(); ++i) out[i] *= static_cast<float>(i) / static_cast<float>(touched);
   Filter wood(std::min(s.hz * 1.5, 1100.0), 0.8);  // a thud, no tick
   for (size_t i = 0; i < out.size() && i < kRate / 50; ++i) {
     out[i] += static_cast<float>(click * s.force * wood.band(noise(random)) * std::exp(-static_cast<double>(i) / 120));
@@ -101,7 +111,7 @@ Samples bass(const Stroke& s, Random& r) {
   return out;
 }
 
-// A nylon string: a burst of noise that runs round and gets duller each time.
+// A nylon string: a burst of noise that runs round and gets duller each time. A wooden body answers it.
 Samples guitar(const Stroke& s, Random& r) {
   Samples out = silence(std::min(s.seconds + 0.5, 3.0));
   // The length of the loop sets the pitch: whole samples, half a sample by averaging two, the rest in an all-pass.
@@ -119,6 +129,7 @@ Samples guitar(const Stroke& s, Random& r) {
   for (const double point : string) power += point * point;
   const double loud = .34 * (.6 + .4 * s.force) / std::sqrt(power / static_cast<double>(string.size()) + 1e-12);
   for (double& point : string) point *= loud;
+  Filter air(98, 3), top(204, 4), back(410, 3.5);  // the body: its air and its two plates
   double last = 0, mean = 0, shifted = 0, level = 1;
   for (size_t i = 0, at = 0; i < out.size(); ++i, at = at + 1 < whole ? at + 1 : 0) {
     const double read = string[at], before = std::exchange(mean, 0.498 * (read + last));
@@ -127,7 +138,8 @@ Samples guitar(const Stroke& s, Random& r) {
     last = read;
     if (static_cast<double>(i) > s.seconds * kRate) level *= 1 - 9.0 / kRate;
     const double touch = std::min(1.0, static_cast<double>(i) / (.002 * kRate));
-    out[i] = static_cast<float>(1.6 * s.force * touch * read * level);
+    const double plain = 1.6 * s.force * touch * read * level;
+    out[i] = static_cast<float>(.84 * plain + .5 * air.band(plain) + .45 * top.band(plain) + .3 * back.band(plain));
   }
   return out;
 }
@@ -364,4 +376,4 @@ std::vector<std::string_view> voiceNames() {
   return names;
 }
 
-}  // namespace content
+}  // namespace engine

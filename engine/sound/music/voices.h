@@ -6,7 +6,7 @@
 
 #include "base/data/random.h"
 
-namespace content {
+namespace engine {
 
 constexpr int kRate = 44100;
 
@@ -22,4 +22,4 @@ using Voice = std::vector<float> (*)(const Stroke& stroke, base::Random& random)
 Voice findVoice(std::string_view name);
 std::vector<std::string_view> voiceNames();
 
-}  // namespace content
+}  // namespace engine

@@ -12,7 +12,7 @@
 
 #include "base/data/ordered.h"
 
-namespace content {
+namespace engine {
 
 struct Note {
   double at, length;            // beats
@@ -30,4 +30,4 @@ std::vector<Note> struck(const std::vector<Note>& notes, std::string_view rhythm
 
 double beatsOf(const std::vector<Note>& notes);
 
-}  // namespace content
+}  // namespace engine

@@ -1,11 +1,11 @@
-#include "content/sounds/score.h"
+#include "engine/sound/music/score.h"
 
 #include <cmath>
 
 #include "base/text/number.h"
 #include "base/text/text.h"
 
-namespace content {
+namespace engine {
 namespace {
 
 double pitchOf(std::string_view name) {
@@ -29,15 +29,18 @@ double numberOf(std::string_view text) {
   return value;
 }
 
-void read(std::string_view text, const Phrases& phrases, int depth, std::vector<Note>& notes, double& at,
+constexpr int kMostWords = 100'000;
+
+void read(std::string_view text, const Phrases& phrases, int depth, int& words, std::vector<Note>& notes, double& at,
           double& length) {
   if (depth > 8) throw base::BadFormat("the phrases contain each other");
   for (const std::string& word : base::split(text, " ", true)) {
+    if (++words > kMostWords) throw base::BadFormat("there are too many notes");
     if (word == "|") continue;
     if (word.starts_with('$')) {
       const std::string* phrase = phrases.find(std::string_view(word).substr(1));
       if (!phrase) throw base::BadFormat("there is no phrase " + word);
-      read(*phrase, phrases, depth + 1, notes, at, length);
+      read(*phrase, phrases, depth + 1, words, notes, at, length);
       continue;
     }
     std::string_view rest = word;
@@ -63,7 +66,8 @@ void read(std::string_view text, const Phrases& phrases, int depth, std::vector<
 std::vector<Note> readNotes(std::string_view text, const Phrases& phrases) {
   std::vector<Note> notes;
   double at = 0, length = 1;
-  read(text, phrases, 0, notes, at, length);
+  int words = 0;
+  read(text, phrases, 0, words, notes, at, length);
   return notes;
 }
 
@@ -86,4 +90,4 @@ std::vector<Note> struck(const std::vector<Note>& notes, std::string_view rhythm
 
 double beatsOf(const std::vector<Note>& notes) { return notes.empty() ? 0 : notes.back().at + notes.back().length; }
 
-}  // namespace content
+}  // namespace engine

@@ -1,0 +1,203 @@
+#include "engine/sound/music/band.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/text/number.h"
+#include "engine/sound/music/score.h"
+
+namespace engine {
+
+using base::Value;
+
+struct Timing {
+  const Phrases& phrases;
+  double tempo, swing;
+
+  // Human timing: a few thousandths of a second off, and off-beats delayed by `swing`.
+  double at(double beat, base::Random& random) const {
+    const double eighth = beat * 2, whole = std::floor(eighth + 1e-9);
+    if (static_cast<long>(whole) % 2 == 1 && std::abs(eighth - whole) < 1e-6) beat += swing / 2;
+    return std::max(0.0, beat * 60 / tempo + (swing > 0 ? (random.unit() - .5) * .012 : 0));
+  }
+};
+
+namespace {
+constexpr size_t kFades = kRate * 3 / 2;  // samples until the last echo is silent
+constexpr double kLongestNote = 120;      // seconds; a single note is computed as a whole
+constexpr size_t kMostNotes = 100'000;
+
+[[noreturn]] void fail(const std::string& cause) { throw base::BadFormat(cause); }
+}  // namespace
+
+double numberIn(const Value& in, std::string_view field, double otherwise, double least, double most) {
+  const Value& value = in[field];
+  if (value.isNull()) return otherwise;
+  if (!value.isNumber() || value.asDouble() < least || value.asDouble() > most) {
+    fail("\"" + std::string(field) + "\" needs a number from " + base::toText(least) + " to " + base::toText(most));
+  }
+  return value.asDouble();
+}
+
+void onlyFields(const Value& in, std::initializer_list<std::string_view> known) {
+  for (const auto& [name, value] : in.asMap()) {
+    if (std::find(known.begin(), known.end(), name.view()) == known.end())
+      fail("there is no field \"" + name.str() + "\"");
+  }
+}
+
+double Stereo::seconds() const { return static_cast<double>(left.size()) / kRate; }
+
+Band::Band(const Value& score) {
+  if (!score.isMap() || !score["parts"].isList()) fail("a sound needs \"parts\"");
+  Phrases phrases;
+  const Timing timing{phrases, numberIn(score, "tempo", 60, 20, 300), numberIn(score, "swing", 0, 0, .5)};
+  room_ = static_cast<float>(numberIn(score, "room", 0, 0, 1));
+  if (const Value* given = score.find<base::Kind::Map>("phrases")) {
+    for (const auto& [name, notes] : given->asMap()) phrases.set(name.str(), std::string(notes.asText()));
+  }
+  double beats = 0;
+  base::Random random(20);
+  int index = 0;
+  for (const Value& part : score["parts"].asList()) {
+    ++index;
+    try {
+      beats = std::max(beats, read(part, timing, random));
+    } catch (const base::Error& error) {
+      fail("part " + std::to_string(index) + ": " + error.message());
+    }
+  }
+  if (strikes_.empty()) fail("nothing is played");
+  beat_ = 60 / timing.tempo;
+  swing_ = beat_ * timing.swing / 2;
+  length_ = std::max<size_t>(1, static_cast<size_t>(beats * beat_ * kRate));
+  std::ranges::stable_sort(strikes_, {}, &Strike::at);
+  for (const bool right : {false, true}) {
+    for (const int line : {1557, 1617, 1491, 1422})
+      walls_[right].echoes.push_back({std::vector<float>(line + 23 * right)});
+    for (const int line : {225, 556}) walls_[right].blurs.push_back({std::vector<float>(line)});
+  }
+}
+
+// Returns the part's length in beats.
+double Band::read(const Value& part, const Timing& timing, base::Random& random) {
+  onlyFields(part, {"voice", "notes", "rhythm", "volume", "pan", "repeat"});
+  const Voice voice = part["voice"].isText() ? findVoice(part["voice"].asText()) : nullptr;
+  if (!voice) {
+    std::string names;
+    for (const auto name : voiceNames()) names.append(names.empty() ? "" : ", ").append(name);
+    fail("\"voice\" is one of " + names);
+  }
+  if (!part["notes"].isText()) fail("a part needs \"notes\"");
+  std::vector<Note> notes = readNotes(part["notes"].asText(), timing.phrases);
+  if (part["rhythm"].isText()) notes = struck(notes, part["rhythm"].asText());
+  const double length = beatsOf(notes), volume = numberIn(part, "volume", 1, 0, 4),
+               pan = numberIn(part, "pan", 0, -1, 1);
+  const int times = static_cast<int>(numberIn(part, "repeat", 1, 1, 1000));
+  for (int time = 0; time < times; ++time) {
+    for (const Note& note : notes) {
+      const double from = timing.at(note.at + time * length, random), seconds = note.length * 60 / timing.tempo;
+      if (!note.pitches.empty() && seconds > kLongestNote) fail("a note lasts longer than two minutes");
+      double strum = 0;  // fingers reach the strings one after the other
+      for (const double hz : note.pitches) {
+        const double force = note.force * (timing.swing > 0 ? .88 + .12 * random.unit() : 1), loud = volume * force;
+        strikes_.push_back({static_cast<size_t>((from + strum) * kRate), static_cast<float>(hz),
+                            static_cast<float>(seconds), static_cast<float>(force),
+                            static_cast<float>(loud * std::sqrt((1 - pan) / 2)),
+                            static_cast<float>(loud * std::sqrt((1 + pan) / 2)), voice, random.next()});
+        strum += .011;
+      }
+      if (strikes_.size() > kMostNotes) fail("there are too many notes");
+    }
+  }
+  return length * times;
+}
+
+// `at` counts from the start; what should have been heard before `now_` is left out.
+void Band::strike(const Strike& note, size_t at) {
+  base::Random random(note.luck);
+  const std::vector<float> sound = note.voice({note.hz, note.seconds, note.force}, random);
+  const size_t late = at < now_ ? std::min(now_ - at, sound.size()) : 0, from = at > now_ ? at - now_ : 0;
+  const size_t end = from + sound.size() - late;
+  if (ringing_.left.size() < end) ringing_.left.resize(end), ringing_.right.resize(end);
+  for (size_t i = late, to = from; i < sound.size(); ++i, ++to) {
+    ringing_.left[to] += sound[i] * note.left;
+    ringing_.right[to] += sound[i] * note.right;
+  }
+}
+
+Stereo Band::play(size_t samples) {
+  for (;; ++next_) {
+    if (next_ == strikes_.size()) next_ = 0, round_ += length_;
+    const size_t at = round_ + std::min(strikes_[next_].at, length_ - 1);
+    if (at >= now_ + samples) break;
+    strike(strikes_[next_], at);
+  }
+  return take(samples);
+}
+
+Stereo Band::playOnce() {
+  seek(0);
+  for (const Strike& note : strikes_) strike(note, note.at);
+  return take(ringing_.left.size() + (room_ > 0 ? kFades : 0));
+}
+
+void Band::seek(size_t sample) {
+  constexpr size_t kRings = 3 * kRate;  // samples that a note may still be heard after its end
+  ringing_ = {};
+  for (Wall& wall : walls_) {
+    for (auto* lines : {&wall.echoes, &wall.blurs})
+      for (Wall::Echo& echo : *lines) std::ranges::fill(echo.line, 0.0f), echo.dull = 0;
+    wall.last = wall.out = 0;
+  }
+  now_ = sample;
+  round_ = 0;
+  for (next_ = 0; next_ < strikes_.size() && strikes_[next_].at < now_; ++next_) {
+    const Strike& note = strikes_[next_];
+    if (note.at + static_cast<size_t>(note.seconds * kRate) + kRings > now_) strike(note, note.at);
+  }
+}
+
+Stereo Band::take(size_t samples) {
+  Stereo heard;
+  for (const bool right : {false, true}) {
+    std::vector<float>& rings = right ? ringing_.right : ringing_.left;
+    std::vector<float>& channel = right ? heard.right : heard.left;
+    const auto known = rings.begin() + static_cast<long>(std::min(samples, rings.size()));
+    channel.assign(rings.begin(), known);
+    channel.resize(samples);
+    rings.erase(rings.begin(), known);
+    answer(channel, walls_[right]);
+  }
+  now_ += samples;
+  return heard;
+}
+
+// A small room: echoes of different lengths, each a little duller.
+void Band::answer(std::vector<float>& channel, Wall& wall) const {
+  const float loud = room_ * .25f;
+  for (float& sample : channel) {
+    if (loud > 0) {
+      float sum = 0;
+      for (Wall::Echo& one : wall.echoes) {
+        const float echo = one.line[one.at];
+        one.dull += .45f * (echo - one.dull);
+        one.line[one.at] = sample + .78f * one.dull + 1e-18f;  // tiny numbers would take many times longer
+        one.at = one.at + 1 < one.line.size() ? one.at + 1 : 0;
+        sum += echo;
+      }
+      for (Wall::Echo& one : wall.blurs) {  // spreads the echoes until they blur
+        const float held = one.line[one.at];
+        one.line[one.at] = sum + .5f * held;
+        sum = held - .5f * one.line[one.at];
+        one.at = one.at + 1 < one.line.size() ? one.at + 1 : 0;
+      }
+      sample += loud * sum;
+    }
+    wall.out = sample - wall.last + .9995f * wall.out;  // an offset would click where the sound begins and ends
+    wall.last = sample;
+    sample = wall.out;
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,68 @@
+// Plays a score: its instruments are computed, not recorded.
+//
+//   {"tempo": 76, "swing": 0.14, "room": 0.45, "phrases": {"a": "C5 E5:2"},
+//    "parts": [{"voice": "guitar", "notes": "$a G5:1@.6", "rhythm": "x..x", "repeat": 2, "volume": 0.5, "pan": -0.3}]}
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "base/data/value.h"
+#include "engine/sound/music/voices.h"
+
+namespace engine {
+
+struct Stereo {
+  std::vector<float> left, right;
+  double seconds() const;
+};
+
+class Band {
+ public:
+  explicit Band(const base::Value& score);  // throws BadFormat naming the fault
+
+  size_t length() const { return length_; }  // samples until the end of the last note
+  double beat() const { return beat_; }      // seconds
+  double swing() const { return swing_; }    // seconds by which half beats are late
+
+  // The next samples. After the last note the first one follows, while the others still ring.
+  Stereo play(size_t samples);
+  Stereo playOnce();         // everything, until the last echo
+  void seek(size_t sample);  // continues from there
+
+ private:
+  struct Strike {
+    size_t at;  // sample
+    float hz, seconds, force, left, right;
+    Voice voice;
+    uint64_t luck;  // seed of its small differences from other strokes
+  };
+  struct Wall {  // echoes of one channel
+    struct Echo {
+      std::vector<float> line;
+      size_t at = 0;
+      float dull = 0;
+    };
+    std::vector<Echo> echoes, blurs;
+    float last = 0, out = 0;  // removes any offset
+  };
+
+  double read(const base::Value& part, const struct Timing& timing, base::Random& random);
+  void strike(const Strike& note, size_t at);
+  Stereo take(size_t samples);
+  void answer(std::vector<float>& channel, Wall& wall) const;
+
+  std::vector<Strike> strikes_;  // by time
+  size_t length_ = 1, next_ = 0;
+  size_t now_ = 0, round_ = 0;  // samples since the start, and at the start of the current round
+  double beat_ = 1, swing_ = 0;
+  float room_ = 0;
+  Stereo ringing_;  // what is already known of the samples from `now_` on
+  Wall walls_[2];
+};
+
+// A number of a description, or `otherwise` if it has none.
+double numberIn(const base::Value& in, std::string_view field, double otherwise, double least, double most);
+void onlyFields(const base::Value& in, std::initializer_list<std::string_view> known);
+
+}  // namespace engine

@@ -1,0 +1,99 @@
+#include "engine/sound/song_decoder.h"
+
+#include <algorithm>
+
+#include "base/data/json.h"
+#include "base/tasks/pool.h"
+#include "engine/sound/music/song.h"
+
+namespace engine {
+
+namespace {
+
+// The next stretch of a song. A worker computes it in advance; if it is late, `take` does.
+class Stretch {
+ public:
+  explicit Stretch(std::string_view score) : song_(base::parseJson(score)) {}
+
+  const Band& band() const { return song_.band(); }
+  bool ready() const { return ready_; }
+  void compute() {
+    const std::lock_guard lock(mutex_);
+    if (!ready_) samples_ = song_.play(kLength), ready_ = true;
+  }
+  void take(std::vector<int16_t>& samples) {
+    compute();
+    const std::lock_guard lock(mutex_);
+    samples.swap(samples_);
+    ready_ = false;
+  }
+  void seek(int64_t frame) {
+    const std::lock_guard lock(mutex_);
+    song_.seek(static_cast<size_t>(frame));
+    ready_ = false;
+  }
+
+  std::atomic<bool> asked{false};  // a worker will compute it
+
+ private:
+  static constexpr size_t kLength = kRate / 3;
+
+  std::mutex mutex_;
+  Song song_;
+  std::vector<int16_t> samples_;
+  std::atomic<bool> ready_{false};
+};
+
+class SongDecoder final : public SoundDecoder {
+ public:
+  explicit SongDecoder(std::string_view score) : next_(std::make_shared<Stretch>(score)) {
+    const Band& band = next_->band();
+    format_ = {.channels = 2,
+               .rate = kRate,
+               .frames = static_cast<int64_t>(band.length()),
+               .beat = static_cast<float>(band.beat()),
+               .swing = static_cast<float>(band.swing())};
+  }
+
+  int read(int16_t* to, int frames) override {
+    const auto wanted = static_cast<size_t>(std::min<int64_t>(frames, format_.frames - at_));
+    for (size_t done = 0; done < 2 * wanted;) {
+      if (used_ == samples_.size()) next_->take(samples_), used_ = 0;
+      const size_t count = std::min(2 * wanted - done, samples_.size() - used_);
+      std::copy_n(samples_.begin() + static_cast<long>(used_), count, to + done);
+      done += count, used_ += count;
+    }
+    at_ += static_cast<int64_t>(wanted);
+    return static_cast<int>(wanted);
+  }
+
+  void seek(int64_t frame) override {
+    const int64_t before = std::exchange(at_, std::clamp<int64_t>(frame, 0, format_.frames));
+    if (at_ == before || (at_ == 0 && before == format_.frames)) return;  // the last notes ring into the next round
+    next_->seek(at_);
+    samples_.clear();
+    used_ = 0;
+  }
+
+  bool ready() override {
+    if (next_->ready()) return true;
+    if (next_->asked.exchange(true)) return false;
+    base::Pool::post([next = next_] {
+      next->compute();
+      next->asked = false;
+    });
+    return false;
+  }
+
+ private:
+  const std::shared_ptr<Stretch> next_;
+  std::vector<int16_t> samples_;  // the current stretch, both channels
+  size_t used_ = 0;
+  int64_t at_ = 0;
+};
+
+}  // namespace
+
+std::unique_ptr<SoundDecoder> decodeSong(std::string_view score) { return std::make_unique<SongDecoder>(score); }
+
+}  // namespace engine

@@ -1,0 +1,146 @@
+#include "backend/players/accounts.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "backend/players/stored_file.h"
+#include "base/data/hash.h"
+#include "base/io/files.h"
+#include "tests/kit/full_disk.h"
+
+namespace backend {
+namespace {
+
+// Everyone can create accounts, and each new one must cost the same.
+TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
+  const base::TempFolder folder;
+  StoredAccounts old{.Salt = "salt"};
+  std::map<int64_t, std::string> secrets;
+  const auto login = [](int64_t i) { return "user" + std::to_string(i); };
+  for (int64_t i = 1; i <= 60; ++i) {
+    const std::string secret = std::to_string(i);
+    old.Installs.push_back(std::make_shared<StoredInstall>(
+        StoredInstall{++old.LastInstall, ++old.LastPlayer, base::hex(base::hmacSha256("salt", secret))}));
+    old.Logins.push_back(std::make_shared<StoredLogin>(StoredLogin{"FB", login(i), old.LastPlayer, true}));
+    secrets[old.LastInstall] = secret;
+  }
+  const std::string file = folder.file("accounts.bin");
+  writeStored(base::WholeFile(file, "list of accounts"), old);
+  const int64_t size = base::fileSize(file);
+  {
+    const kit::FullDisk full;
+    EXPECT_THROW(Accounts(folder.path()), base::IoError);
+  }
+  for (int start = 0; start < 2; ++start) {
+    Accounts accounts(folder.path());
+    for (const auto& [id, secret] : secrets) {
+      const auto install = accounts.check(id, secret);
+      ASSERT_TRUE(install) << id;
+      EXPECT_FALSE(accounts.check(id, "guess"));
+      if (start > 0 && id == 1001) continue;  // has moved
+      const auto own = accounts.login("FB", login(id - 1000));
+      ASSERT_TRUE(own) << id;
+      EXPECT_EQ(own->Player, install->Player);
+      EXPECT_EQ(accounts.loginsOf(sdk::Pid(install->Player)).size(), 1u);
+    }
+    const Accounts::Install made = accounts.install(std::nullopt);
+    EXPECT_EQ(made.player.Value(), old.LastPlayer + 1 + start);
+    secrets[made.id] = made.secret;
+    accounts.attach("FB", login(made.id - 1000), made.player, true);
+    accounts.attach("FB", login(1), made.player, true);  // replaces that login, and takes it from another player
+    EXPECT_FALSE(accounts.login("FB", login(made.id - 1000)));
+    EXPECT_TRUE(accounts.loginsOf(sdk::Pid(20000000001)).empty());
+    secrets.erase(made.id);
+    for (const auto& one : std::filesystem::recursive_directory_iterator(folder.path()))
+      EXPECT_LT(one.is_regular_file() ? one.file_size() : 0, size / 8) << one.path();
+  }
+}
+
+// The disk gets full between two files, or the services end there.
+TEST(Accounts, LoseNoWayBackWhileALoginMoves) {
+  const base::TempFolder folder;
+  std::optional<Accounts> accounts(std::in_place, folder.path());
+  const sdk::Pid ada = accounts->install(std::nullopt).player, ben = accounts->install(std::nullopt).player;
+  accounts->attach("EMAIL", "ada@city", ada, true);
+  accounts->attach("EMAIL", "ben@city", ben, true);
+  accounts->attach("FB", std::string(3000, 'b'), ben, true);  // so that only his own file is too long
+  {
+    const kit::FullDisk full(2000);
+    EXPECT_THROW(accounts->attach("EMAIL", "ada@city", ben, true), base::IoError);
+  }
+  const auto owner = [&](const char* address) {
+    const Accounts::Login login = accounts->login("EMAIL", address);
+    return login ? sdk::Pid(login->Player) : sdk::Pid();
+  };
+  for (int start = 0; start < 2; ++start) {
+    EXPECT_EQ(owner("ada@city"), ada);
+    EXPECT_EQ(owner("ben@city"), ben);
+    EXPECT_EQ(accounts->loginsOf(ben).size(), 2u);
+    accounts.reset();
+    accounts.emplace(folder.path());
+  }
+  accounts->attach("EMAIL", "ada@city", ben, true);
+  EXPECT_EQ(owner("ada@city"), ben);
+  EXPECT_EQ(owner("ben@city"), sdk::Pid());
+  accounts->attach("EMAIL", "ben@city", ben, true);
+  EXPECT_TRUE(accounts->loginsOf(ada).empty()) << "it was his since";
+}
+
+TEST(Accounts, GiveNoNumberTwice) {
+  const base::TempFolder folder, copy;
+  std::optional<Accounts> accounts(std::in_place, folder.path());
+  {
+    const kit::FullDisk full;
+    EXPECT_THROW(accounts->install(std::nullopt), base::IoError);
+  }
+  const Accounts::Install first = accounts->install(std::nullopt);
+  const auto copyTo = [](const base::TempFolder& from, const base::TempFolder& to) {
+    std::filesystem::copy(from.path(), to.path(),
+                          std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+  };
+  copyTo(folder, copy);  // what a crash would leave
+  accounts.emplace(copy.path());
+  EXPECT_TRUE(accounts->check(first.id, first.secret));
+  const Accounts::Install second = accounts->install(std::nullopt);
+  EXPECT_NE(second.id, first.id);
+  EXPECT_NE(second.player, first.player);
+
+  accounts.reset();
+  const base::TempFolder backup;
+  copyTo(copy, backup);
+  accounts.emplace(copy.path());
+  const Accounts::Install third = accounts->install(std::nullopt);
+  accounts.reset();
+  copyTo(backup, copy);  // leaves files that are newer than the list
+  accounts.emplace(copy.path(), third.player);
+  const Accounts::Install fourth = accounts->install(std::nullopt);
+  for (const Accounts::Install& one : {first, second, third, fourth}) {
+    const auto known = accounts->check(one.id, one.secret);
+    ASSERT_TRUE(known) << one.id;
+    EXPECT_EQ(known->Player, one.player.Value());
+  }
+}
+
+// It finds an empty list, and adds its own accounts there.
+TEST(Accounts, StayWhenAnOlderVersionOfTheGameWasUsed) {
+  const base::TempFolder folder;
+  const Accounts::Install ada = Accounts(folder.path()).install(std::nullopt);
+  Accounts(folder.path()).attach("EMAIL", "ada@city", ada.player, true);
+  const base::WholeFile file(folder.file("accounts.bin"), "list of accounts");
+  StoredAccounts list = readStored<StoredAccounts>(file).value();
+  const std::string secret = "older", sum = base::hex(base::hmacSha256(list.Salt, secret));
+  list.Installs = {std::make_shared<StoredInstall>(StoredInstall{++list.LastInstall, ++list.LastPlayer, sum})};
+  for (const char* address : {"ada@city", "new@city"})
+    list.Logins.push_back(std::make_shared<StoredLogin>(StoredLogin{"EMAIL", address, list.LastPlayer, true}));
+  writeStored(file, list);
+
+  const Accounts accounts(folder.path());
+  EXPECT_TRUE(accounts.check(ada.id, ada.secret));
+  EXPECT_TRUE(accounts.check(list.LastInstall, secret));
+  EXPECT_EQ(accounts.login("EMAIL", "ada@city")->Player, ada.player.Value()) << "this opens the older city";
+  EXPECT_EQ(accounts.login("EMAIL", "new@city")->Player, list.LastPlayer);
+}
+
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,94 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <complex>
+#include <numbers>
+
+#include "base/data/json.h"
+#include "engine/sound/music/score.h"
+#include "engine/sound/music/song.h"
+
+namespace engine {
+namespace {
+
+TEST(Score, ReadsPitchesLengthsAndPhrases) {
+  const auto notes = readNotes("A4 C5+E5:.5@.25 -:2 $tail | A4", {{"tail", "Bb3:1 F#4"}});
+  ASSERT_EQ(notes.size(), 6u);
+  EXPECT_DOUBLE_EQ(notes[0].pitches[0], 440);
+  EXPECT_NEAR(notes[1].pitches[1], 659.26, .01);
+  EXPECT_EQ(notes[1].force, .25);
+  EXPECT_TRUE(notes[2].pitches.empty());
+  EXPECT_NEAR(notes[3].pitches[0], 233.08, .01);
+  EXPECT_NEAR(notes[4].pitches[0], 369.99, .01);
+  EXPECT_DOUBLE_EQ(beatsOf(notes), 6.5);
+
+  const auto chords = struck(readNotes("C4:2 G4:2", {}), "x..x");
+  std::vector<double> times;
+  for (const Note& note : chords) times.push_back(note.at);
+  EXPECT_EQ(times, (std::vector<double>{0, 1.5, 2, 3.5}));
+  EXPECT_GT(chords[2].pitches[0], chords[1].pitches[0]);
+}
+
+// How far a voice is from its pitch, measured by its phase over a while.
+double centsOff(std::string_view voice, double hz) {
+  base::Random random(1);
+  const std::vector<float> sound = findVoice(voice)({hz, 1.5, 1}, random);
+  const auto phase = [&](size_t from) {
+    std::complex<double> sum;
+    for (size_t i = from; i < from + kRate / 5; ++i)
+      sum += double{sound[i]} * std::polar(1.0, -2 * std::numbers::pi * hz * static_cast<double>(i) / kRate);
+    return std::arg(sum);
+  };
+  constexpr size_t apart = kRate / 10;
+  const double turn = std::remainder(phase(kRate / 5 + apart) - phase(kRate / 5), 2 * std::numbers::pi);
+  return 1200 * std::log2(1 + turn / (2 * std::numbers::pi) * kRate / apart / hz);
+}
+
+TEST(Band, TheGuitarIsInTune) {
+  for (const double hz : {196.0, 261.63, 293.66, 392.0, 440.0, 523.25}) EXPECT_NEAR(centsOff("guitar", hz), 0, 3) << hz;
+}
+
+constexpr const char* kSong = R"({"tempo": 120, "room": 0.5, "gain": 3, "parts": [
+    {"voice": "kick", "notes": "C3:2"}, {"voice": "marimba", "notes": "C4+E4+G4:2"}, {"voice": "pad", "notes": "C4:2"}]})";
+
+TEST(Song, LeavesRoomForEffectsAndHasNoClicks) {
+  Song song(base::parseJson(kSong));
+  EXPECT_EQ(song.band().length(), size_t{kRate});
+  int highest = 0, leap = 0, before = 0;
+  for (int stretch = 0; stretch < 12; ++stretch) {  // three rounds
+    const std::vector<int16_t> samples = song.play(kRate / 4);
+    for (size_t i = 0; i < samples.size(); i += 2) {
+      highest = std::max(highest, std::abs(samples[i]));
+      leap = std::max(leap, std::abs(samples[i] - std::exchange(before, samples[i])));
+    }
+  }
+  EXPECT_NEAR(highest, 16384, 2);
+  EXPECT_LT(leap, 3300) << "a click, perhaps between two stretches or rounds";
+}
+
+TEST(Song, ContinuesFromAnyPlace) {
+  constexpr size_t kPlace = 3 * kRate / 2;
+  const base::Value score = base::parseJson(
+      R"({"tempo": 60, "gain": 0.3, "parts": [{"voice": "bell", "notes": "C5 E5 G5 C6"}, {"voice": "guitar", "notes": "C3:4"}]})");
+  Song whole(score), late(score);
+  whole.play(kPlace);
+  late.play(100);
+  late.seek(kPlace);
+  const std::vector<int16_t> expected = whole.play(1000), heard = late.play(1000);
+  for (size_t i = 0; i < heard.size(); ++i) ASSERT_NEAR(heard[i], expected[i], 40) << i;
+}
+
+TEST(Score, RefusesWhatWouldNeverEnd) {
+  std::string phrases;
+  for (char name = 'a'; name < 'h'; ++name) {
+    phrases += std::string(name > 'a' ? ", \"" : "\"") + name + "\": \"";
+    for (int i = 0; i < 100; ++i) phrases += std::string(" $") + static_cast<char>(name + 1);
+    phrases += "\"";
+  }
+  const std::string begins = R"({"phrases": {)" + phrases + R"(, "h": "C5"}, "parts": [{"voice": "wood", "notes": )";
+  EXPECT_THROW(Band(base::parseJson(begins + R"("$a"}]})")), base::BadFormat);
+  EXPECT_THROW(Band(base::parseJson(begins + R"("C5:1000000"}]})")), base::BadFormat);
+}
+
+}  // namespace
+}  // namespace engine
