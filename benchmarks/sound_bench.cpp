@@ -2,6 +2,7 @@
 // often as a real one.
 #include <algorithm>
 #include <cstdlib>
+#include <ctime>
 #include <fstream>
 #include <thread>
 
@@ -9,6 +10,8 @@
 #include "base/io/files.h"
 #include "benchmarks/bench.h"
 #include "engine/sound/al/speakers.h"
+#include "engine/sound/decoder.h"
+#include "tests/kit/line/line.h"
 
 namespace {
 
@@ -46,5 +49,19 @@ double wakingsASecond(bool paused) {
 const bench::Figure silence("sound: wakings a second while it mixes silence", [] { return wakingsASecond(false); });
 const bench::Figure background(
     "sound: the same in the background", [] { return wakingsASecond(true); }, 0.5);
+
+// The processor's time for a second of music.
+double songCost() {
+  const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
+  const std::string score = base::readFile(base::joinPath(content, "clips/MainTheme.song"));
+  const auto decoder = engine::decodeSound(std::make_shared<const std::string>(score));
+  const engine::SoundFormat& format = decoder->format();
+  std::vector<int16_t> second(static_cast<size_t>(format.rate * format.channels));
+  const std::clock_t began = std::clock();
+  while (decoder->read(second.data(), format.rate) > 0) {
+  }
+  return static_cast<double>(std::clock() - began) / CLOCKS_PER_SEC / format.seconds() * 1000;
+}
+const bench::Figure song("sound: a second of music, computed from its score", songCost, 10, "ms");
 
 }  // namespace

@@ -12,10 +12,9 @@ namespace backend {
 
 class FairShare {
  public:
-  // The time that is shared is real, as the server's work and the callers' waiting are. A test of the game steps the
-  // game's clock by hand, and lets it stand until all responses have arrived.
+  // Real time, not that of the game: tests stop the game's clock until all responses have arrived.
   static base::TimeSpan now();
-  // For tests of the sharing itself: shares the time of this clock, for all servers, while the hold lives.
+  // For tests: while the hold exists, all servers use this clock instead.
   [[nodiscard]] static base::Hold useClock(std::shared_ptr<const base::Clock> clock);
 
   // How long the caller's next piece of work has to wait. Callers without a login have an empty name, and share half of

@@ -59,8 +59,8 @@ class Service {
   std::optional<Reply> answer(Call& call) const;     // nothing when the call is not for this service
   bool takes(const Request& request) const;
   bool takesLarge(const Request& request) const;
-  std::string kindOf(
-      const Request& request) const;  // the same for all calls of one handler; empty: not for this service
+  // The same for all calls of one handler; empty: not for this service.
+  std::string kindOf(const Request& request) const;
   // For calls whose body identifies the caller instead of a token: see BodyLimits::sender.
   virtual std::function<std::string(const Request& whole)> senderOf(const Request& /*head*/) const { return {}; }
 

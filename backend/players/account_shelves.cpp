@@ -8,8 +8,8 @@
 
 namespace backend {
 
-static constexpr size_t kDigits = 3;           // of a shelf's name, so there are 4096
-static constexpr size_t kMostHeld = 4u << 20;  // in memory they take up a few times as much as on the disk
+static constexpr size_t kDigits = 3;            // of a shelf's name, so there are 4096
+static constexpr size_t kMostHeld = 16u << 20;  // in memory they take up a few times as much as on the disk
 
 void AccountShelves::open(const std::string& salt, bool isNew) {
   salt_ = salt;
@@ -76,7 +76,7 @@ void AccountShelves::write(base::Flush flush) {
   }
 }
 
-// Writes to the disk whatever was written to files there.
+// Flushes all files of the folder's disk.
 static void flushAll(const std::string& folder) {
   const int id = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   const int error = id < 0 || ::syncfs(id) != 0 ? errno : 0;

@@ -33,7 +33,7 @@ class AccountShelves {
   // Without a folder everything stays in memory. `restored`: damaged files may be lost, as devices register again.
   AccountShelves(std::string folder, bool restored) : folder_(std::move(folder)), restored_(restored) {}
   const std::string& folder() const { return folder_; }
-  // Must be called first. Only who knows the salt can choose keys that share a shelf.
+  // Must be called first. Without the salt, nobody can choose keys that share a shelf.
   void open(const std::string& salt, bool isNew);
 
   const StoredShelf& of(const std::string& key);  // valid until the next call
@@ -41,7 +41,7 @@ class AccountShelves {
   void change(const std::string& key, const Change& change);       // on the disk when it returns
   void changeLater(const std::string& key, const Change& change);  // on the disk after `write`
   void write() { write(base::Flush::Data); }
-  // Writes a new folder at once, and only then gives it this name: to flush each file would take a minute.
+  // Writes a new folder with a single flush, as flushing each file would take a minute, and then gives it this name.
   void writeAs(const std::string& folder);
 
  private:

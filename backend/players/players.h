@@ -9,7 +9,7 @@
 
 namespace backend {
 
-// Private texts that the services write themselves and read for other players: their owner's device must not.
+// Names of private texts that only the services may write, as they also read them for other players.
 inline constexpr const char *kChatSettings = "chat", *kProfile = "profile";
 
 class Players : public Service {

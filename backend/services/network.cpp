@@ -168,22 +168,21 @@ class Network : public Service {
                         users_.size() - guests_.size() < kMostKept || hasCity(user);
     return isKept && (user["requests"].asList().size() < kMostRequests || makeRoom(user, sender));
   }
-  // In a full mailbox. Whoever left the most loses their oldest message, but first those without a city: anyone can
-  // invent users.
+  // In a full mailbox. Drops the oldest message of those who left the most, but first of those without a city: anyone
+  // can invent users.
   bool makeRoom(const Value& user, const std::string& sender) {
-    std::map<std::string, int64_t> left{{sender, 0}};
-    for (const Value& letter : user["requests"].asList()) ++left[std::string(letter["from"]["id"].asText())];
-    const auto rank = [&](const std::string& id) {
+    std::map<std::string, std::pair<bool, int64_t>> ranks;  // whether they have no city, and their messages here
+    const auto rankOf = [&](const std::string& id) -> auto& {
+      const auto [rank, isNew] = ranks.try_emplace(id);
       const auto known = users_.find(id);
-      return std::pair(known == users_.end() || !hasCity(known->second), left.at(id));
+      if (isNew) rank->second.first = known == users_.end() || !hasCity(known->second);
+      return rank->second;
     };
-    std::string most = sender;
-    for (const auto& [id, count] : left) {
-      if (rank(id) > rank(most)) most = id;
-    }
-    if (most == sender) return false;
+    const auto senderOf = [](const Value& letter) { return std::string(letter["from"]["id"].asText()); };
     auto& letters = user["requests"].asList();
-    const auto oldest = std::ranges::find(letters, most, [](const Value& one) { return one["from"]["id"].asText(); });
+    for (const Value& letter : letters) ++rankOf(senderOf(letter)).second;
+    const auto oldest = std::ranges::max_element(letters, {}, [&](const Value& one) { return rankOf(senderOf(one)); });
+    if (rankOf(senderOf(*oldest)) <= rankOf(sender)) return false;
     letters_.remove(std::string((*oldest)["id"].asText()));
     letters.erase(oldest);
     return true;

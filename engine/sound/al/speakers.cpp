@@ -257,6 +257,7 @@ void Speakers::play(std::span<const VoiceState> voices) {
   for (auto& [id, voice] : inner_->playing) voice->left = true;
   for (const VoiceState& state : voices) {
     if (!inner_->canPlay(*state.clip)) continue;
+    if (state.gain <= 0 && state.clip->isLong()) continue;  // muted music costs nothing, and resumes at its position
     auto& voice = inner_->playing[state.id];
     if (!voice || voice->take() != state.take) {
       if (voice) inner_->leave(std::move(voice));

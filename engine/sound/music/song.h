@@ -13,7 +13,7 @@ class Song {
   explicit Song(const base::Value& score);  // throws BadFormat
 
   const Band& band() const { return band_; }
-  std::vector<int16_t> play(size_t samples);  // left and right in turn; goes round like the band
+  std::vector<int16_t> play(size_t samples);  // left and right in turn; repeats like the band
   void seek(size_t sample);
 
  private:

@@ -111,7 +111,7 @@ Samples bass(const Stroke& s, Random& r) {
   return out;
 }
 
-// A nylon string: a burst of noise that runs round and gets duller each time.
+// A nylon string: a burst of noise that runs round and gets duller each time. A wooden body answers it.
 Samples guitar(const Stroke& s, Random& r) {
   Samples out = silence(std::min(s.seconds + 0.5, 3.0));
   // The length of the loop sets the pitch: whole samples, half a sample by averaging two, the rest in an all-pass.
@@ -129,6 +129,7 @@ Samples guitar(const Stroke& s, Random& r) {
   for (const double point : string) power += point * point;
   const double loud = .34 * (.6 + .4 * s.force) / std::sqrt(power / static_cast<double>(string.size()) + 1e-12);
   for (double& point : string) point *= loud;
+  Filter air(98, 3), top(204, 4), back(410, 3.5);  // the body: its air and its two plates
   double last = 0, mean = 0, shifted = 0, level = 1;
   for (size_t i = 0, at = 0; i < out.size(); ++i, at = at + 1 < whole ? at + 1 : 0) {
     const double read = string[at], before = std::exchange(mean, 0.498 * (read + last));
@@ -137,7 +138,8 @@ Samples guitar(const Stroke& s, Random& r) {
     last = read;
     if (static_cast<double>(i) > s.seconds * kRate) level *= 1 - 9.0 / kRate;
     const double touch = std::min(1.0, static_cast<double>(i) / (.002 * kRate));
-    out[i] = static_cast<float>(1.6 * s.force * touch * read * level);
+    const double plain = 1.6 * s.force * touch * read * level;
+    out[i] = static_cast<float>(.84 * plain + .5 * air.band(plain) + .45 * top.band(plain) + .3 * back.band(plain));
   }
   return out;
 }

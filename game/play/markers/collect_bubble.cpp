@@ -7,6 +7,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/currencies.h"
 #include "game/data/records/loot.h"
+#include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
 
 namespace game {
@@ -85,7 +86,7 @@ engine::Routine BuildingCollectViewModel::outro(engine::Ref<BuildingCollectViewM
   }
   while (std::ranges::any_of(icons, [](const auto& icon) { return icon && icon->IsLeaving(); }))
     co_yield engine::NextFrame{};
-  if (self) engine::destroy(engine::Ref<engine::SceneObject>(&self->object()));
+  if (auto* bubble = self ? self->object().get<GuitarPick>() : nullptr) bubble->Leave();
 }
 
 // ---- its icons

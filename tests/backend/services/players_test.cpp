@@ -374,6 +374,12 @@ TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
   for (int i = 1; i < 100; ++i) ASSERT_EQ(ask("Ada/password", "apprequests", letter)["to"].size(), 1u);
   EXPECT_FALSE(ask("Ada/password", "apprequests", letter)["error"].isNull());
   EXPECT_EQ(ask("Ben/password", "apprequests", letter)["to"].size(), 1u) << "she cannot keep out other friends";
+
+  const Value another = letterTo(Value::list({friends.asList()[1]}));  // has a letter from Ada
+  for (int i = 1; i <= 100; ++i) ask("Friend " + std::to_string(200 - i) + "/password", "apprequests", another);
+  const Value held = ask("1/password", "me/apprequests", {})["data"];
+  ASSERT_EQ(held.size(), 100u);
+  EXPECT_EQ(held.asList()[0]["from"]["name"].asText(), "Friend 199") << "the oldest letter makes room, whoever sent it";
 }
 
 TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {

@@ -1,0 +1,74 @@
+// The limits against attackers are far above what any player reaches.
+#include "backend/game/limits.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/players/storage.h"
+#include "game/data/records/city.h"
+#include "game/transactions/actions/bank_tap_to_collect_currency.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/visit_city.h"
+#include "game/transactions/actions/visit_text.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+// A house on every tile of the land, each with earnings, after a thousand actions without a connection.
+TEST(Limits, SpareTheLargestCity) {
+  kit::World world({.restored = true});
+  kit::Device& phone = world.Phone;
+  world.Begin(phone);
+  phone.Processor().SynchronizeAsync().value();
+  std::vector<game::ModifyCityAction> houses;
+  std::vector<game::ModifyTapToCollectBankAction> earnings;
+  const game::CityDimensions land =
+      world.Shelf.Get({}, {}).GetDataByTypeAndId<game::ProtoCity>("city_0")->GetDimensions();
+  for (int32_t x = land.MinX; x <= land.MaxX; ++x) {
+    for (int32_t z = land.MinZ; z <= land.MaxZ; ++z) {
+      houses.push_back({x, z, std::make_shared<game::TileData>("BuildingHomeBasic_0", x * 256 + z)});
+      earnings.push_back({x, z, {{"Coin", 5}, {"gold", 1}, {"Marker", 1}}});
+    }
+  }
+  const size_t tiles = houses.size();
+  EXPECT_TRUE(phone.Do<game::ModifyCity>("0", std::move(houses))->IsSuccess());
+  using Reason = game::BankTapToCollectCurrency::CollectReason;
+  EXPECT_TRUE(
+      phone.Do<game::BankTapToCollectCurrency>("0", std::move(earnings), Reason::NORMAL, world.Now())->IsSuccess());
+  for (int i = 0; i < 1000; ++i) world.Mark(phone);
+
+  const auto expectAgreed = [&] {
+    for (int i = 0; i < 3; ++i) phone.Processor().SynchronizeAsync().value();
+    EXPECT_EQ(phone.Processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
+    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+    EXPECT_GE(world.MarksOf(phone), 1000);
+    EXPECT_GE((*phone.Blob().Cities.TryGetValue("0"))->TileDict.Count(), static_cast<int32_t>(tiles));
+  };
+  expectAgreed();
+  world.Players.forget(world.Player);
+  world.Mark(phone);
+  expectAgreed();  // the device has sent everything back
+}
+
+TEST(Limits, LetAHundredFriendsVisitInOneEvening) {
+  kit::World world;
+  world.Settle(world.Player);
+  Storage storage(world.Players);
+  const sdk::BlobId list{world.Player, game::VisitText::BlobName("0", game::VisitText::Week(world.Now()))};
+  for (int64_t friendId = 1; friendId <= 100; ++friendId) {
+    std::vector<game::VisitCityAction> likes;
+    for (int32_t i = 0; i < 25; ++i) likes.push_back({i, -i, "like"});
+    const std::string visit = game::VisitText::Entry(7, 1, 20000000000 + friendId, likes);
+    ASSERT_TRUE(storage.Append(list, visit, game::VisitText::kLifetime).IsSuccessful()) << friendId;
+  }
+  const std::string text = *storage.Read(list, sdk::BlobType::Append).SuccessValue().Blob;
+  game::VisitMarks marks;
+  game::VisitText::Read(text, 0, static_cast<int32_t>(text.size()), 7, marks);
+  game::VisitText::Limit(marks);
+  size_t count = 0;
+  for (const auto& [tile, visits] : marks) count += visits.size();
+  EXPECT_EQ(count, 2500u);
+}
+
+}  // namespace
+}  // namespace backend
