@@ -127,7 +127,7 @@ int main(int count, char** arguments) {
   std::stable_sort(rows().begin(), rows().end(), [](const Row& a, const Row& b) { return a.name < b.name; });
   const auto wanted = [&](const Row& row) { return std::strstr(row.name.c_str(), only) != nullptr; };
   if (std::none_of(rows().begin(), rows().end(), wanted)) {
-    std::fprintf(stderr, "No figure's name holds \"%s\".\n", only);
+    std::fprintf(stderr, "No figure's name contains \"%s\".\n", only);
     return 1;
   }
   std::printf("%-52s %12s %12s  %-18s %6s\n", "figure", "ours", "peer", "", "ratio");

@@ -577,12 +577,13 @@ void HttpServer::State::learnEffort(const std::string& kind, const std::string& 
   }
 }
 
-// In microseconds; 0: little. Callers who are not known yet are expected to cause as much work as others do.
+// In microseconds; 0: little. The first call of a caller is expected to cause half as much work as those of others, so
+// newcomers are served before callers who have kept the server busy.
 size_t HttpServer::State::effortOf(const std::string& kind, const std::string& who) const {
-  auto known = efforts.find({kind, who});
-  if (known == efforts.end()) known = efforts.find({kind, ""});
-  if (known == efforts.end() || known->second < kShort) return 0;
-  return static_cast<size_t>(known->second.totalSeconds() * 1e6);
+  const auto own = efforts.find({kind, who}), all = efforts.find({kind, ""});
+  if (all == efforts.end()) return 0;
+  const base::TimeSpan expected = own == efforts.end() ? all->second / 2 : own->second;
+  return expected < kShort ? 0 : static_cast<size_t>(expected.totalSeconds() * 1e6);
 }
 
 Reply HttpServer::State::answerTo(Request request, const BodyLimits& limits) {

@@ -100,18 +100,17 @@ void Accounts::takeFromOldList() {
 }
 
 void Accounts::putOldListOn(AccountShelves& shelves) const {
+  const auto add = [&](const std::string& key, auto list, const auto& record, bool isThere) {
+    if (!isThere) shelves.changeLater(key, [&](StoredShelf& shelf) { (shelf.*list).push_back(record); });
+  };
   for (const auto& install : held_.Installs) {
-    shelves.changeLater(shelfOf(install->Id), [&](StoredShelf& shelf) {
-      if (!installIn(shelf, install->Id)) shelf.Installs.push_back(install);
-    });
+    const std::string key = shelfOf(install->Id);
+    add(key, &StoredShelf::Installs, install, installIn(shelves.of(key), install->Id) != nullptr);
   }
   for (const auto& login : held_.Logins) {
-    const auto add = [&](auto& logins) {
-      if (!loginIn(logins, *login)) logins.push_back(login);
-    };
-    shelves.changeLater(shelfOf(sdk::Pid(login->Player)), [&](StoredShelf& shelf) { add(shelf.Logins); });
-    if (login->Verified)
-      shelves.changeLater(shelfOf(login->Type, login->Id), [&](StoredShelf& shelf) { add(shelf.Owners); });
+    const std::string own = shelfOf(sdk::Pid(login->Player)), key = shelfOf(login->Type, login->Id);
+    add(own, &StoredShelf::Logins, login, loginIn(shelves.of(own).Logins, *login) != nullptr);
+    if (login->Verified) add(key, &StoredShelf::Owners, login, loginIn(shelves.of(key).Owners, *login) != nullptr);
   }
 }
 

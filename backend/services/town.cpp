@@ -19,7 +19,7 @@ struct Line {
   const char* text;
 };
 constexpr std::initializer_list<Line> kTalks[] = {
-    {{2, "Who has a stadium? I have one ball left!"},
+    {{5, "Who has a stadium? I have one ball left!"},
      {1, "Mine's open. Mind the ducks on the pitch, they think it's theirs."}},
     {{4, "Theo, your factory is smoking out my roses."},
      {6, "Sorry! I'm moving it behind the hill."},

@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-// The next stretch of a song, computed by whoever needs it first: a worker, or the reader.
+// The next stretch of a song. A worker computes it in advance; if it is late, `take` does.
 class Stretch {
  public:
   explicit Stretch(std::string_view score) : song_(base::parseJson(score)) {}

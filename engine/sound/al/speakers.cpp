@@ -57,12 +57,11 @@ class Playing {
       if (voice.time > 0.15f) alSourcef(source_, AL_SEC_OFFSET, std::min(voice.time, voice.clip->length() - 0.001f));
     } else {
       decoder_ = voice.clip->open();
-      decoder_->seek(static_cast<int64_t>(voice.time * static_cast<float>(voice.clip->format().rate)));
       alGenBuffers(kParts, parts_);
       free_.assign(std::begin(parts_), std::end(parts_));
     }
     change(voice);
-    decoder_ ? refill() : alSourcePlay(source_);
+    decoder_ ? refill(voice.time) : alSourcePlay(source_);
   }
   ~Playing() {
     alSourceStop(source_);
@@ -82,14 +81,20 @@ class Playing {
     loop_ = voice.loop;
   }
 
-  void hold(bool paused) { paused ? alSourcePause(source_) : alSourcePlay(source_); }
+  void hold(bool paused) {
+    if (paused) return alSourcePause(source_);
+    ALint state = 0;
+    alGetSourcei(source_, AL_SOURCE_STATE, &state);
+    if (state == AL_PAUSED) alSourcePlay(source_);  // one that had stopped would repeat what was heard already
+  }
 
-  void refill() {
+  void refill(float time) {
     if (!decoder_) return;
     ALint used = 0, queued = 0, state = 0;
     alGetSourcei(source_, AL_BUFFERS_PROCESSED, &used);
     for (; used > 0; --used) alSourceUnqueueBuffers(source_, 1, &free_.emplace_back());
     alGetSourcei(source_, AL_BUFFERS_QUEUED, &queued);
+    if (queued == 0) catchUp(time);
     // The first part is needed at once.
     while (!free_.empty() && (queued == 0 || decoder_->ready()) && fill(free_.back())) free_.pop_back(), ++queued;
     alGetSourcei(source_, AL_SOURCE_STATE, &state);
@@ -120,6 +125,13 @@ class Playing {
     return bytes / (2 * std::max(channels, 1)) - offset < rate / 5;
   }
 
+  // Continues where the sound should be by now: when it begins, and when it ran out of data during a long frame.
+  void catchUp(float time) {
+    const auto now = static_cast<int64_t>(time * static_cast<float>(decoder_->format().rate));
+    if (now > read_) decoder_->seek(read_ = now);
+    swells_ = read_ > 0;
+  }
+
   // False after the end.
   bool fill(ALuint part) {
     const SoundFormat& format = decoder_->format();
@@ -129,11 +141,17 @@ class Playing {
     while (got < wanted) {
       const int more = decoder_->read(samples.data() + got * format.channels, wanted - got);
       got += more;
+      read_ += more;
       if (more > 0) continue;
       if (!loop_) break;
-      decoder_->seek(0);
+      decoder_->seek(read_ = 0);
     }
     if (got == 0) return false;
+    const int swell = std::exchange(swells_, false) ? std::min(got, format.rate / 50) * format.channels : 0;
+    for (int i = 0; i < swell; ++i) {
+      int16_t& sample = samples[static_cast<size_t>(i)];
+      sample = static_cast<int16_t>(sample * i / swell);
+    }
     alBufferData(part, formatOf(format), samples.data(), got * format.channels * 2, format.rate);
     alSourceQueueBuffers(source_, 1, &part);
     return true;
@@ -142,6 +160,8 @@ class Playing {
   ALuint source_ = 0, parts_[kParts] = {};
   std::vector<ALuint> free_;               // parts that are not queued
   std::unique_ptr<SoundDecoder> decoder_;  // of long sounds
+  int64_t read_ = 0;                       // frames of the clip that were queued
+  bool swells_ = false;                    // the next part begins within a note, which would click
   uint32_t take_;
   bool loop_;
   float gain_ = -1, pitch_ = -1;
@@ -265,7 +285,7 @@ void Speakers::play(std::span<const VoiceState> voices) {
     }
     voice->left = false;
     voice->change(state);
-    voice->refill();
+    voice->refill(state.time);
   }
   for (auto at = inner_->playing.begin(); at != inner_->playing.end();) {
     if (at->second->left) {

@@ -54,7 +54,10 @@ Band::Band(const Value& score) {
   const Timing timing{phrases, numberIn(score, "tempo", 60, 20, 300), numberIn(score, "swing", 0, 0, .5)};
   room_ = static_cast<float>(numberIn(score, "room", 0, 0, 1));
   if (const Value* given = score.find<base::Kind::Map>("phrases")) {
-    for (const auto& [name, notes] : given->asMap()) phrases.set(name.str(), std::string(notes.asText()));
+    for (const auto& [name, notes] : given->asMap()) {
+      if (!notes.isText()) fail("the phrase \"" + name.str() + "\" is not a text");
+      phrases.set(name.str(), std::string(notes.asText()));
+    }
   }
   double beats = 0;
   base::Random random(20);
@@ -94,6 +97,7 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
   const double length = beatsOf(notes), volume = numberIn(part, "volume", 1, 0, 4),
                pan = numberIn(part, "pan", 0, -1, 1);
   const int times = static_cast<int>(numberIn(part, "repeat", 1, 1, 1000));
+  if (notes.size() * static_cast<size_t>(times) > kMostNotes) fail("there are too many notes");
   for (int time = 0; time < times; ++time) {
     for (const Note& note : notes) {
       const double from = timing.at(note.at + time * length, random), seconds = note.length * 60 / timing.tempo;

@@ -22,14 +22,14 @@ double pitchOf(std::string_view name) {
   return 440 * std::exp2((step - 9) / 12.0 + octave - 4);
 }
 
+constexpr int kMostWords = 100'000;
+
 double numberOf(std::string_view text) {
   double value = 0;
-  if (base::parse(text, value) != base::Parse::Ok || value < 0)
+  if (base::parse(text, value) != base::Parse::Ok || !(value >= 0 && value <= kMostWords))
     throw base::BadFormat("\"" + std::string(text) + "\" is not a length or a volume");
   return value;
 }
-
-constexpr int kMostWords = 100'000;
 
 void read(std::string_view text, const Phrases& phrases, int depth, int& words, std::vector<Note>& notes, double& at,
           double& length) {
@@ -77,6 +77,7 @@ std::vector<Note> struck(const std::vector<Note>& notes, std::string_view rhythm
   std::vector<Note> result;
   size_t sounding = 0;
   const double end = beatsOf(notes);
+  if (end > kMostWords) throw base::BadFormat("there are too many notes");
   for (size_t eighth = 0; static_cast<double>(eighth) / 2 < end; ++eighth) {
     if (pattern[eighth % pattern.size()] != 'x') continue;
     const double at = static_cast<double>(eighth) / 2;

@@ -94,6 +94,7 @@ class CollectViewModel final : public ScreenModel {
   }
 
   void OnClose() { Close(); }  // closing collects too
+  bool IsAnswered() const { return asked_; }
   void OnCollect() {
     if (!worker_ || std::exchange(asked_, true)) return;
     count("close");
@@ -202,6 +203,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
 
  protected:
   virtual void fill(CollectViewModel& model) = 0;
+  bool asks() const { return model_ && !model_->IsAnswered(); }
   ModelRoot& root_;
   const std::string cityId_;
 
@@ -212,12 +214,18 @@ class CollectDialogController : public Screen<CollectViewModel> {
 class CollectOfflineDialogController final : public CollectDialogController {
  public:
   CollectOfflineDialogController(ModelRoot& root, std::string cityId)
-      : CollectDialogController(root, HIGH, std::move(cityId)) {}
+      : CollectDialogController(root, HIGH, std::move(cityId)),
+        awayAgain_(root.GameboardModel->OfflineEarningsFound.on([this](const std::string&) {
+          if (!asks()) return;
+          outdated_ = true;
+          Close();
+        })) {}
 
   State CheckState() override { return !waits() ? State::ABORT : SomebodySpeaks() ? State::PENDING : State::READY; }
   // During a tutorial no dialog opens, but the earnings are booked.
   void Cleanup() override {
     CollectDialogController::Cleanup();
+    if (outdated_) return;
     if (!booked_ && waits()) book(root_, cityId_);
     root_.GameboardModel->EndOfflineWait();
   }
@@ -250,7 +258,9 @@ class CollectOfflineDialogController final : public CollectDialogController {
                           open->Close();
                         });
   }
-  bool booked_ = false;
+  // The player has left the chest open and been away again: another chest follows, with the earnings of both absences.
+  bool booked_ = false, outdated_ = false;
+  const base::Subscription awayAgain_;
 };
 
 class CollectMinigameDialogController final : public CollectDialogController {

@@ -1,5 +1,4 @@
 #include "game/ui/widgets/tooltip.h"
-#include "game/shell/sound.h"
 
 #include "base/data/per_run.h"
 #include "engine/draw/camera.h"
@@ -7,6 +6,7 @@
 #include "engine/scene/world.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
+#include "game/shell/sound.h"
 #include "game/ui/binding/function_binders.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"

@@ -5,6 +5,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "base/data/hold.h"
 #include "base/error/error.h"
 #include "base/text/text.h"
 #include "engine/device/console.h"
@@ -102,8 +103,12 @@ static std::string creatorOf(const TweenCollection& collection) {
   return found == messages().creators.end() ? "" : found->second;
 }
 
+static int callbacks = 0;  // that are on the call stack
+
 template <class F>
 static bool worked(std::string creator, F&& work) {
+  ++callbacks;
+  const base::Hold done([] { --callbacks; });
   try {
     work();
     return true;
@@ -130,6 +135,8 @@ struct Pool {
     for (int i = 0; i < 2000; ++i) free.push_back(&all.emplace_back());
   }
   Tween& take() {
+    // A display may begin its motion again hundreds of times in one frame.
+    if (free.empty() && callbacks == 0) reuseRemoved();
     if (free.empty()) grow();
     Tween& tween = *free.back();
     free.pop_back();
@@ -138,6 +145,15 @@ struct Pool {
   void giveBack(Tween& tween) {
     tween = Tween();
     free.push_back(&tween);
+  }
+  // First remove, then free them: freeing a callback may start other motions.
+  void reuseRemoved() {
+    std::vector<Tween*> removed;
+    std::erase_if(running, [&](Tween* tween) {
+      if (tween->removed) removed.push_back(tween);
+      return tween->removed;
+    });
+    for (Tween* tween : removed) giveBack(*tween);
   }
 };
 
@@ -434,15 +450,9 @@ void TweenLog::TraceCreators(bool on) {
   if (!on) detail::messages().creators.clear();
 }
 
-// First remove, then free them: freeing a callback may start other motions.
 static void dropRemoved(detail::Pool& pool) {
   std::exchange(pool.ended, {}).clear();
-  std::vector<Tween*> removed;
-  std::erase_if(pool.running, [&](Tween* tween) {
-    if (tween->removed) removed.push_back(tween);
-    return tween->removed;
-  });
-  for (Tween* tween : removed) pool.giveBack(*tween);
+  pool.reuseRemoved();
 }
 
 void QTween::onDestroyed() {

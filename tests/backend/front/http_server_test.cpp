@@ -359,6 +359,40 @@ TEST(HttpServer, ServesOthersBetweenAnyTwoLongCalls) {
   EXPECT_LT(std::stoi(answer.substr(answer.rfind('\n') + 1)), kPlayers / 4) << answer;
 }
 
+// Somebody who opens the game meanwhile must not queue behind a hundred callers who have long kept the server busy.
+TEST(HttpServer, ServesFirstCallsBeforeThoseOfCallersWhoCauseMuchWork) {
+  constexpr size_t kPlayers = 60;
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = FairShare::useClock(clock);
+  Loop loop;
+  size_t served = 0;
+  HttpServer server(
+      loop, 0,
+      [&](const Request&) {
+        clock->advance(0.05);
+        return Reply{200, std::to_string(served++)};
+      },
+      [](const Request& head) {
+        return BodyLimits{.who = head.path, .kind = head.path == "hello" ? "hello" : "long"};
+      });
+  const auto call = [](size_t player) {
+    return "GET /" + std::to_string(player) + " HTTP/1.1\r\nHost: localhost\r\n\r\n";
+  };
+  std::vector<std::unique_ptr<Stranger>> players;
+  for (size_t i = 0; i < kPlayers; ++i) {
+    players.push_back(std::make_unique<Stranger>(server.port(), call(i)));
+    ASSERT_NE(players.back()->hearSome(), "");
+  }
+  Stranger newcomer(server.port(), "GET /hello HTTP/1.1\r\nHost: localhost\r\n\r\n");
+  ASSERT_NE(newcomer.hearSome(), "");
+  loop.call([&] {  // so all of them arrive at once
+    for (size_t i = 0; i < kPlayers; ++i) players[i]->say(call(i));
+    newcomer.say(call(kPlayers));
+  });
+  const std::string answer = newcomer.hearSome();
+  EXPECT_LT(std::stoul(answer.substr(answer.rfind('\n') + 1)), kPlayers + kPlayers / 4) << answer;
+}
+
 // In a rehearsal it jumps, and then stands still until all responses have arrived.
 TEST(HttpServer, ServesRequestsWhateverTheClockSays) {
   const auto clock = std::make_shared<base::ManualClock>();

@@ -47,7 +47,7 @@ class Ledger : public kit::World {
   void play(int sessions) {
     for (int i = 0; i < sessions; ++i) {
       kit::Device& first = random_.between(0, 2) ? Phone : Tablet;
-      kit::Device& second = &first == &Phone ? Tablet : Phone;
+      kit::Device& second = other(first);
       const bool together = random_.between(0, 4) == 0, online = random_.between(0, 3) > 0;
       const int32_t wrong =
           random_.between(0, 8) || !knowsTime_ ? 0 : random_.between(-48, 49) * random_.between(1, 20);
@@ -141,6 +141,7 @@ class Ledger : public kit::World {
 
   const TileData& tile(kit::Device& device, int32_t index) { return *device.Blob().Cities["0"]->TileDict[index]; }
   std::string houseOn(kit::Device& device, int32_t index) { return tile(device, index).PaletteId.value_or(""); }
+  kit::Device& other(const kit::Device& device) { return &device == &Phone ? Tablet : Phone; }
   int32_t anyPlot() { return plots_[random_.between(0, static_cast<int32_t>(plots_.size()))]; }
 
   void tell(kit::Device& device, const std::string& house, const char* what, int32_t at) {
@@ -173,8 +174,9 @@ class Ledger : public kit::World {
     }
     for (const auto& [house, at] : before) {
       tell(device, house, ("sees " + *tile(device, at).Id + " " + houseOn(device, at) + " instead at").c_str(), at);
-      if (built_.contains(house) && beaten_.contains(house)) left_.insert(house);
+      if (built_.contains(house) && (beaten_.contains(house) || news_[&device].contains(at))) left_.insert(house);
     }
+    if (isSent && !other(device).Processor().Batcher.GetFirstTransaction()) news_[&device].clear();
   }
 
   void put(kit::Device& device, const std::map<int32_t, std::shared_ptr<TileData>>& plan) {
@@ -191,6 +193,7 @@ class Ledger : public kit::World {
       const std::string house = data->PaletteId.value_or("");
       tell(device, house, "puts it to", index);
       if (!houses_.contains(house)) built_[house] = index;
+      if (!data->IsEmptyPlot()) news_[&other(device)].insert(index);
     }
     for (const std::string& house : before) {
       if (!after.contains(house)) left_.insert(house);
@@ -353,9 +356,11 @@ class Ledger : public kit::World {
   std::map<kit::Device*, base::TimeSpan> earned_;  // the time until which this phone has been paid
   std::vector<int32_t> plots_;
   int32_t named_ = 0, marks_ = 0;
-  std::set<std::string> houses_;              // accepted by the phones
-  std::map<std::string, int32_t> built_;      // new ones that the server may not have yet, with their plots
-  std::set<std::string> beaten_;              // new ones whose plots the other phone took first
+  std::set<std::string> houses_;          // accepted by the phones
+  std::map<std::string, int32_t> built_;  // new ones that the server may not have yet, with their plots
+  std::set<std::string> beaten_;          // new ones whose plots the other phone took first
+  // Where the other phone has built since this one last saw all of it. The plots may be empty again by now.
+  std::map<const kit::Device*, std::set<int32_t>> news_;
   std::map<std::string, std::string> story_;  // what happened to each house, for failure messages
   std::set<std::string> left_;                // merged, sold, built over, or not built as the other phone was faster
   std::map<std::string, std::set<int32_t>> pages_;

@@ -23,16 +23,17 @@ TEST(Speakers, LookForASoundCardInSilence) {
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "and we can speak again");
 }
 
-// A second of a square wave as a WAV file.
-std::string square(int16_t height) {
-  constexpr uint32_t kRate = 8000, kBytes = kRate * 2;
+// A square wave as a WAV file.
+std::string square(int16_t height, uint32_t seconds = 1) {
+  constexpr uint32_t kRate = 8000;
+  const uint32_t size = kRate * 2 * seconds;
   std::string file = "RIFF";
   const auto number = [&](uint32_t value, int bytes) {
     for (int i = 0; i < bytes; ++i) file += static_cast<char>(value >> (8 * i));
   };
-  number(36 + kBytes, 4), file += "WAVEfmt ", number(16, 4), number(1, 2), number(1, 2), number(kRate, 4);
-  number(kRate * 2, 4), number(2, 2), number(16, 2), file += "data", number(kBytes, 4);
-  for (uint32_t i = 0; i < kRate; ++i) number(static_cast<uint16_t>(i % 20 < 10 ? height : -height), 2);
+  number(36 + size, 4), file += "WAVEfmt ", number(16, 4), number(1, 2), number(1, 2), number(kRate, 4);
+  number(kRate * 2, 4), number(2, 2), number(16, 2), file += "data", number(size, 4);
+  for (uint32_t i = 0; i < size / 2; ++i) number(static_cast<uint16_t>(i % 20 < 10 ? height : -height), 2);
   return file;
 }
 
@@ -74,18 +75,19 @@ TEST(SpeakersDeathTest, GoOnWhenAnotherCardComes) {
   EXPECT_EXIT(loseACard(), testing::ExitedWithCode(0), "");
 }
 
-// Ends with the highest sample in percent of what a sound card can play.
-[[noreturn]] void playManyAtOnce() {
+// What the sound card gets from voices that begin at this second, both channels in turn. Nothing if the library cannot
+// write to a file.
+std::vector<float> heard(const std::string& sound, uint64_t count, float from) {
   base::MainThread::adopt();
+  const AudioClip clip(sound);
+  std::vector<VoiceState> voices;
+  for (uint64_t id = 1; id <= count; ++id) voices.push_back({id, 1, &clip, from, 1, 1, true});
   const base::TempFolder folder;
   const std::string card = folder.file("card");
   useAsCard(card, folder.file("settings"));
-  const AudioClip clip(square(30000));
-  std::vector<VoiceState> voices;
-  for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, &clip, 0, 1, 1, true});
   {
     al::Speakers speakers;
-    if (speakers.silent()) std::exit(0);
+    if (speakers.silent()) return {};
     constexpr size_t kEnough = 200'000;  // bytes
     while (!base::fileExists(card) || std::filesystem::file_size(card) < kEnough) {
       base::MainThread::queue()->run();
@@ -94,19 +96,40 @@ TEST(SpeakersDeathTest, GoOnWhenAnotherCardComes) {
     }
   }
   const std::string file = base::readFile(card);
-  float highest = 0;
-  for (size_t at = file.find("data") + 8; at + sizeof(float) <= file.size(); at += sizeof(float)) {
-    float sample;
-    std::memcpy(&sample, file.data() + at, sizeof sample);
-    highest = std::max(highest, std::abs(sample));
-  }
-  std::exit(static_cast<int>(std::lround(highest * 100)));
+  const size_t begin = file.find("data") + 8;
+  std::vector<float> samples((file.size() - begin) / sizeof(float));
+  std::memcpy(samples.data(), file.data() + begin, samples.size() * sizeof(float));
+  return samples;
+}
+
+float highest(std::span<const float> samples) {
+  float most = 0;
+  for (const float sample : samples) most = std::max(most, std::abs(sample));
+  return most;
+}
+
+// Ends with the highest sample in percent of what a sound card can play.
+[[noreturn]] void playManyAtOnce() {
+  std::exit(static_cast<int>(std::lround(highest(heard(square(30000), 12, 0)) * 100)));
 }
 
 TEST(SpeakersDeathTest, ManySoundsAtOnceDoNotDistort) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const auto isLoudAndClean = [](int status) { return WEXITSTATUS(status) > 50 && WEXITSTATUS(status) <= 100; };
   EXPECT_EXIT(playManyAtOnce(), isLoudAndClean, "");
+}
+
+// Music that was muted continues within a note: ends with 0 if that does not click.
+[[noreturn]] void playFromTheMiddle() {
+  const std::vector<float> samples = heard(square(16000, 10), 1, 5);
+  const auto begins = std::ranges::find_if(samples, [](float sample) { return std::abs(sample) > 1e-4f; });
+  const std::span<const float> sound(begins, samples.end());
+  std::exit(sound.size() > 1000 && highest(sound.first(200)) < highest(sound) / 4 ? 0 : 1);
+}
+
+TEST(SpeakersDeathTest, MusicContinuesWithoutAClick) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(playFromTheMiddle(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

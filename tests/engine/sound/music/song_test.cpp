@@ -87,7 +87,10 @@ TEST(Score, RefusesWhatWouldNeverEnd) {
   }
   const std::string begins = R"({"phrases": {)" + phrases + R"(, "h": "C5"}, "parts": [{"voice": "wood", "notes": )";
   EXPECT_THROW(Band(base::parseJson(begins + R"("$a"}]})")), base::BadFormat);
-  EXPECT_THROW(Band(base::parseJson(begins + R"("C5:1000000"}]})")), base::BadFormat);
+  for (const char* notes : {R"("C5:1000")", R"("C5:1e12", "rhythm": "x")", R"("C5:90000 C5:90000", "rhythm": "x")"})
+    EXPECT_THROW(Band(base::parseJson(begins + notes + "}]}")), base::BadFormat) << notes;
+  EXPECT_THROW(Band(base::parseJson(R"({"phrases": {"a": 5}, "parts": [{"voice": "wood", "notes": "C5"}]})")),
+               base::BadFormat);
 }
 
 }  // namespace

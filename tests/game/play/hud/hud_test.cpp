@@ -191,6 +191,23 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
       << "the earnings must be collected";
 }
 
+// The player may leave the chest open and come back hours later.
+TEST_F(Hud, AChestLeftOpenNamesTheEarningsOfBothAbsences) {
+  city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest004"));
+  const auto named = [&] {
+    int32_t sum = 0;
+    if (const engine::SceneObject* chest = city.find("Chest"))
+      chest->parent()->parent()->each<CollectScore>([&](const CollectScore& prize) { sum += prize.GetAmount(); });
+    return sum;
+  };
+  comeBack("Coin", 20);
+  for (int frame = 0; frame < 900 && named() < 100; ++frame) city.stage.frame();
+  EXPECT_EQ(named(), 100);
+  comeBack("Coin", 40);  // as if it had been twice as long
+  for (int frame = 0; frame < 900 && named() != 200; ++frame) city.stage.frame();
+  EXPECT_EQ(named(), 200);
+}
+
 // The purse takes what fits, a roof the rest: not a coin more than was won.
 TEST_F(Hud, ALargePrizeIsPaidOnce) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;

@@ -181,6 +181,16 @@ TEST_F(Sounds, EveryPieceOfMusicIsPlayedBeforeOneReturns) {
   }
 }
 
+TEST_F(Sounds, TheMusicBeginsWithALivelyPiece) {
+  const ProtoSound& song = *shown.db.GetDataByTypeAndId<ProtoSound>("MainTheme");
+  std::set<const void*> lively;
+  for (size_t i = 0; i < (song.soundFiles.size() + 1) / 2; ++i) lively.insert(GetAudioClip(song.soundFiles[i]).get());
+  for (int session = 0; session < 20; ++session) {
+    SoundGroup music(host, 1);
+    EXPECT_TRUE(lively.contains(music.Start(music.Voices()[0], song, {})->source->clip.get()));
+  }
+}
+
 TEST_F(Sounds, ASongOfSeveralPiecesEndsWithTheOneThatIsStopped) {
   SoundSystem sounds(host, shown.db);
   sounds.SetGroupMute(ProtoSoundGroup::music, false);

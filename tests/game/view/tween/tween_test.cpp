@@ -52,6 +52,20 @@ TEST_F(Tweens, AResetDropsTheStepWithoutItsEnd) {
   EXPECT_EQ(QTween::Running(), 0);
 }
 
+// As the counters do while a street of houses is planned.
+TEST_F(Tweens, MayBeginAgainThousandsOfTimesInAFrame) {
+  const base::Hold hears([] { TweenLog::SendTo(nullptr); });
+  TweenLog::SendTo([&](TweenLog::LogLevel, const std::string& text, std::exception_ptr) { told.push_back(text); });
+  Sequence slide;
+  for (int i = 0; i < 9000; ++i) {
+    slide.Reset();
+    slide.LocalMoveToX(object, {10, 0, 0}, 1, Ease::Linear);
+  }
+  stage.frames(12, 0.1);
+  EXPECT_EQ(x(), 10);
+  EXPECT_EQ(told, std::vector<std::string>()) << "the pool is too small";
+}
+
 TEST_F(Tweens, AGroupEndsWithItsLastMemberAndTheSequenceAroundItGoesOn) {
   Sequence all;
   Group& both = all.AddGroup();
