@@ -2,6 +2,7 @@
 #include "game/play/minigame/pachinko.h"
 
 #include "engine/ui/label.h"
+#include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -145,18 +146,28 @@ TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
 TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsDoorMayCount) {
   MinigamePachinko* game = open();
   game->object().each<MinigameCollisionSphere>([](MinigameCollisionSphere& prize) { prize.amount = 0; });
-  std::string door;
-  while (door.empty()) {  // or the ball came to rest beside all of them
-    if (game->GetState() != MinigamePachinko::State::STARTING) game->Restore();
-    city.stage.frames(20);
-    game->Drop();
-    while (game->GetState() == MinigamePachinko::State::PLAYING) city.stage.frame();
-    door = game->GetPocketId();
-  }
-  EXPECT_EQ(game->GetState(), MinigamePachinko::State::MULLIGAN);
-  city.stage.frames(60);
+  const auto lose = [&] {
+    do {  // again if the ball came to rest beside all doors
+      if (game->GetState() != MinigamePachinko::State::STARTING) game->Restore();
+      city.stage.frames(40);
+      game->Drop();
+      while (game->GetState() == MinigamePachinko::State::PLAYING) city.stage.frame();
+    } while (game->GetPocketId().empty());
+    EXPECT_EQ(game->GetState(), MinigamePachinko::State::MULLIGAN);
+    city.stage.frames(60);
+    return game->GetPocketId();
+  };
+  lose();
   const std::string why = game->object().find("All/Again/Sheet/Body")->get<engine::Label>()->text();
   EXPECT_NE(why.find("no prize"), std::string::npos) << why;
+  const engine::SceneObject& again = *game->object().find("All/Again");
+  engine::PointerEvent finger;
+  again.find("Sheet/Buttons")->below<engine::Button>()->OnPointerClicked(finger);
+  city.stage.frames(15);
+  EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING);
+  EXPECT_FALSE(again.active());
+
+  const std::string door = lose();
   for (int tap = 0; tap < 2; ++tap) game->GotIt();
   city.stage.frames(5);
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING);
