@@ -270,36 +270,39 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
   return road;
 }
 
+// The corners of an object between these heights.
+template <class See>
+static void eachCorner(const SceneObject& thing, float above, float below, See&& see) {
+  thing.each<engine::MeshFilter>(
+      [&](const engine::MeshFilter& part) {
+        if (!part.mesh()) return;
+        for (const engine::Vertex& corner : part.mesh()->vertices()) {
+          if (corner.position.y > above && corner.position.y < below) see(corner.position);
+        }
+      },
+      engine::Search::All);
+}
+
+static constexpr float kShade = 0.01f, kHead = 0.24f;  // heights; nobody stumbles over light and shade on the ground
+
 // How far an object on the pavement must move sideways, so that it neither blocks the door in the middle of its tile
 // nor sticks out around the next corner.
 static float besideDoor(const SceneObject& thing) {
   constexpr float kDoor = 0.075f, kCorner = 0.68f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
   float low = 0, high = 0;
-  thing.each<engine::MeshFilter>(
-      [&](const engine::MeshFilter& part) {
-        if (!part.mesh()) return;
-        low = std::min(low, part.mesh()->bounds().low.x);
-        high = std::max(high, part.mesh()->bounds().high.x);
-      },
-      engine::Search::All);
+  eachCorner(thing, kShade, std::numeric_limits<float>::max(), [&](const glm::vec3& at) {
+    low = std::min(low, at.x);
+    high = std::max(high, at.x);
+  });
   return high - low > kWhole ? 0 : std::min(kDoor - low, kCorner - high);
 }
 
 // How far an object must move back from the road, so that nobody walks through it. Only crowns and awnings may reach
 // over the pavement.
 static float behindWalkers(const SceneObject& thing) {
-  constexpr float kShade = 0.01f, kHead = 0.24f;  // heights
-  constexpr float kFree = 0.02f;                  // how far its front may reach towards the road
+  constexpr float kFree = 0.02f;  // how far its front may reach towards the road
   float front = kFree;
-  thing.each<engine::MeshFilter>(
-      [&](const engine::MeshFilter& part) {
-        if (!part.mesh()) return;
-        for (const engine::Vertex& corner : part.mesh()->vertices()) {
-          const glm::vec3& at = corner.position;
-          if (at.y > kShade && at.y < kHead) front = std::max(front, at.z);
-        }
-      },
-      engine::Search::All);
+  eachCorner(thing, kShade, kHead, [&](const glm::vec3& at) { front = std::max(front, at.z); });
   return front - kFree;
 }
 
