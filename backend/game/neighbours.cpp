@@ -15,7 +15,7 @@ namespace backend {
 
 namespace {
 
-// Whoever has a stadium offers one of two games, depending on their id and the day. With these three, both games are
+// Neighbours with a stadium offer one of two games, depending on their id and the day. With these three, both games are
 // offered every day.
 constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},     {30000000002, "Jonas", 1, 52, true},
                                      {30000000003, "Selma", 2, 84, true},     {30000000004, "Tariq", 1, 66, false},

@@ -379,7 +379,8 @@ TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
   for (int i = 1; i <= 100; ++i) ask("Friend " + std::to_string(200 - i) + "/password", "apprequests", another);
   const Value held = ask("1/password", "me/apprequests", {})["data"];
   ASSERT_EQ(held.size(), 100u);
-  EXPECT_EQ(held.asList()[0]["from"]["name"].asText(), "Friend 199") << "the oldest letter makes room, whoever sent it";
+  EXPECT_EQ(held.asList()[0]["from"]["name"].asText(), "Friend 199")
+      << "the oldest letter makes room, no matter who sent it";
 }
 
 TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
