@@ -129,7 +129,11 @@ std::shared_ptr<Mesh> readMesh(std::string_view bytes) {
   take(vertices, header.vertices);
   take(indices, header.indices);
   auto mesh = std::make_shared<Mesh>();
-  mesh->assign(std::move(vertices), std::move(indices), std::move(parts));
+  try {
+    mesh->assign(std::move(vertices), std::move(indices), std::move(parts));
+  } catch (const base::OutOfRange& error) {
+    throw base::BadFormat(error.message());
+  }
   return mesh;
 }
 

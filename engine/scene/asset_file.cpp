@@ -250,6 +250,12 @@ AssetFileReader* AssetFileReader::building(std::string_view path) const {
   return nullptr;
 }
 
+static size_t objectsIn(const SceneObject& object) {
+  size_t count = 1;
+  for (const SceneObject* child : object.children()) count += objectsIn(*child);
+  return count;
+}
+
 SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
   if (!path.isText()) fail("\"use\" names a template");
   if (AssetFileReader* other = building(path.asText())) {
@@ -260,6 +266,8 @@ SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
   }
   const Ref<SceneObject> original = Assets::current().load<SceneObject>(path.asText());
   if (!original) fail("the template \"" + std::string(path.asText()) + "\" is missing");
+  copied_ += objectsIn(*original);
+  if (copied_ > kMostObjects) fail("too many objects");  // a few files that use each other can ask for billions
   SceneObject& copy = World::copyIntoTemplate(*original, parent);
   if (const auto other = unfinished().find(original.get()); other != unfinished().end()) {
     early_.emplace_back(original.get(), &copy);

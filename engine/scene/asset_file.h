@@ -45,6 +45,7 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
 
  private:
   static constexpr int kDepth = 64;
+  static constexpr size_t kMostObjects = 20'000;
 
   Asset& readTemplate();
   void readObjects();
@@ -77,6 +78,7 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   std::vector<std::shared_ptr<AssetFileReader>> waiting_;           // readers that wait for our fields
   std::vector<std::shared_ptr<AssetFileReader>> forObjects_;        // readers that wait for our objects
   int awaited_ = 0;
+  size_t copied_ = 0;  // objects from other templates
 };
 
 }  // namespace engine

@@ -16,6 +16,10 @@ using Keys = ManifestSerializationKeys;
 
 namespace {
 
+// A manifest comes from the network: it must take neither minutes nor much memory to read.
+constexpr size_t kLargestText = 8 << 20;
+constexpr size_t kMostGroups = 5000;  // each counts again where another one needs it
+
 // A member and its key. Reader and writer use the same rows; default values are not written.
 template <class T, class M>
 struct Row {
@@ -144,6 +148,9 @@ std::shared_ptr<Manifest> ManifestDeserializer::Deserialize(std::string_view jso
   const Value value = Json::Deserialize(json);
   if (!value.isMap()) throw base::BadFormat("Failed to deserialize manifest from JSON.");
   if (validate) validateHash(value, json);
+  size_t groups = 0;
+  each(value, Keys::Groups, [&](const Value& group) { groups += 1 + group[Keys::Groups].size(); });
+  if (groups > kMostGroups) throw base::BadFormat("The manifest has too many groups.");
   auto manifest = std::make_shared<Manifest>();
   read(value, *manifest, kManifest);
   manifest->ListsGroups = !value[Keys::Groups].isNull();
@@ -172,7 +179,8 @@ std::string ManifestSerializer::Serialize(const Manifest& manifest, bool humanRe
 
 std::shared_ptr<Manifest> ManifestUtil::LoadFromZip(StreamPtr archive, bool validate) {
   const auto files = std::make_shared<ZipFileSystem_Stream>(std::move(archive));
-  return ManifestDeserializer::Deserialize(FileRef(files, Manifest::kDefaultInputFilename).ReadAll(), validate);
+  return ManifestDeserializer::Deserialize(FileRef(files, Manifest::kDefaultInputFilename).ReadAll(kLargestText),
+                                           validate);
 }
 
 void ManifestUtil::SaveToZip(const Manifest& manifest, base::Stream& target) {

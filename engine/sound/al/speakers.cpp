@@ -143,7 +143,7 @@ class Playing {
       got += more;
       read_ += more;
       if (more > 0) continue;
-      if (!loop_) break;
+      if (!loop_ || read_ == 0) break;  // a damaged file may hold no sound at all
       decoder_->seek(read_ = 0);
     }
     if (got == 0) return false;

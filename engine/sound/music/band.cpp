@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "base/text/number.h"
 #include "engine/sound/music/score.h"
@@ -26,6 +27,8 @@ namespace {
 constexpr size_t kFades = kRate * 3 / 2;  // samples until the last echo is silent
 constexpr double kLongestNote = 120;      // seconds; a single note is computed as a whole
 constexpr size_t kMostNotes = 100'000;
+constexpr double kRings = 3;          // seconds that a note may still be heard after its end
+constexpr double kMostAtOnce = 1000;  // seconds that all notes heard at one moment last together
 
 [[noreturn]] void fail(const std::string& cause) { throw base::BadFormat(cause); }
 }  // namespace
@@ -75,10 +78,24 @@ Band::Band(const Value& score) {
   swing_ = beat_ * timing.swing / 2;
   length_ = std::max<size_t>(1, static_cast<size_t>(beats * beat_ * kRate));
   std::ranges::stable_sort(strikes_, {}, &Strike::at);
+  checkCrowds();
   for (const bool right : {false, true}) {
     for (const int line : {1557, 1617, 1491, 1422})
       walls_[right].echoes.push_back({std::vector<float>(line + 23 * right)});
     for (const int line : {225, 556}) walls_[right].blurs.push_back({std::vector<float>(line)});
+  }
+}
+
+// Notes that are heard at the same time may all have to be computed at once.
+void Band::checkCrowds() const {
+  double together = 0;
+  std::multimap<size_t, double> ends;
+  for (const Strike& note : strikes_) {
+    for (; !ends.empty() && ends.begin()->first <= note.at; ends.erase(ends.begin())) together -= ends.begin()->second;
+    const double lasts = note.seconds + kRings;
+    together += lasts;
+    if (together > kMostAtOnce) fail("too many notes sound at once");
+    ends.emplace(note.at + static_cast<size_t>(lasts * kRate), lasts);
   }
 }
 
@@ -147,7 +164,6 @@ Stereo Band::playOnce() {
 }
 
 void Band::seek(size_t sample) {
-  constexpr size_t kRings = 3 * kRate;  // samples that a note may still be heard after its end
   ringing_ = {};
   for (Wall& wall : walls_) {
     for (auto* lines : {&wall.echoes, &wall.blurs})
@@ -158,7 +174,7 @@ void Band::seek(size_t sample) {
   round_ = 0;
   for (next_ = 0; next_ < strikes_.size() && strikes_[next_].at < now_; ++next_) {
     const Strike& note = strikes_[next_];
-    if (note.at + static_cast<size_t>(note.seconds * kRate) + kRings > now_) strike(note, note.at);
+    if (note.at + static_cast<size_t>((note.seconds + kRings) * kRate) > now_) strike(note, note.at);
   }
 }
 

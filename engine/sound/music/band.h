@@ -48,6 +48,7 @@ class Band {
   };
 
   double read(const base::Value& part, const struct Timing& timing, base::Random& random);
+  void checkCrowds() const;
   void strike(const Strike& note, size_t at);
   Stereo take(size_t samples);
   void answer(std::vector<float>& channel, Wall& wall) const;

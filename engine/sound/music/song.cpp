@@ -10,7 +10,9 @@ constexpr size_t kEarly = kRate / 100;
 constexpr float kLoudest = .5f;  // leaves room for the effects
 }  // namespace
 
-Song::Song(const base::Value& score) : band_(score), gain_(static_cast<float>(numberIn(score, "gain", 1, 0, 1000))) {}
+Song::Song(const base::Value& score) : band_(score), gain_(static_cast<float>(numberIn(score, "gain", 1, 0, 1000))) {
+  if (band_.length() < kRate) throw base::BadFormat("the music is shorter than a second");
+}
 
 void Song::seek(size_t sample) {
   band_.seek(sample);

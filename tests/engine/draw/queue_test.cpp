@@ -211,8 +211,8 @@ TEST(Meshes, FilesComeBackWholeAndBrokenOnesAreRefused) {
   EXPECT_ANY_THROW(readMesh(file.substr(0, file.size() - 1)));
   EXPECT_ANY_THROW(readMesh("MSH2"));
   std::string wild = file;
-  wild[wild.size() - 1] = 0x7f;  // an index far beyond the last vertex
-  EXPECT_ANY_THROW(readMesh(wild));
+  wild[wild.size() - 1] = 0x7f;                   // an index far beyond the last vertex
+  EXPECT_THROW(readMesh(wild), base::BadFormat);  // the game skips such a file
 }
 
 }  // namespace

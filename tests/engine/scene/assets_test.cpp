@@ -183,6 +183,19 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
   EXPECT_THROW(load<SceneObject>("deep"), base::BadFormat);
 }
 
+TEST_F(AssetFiles, CannotAskForBillionsOfObjects) {
+  write("part0.json", "{}");
+  for (int i = 1; i < 10; ++i) {
+    const std::string use = R"({"use": "part)" + std::to_string(i - 1) + "\"}";
+    std::string parts = use;
+    for (int more = 1; more < 10; ++more) parts += ", " + use;
+    write("part" + std::to_string(i) + ".json", R"({"children": [)" + parts + "]}");
+  }
+  mount();
+  EXPECT_TRUE(load<SceneObject>("part3"));
+  EXPECT_THROW(load<SceneObject>("part9"), base::BadFormat);
+}
+
 TEST_F(AssetFiles, MayReferToEachOtherInARing) {
   // The frame of every page has a button to the first page, which uses that frame itself.
   write("frame.json",

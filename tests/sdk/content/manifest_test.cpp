@@ -150,6 +150,29 @@ TEST_F(Manifests, TheNewestThatIsAnyGoodIsKept) {
   EXPECT_EQ(*(load({write("equal.zip", 9)}), from), FileRef(files, "equal.zip"));
 }
 
+// A tiny archive must not fill the memory, and a list of groups must not take minutes or the whole stack.
+TEST_F(Manifests, WhatWouldNeverBeReadIsPassedOver) {
+  write("manifest.zip", 3);
+  Manifest chain;
+  chain.BuildTime = 9;
+  chain.AppVersion = "1";
+  for (int i = 0; i < 6000; ++i) {
+    chain.Groups.push_back(&chain.GetOrCreateGroup(std::to_string(i)));
+    if (i > 0) chain.Groups[static_cast<size_t>(i) - 1]->Groups.push_back(chain.Groups.back());
+  }
+  Manifest large;
+  large.BuildTime = 9;
+  large.AppVersion = "1";
+  large.Meta = std::string(20 << 20, ' ');
+  for (const Manifest* manifest : {&chain, &large}) {
+    base::MemoryStream archive;
+    ManifestUtil::SaveToZip(*manifest, archive);
+    files->ReplaceFile("vast.zip", archive.bytes());
+    EXPECT_EQ(load({FileRef(files, "vast.zip")})->BuildTime, 3);
+    EXPECT_EQ(passedOver, 1u);
+  }
+}
+
 TEST_F(Manifests, NeedAConfiguration) {
   EXPECT_THROW(ManifestLoader_Zip(nullptr, FileRef(files, "manifest.zip")), base::NoObject);
   EXPECT_THROW(Batch(nullptr, "startup"), base::NoObject);

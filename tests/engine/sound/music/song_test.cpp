@@ -89,6 +89,12 @@ TEST(Score, RefusesWhatWouldNeverEnd) {
   EXPECT_THROW(Band(base::parseJson(begins + R"("$a"}]})")), base::BadFormat);
   for (const char* notes : {R"("C5:1000")", R"("C5:1e12", "rhythm": "x")", R"("C5:90000 C5:90000", "rhythm": "x")"})
     EXPECT_THROW(Band(base::parseJson(begins + notes + "}]}")), base::BadFormat) << notes;
+  // Each of these would have to be computed at once.
+  std::string crowd;
+  for (int i = 0; i < 1000; ++i) crowd += "C5+E5:0 ";
+  EXPECT_THROW(Band(base::parseJson(R"({"parts": [{"voice": "wood", "notes": ")" + crowd + R"(C5:9"}]})")),
+               base::BadFormat);
+  EXPECT_THROW(Song(base::parseJson(R"({"parts": [{"voice": "wood", "notes": "C5:0"}]})")), base::BadFormat);
   EXPECT_THROW(Band(base::parseJson(R"({"phrases": {"a": 5}, "parts": [{"voice": "wood", "notes": "C5"}]})")),
                base::BadFormat);
 }
