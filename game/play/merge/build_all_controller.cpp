@@ -232,9 +232,11 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
   const int32_t planned = root_.BuildModeModel->GetPlanningCount();
+  if (view_) view_->KeepPaid(true);
   if (!CarryOut([&](BuildModeModel::Done done) { return tool_.Apply(std::move(done), preserveConstructionTime); })) {
-    if (view_) view_->ShowCannotAfford();
-    return;
+    if (!view_) return;
+    view_->KeepPaid(false);
+    return view_->ShowCannotAfford();
   }
   Close([this, planned] { count("close", "apply", planned); });
 }

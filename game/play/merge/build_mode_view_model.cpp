@@ -38,7 +38,10 @@ void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
   attach(root);
 }
 
+void BuildModeViewModel::KeepPaid(bool on) { paid_ = on ? std::optional(GetState()) : std::nullopt; }
+
 void BuildModeViewModel::changed() {
+  if (IsPaid()) return;
   PlanningViewModel::changed();
   CanPay.SetValue(GetState() == State::CHANGES && !CannotAfford());
   for (const char* name :
@@ -51,6 +54,7 @@ BuildModeViewModel::Page BuildModeViewModel::GetPage() const {
 }
 
 PlanningViewModel::State BuildModeViewModel::GetState() const {
+  if (paid_) return *paid_;
   const QuestHints* hints = QuestHints::Instance();  // if a quest asked for the plan, only the complete plan counts
   return hints && hints->EnabledUI() && hints->IsQuestWaitingForGameboardInteraction() ? State::UNCHANGED
                                                                                        : PlanningViewModel::GetState();
@@ -136,10 +140,10 @@ void BuildModeViewModel::ShowCannotAfford() {
 }
 
 void BuildModeViewModel::OnApplyButton() {
-  if (auto* open = screen()) open->Apply();
+  if (auto* open = screen(); open && !IsPaid()) open->Apply();
 }
 void BuildModeViewModel::OnApplySwap() {
-  if (auto* open = screen()) open->Apply(true);
+  if (auto* open = screen(); open && !IsPaid()) open->Apply(true);
 }
 void BuildModeViewModel::OnCloseButton() {
   if (auto* open = screen()) open->TryClose();

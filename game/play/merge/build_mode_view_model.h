@@ -21,6 +21,8 @@ class BuildModeViewModel final : public PlanningViewModel {
 
   void Show(BuildAllController& screen, ModelRoot& root);
   void ShowCannotAfford();
+  void KeepPaid(bool on);  // shows the paid plan until the sheet has left
+  bool IsPaid() const { return paid_.has_value(); }
 
   Page GetPage() const;
   State GetState() const override;
@@ -52,6 +54,7 @@ class BuildModeViewModel final : public PlanningViewModel {
  private:
   BuildAllController* screen() const;
   std::weak_ptr<GameController> screen_;
+  std::optional<State> paid_;  // the state in which it was paid
 };
 
 // One tool in the box: what it builds, its cost, and how many more are allowed.

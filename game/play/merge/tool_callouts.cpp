@@ -22,7 +22,8 @@ namespace game {
 void ZoningToolViewModel::SetState(bool shown) {
   shown_ = shown;
   if (!IsInitialized()) Initialize();
-  for (const char* name : {"GetState", "GetAmountLeft"}) NotifyPropertyChanged(name);
+  NotifyPropertyChanged("GetState");
+  if (GetState() == State::MORE) NotifyPropertyChanged("GetAmountLeft");  // else the last number stays while it leaves
 }
 
 bool ZoningToolViewModel::ShowZoneLimits() const {

@@ -1,5 +1,6 @@
 #include "game/ui/binding/state_binders.h"
 
+#include "game/ui/binding/shows_itself.h"
 #include "game/ui/binding/text_binders.h"
 
 namespace game {
@@ -33,8 +34,13 @@ void UIStateSwitchBinder::OnStateChanged(const std::string& state) {
   };
   for (const StateObjectArrayPair& pair : array) {
     for (const auto& object : pair.gameObjects) {
+      if (!object) continue;
       const bool on = belongs(object);
-      if (object && object->activeSelf() != on) object->setActive(on);
+      if (auto* motion = object->get<IShowsItself>()) {
+        motion->Show(on);
+      } else {
+        object->setActive(on);
+      }
     }
   }
 }

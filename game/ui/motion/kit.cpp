@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/text/format.h"
+#include "engine/scene/frame_time.h"
 #include "engine/ui/opacity_group.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
@@ -119,6 +120,7 @@ void Arrives::fallAndTremble() {
 }
 
 void Arrives::onEnabled() {
+  shownIn_ = engine::frameTime().frame;
   const auto remember = [this](SceneObject& object) {
     homes_.push_back({object, object.transform().localPosition(), object.transform().localScale()});
   };
@@ -187,6 +189,19 @@ void Arrives::Leave(float seconds) {
     moves_.emplace_back(std::make_unique<Sequence>())->ScaleTo(*part, vec3(kUnseen), seconds, Ease::EaseInQuad);
 }
 
+void Arrives::Show(bool on) {
+  constexpr float kSeconds = 0.1f;
+  SceneObject& piece = object();
+  if (on == (piece.activeSelf() && !leaves_)) return;
+  if (on || !piece.active() || engine::frameTime().frame <= shownIn_ + 1) {
+    piece.setActive(false);  // ends its leaving
+    return piece.setActive(on);
+  }
+  Leave(kSeconds);
+  leaves_ = true;
+  moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, kSeconds, [&piece] { piece.setActive(false); });
+}
+
 void LeaveAsTheyCame(SceneObject& above, float seconds) {
   if (auto* piece = above.get<Arrives>()) return piece->Leave(seconds);
   for (SceneObject* below : above.children()) {
@@ -197,6 +212,7 @@ void LeaveAsTheyCame(SceneObject& above, float seconds) {
 // It may be hidden in the middle of a move, and must be in place the next time.
 void Arrives::onDisabled() {
   moves_.clear();
+  if (std::exchange(leaves_, false)) object().setActive(false);
   for (const Home& home : homes_) {
     if (!home.object) continue;
     home.object->transform().setLocalPosition(home.place);

@@ -1,7 +1,7 @@
 // How things move on the screen, the same for all screens: templates put these on their pieces. Everything moves like
 // thick card: it arrives with one small overshoot, and leaves in half the time.
 //
-//   "Arrives": {"how": "Dialog"}       when it is shown; and how it leaves, if its screen waits for that
+//   "Arrives": {"how": "Dialog"}       when it is shown; and how it leaves, if its screen or its state hides it
 //   "Swells": {}                       when its counter gets something; call "Swell"
 //   "UICountBinder": {...}             numbers run to their new value
 #pragma once
@@ -9,12 +9,13 @@
 #include "engine/ui/label.h"
 #include "game/ui/binding/asynchronous_binder.h"
 #include "game/ui/binding/binder.h"
+#include "game/ui/binding/shows_itself.h"
 #include "game/view/tween/tween.h"
 
 namespace game {
 
 // Runs each time its object is shown; until `delay` has passed, the object is invisible.
-class Arrives final : public engine::Component {
+class Arrives final : public engine::Component, public IShowsItself {
  public:
   enum class How : int32_t {
     Dialog,  // grows and rises a little; a sheet at the lower edge rises from below the screen
@@ -30,7 +31,8 @@ class Arrives final : public engine::Component {
   };
   How how = How::Dialog;
   float delay = 0;
-  void Leave(float seconds);  // a sheet sinks below the screen, light and dark fade, all others shrink to nothing
+  void Leave(float seconds);    // a sheet sinks below the screen, light and dark fade, all others shrink to nothing
+  void Show(bool on) override;  // hides its object once that has left; at once if nobody has seen it yet
   void onEnabled() override;
   void onDisabled() override;
 
@@ -49,6 +51,8 @@ class Arrives final : public engine::Component {
   };
   std::vector<std::unique_ptr<Sequence>> moves_;
   std::vector<Home> homes_;
+  int64_t shownIn_ = 0;             // frame
+  bool leaves_ = false;             // and is hidden then
   std::optional<glm::vec3> rests_;  // place of a sheet that came from below
 };
 

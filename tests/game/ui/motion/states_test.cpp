@@ -1,0 +1,82 @@
+#include "engine/scene/world.h"
+#include "game/ui/binding/state_binders.h"
+#include "game/ui/binding/text_binders.h"
+#include "game/ui/motion/kit.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+
+class Lamp final : public ViewModelBase {
+ public:
+  std::string GetState() const { return state_; }
+  void Turn(std::string to) { SetProperty(state_, std::move(to), "GetState"); }
+
+ private:
+  std::string state_ = "Off";
+};
+
+}  // namespace game
+BINDABLE(Lamp, ViewModelBase, GetState);
+
+namespace {
+
+using namespace game;
+using engine::SceneObject;
+
+struct StatesThatMove : testing::Test {
+  kit::Stage stage;
+  SceneObject &driver = engine::makeObject("Driver"), &room = engine::makeObject("Room"),
+              &light = engine::makeObject("Light", &room);
+  Lamp& lamp = room.add<Lamp>();
+  void SetUp() override {
+    driver.add<QTween>();
+    light.add<engine::Rect>();
+    light.add<Arrives>().how = Arrives::How::Pop;
+    lamp.Initialize();
+    SceneObject& original = engine::World::makeTemplate("Binder");
+    auto& binder = original.add<UIStateSwitchBinder>();
+    binder.stateProperty = {"GetState"};
+    binder.array = {{"On", {&light}}};
+    engine::copy(original, &room);
+    engine::World::forget(original);
+    stage.frame();
+  }
+  float size() const { return light.transform().localScale().x; }
+};
+
+TEST_F(StatesThatMove, APieceLeavesBeforeItIsHidden) {
+  EXPECT_FALSE(light.active()) << "nobody has seen it yet";
+  lamp.Turn("On");
+  stage.frames(30);
+  EXPECT_EQ(size(), 1);
+  lamp.Turn("Off");
+  stage.frames(4);
+  EXPECT_TRUE(light.active());
+  EXPECT_LT(size(), 1);
+  stage.frames(4);
+  EXPECT_FALSE(light.active());
+}
+
+TEST_F(StatesThatMove, APieceThatIsWantedAgainWhileItLeavesStays) {
+  lamp.Turn("On");
+  stage.frames(30);
+  lamp.Turn("Off");
+  stage.frames(4);
+  lamp.Turn("On");
+  stage.frames(30);
+  EXPECT_TRUE(light.active());
+  EXPECT_EQ(size(), 1);
+}
+
+TEST_F(StatesThatMove, APieceIsHiddenEvenIfItsScreenClosesWhileItLeaves) {
+  lamp.Turn("On");
+  stage.frames(30);
+  lamp.Turn("Off");
+  stage.frames(4);
+  room.setActive(false);
+  room.setActive(true);
+  stage.frame();
+  EXPECT_FALSE(light.active());
+}
+
+}  // namespace
