@@ -16,6 +16,21 @@
 
 namespace game {
 
+// Where that place of the interface is on the ground.
+static std::optional<glm::vec2> groundBelow(const glm::vec2& place) {
+  const UIContext& context = UIContext::Instance();
+  const auto* controller = context.CityCamera->object().get<GameboardCameraController>();
+  const glm::vec3 pixel = context.UICamera->worldToScreen({place.x, place.y, 0});
+  const auto ground = controller ? controller->groundAt(glm::vec2(pixel)) : std::nullopt;
+  return ground ? std::optional(glm::vec2(ground->x, ground->z)) : std::nullopt;
+}
+
+std::optional<glm::vec2> WayIntoPicture(const engine::Box& picture, const glm::vec2& margin) {
+  const glm::vec2 from = picture.centre();
+  const auto now = groundBelow(from), then = groundBelow(FreeRoom::Nearest(from, picture.size() * 0.5f + margin));
+  return now && then ? std::optional(*now - *then) : std::nullopt;
+}
+
 void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand) {
   constexpr float kHardly = 25;         // interface units; not worth a move
   constexpr glm::vec2 kBreath(90, 40);  // margin for a move, as texts rise from the building
@@ -25,7 +40,6 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   if (!context.CityCamera || !context.UICamera || !eye.IsFree() || root.GameboardInputSystem->Inspecting() ||
       CityCovered().held())
     return;
-  const auto* controller = context.CityCamera->object().get<GameboardCameraController>();
   const engine::Camera& interface = *context.UICamera;
   const engine::Box screen{glm::vec2(interface.screenToWorld(glm::vec3(0))),
                            glm::vec2(interface.screenToWorld({engine::screenSize(), 0}))};
@@ -33,17 +47,14 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   const glm::vec2 walls = picture.size() / 8.0f;  // around the building's centre
   const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
-  if (!controller || !isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kHardly) return;
-  const auto ground = [&](const glm::vec2& place) {
-    return controller->groundAt(glm::vec2(interface.worldToScreen({place.x, place.y, 0})));
-  };
-  const auto now = ground(from), then = ground(FreeRoom::Nearest(from, reach + kBreath));
+  if (!isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kHardly) return;
+  const auto way = WayIntoPicture(picture, kBreath);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float aside = std::min(screen.size().x, screen.size().y) * 0.6f;
-  const auto looksAt = ground(screen.centre()), edge = ground(screen.centre() + glm::vec2(aside, 0));
-  if (!now || !then || !looksAt || !edge) return;
-  if (!byHand && glm::distance(*now, *then) > glm::distance(*looksAt, *edge)) return;
-  eye.LookAtMe(eye.FocusPoint.Value() + glm::vec2(now->x - then->x, now->z - then->z), kWay);
+  const auto looksAt = groundBelow(screen.centre()), edge = groundBelow(screen.centre() + glm::vec2(aside, 0));
+  if (!way || !looksAt || !edge) return;
+  if (!byHand && glm::length(*way) > glm::distance(*looksAt, *edge)) return;
+  eye.LookAtMe(eye.FocusPoint.Value() + *way, kWay);
 }
 
 }  // namespace game

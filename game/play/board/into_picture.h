@@ -1,6 +1,9 @@
 // Moves the camera to a building that is cut off by the edge of the screen or covered by a button.
 #pragma once
 
+#include <optional>
+
+#include "engine/ui/rect.h"
 #include "game/data/records/tile_coordinates.h"
 
 namespace game {
@@ -10,5 +13,9 @@ struct ModelRoot;
 // Takes the shortest way to show the whole building. Does nothing if it is far from what the player is looking at,
 // unless `byHand` is set: then the player has chosen it.
 void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand = false);
+
+// How far the camera has to move over the ground, at least, until that part of the screen (in interface units) is free
+// of counters and buttons, with a margin. Empty if it would have to look above the horizon.
+std::optional<glm::vec2> WayIntoPicture(const engine::Box& picture, const glm::vec2& margin);
 
 }  // namespace game

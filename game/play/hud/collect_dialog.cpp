@@ -8,6 +8,7 @@
 #include "engine/ui/rect.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/collect_score.h"
@@ -47,6 +48,7 @@ class CollectViewModel final : public ScreenModel {
   Mode GetMode() const { return !nothingFits_ ? mode_ : mode_ == Mode::MINIGAME ? Mode::ON_A_ROOF : Mode::NO_ROOM; }
   int32_t GetLost() const { return lost_; }
   bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
+  bool KeepsPoints() const { return keepsPoints_; }
   float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // the button is hidden while they fly
 
   // Books the winnings and ends the dialog. `flown`: coins that flew to the counter, which already shows them.
@@ -58,6 +60,8 @@ class CollectViewModel final : public ScreenModel {
     // For offline earnings only the points that the next project page needs are shown; a game shows all, as the player
     // saw them counted.
     const DooberWorker::Winnings won = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
+    keepsPoints_ =
+        std::ranges::any_of(won, [&](const auto& kind) { return kind.second > 0 && waitsForBook(root, kind.first); });
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
     constexpr float kNextPrize = 0.12f;  // seconds between two prizes
     // Two rows of tall cards would cover the project books, to which the points fly.
@@ -147,6 +151,13 @@ class CollectViewModel final : public ScreenModel {
     gap.setSiblingIndex(row.object().siblingIndex());
     row.object().getOrAdd<engine::LayoutWish>().ignored = true;
   }
+  // Points whose book is not on the screen yet fly to an empty corner.
+  static bool waitsForBook(const ModelRoot& root, const std::string& item) {
+    const bool hasBooks = root.LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) > 0;
+    return std::ranges::any_of(root.ProtoDB->GetDataByType<ProtoProjectSchedule>(), [&](const auto& book) {
+      return book.ItemId == item && (!hasBooks || !root.ProjectMonitoringSystem->IsUnlocked(book));
+    });
+  }
   // Does not promise coins that do not fit into the purse.
   void keepWhatFits(DooberWorker::Winnings& winnings, int32_t room) {
     int32_t* coins = winnings.find(PlayerBlob::Inventory_Gold_ID);
@@ -171,7 +182,7 @@ class CollectViewModel final : public ScreenModel {
   double filled_ = 0;  // when the last prize appears
   Mode mode_ = Mode::OFFLINE;
   int32_t lost_ = 0;  // coins that do not fit into the purse
-  bool nothingFits_ = false;
+  bool nothingFits_ = false, keepsPoints_ = false;
   Book book_;
   std::shared_ptr<DooberWorker> worker_;
   Anchors anchors_;
@@ -327,7 +338,7 @@ struct base::Names<game::CollectViewModel::State> {
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
 BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, GetLost, IsTooMuch,
-         GetAnswerAlpha, OnCollect, OnClose);
+         KeepsPoints, GetAnswerAlpha, OnCollect, OnClose);
 
 namespace game {
 

@@ -14,6 +14,7 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/purse.h"
@@ -61,6 +62,8 @@ static base::OffsetDate clockOfTasks() {
 
 void TaskDay::Draw(std::function<void()> ended) const {
   if (root_.GameboardModel->visiting()) return;
+  for (const std::string& flag : RefreshDailyTasks::OutgrownGifts(root_.LocalPlayerInfo->Blob))
+    CommitDetached(root_.TransactionProcessor, std::make_shared<SetBlobFlag>(flag, 0));
   CommitDetached(root_.TransactionProcessor, std::make_shared<RefreshDailyTasks>(clockOfTasks()), std::move(ended));
 }
 

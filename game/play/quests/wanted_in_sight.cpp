@@ -1,5 +1,7 @@
 #include "game/play/quests/wanted_in_sight.h"
 
+#include <glm/geometric.hpp>
+
 #include "engine/draw/camera.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -7,6 +9,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/quest.h"
+#include "game/play/board/into_picture.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -22,19 +25,25 @@ static const ProtoQuest* asksForPoints(const ModelRoot& root) {
   return quest && QuestHelper::AsksForPoints(*quest) ? quest : nullptr;
 }
 
-// The roof with the wanted item; empty if one of its bubbles is visible.
-static std::optional<TileCoordinates> hidden(const ModelRoot& root, const std::string& item) {
+struct HiddenBubble {
+  glm::vec2 roof;     // on the board
+  engine::Box place;  // on the screen
+};
+
+// The wanted item on a roof; empty if one of its bubbles is visible.
+static std::optional<HiddenBubble> hidden(const ModelRoot& root, const std::string& item) {
   constexpr float kOverRoof = 1, kHalfBubble = 40, kSeen = 0.7f;  // tiles; pixels; of its size
   const UIContext& context = UIContext::Instance();
-  std::optional<TileCoordinates> found;
+  std::optional<HiddenBubble> found;
   for (const auto& [tile, waiting] : root.GameboardModel->TapToCollectData) {
     if (waiting->Items().valueOr(item, 0) <= 0) continue;
-    const TileCoordinates roof(tile);
-    const glm::vec3 screen = context.CityCamera->worldToScreen(
-        {static_cast<float>(roof.x) + 0.5f, kOverRoof, static_cast<float>(roof.y) + 0.5f});
-    const glm::vec2 at(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
-    if (FreeRoom::ShareFor({at - kHalfBubble, at + kHalfBubble}) >= kSeen) return {};
-    found = roof;
+    const TileCoordinates at(tile);
+    const glm::vec2 roof = glm::vec2(at.x, at.y) + 0.5f;
+    const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, kOverRoof, roof.y});
+    const glm::vec2 middle(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
+    const engine::Box place{middle - kHalfBubble, middle + kHalfBubble};
+    if (FreeRoom::ShareFor(place) >= kSeen) return {};
+    found = HiddenBubble{roof, place};
   }
   return found;
 }
@@ -65,10 +74,15 @@ engine::Routine WantedInSight::look() {
   const ProtoQuest* quest = asksForPoints(root_);
   const UIContext& context = UIContext::Instance();
   if (!quest || root_.GameboardModel->visiting() || !context.CityCamera || !context.UICamera) co_return;
-  const auto roof = hidden(root_, quest->goalItemId);
-  if (!roof) co_return;
+  const auto bubble = hidden(root_, quest->goalItemId);
+  if (!bubble) co_return;
   shown_ = quest->id;
-  camera.LookAtMe(glm::vec2(roof->x, roof->y) + 0.5f, kWay);
+  // Moves no further than needed: beyond a shop at the edge of the town there is only empty paper.
+  constexpr glm::vec2 kMargin(90, 90);
+  const glm::vec2 from = camera.FocusPoint.Value();
+  const auto way = WayIntoPicture(bubble->place, kMargin);
+  const bool isShorter = way && glm::length(*way) < glm::distance(from, bubble->roof);
+  camera.LookAtMe(isShorter ? from + *way : bubble->roof, kWay);
 }
 
 }  // namespace game

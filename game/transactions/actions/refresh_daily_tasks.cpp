@@ -120,6 +120,15 @@ bool RefreshDailyTasks::MayDrawAgain(const PlayerBlob& blob) {
   return blob.DailyTasks.size() < 3 && std::ranges::none_of(blob.DailyTasks, begun);
 }
 
+std::vector<std::string> RefreshDailyTasks::OutgrownGifts(const PlayerBlob& blob) {
+  std::vector<std::string> set;
+  for (const char* flag : {"largegifts", "greatgifts", "grandgifts"}) {
+    if (blob.Flags.Items().valueOr(flag, 0) > 0) set.push_back(flag);
+  }
+  if (!set.empty()) set.pop_back();
+  return set;
+}
+
 Outcome RefreshDailyTasks::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   // The day begins at 2:00 in UTC-8.

@@ -23,6 +23,10 @@ struct RefreshDailyTasks final : TimedAction<Loss::Major> {
   // True if there are fewer than three tasks without any progress: the player may be able to do a third one by now.
   static bool MayDrawAgain(const PlayerBlob& blob);
 
+  // Flags that unlock rewards for a smaller town. Clear them before each draw, as definitions cannot lock a reward
+  // again; the next start of the game sets them, like all flags of completed quests.
+  static std::vector<std::string> OutgrownGifts(const PlayerBlob& blob);
+
   // Adds the first goal of that difficulty that the player can do, and removes it and later ones of its type from
   // `goals`.
   static void AddDailyTask(const IProtoDatabase& db, const PlayerBlob& blob,

@@ -34,6 +34,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/set_minigame_result.h"
 
 namespace content {
@@ -309,8 +310,10 @@ bool Resident::openLand() {
 
 bool Resident::tasks() {
   if (Blob().Flags.Items().valueOr("dailytasks", 0) < 1) return false;
-  if ((world_.Now() - Blob().DailyTaskStartTime.Value()).totalHours() >= 24)
+  if ((world_.Now() - Blob().DailyTaskStartTime.Value()).totalHours() >= 24) {
+    for (const std::string& flag : RefreshDailyTasks::OutgrownGifts(Blob())) world_.Phone.Do<SetBlobFlag>(flag, 0);
     return commit<RefreshDailyTasks>("day of tasks", world_.Now());
+  }
   bool all = !Blob().DailyTasks.empty();
   for (int32_t i = 0; i < static_cast<int32_t>(Blob().DailyTasks.size()); ++i) {
     const DailyTaskData& task = *Blob().DailyTasks[static_cast<size_t>(i)];
@@ -382,8 +385,9 @@ bool Resident::beginProject() {
     const base::OptText* other = Blob().ProjectChoiceNext.TryGetValue(book.id);  // of the two offered
     const auto& project = *db.GetDataByTypeAndId<ProtoProject>(other && *other ? **other : choice.Project1);
     if (Blob().Inventory[book.ItemId] < choice.Points) continue;
-    if (buy(Purchase{project.id, project.GoldCost,
-                     [&] { commit<CompleteProject>("project", book.id, project.id, world_.Now()); }}))
+    if (buy(Purchase{project.id, project.GoldCost, [&] {
+                       if (commit<CompleteProject>("project", book.id, project.id, world_.Now())) did(project.id);
+                     }}))
       return true;  // else another book may be cheaper
   }
   return false;

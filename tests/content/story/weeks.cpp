@@ -26,11 +26,23 @@ void list(const char* title, const std::map<std::string, Amount>& amounts, doubl
   std::puts("");
 }
 
+// How many of today's tasks pay less than the town earns in ten minutes.
+int poorTasks(Resident& one) {
+  return static_cast<int>(std::ranges::count_if(one.Blob().DailyTasks, [&](const auto& task) {
+    const auto* reward = one.db.GetDataByTypeAndId<game::ProtoDailyTaskReward>(task->RewardId.value_or(""));
+    int32_t coins = 0;
+    for (const auto& grant : reward ? reward->grant : std::vector<game::ProtoDailyTaskRewardPair>())
+      coins += grant.item == "Coin" ? grant.amount : 0;
+    return coins < one.CoinsAnHour() / 6;
+  }));
+}
+
 void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   if (!std::getenv("CITY_STORY")) return;
   std::printf("%s: %d coins an hour, a purse of %d, score %d, %d people, %d%% of the homes happy\n", when.c_str(),
               one.CoinsAnHour(), one.Purse(), one.Board().CityScore.Value(), one.Board().Population.Value(),
               one.HappyHomes());
+  std::printf("    tasks not worth ten minutes: %d\n", poorTasks(one));
   for (const auto& [quest, told] : day.quests)
     std::printf("    %s: %d of %d when it was told, done after %.0f minutes of play, %.1f days\n", quest.c_str(),
                 told.had, told.asked, told.minutes, told.days);
@@ -70,7 +82,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
 
   one.Leave(12 * kHour);
   double idleMinutes = 0;
-  int quiet = 0;
+  int quiet = 0, poor = 0;
   for (int number = 1, idle = 0; number <= days; ++number) {
     const double away = 24 * kHour - comes.aDay * comes.each * kMinute, night = std::min(away, 9.3 * kHour);
     for (int visit = 1; visit <= comes.aDay; ++visit) {
@@ -91,6 +103,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     for (const auto& [building, earned] : day.payback)
       EXPECT_LT(earned, 14) << building << " has not earned its price within two weeks, on day " << number;
     quiet += !hasNews(day);
+    if (number > 1) poor += poorTasks(one);
     idle = day.quests.empty() ? idle + 1 : 0;
     EXPECT_TRUE(!one.Quest() || idle < 4) << one.Quest()->id << " takes several days";
     if (number == 10 && !std::getenv("CITY_VISITS")) {
@@ -100,6 +113,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
   }
   if (days < lastDay || std::getenv("CITY_VISITS")) return;
   EXPECT_EQ(one.Quest(), nullptr) << "the story was not completed";
+  EXPECT_LT(poor, 3) << "too many daily tasks are not worth ten minutes";
   EXPECT_LT(quiet, 3) << "too many days without anything new";
   EXPECT_LT(idleMinutes, comes.aDay * comes.each * days / 4) << "the player waits for coins too long";
 }

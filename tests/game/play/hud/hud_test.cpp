@@ -250,6 +250,7 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   const float& answer = city.find("Chest")->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha;
   city.stage.frame();
   EXPECT_EQ(answer, 1) << "the button must not wait for the chest";
+  EXPECT_TRUE(city.find("Chest")->parent()->parent()->find("Kept")->active()) << "there is no book on the screen yet";
   city.stage.frames(120);
   int32_t named = 0;
   city.find("Chest")->parent()->parent()->each<CollectScore>(

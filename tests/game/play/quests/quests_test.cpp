@@ -43,6 +43,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/city_covered.h"
+#include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -255,11 +256,26 @@ TEST_F(Quests, TheEyeGoesToThePointThatIsAskedFor) {
   city.root->CitySim->Earnings.Leave(roof, "EPYellow", 1);
   city.root->CitySim->Earnings.CollectAccumulatedGold();
   city.stage.frames(600);
-  EXPECT_EQ(camera.focusTarget(), place);
+  const UIContext& context = UIContext::Instance();
+  const glm::vec2 bubble(context.UICamera->screenToWorld(context.CityCamera->worldToScreen({place.x, 1, place.y})));
+  EXPECT_EQ(FreeRoom::ShareFor({bubble - 40.0f, bubble + 40.0f}), 1);
+  EXPECT_LT(camera.focusTarget().x, place.x - 0.5f) << "the camera must go no further than needed";
   camera.LookAtMe(away, 0.1f);
   city.stage.frames(20);
   city.stage.frames(600);
   EXPECT_EQ(camera.focusTarget(), away) << "the camera must show it only once";
+}
+
+// Definitions can only unlock rewards: without this a large town would still draw those of a small one.
+TEST_F(Quests, AGrownTownDrawsOnlyItsLatestGifts) {
+  for (const char* flag : {"dailytasks", "largegifts", "greatgifts"}) save.Flags.Set(flag, 1);
+  changed();
+  city.HearOut();
+  bool drawn = false;
+  story.Day.Draw([&] { drawn = true; });
+  ASSERT_TRUE(until([&] { return drawn; }));
+  EXPECT_EQ(save.Flags["largegifts"], 0);
+  EXPECT_EQ(save.Flags["greatgifts"], 1);
 }
 
 TEST_F(Quests, NobodySpeaksWhileCoinsFlyToThePurse) {
