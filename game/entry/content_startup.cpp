@@ -9,6 +9,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/view/animation/billboard_video.h"
+#include "sdk/localization/package_file.h"
 
 namespace game {
 
@@ -51,6 +52,14 @@ base::OptText findVideo(const TavrinMatchDlcConfig& config, const std::string& p
   return place && place->Exists() ? base::OptText(place->FullPath()) : std::nullopt;
 }
 
+// Without them, the game would only show the names of its texts.
+bool areTextsWhole(const JXAssetManager& assets) {
+  return std::ranges::all_of(assets.DeliveredFiles(), [&](const std::string& path) {
+    const auto bytes = assets.OpenDelivered(path);
+    return bytes && sdk::localization::ReadPackage(*bytes).IsSuccessful();
+  });
+}
+
 std::string megabytes(int64_t bytes) { return base::format("{0:F1}", static_cast<double>(bytes) / 1048576); }
 
 }  // namespace
@@ -66,7 +75,11 @@ ContentStartup::ContentStartup(const Places& places, const BuildInfo& build, Pro
     const ModelRoot* root = ModelRoot::Current();
     return root ? root->TransactionProcessor : nullptr;
   }));
-  Coordinator.RegisterFileLoader(std::make_unique<LocalizationLoader>(assets, [&texts] { texts.Reload(); }));
+  Coordinator.RegisterFileLoader(std::make_unique<LocalizationLoader>(assets, [this, &texts, &assets] {
+    texts.Reload();
+    if (Coordinator.CrashRecovery.Releases.MayFail() && !areTextsWhole(assets))
+      throw RestartRequiredException("The release's texts are damaged.");
+  }));
   BillboardVideo::FindVideo = [this](const std::string& path) { return findVideo(Coordinator.Config(), path); };
 }
 

@@ -35,9 +35,10 @@ ReleaseTrials::ReleaseTrials(const sdk::content::FileSystemPtr& device)
   });
 }
 
-void ReleaseTrials::Begin(const Manifest& release) {
+void ReleaseTrials::Begin(const Manifest& release, bool late) {
   if (IsOnTrial() && onTrial_ == release.Hash) return;  // a start loads files in two steps
   onTrial_.clear();
+  late_ = late;
   attempt([&] {
     const std::string stored = Current.ReadAll();
     if (LastGood.Exists() && LastGood.ReadAll() == stored) return;
@@ -53,11 +54,14 @@ void ReleaseTrials::Begin(const Manifest& release) {
 void ReleaseTrials::Pass() {
   if (!IsOnTrial()) return;
   attempt([this] {
-    LastGood.FileSystem()->ReplaceFile(LastGood.Path(), manifest_);
+    if (!late_) LastGood.FileSystem()->ReplaceFile(LastGood.Path(), manifest_);
     failures_.erase(std::exchange(onTrial_, ""));
     save();
   });
 }
+
+// One that was put aside is only opened again if there is no other.
+bool ReleaseTrials::MayFail() const { return IsOnTrial() && failures_.at(onTrial_) <= kMostFailures; }
 
 std::set<std::string> ReleaseTrials::PutAside() const {
   std::set<std::string> hashes;

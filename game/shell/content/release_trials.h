@@ -24,15 +24,18 @@ class ReleaseTrials {
   const sdk::content::FileRef LastGood;  // manifest of the last release that passed
   const sdk::content::FileRef Failures;
 
-  void Begin(const sdk::content::Manifest& release);
+  // `late`: the city was already built from another release. This one can fail now, but passes at the next start.
+  void Begin(const sdk::content::Manifest& release, bool late = false);
   void Pass();
   bool IsOnTrial() const { return !onTrial_.empty(); }
+  bool MayFail() const;                    // whether it is on trial, and starts would then open another release
   std::set<std::string> PutAside() const;  // hashes
 
  private:
   void save() const;
   std::map<std::string, int32_t> failures_;  // by hash; includes the start that is running
   std::string onTrial_, manifest_;           // hash and stored manifest of the release on trial
+  bool late_ = false;
 };
 
 }  // namespace game

@@ -77,7 +77,7 @@ base::Task<> DLCSystemCoordinator::load(BatchContext context, bool usingNewManif
                 0});
   }
   // A release that comes in while the player plays has its trial at the next start.
-  if (context != BatchContext::GameState) CrashRecovery.Releases.Begin(*config_->Manifest);
+  if (context != BatchContext::GameState) CrashRecovery.Releases.Begin(*config_->Manifest, usingNewManifest);
   DownloadingStatus.SetValue(DlcCheckpointStatus::Loading);
   const auto exchanging = exchange(std::move(change.diffs));
   co_await base::within(life_, exchanging);

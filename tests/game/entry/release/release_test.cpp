@@ -5,6 +5,7 @@
 
 #include "backend/services/table.h"
 #include "base/data/compress.h"
+#include "base/io/zip.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
@@ -29,19 +30,20 @@ std::string commented(std::string archive) {
 
 // The release shipped with the game, with other bytes in the named files.
 std::string publishNext(const std::string& from, const base::TempFolder& to, const std::set<std::string>& changed,
-                        std::string (*change)(std::string) = commented) {
+                        std::string (*change)(std::string) = commented, bool required = false) {
   std::filesystem::copy(from, to.path(),
                         std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
   const std::string list = to.file("manifest.zip");
   const auto manifest = ManifestUtil::LoadFromDiskZipped(list, true);
   for (sdk::content::ManifestGroup* group : manifest->Groups) {
+    if (required) group->Meta = base::Value::map({{"requiredUpdate", true}});
     for (sdk::content::ManifestFile& file : group->Files) {
       if (!changed.contains(file.Path)) continue;
       std::string bytes = change(base::readFile(to.file(file.HashedPath())));
       file.Hash = sdk::content::HashUtil::ComputeSHA1HashString(bytes);
       file.Size = static_cast<int64_t>(bytes.size());
       if (file.Compress) {
-        bytes = base::pack(bytes, base::Packing::Gzip, 1);
+        bytes = base::pack(bytes, base::Packing::Zlib, 1);
         file.CompressedHash = sdk::content::HashUtil::ComputeSHA1HashString(bytes);
         file.CompressedSize = static_cast<int64_t>(bytes.size());
       }
@@ -102,6 +104,31 @@ TEST(Release, MakesWayForTheLastGoodOneIfAFileIsNoise) {
       EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
     }
   }
+}
+
+std::string withoutTheCity(std::string archive) {
+  const base::ZipReader old(std::make_shared<base::MemoryStream>(std::move(archive)));
+  base::ZipWriter fresh;
+  for (const base::ZipEntry& entry : old.entries()) {
+    if (entry.name != "scenes/City.json") fresh.add(entry.name, old.read(entry.name));
+  }
+  base::MemoryStream bytes;
+  fresh.finish(bytes);
+  return bytes.bytes();
+}
+
+// A required release comes in after the city was built, so only the next start shows what it lacks.
+TEST(Release, IsNotGoodBeforeItHasBuiltACity) {
+  const base::TempFolder served;
+  kit::Start start;
+  const std::string next = publishNext(start.places.packaged, served, {"town.bundle"}, withoutTheCity, true);
+  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+                           backend::allServices());
+  start.places.servicesPort = backend.port();
+  start.play();
+  EXPECT_EQ(GameComponent::Instance()->GetDLCManifestHash(), next);
+  EXPECT_TRUE(start.play().GameboardModel->City());
+  EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
 }
 
 // Only developer builds have a menu, and run its commands.
