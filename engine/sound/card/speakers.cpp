@@ -80,7 +80,7 @@ struct Speakers::Inner {
     wanted.freq = kRate;
     wanted.format = AUDIO_F32SYS;
     wanted.channels = 2;
-    wanted.samples = 1024;  // few, so that the sound of a touch is heard at once
+    wanted.samples = 2048;  // 46 ms: more would lag behind a touch, fewer crackle while the processor draws
     wanted.userdata = this;
     wanted.callback = [](void* self, Uint8* to, int bytes) {
       static_cast<Inner*>(self)->answer(reinterpret_cast<float*>(to), static_cast<size_t>(bytes) / (2 * sizeof(float)));
@@ -130,7 +130,7 @@ void Speakers::pause(bool paused) {
     if (silent()) inner_->open();
     return;
   }
-  constexpr int kPatience = 50;  // in case the card has just been pulled out
+  constexpr int kPatience = 100;  // in case the card has just been pulled out
   for (int i = 0; i < kPatience && !silent() && inner_->volume > 0; ++i) SDL_Delay(1);
   inner_->close();
 }
