@@ -22,6 +22,9 @@ class ClockedCity : public kit::World {
  public:
   explicit ClockedCity(Reach reach) : World({.seedCitizens = false}) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // differences between phone and server are expected
+    Phone.Kill();
+    Phone.Files = std::make_shared<kit::FilesInMemory>();
+    Phone.Start();
     Begin(Phone);
     // The city earns one a second.
     Phone.Do<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}}, Now());
