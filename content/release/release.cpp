@@ -87,7 +87,6 @@ void writeRelease(const Release& release, const std::string& folder) {
     manifest.Groups.push_back(&group);
   }
   check(manifest);
-  base::makeFolder(folder);
   for (const auto& [name, content] : bytes) {
     if (!files->FileExists(name)) files->ReplaceFile(name, content);
   }

@@ -98,7 +98,7 @@ void StandardFileSystem::DeleteFile(const std::string& path) { base::removeFile(
 // file.
 void StandardFileSystem::makeWayFor(const std::string& fullPath) const {
   if (!makesFolders_) return;
-  for (size_t end = root_.size(); end != std::string::npos; end = fullPath.find('/', end + 1)) {
+  for (size_t end = root_.size(); (end = fullPath.find('/', end + 1)) != std::string::npos;) {
     const std::string folder = fullPath.substr(0, end);
     if (!base::folderExists(folder)) base::removeFile(folder);
   }

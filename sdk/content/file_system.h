@@ -93,7 +93,7 @@ struct PathUtil {
 };
 
 // A folder of this device. Paths that lead out of it are refused. If it may create folders, it owns this one: whatever
-// is in the way of a new file is deleted.
+// is in the way of a new file in it is deleted.
 class StandardFileSystem final : public FileSystem {
  public:
   explicit StandardFileSystem(std::string rootPath, bool allowCreatingFolders = false);

@@ -239,9 +239,6 @@ TEST_F(ContentStarts, NeedNothingOfWhatIsInPlaceOfTheirFiles) {
     std::filesystem::create_symlink("/dev/zero", device.file(name));
     expectStart();
   }
-  base::removeFolder(device.path());
-  base::writeFile(device.path(), "x");
-  expectRelease(*start(), 1);
 }
 
 TEST_F(ContentStarts, NothingThatTheHostServesSpoilsWhatIsThere) {
