@@ -22,6 +22,9 @@ class ClockedCity : public kit::World {
  public:
   explicit ClockedCity(Reach reach) : World({.seedCitizens = false}) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // differences between phone and server are expected
+    Phone.Kill();
+    Phone.Files = std::make_shared<kit::FilesInMemory>();
+    Phone.Start();
     Begin(Phone);
     // The city earns one a second.
     Phone.Do<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}}, Now());
@@ -89,7 +92,7 @@ TEST(WrongClock, PaysNoHourTwice) {
 
 // By minutes to years, at random.
 TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
-  kit::forSeeds(3, [](uint64_t seed) {
+  kit::forSeeds(5, [](uint64_t seed) {
     for (const Reach reach : {Reach::SameClock, Reach::OwnClock, Reach::None}) {
       SCOPED_TRACE(static_cast<int>(reach));
       base::Random random(seed);
@@ -99,7 +102,7 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
       ClockedCity city(reach);
       int64_t allowed =
           2 * kHour;  // more than the latest time that the clock has shown; clocks may differ by two hours
-      for (int i = 0; i < 40; ++i) {
+      for (int i = 0; i < 150; ++i) {
         const int what = random.between(0, 10);
         if (what < 3) city.turn(random.between(0, 2) ? seconds(2, 8) : -seconds(2, 8));
         if (what == 3 || what == 4) city.turn(0);
