@@ -211,7 +211,7 @@ size_t TrafficSystem::countMet(const Item& item, size_t from, size_t to, size_t 
 // An agent that has waited too long for a free street leaves its home, and each building that it visits, at the moment
 // when it will meet the fewest others.
 void TrafficSystem::avoidOthers(Item& item) {
-  constexpr size_t kStep = 2, kLongest = 20;  // samples
+  constexpr size_t kStep = 2, kLongest = 32;  // samples
   auto& way = item.chain->data;
   for (size_t i = 0; i < way.size();) {
     const auto isSeen = [](const TrafficCapsule& place) { return place.seen; };
