@@ -218,7 +218,7 @@ engine::Routine MinigamePachinko::leaveOffer() {
 }
 
 void MinigamePachinko::Drop() {
-  constexpr float kLate = 0.6f;  // seconds: ignores a touch meant for the sheet that has just closed
+  constexpr float kLate = 0.3f;  // seconds: ignores a touch meant for the sheet that has just closed
   if (!starting_ || GetBalls() < 1 || (resultPlace_ && startTime_ < kLate)) return;
   starting_ = false;
   consumeBall(1);

@@ -90,9 +90,8 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
   goal_ = 0;
   glm::vec3 to = onBoard(action);
   for (float time = 0; time < action.TweenSeconds;) {
-    to = onBoard(action);
-    const auto target = action.Target.empty() ? std::optional(to) : placeOf(action);
-    if (target) to = *target;
+    const auto target = action.Target.empty() ? std::optional(onBoard(action)) : placeOf(action);
+    to = target.value_or(hand.position());  // it stays where it is if its target has gone
     const float share = target ? action.curve.at(time / action.TweenSeconds) : 1;
     hand.setPosition(from + (to - from) * share);
     turn(share);
