@@ -9,7 +9,7 @@
 #include "base/error/error.h"
 #include "base/io/files.h"
 #include "benchmarks/bench.h"
-#include "engine/sound/al/speakers.h"
+#include "engine/sound/card/speakers.h"
 #include "engine/sound/decoder.h"
 #include "tests/kit/line/line.h"
 
@@ -32,9 +32,9 @@ int64_t rests(const Threads& all) {
 }
 
 double wakingsASecond(bool paused) {
-  ::setenv("ALSOFT_DRIVERS", "null", 1);
+  ::setenv("SDL_AUDIODRIVER", "dummy", 1);
   const Threads before = threads();
-  engine::al::Speakers speakers;
+  engine::Speakers speakers;
   if (speakers.silent()) throw base::BadOperation("The library cannot do without a card.");
   speakers.play({});
   speakers.pause(paused);

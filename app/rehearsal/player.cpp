@@ -85,7 +85,8 @@ void Player::slowDown() const {
 }
 
 Player::~Player() {
-  if (tape_) std::cout << "Loudest moment: " << tape_->peak() << " dBFS" << std::endl;
+  if (tape_)
+    std::cout << "Loudest moment: " << tape_->peak() << " dBFS, lowered by " << tape_->lowered() << " dB" << std::endl;
 }
 
 void Player::frame(double seconds, bool drawn) {

@@ -122,11 +122,14 @@ Reply Backend::spoiled(const std::string& name, Reply reply) {
   return reply;
 }
 
+// A device sends a batch in two if it is refused as too large. Reading one takes up to 20 ms, while all others wait.
+static constexpr size_t kLargestBatch = 4u << 20;
+
 // Callers without a valid token may only send small bodies.
 BodyLimits Backend::admit(const Request& head) const {
   const std::string* player = playerOf(head, true);
   const bool large = player && std::ranges::any_of(services_, [&](const auto& one) { return one->takesLarge(head); });
-  BodyLimits limits = large    ? BodyLimits{.who = *player, .staysPacked = true}
+  BodyLimits limits = large    ? BodyLimits{kLargestBatch, kLargestBatch, *player, {}, true}
                       : player ? BodyLimits{1u << 20, 4u << 20, *player}
                                : BodyLimits{256u << 10, 1u << 20};
   for (const auto& service : services_) {

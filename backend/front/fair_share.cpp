@@ -1,7 +1,11 @@
 #include "backend/front/fair_share.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <atomic>
 #include <chrono>
+#include <cstdio>
 
 namespace backend {
 
@@ -10,6 +14,7 @@ using base::TimeSpan;
 namespace {
 constexpr TimeSpan kFree{20 * TimeSpan::kMillisecond};  // more than a normal call needs
 constexpr TimeSpan kStrangersFree{200 * TimeSpan::kMillisecond};
+constexpr TimeSpan kLately{10 * TimeSpan::kSecond};
 constexpr TimeSpan kAlone{TimeSpan::kSecond};  // after this long without other callers, the caller counts as alone
 constexpr int64_t kPart = 11;                  // a busy player gets one part in 11 of the time
 constexpr int64_t kStrangersPart = 2;
@@ -22,6 +27,18 @@ static std::atomic<const base::Clock*> testClock;
 TimeSpan FairShare::now() {
   if (const base::Clock* clock = testClock) return clock->steady();
   return TimeSpan::exact(std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count());
+}
+
+TimeSpan FairShare::preempted() {
+  struct File {
+    const int number = ::open("/proc/thread-self/schedstat", O_RDONLY | O_CLOEXEC);
+    ~File() { ::close(number); }
+  };
+  static thread_local const File file;
+  char text[80] = {};
+  long long ran = 0, waited = 0;  // nanoseconds
+  if (testClock || ::pread(file.number, text, sizeof text - 1, 0) <= 0) return {};
+  return std::sscanf(text, "%lld %lld", &ran, &waited) == 2 ? TimeSpan{waited / 100} : TimeSpan();
 }
 
 base::Hold FairShare::useClock(std::shared_ptr<const base::Clock> clock) {
@@ -40,7 +57,10 @@ FairShare::Account& FairShare::account(const std::string& who, TimeSpan now) {
     sweepAt_ = 1000 + 2 * accounts_.size();
   }
   Account& account = accounts_[who];
+  const TimeSpan passed = std::min(now - account.since, kLately);
   account.owes = std::max(TimeSpan(), account.owes - (now - account.since) / partOf(who));
+  account.lately = account.lately -
+                   TimeSpan::exact(account.lately.totalSeconds() * (passed.totalSeconds() / kLately.totalSeconds()));
   account.since = now;
   return account;
 }
@@ -51,10 +71,14 @@ TimeSpan FairShare::wait(const std::string& who, TimeSpan now) {
 }
 
 void FairShare::used(const std::string& who, TimeSpan now, TimeSpan time) {
-  if (!isAlone(who, now)) account(who, now).owes = account(who, now).owes + time;
+  Account& own = account(who, now);
+  if (!isAlone(who, now)) own.owes = own.owes + time;
   if (who.empty()) return;
+  own.lately = own.lately + time;
   if (last_.who != who) other_ = std::exchange(last_, {who, now});
   last_.when = now;
 }
+
+TimeSpan FairShare::lately(const std::string& who, TimeSpan now) { return account(who, now).lately; }
 
 }  // namespace backend

@@ -17,14 +17,20 @@ class FairShare {
   // For tests: while the hold exists, all servers use this clock instead.
   [[nodiscard]] static base::Hold useClock(std::shared_ptr<const base::Clock> clock);
 
+  // How long this thread has waited for a processor in total. Subtract it from the time that a call took: on a busy
+  // machine, a small call may wait for a tenth of a second, and its caller must not pay for that.
+  static base::TimeSpan preempted();
+
   // How long the caller's next piece of work has to wait. Callers without a login have an empty name, and share half of
   // the time.
   base::TimeSpan wait(const std::string& who, base::TimeSpan now);
   void used(const std::string& who, base::TimeSpan now, base::TimeSpan time);
+  // The caller's work within about the last ten seconds. Callers without a login have none, as they are many.
+  base::TimeSpan lately(const std::string& who, base::TimeSpan now);
 
  private:
   struct Account {
-    base::TimeSpan owes, since;
+    base::TimeSpan owes, lately, since;
   };
   struct Caller {
     std::string who;

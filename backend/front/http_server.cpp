@@ -37,6 +37,7 @@ constexpr double kAnswerSeconds = 120;  // for callers that do not read the resp
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
 constexpr std::chrono::milliseconds kLongStep(10);
+constexpr size_t kBytesPerMicrosecond = 20;                            // of an unpacked body, to read it
 constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};     // hundreds of such calls may run in a row
 constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
@@ -107,12 +108,13 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // one call of `serveNext` is pending for it.
   struct Step {
     base::Job work;
-    size_t size;  // of the packed request, or the microseconds that such calls take; 0: little work
+    size_t effort;  // expected, in microseconds; 0: little
   };
   std::map<std::string, std::deque<Step>> lines;
-  // Steps of long calls and packed requests that are ready to run, by size and order: a few kB can cause a tenth of a
+  // Steps of long calls and packed requests that are ready to run, by effort and order: a few kB can cause a tenth of a
   // second of work, and a hundred players may send them at once. They run one at a time, with all others served in
-  // between.
+  // between. What the caller has lately caused counts as effort, too, so that those who cause little soon get their
+  // turn.
   std::map<std::pair<size_t, int64_t>, base::Job> packed;
   int64_t lastPacked = 0;
   // The longest recent time that each kind of call took, by kind and caller; an empty name means all callers.
@@ -294,11 +296,11 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   template <class Work>
   std::invoke_result_t<Work> working(Work&& work) {
-    const base::TimeSpan begun = FairShare::now();
+    const base::TimeSpan begun = FairShare::now() - FairShare::preempted();
     auto result = work();
-    const base::TimeSpan now = FairShare::now();
-    server_->shares.used(who(), now, now - begun);
-    server_->learnEffort(admitted_.kind, who(), now - begun);
+    const base::TimeSpan now = FairShare::now(), took = now - FairShare::preempted() - begun;
+    server_->shares.used(who(), now, took);
+    server_->learnEffort(admitted_.kind, who(), took);
     return result;
   }
 
@@ -307,14 +309,18 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (admitted_.sender) admitted_.who = working([this] { return sender(); });
     ask(true);
     if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
-    const size_t size = parser_->get().body().size();
-    const size_t packed = request_.header("Content-Encoding").empty() ? 0 : size;
+    const std::string& body = parser_->get().body();
+    const bool isPacked = base::equalIgnoringCase(request_.header("Content-Encoding"), "gzip");
+    const size_t size = isPacked ? statedSize(body) : body.size();
+    if (size > admitted_.unpacked) return send({413, "", "text/plain"}, false, false);
+    admitted_.unpacked = std::max<size_t>(size, 1);  // nobody gets ahead of others with a false statement
     const auto serveIfOpen = [weak = weak_from_this()] {
       if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
     };
-    const size_t work = server_->effortOf(admitted_.kind, who());
-    packed_ = admitted_.staysPacked ? std::max(size, work) : 0;
-    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? 0 : std::max(packed, work)});
+    const size_t reading = isPacked || admitted_.staysPacked ? 1 + size / kBytesPerMicrosecond : 0;
+    const size_t effort = server_->effortOf(admitted_.kind, who()) + reading;
+    effort_ = admitted_.staysPacked ? effort : 0;
+    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? 0 : effort});
   }
 
   std::string sender() const {
@@ -345,7 +351,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
         auto made = self->working([&] { return guarded([&] { return more(self->listens()); }); });
         self->deliver(made ? std::move(*made) : Reply{.more = std::move(more), .keeps = std::move(keeps)}, keep, head);
       };
-      return server_->queue(who(), {std::move(step), packed_});
+      return server_->queue(who(), {std::move(step), effort_});
     }
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
@@ -449,7 +455,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   Request request_;  // the head only: fields that follow the body were not admitted
   BodyLimits admitted_;
   size_t held_ = 0;    // bytes of its request or response
-  size_t packed_ = 0;  // bytes of its request, if that is unpacked later
+  size_t effort_ = 0;  // of each step, in microseconds, if the service unpacks the request
   bool asks_ = false;
   std::string out_;   // being written, from `at_` on
   std::string body_;  // follows `out_`
@@ -532,16 +538,18 @@ void HttpServer::State::serveNext(const std::string& who) {
   const auto line = lines.find(who);
   if (line == lines.end()) return;  // the server has ended
   if (line->second.empty()) return void(lines.erase(line));
-  const double wait = shares.wait(who, FairShare::now()).totalSeconds();
+  const base::TimeSpan now = FairShare::now();
+  const double wait = shares.wait(who, now).totalSeconds();
   base::Job again = [self = shared_from_this(), who] { self->serveNext(who); };
   if (wait > 0) return loop.after(wait, std::move(again));
   Step next = std::move(line->second.front());
   line->second.pop_front();
-  if (next.size == 0) {
+  if (next.effort == 0) {
     loop.post(std::move(again));  // lets other callers in between
     return next.work();
   }
-  packed.emplace(std::pair(next.size, ++lastPacked),
+  const auto before = static_cast<size_t>(shares.lately(who, now).totalSeconds() * 1e6);
+  packed.emplace(std::pair(before + next.effort, ++lastPacked),
                  [this, again = std::move(again), work = std::move(next.work)]() mutable {
                    loop.post(std::move(again));
                    work();
@@ -549,12 +557,13 @@ void HttpServer::State::serveNext(const std::string& who) {
   if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
 }
 
-// Alternates between the smallest step and the one that has waited longest. After a long step, other calls get as much
-// time as it took: even a short call takes several turns of the loop.
+// Alternates between the step of least effort and the one that has waited longest. After a long step, other calls get
+// as much time as it took: even a short call takes several turns of the loop.
 void HttpServer::State::servePacked() {
   if (packed.empty()) return void(servesPacked = false);
   base::Job again = [self = shared_from_this()] { self->servePacked(); };
   const auto begun = std::chrono::steady_clock::now();
+  const base::TimeSpan preempted = FairShare::preempted();
   if (begun < packedRests)
     return loop.after(std::chrono::duration<double>(packedRests - begun).count(), std::move(again));
   const auto order = [](const auto& entry) { return entry.first.second; };
@@ -565,7 +574,8 @@ void HttpServer::State::servePacked() {
   loop.post(std::move(again));
   work();
   const auto now = std::chrono::steady_clock::now();
-  if (now - begun > kLongStep) packedRests = now + (now - begun);
+  const auto took = now - begun - std::chrono::nanoseconds((FairShare::preempted() - preempted).ticks * 100);
+  if (took > kLongStep) packedRests = now + took;
 }
 
 void HttpServer::State::learnEffort(const std::string& kind, const std::string& who, base::TimeSpan time) {

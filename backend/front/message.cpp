@@ -40,6 +40,14 @@ std::string Request::content() const {
   return isPacked ? base::unpack(body, base::Packing::Gzip, mostUnpacked) : body;
 }
 
+size_t statedSize(std::string_view gzip) {
+  size_t size = 0;
+  if (!gzip.starts_with("\x1f\x8b")) return size;
+  for (size_t i = 1; i <= std::min<size_t>(gzip.size(), 4); ++i)
+    size = size << 8 | static_cast<unsigned char>(gzip[gzip.size() - i]);
+  return size;
+}
+
 std::string decodeUrl(std::string_view text, bool plusIsBlank) {
   std::string out;
   for (size_t i = 0; i < text.size(); ++i) {

@@ -61,6 +61,9 @@ struct Reply {
 // Applies a "Range: bytes=N-M" header: returns those bytes with status 206, or the whole reply without such a header.
 Reply ranged(Reply whole, const Request& request);
 
+// The unpacked size, as the sender states it at the end of the packed bytes; 0 if they are not gzip.
+size_t statedSize(std::string_view gzip);
+
 std::string decodeUrl(std::string_view text, bool plusIsBlank = false);
 
 }  // namespace backend

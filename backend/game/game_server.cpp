@@ -108,6 +108,24 @@ void GameServer::Forget(sdk::Pid player) {
   players_.keep(player, {.User = blob.Serialize(), .Cas = cas, .IsForgotten = true});
 }
 
+void GameServer::ForgetVisitor(sdk::Pid host, sdk::Pid visitor) {
+  StoredSave save = players_.save(host);
+  if (!save.User || save.User->find(visitor.ToString()) == std::string::npos) return;
+  std::optional<game::PlayerBlob> blob;
+  bool wasNamed = false;
+  for (const auto& [id, city] : read(blob, host, save).Cities.Items()) {
+    auto left = city->VisitData.Items();
+    left.clear();
+    for (const auto& [tile, visits] : city->VisitData.Items()) {
+      const auto others = std::make_shared<std::vector<game::TileVisit>>(*visits);
+      wasNamed |= std::erase_if(*others, [&](const auto& one) { return one.Visitor == visitor.Value(); }) > 0;
+      if (!others->empty()) left.set(tile, others);
+    }
+    city->VisitData.ReplaceWith(left);
+  }
+  if (wasNamed) store(host, save, *blob);
+}
+
 game::PlayerBlob& GameServer::read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save) {
   blob.emplace(player, &definitions_.Get(std::nullopt, save.Variants), std::make_shared<game::CompositePatcher>());
   try {

@@ -44,6 +44,8 @@ class GameServer {
 
   // Deletes the player's save, and leaves only a deletion mark for their devices.
   void Forget(sdk::Pid player);
+  // Removes the marks of a deleted player from a city that they visited. The host's device loads the save again.
+  void ForgetVisitor(sdk::Pid host, sdk::Pid visitor);
 
   std::function<bool(const std::string& text)> Profane;  // null: every text is clean
   GameServices::FindPurchase FindPurchase;               // null: nothing was ever bought

@@ -183,9 +183,8 @@ TransactionResultPtr Trial::run(game::Transaction& action) {
   // The device's clock was ahead or behind when it dated the action. The device corrects this in the same way, but may
   // not have known the right time yet.
   action.ComeBackFromTheFuture();
-  auto* dated = dynamic_cast<game::TimeBasedTransaction*>(&action);
-  const auto* last = dated ? Blob().MostRecentTransactionMap.TryGetValue(setup_.deviceId) : nullptr;
-  if (last && dated->Timestamp < *last) dated->Timestamp = last->withOffset(dated->Timestamp.offset);
+  if (auto* dated = dynamic_cast<game::TimeBasedTransaction*>(&action))
+    game::KeepInOrder(*dated, Blob(), setup_.deviceId);
   try {
     return action.ProcessAsync(operation_).value();
   } catch (const game::TransactionResultException& error) {

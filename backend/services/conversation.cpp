@@ -17,8 +17,8 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestPlayer = 40, kLongestLanguage = 20,
-                 kMostFounded = 50, kMostShown = 50, kMostNamed = 1000;
+constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestLanguage = 20, kMostFounded = 50,
+                 kMostShown = 50, kMostNamed = 1000;
 constexpr size_t kMostSettings = 20'000;  // players, and those they ignore: each message asks all who hear it
 constexpr int kMostAtATime = 30;          // messages per player within kMoment
 constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
@@ -31,7 +31,9 @@ int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 std::vector<std::string> playersIn(const Value& list) {
   std::vector<std::string> players;
   for (const Value& player : few(list)) {
-    if (player.asText().size() > kLongestPlayer) refuse("badInput", "There is no such player.");
+    // Other players' games cannot read a conversation in which one id is invalid.
+    const int64_t id = numberIn(player.asText()).value_or(0);
+    if (id < 1 || std::to_string(id) != player.asText()) refuse("badInput", "There is no such player.");
     players.emplace_back(player.asText());
   }
   return players;
@@ -240,8 +242,9 @@ class Conversation : public Service, public Speaker {
   // It contains the name under which others see the sender.
   static void checkMeta(const Value& meta) {
     if (base::writeJson(meta).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
-    const auto* name = meta.find<base::Kind::Text>("_prefName");
-    if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "There is no such player.");
+    const Value& name = meta["_prefName"];
+    if (!name.isNull() && (!name.isText() || !profaneIn(name.asText()).empty()))
+      refuse("badInput", "There is no such player.");
   }
   Value message(const std::string& player, const Value& body) {
     Room& room = writable(player, body);

@@ -2,6 +2,7 @@
 #include "backend/game/game_server.h"
 
 #include "backend/front/backend.h"
+#include "backend/front/report.h"
 #include "backend/game/judging.h"
 #include "backend/game/neighbours.h"
 #include "backend/services/experiments.h"
@@ -66,6 +67,18 @@ class GameService : public Service {
   }
 
   void forgetPlayer(const std::string& player) override { server_.Forget(sdk::Pid(player)); }
+  Steps forgetting(const std::string& player) override {
+    return inSteps([this, visitor = sdk::Pid(player), hosts = backend_.find<Players>()->all()]() mutable {
+      if (hosts.empty()) return false;
+      try {
+        server_.ForgetVisitor(hosts.back(), visitor);
+      } catch (const base::Error& error) {  // a damaged save, or one of a newer game, must not stop the deletion
+        report(error.what());
+      }
+      hosts.pop_back();
+      return true;
+    });
+  }
 
   // "verdict" (its number), "fewerResults", "noResults", "lostAnswer" (the batch counts), "damagedBlob", "newerBlob",
   // "ttl", "variants" (with "player"), "rollback", "late" (the batch comes after the next one): for the next call that
@@ -307,7 +320,7 @@ class GameService : public Service {
     return answer(question, Value::map({{"statusCode", 200}, {"results", results}}));
   }
 
-  static constexpr size_t kMostParts = 500'000, kWeightOfPart = 150;
+  static constexpr size_t kMostParts = 100'000, kWeightOfPart = 150;
   Backend& backend_;
   const Experiments* const experiments_;
   DefinitionsShelf shelf_;

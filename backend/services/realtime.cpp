@@ -15,10 +15,10 @@ namespace {
 constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; }
 
 constexpr size_t kLongestLine = 4 << 10;
-constexpr size_t kMostStrangers = 200;  // connections without a login
-constexpr size_t kMostOfPlayer = 10;    // one for each device, and some that broke without a word
-constexpr size_t kMostLines = 8000;     // in total
-constexpr int kMostSaid = 50;           // per second
+constexpr size_t kMostStrangers = 200;      // connections without a login
+constexpr size_t kMostOfPlayer = 10;        // one for each device, and some that broke without a word
+constexpr size_t kMostLines = 8000;         // in total
+constexpr int kMostSaid = 50, kLogin = 10;  // messages per second; a login counts as ten
 constexpr TimeSpan kToLogIn = seconds(10), kSilence = seconds(60);
 // A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
 constexpr TimeSpan kInDoubt = seconds(30);
@@ -114,9 +114,11 @@ void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view byte
 }
 
 void Realtime::answer(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text) {
-  if (text.starts_with("5 session ")) return openSession(peer, line, text);
-  if (text != "5 ping" || line.player.empty() || ++line.said > kMostSaid)
-    return peer->close();  // not a valid client of this protocol
+  const bool logsIn = text.starts_with("5 session ");
+  line.said += logsIn ? kLogin : 1;
+  if (line.said > kMostSaid) return peer->cut();  // a thousand such lines would keep everybody waiting for seconds
+  if (logsIn) return openSession(peer, line, text);
+  if (text != "5 ping" || line.player.empty()) return peer->close();  // not a valid client of this protocol
   if (unansweredPings_ > 0)
     --unansweredPings_;
   else

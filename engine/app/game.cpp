@@ -17,7 +17,7 @@
 #include "engine/draw/shader.h"
 #include "engine/draw/types.h"
 #include "engine/draw/visible.h"
-#include "engine/sound/al/speakers.h"
+#include "engine/sound/card/speakers.h"
 #include "engine/sound/types.h"
 #include "engine/ui/theme.h"
 #include "engine/ui/widgets/interface_steps.h"
@@ -34,7 +34,7 @@ class GameRun::Parts {
     registerSoundTypes();
     onMissing([](const std::string& text) { writeConsole(ConsoleKind::Warning, text, "Assets"); });
     for (const std::string& folder : options.contentFolders) app_.assets().addFolder(folder);
-    if (!options.offscreen) speakers_ = std::make_unique<al::Speakers>();
+    if (!options.offscreen) speakers_ = std::make_unique<Speakers>();
     if (speakers_ && speakers_->silent())
       writeConsole(ConsoleKind::Log, "No sound card found: the game is silent.", "Sound");
     setSoundOutput(speakers_.get());
@@ -113,7 +113,7 @@ class GameRun::Parts {
   Window window_;
   gl::Device device_;
   Frame frame_;
-  std::unique_ptr<al::Speakers> speakers_;
+  std::unique_ptr<Speakers> speakers_;
   App app_;
   DeviceSteps steps_{app_};
   InterfaceSteps interface_{app_};

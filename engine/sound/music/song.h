@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/sound/music/band.h"
+#include "engine/sound/music/limiter.h"
 
 namespace engine {
 
@@ -19,8 +19,7 @@ class Song {
  private:
   Band band_;
   const float gain_;
-  Stereo heard_;       // a hundredth of a second more than was played, to lower the volume before a peak
-  float lowered_ = 1;  // factor at the last sample
+  Limiter limiter_;
 };
 
 }  // namespace engine

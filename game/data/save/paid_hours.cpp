@@ -9,6 +9,9 @@ namespace game {
 namespace {
 constexpr std::string_view kHoursFlag = "PaidHours_";  // and their start in unix seconds; value: their length
 constexpr size_t kMostRecords = 40;
+constexpr double kMostInAdvance = 24;  // hours
+
+std::string hoursFlag(int32_t start) { return std::string(kHoursFlag) + std::to_string(start); }
 
 int32_t secondsOf(const base::OffsetDate& time) {
   return std::max(base::saturated<int32_t>(static_cast<double>(time.unixSeconds())), 0);
@@ -29,13 +32,19 @@ std::map<int32_t, int32_t> paidHoursOf(const PlayerBlob& blob) {
 
 void PaidHours::Keep(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
   if (from.isNone() || to <= from) return;
-  const int32_t first = secondsOf(from);
-  const auto flagOf = [](int32_t start) { return std::string(kHoursFlag) + std::to_string(start); };
-  blob.Flags.Set(flagOf(first), secondsOf(to) - first);
-  const auto all = paidHoursOf(blob);
-  if (all.size() <= kMostRecords) return;
-  const int32_t oldest = all.begin()->first, latest = all.rbegin()->first;
-  blob.Flags.Remove(flagOf(first - oldest > latest - first ? oldest : latest));
+  const auto keep = [&](int32_t start, int32_t end) { blob.Flags.Set(hoursFlag(start), end - start); };
+  keep(secondsOf(from), secondsOf(to));
+  for (auto all = paidHoursOf(blob); all.size() > kMostRecords; all = paidHoursOf(blob)) {
+    // Joins the two neighbours with the least time between them.
+    const auto gapBefore = [](auto record) { return std::abs(record->first - std::prev(record)->second); };
+    auto second = std::next(all.begin());
+    for (auto record = second; record != all.end(); ++record) {
+      if (gapBefore(record) < gapBefore(second)) second = record;
+    }
+    const auto first = std::prev(second);
+    keep(first->first, std::max(first->second, second->second));
+    blob.Flags.Remove(hoursFlag(second->first));
+  }
 }
 
 std::optional<int32_t> PaidHours::EndOf(const PlayerBlob& blob, const base::OffsetDate& time) {
@@ -47,16 +56,19 @@ std::optional<int32_t> PaidHours::EndOf(const PlayerBlob& blob, const base::Offs
   return first;
 }
 
-int32_t PaidHours::SecondsBetween(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
-                                  const base::OffsetDate& latest) {
-  int32_t sum = 0, counted = secondsOf(from);
+double PaidHours::UnpaidBetween(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
+                                const base::OffsetDate& latest) {
+  const int32_t first = secondsOf(from), last = secondsOf(to);
+  int32_t paidUntil = first;
+  double most = (to - from).totalHours();
   for (const auto& [start, end] : paidHoursOf(blob)) {
-    const int32_t first = std::max(start, counted), last = std::min(end, secondsOf(to));
-    if (end > secondsOf(latest) || last <= first) continue;
-    sum += last - first;
-    counted = last;
+    if (end <= first || start > last) continue;
+    if (start <= first && end > secondsOf(latest))
+      most = std::min(most, kMostInAdvance);
+    else
+      paidUntil = std::max(paidUntil, end);
   }
-  return sum;
+  return paidUntil == first ? most : std::clamp((last - paidUntil) / 3600.0, 0.0, most);
 }
 
 }  // namespace game

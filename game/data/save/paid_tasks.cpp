@@ -11,7 +11,7 @@ namespace {
 constexpr std::string_view kFlag = "PaidTasks_";  // then the day; the value has a bit for each task
 constexpr const char* kDayFlag = "DayOfTasks";    // if their start was forgotten
 constexpr int32_t kBonusBit = 16;
-constexpr size_t kMostFlags = 30;
+constexpr size_t kMostFlags = 366;
 
 std::string flagOf(int32_t day) { return std::string(kFlag) + std::to_string(day); }
 int32_t bitOf(int32_t index) { return 1 << (index < 0 ? kBonusBit : std::min(index, kBonusBit - 1)); }

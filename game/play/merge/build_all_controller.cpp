@@ -104,6 +104,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     GuitarPick& left = GuitarPick::Spawn("ZoningGuitarPick");
     left.Owner = left.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
     left.SetLayer(*this);
+    left.isVisible = [&plan] { return plan.AnyPlanning.Value(); };  // without a plan it would hide land signs
     zoningTool_ = left.object().below<ZoningToolViewModel>(engine::Search::All);
     bill_ = left.object().below<CakeToolViewModel>(engine::Search::All);
     if (bill_) bill_->Initialize(view_.get(), &view_->CanPay);

@@ -32,6 +32,19 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   float SliderProgress = 0;
 
   bool ShouldShowNotif() const { return CurrentState == ProjectScheduleState::NEW; }
+  // Of several new pages, only the one that came last is marked.
+  bool IsNewest() const {
+    if (!ShouldShowNotif()) return false;
+    const ModelRoot& root = ModelRoot::Instance();
+    const auto& came = root.LocalPlayerInfo->Blob.NewProjects;
+    const base::OffsetDate* own = came.find(_projectScheduleId);
+    return own && std::ranges::none_of(came, [&](const auto& other) {
+             const auto& [id, since] = other;
+             const auto* state = root.ProjectMonitoringSystem->GetProgress(id);
+             return state && state->State == ProjectScheduleState::NEW &&
+                    (since > *own || (since == *own && id > _projectScheduleId));
+           });
+  }
   bool HasAnyProgress() const { return SliderProgress > 0; }
   // The first points may fill the first page at once.
   bool IsReady() const {
@@ -70,7 +83,8 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     ProjectMonitoringSystem& projects = *root->ProjectMonitoringSystem;
     const auto update = [this, &projects] { show(projects.GetProgress(_projectScheduleId)); };
     listen(projects.OnProjectStatusChanged, [this, update](const std::string& id) {
-      if (id == _projectScheduleId || IsReady()) update();  // another book may have enlarged the purse
+      if (id == _projectScheduleId || IsReady()) return update();  // another book may have enlarged the purse
+      if (ShouldShowNotif()) NotifyPropertyChanged("IsNewest");
     });
     listen(EnhancementDialogViewModel::OnEnhancementFocused(),
            [this](const std::string& id) { SetProperty(IsFocused, id == _projectScheduleId, "IsFocused"); });
@@ -137,8 +151,8 @@ class OtherCardsShade final : public engine::Component {
 }  // namespace game
 
 BINDABLE(HUDProjectCardViewModel, ViewModelBase, _projectScheduleId, CurrentState, ShowIcon, MeetsGoldRequirements,
-         IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, GetFace, GetPrice, IsOpen,
-         PointIcon, GetPointColor, OnProjectCardPressed);
+         IsFocused, ProgressText, SliderProgress, ShouldShowNotif, IsNewest, HasAnyProgress, IsReady, GetFace, GetPrice,
+         IsOpen, PointIcon, GetPointColor, OnProjectCardPressed);
 BINDABLE(ProjectBooksShade, ViewModelBase, GetRatio);
 AUTHORED(OtherCardsShade, _targets);
 

@@ -17,9 +17,7 @@ namespace {
 double unpaidHours(const PlayerBlob& blob, const CityData& city, const base::OffsetDate& now) {
   const base::OffsetDate last = city.LastBankTime.Value();
   if (last.isNone() || now <= last) return 0;
-  constexpr double kHour = 3600;
-  return std::max((now - last).totalHours() - PaidHours::SecondsBetween(blob, last, now, LatestPossible()) / kHour,
-                  0.0);
+  return PaidHours::UnpaidBetween(blob, last, now, LatestPossible());
 }
 
 }  // namespace

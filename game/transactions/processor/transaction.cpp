@@ -102,7 +102,7 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
   // The device's clock may have been set back since, or be wrong now. Correct the time here, before the action is sent.
   const bool device = !session.IsServer();
   const bool inOrder = checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck);
-  if (device && inOrder && Timestamp < mostRecent) Timestamp = mostRecent.withOffset(Timestamp.offset);
+  if (device && inOrder) KeepInOrder(*this, blob, DeviceId);
   if (checks(TimestampCheckingMode::DisableEarliestPossibleTimeCheck) && Timestamp < earliest) {
     co_return refused(InvalidTimestampBeforeEarliestPossibleTime, "{0:o} < {1:o}", Timestamp, earliest);
   }
@@ -134,6 +134,11 @@ bool ForgetTimesAhead(PlayerBlob& blob) {
   bool any = false;
   for (const BlobField& field : blobFields()) any = field.forget(blob, latest) || any;
   return any;
+}
+
+void KeepInOrder(TimeBasedTransaction& action, const PlayerBlob& blob, int64_t device) {
+  const base::OffsetDate* last = blob.MostRecentTransactionMap.TryGetValue(device);
+  if (last && action.Timestamp < *last) action.Timestamp = last->withOffset(action.Timestamp.offset);
 }
 
 void TimeBasedTransaction::ComeBackFromTheFuture() {

@@ -393,6 +393,45 @@ TEST(HttpServer, ServesFirstCallsBeforeThoseOfCallersWhoCauseMuchWork) {
   EXPECT_LT(std::stoul(answer.substr(answer.rfind('\n') + 1)), kPlayers + kPlayers / 4) << answer;
 }
 
+// Thirty callers have kept the server busy, though their latest calls were short. A newcomer must not wait until each
+// of them has had another turn.
+TEST(HttpServer, ServesFirstWhoHasCausedTheLeastWork) {
+  constexpr int kPlayers = 30;
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = FairShare::useClock(clock);
+  Loop loop;
+  int served = 0;
+  const auto who = [](const Request& request) { return request.path.substr(0, request.path.find('/')); };
+  HttpServer server(
+      loop, 0,
+      [&](const Request& request) {
+        clock->advance(std::stod(request.path.substr(request.path.find('/') + 1)));
+        return Reply{200, std::to_string(served++)};
+      },
+      [&](const Request& head) { return BodyLimits{.who = who(head), .kind = "batch"}; });
+  const auto call = [](const std::string& caller, const char* seconds) {
+    return "GET /" + caller + "/" + seconds + " HTTP/1.1\r\nHost: localhost\r\n\r\n";
+  };
+  std::vector<std::unique_ptr<Stranger>> players;
+  for (int i = 0; i < kPlayers; ++i) players.push_back(std::make_unique<Stranger>(server.port()));
+  for (const char* seconds : {"0.06", "0.005", "0.005", "0.005", "0.005", "0.005", "0.005", "0.005", "0.005"}) {
+    for (int i = 0; i < kPlayers; ++i) {
+      players[static_cast<size_t>(i)]->say(call(std::to_string(i), seconds));
+      ASSERT_NE(players[static_cast<size_t>(i)]->hearSome(), "");
+    }
+    clock->advance(0.5);
+  }
+  Stranger other(server.port(), call("other", "0.06")), newcomer(server.port());
+  ASSERT_NE(other.hearSome(), "");
+  loop.call([&] {  // so all of them arrive at once
+    served = 0;
+    for (int i = 0; i < kPlayers; ++i) players[static_cast<size_t>(i)]->say(call(std::to_string(i), "0.005"));
+    newcomer.say(call("newcomer", "0.005"));
+  });
+  const std::string answer = newcomer.hearSome();
+  EXPECT_LE(std::stoi(answer.substr(answer.rfind('\n') + 1)), kPlayers / 4) << answer;
+}
+
 // In a rehearsal it jumps, and then stands still until all responses have arrived.
 TEST(HttpServer, ServesRequestsWhateverTheClockSays) {
   const auto clock = std::make_shared<base::ManualClock>();

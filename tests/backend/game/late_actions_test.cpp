@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "game/data/records/project.h"
+#include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/advance_population.h"
@@ -39,6 +40,13 @@ struct Town : kit::World {
       for (kit::Device* device : {&Phone, &Tablet}) device->Processor().SynchronizeAsync().value();
     }
     for (kit::Device* device : {&Phone, &Tablet}) device->Processor().PullAsync().value();
+  }
+
+  // Sets the phone's clock, and starts its game again.
+  void turn(int64_t days) {
+    Clock->turn({days * base::TimeSpan::kDay});
+    base::syncUtc();
+    Phone.Kill(), Phone.Start();
   }
 
   // ---- what the player does; plots count from 0 ----
@@ -209,6 +217,21 @@ const Case kCases[] = {
        t.Tablet.Do<RefreshDailyTasks>(t.Now());
      },
      [](Town& t) { EXPECT_GE(t.has("Coin"), 1000) << "the phone has already shown these coins"; }},
+    {"PrizeOfAnotherSeason", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
+     [](Town& t) {
+       t.finishTasks(t.Phone);
+       t.earn(t.Phone, "Coin", -t.has("Coin"));
+       EXPECT_GT(t.collect(t.Phone), 0);
+     },
+     [](Town& t) {
+       t.Clock->advance(100 * kDay);
+       t.Server.Edit(t.Player, [&](PlayerBlob& blob) {
+         for (int32_t day = 1; day < 90; ++day) PaidTasks::Take(blob, PaidTasks::DayOf(t.Now()) - day, 0);
+       });
+       t.Tablet.Processor().PullAsync().value();
+       t.Tablet.Do<RefreshDailyTasks>(t.Now());
+     },
+     [](Town& t) { EXPECT_GE(t.has("Coin"), 1000); }},
     {"Hours",
      [](Town& t) {
        t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.Now());
@@ -299,9 +322,7 @@ TEST(TurnedClock, PaysThePrizesOfADayOnce) {
   const int32_t paid = town.collect(phone);
   EXPECT_GT(paid, 0);
   town.agree();
-  town.Clock->turn({-3 * base::TimeSpan::kDay});
-  base::syncUtc();
-  phone.Kill(), phone.Start();
+  town.turn(-3);
   town.agree();
   for (const int64_t days : {0, 3}) {
     town.Clock->advance(static_cast<double>(days * kDay));
@@ -317,11 +338,6 @@ TEST(TurnedClock, PaysEachHourOnce) {
   constexpr int32_t kHour = 3600;
   Town town;
   kit::Device &phone = town.Phone, &tablet = town.Tablet;
-  const auto turn = [&](int64_t days) {
-    town.Clock->turn({days * base::TimeSpan::kDay});
-    base::syncUtc();
-    phone.Kill(), phone.Start();
-  };
   const auto returns = [&] { phone.Do<CollectBank>("0", town.Now()); };
   phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", kHour}}, town.Now());
   returns();
@@ -330,12 +346,12 @@ TEST(TurnedClock, PaysEachHourOnce) {
   // The clock is a year ahead when the phone pays for an absence. The tablet reports older actions once it is right.
   town.earn(tablet, "EPWhite", 1);
   town.Clock->advance(8 * kHour);
-  turn(365);
+  town.turn(365);
   returns();
   phone.Processor().SynchronizeAsync().value();
   int32_t paid = town.has("EPWhite");
   EXPECT_NEAR(paid, (365 * 24 + 8) * kHour, 5);
-  turn(-365);
+  town.turn(-365);
   town.agree();
   returns();
   EXPECT_NEAR(town.has("EPWhite"), paid, 5);
@@ -354,13 +370,13 @@ TEST(TurnedClock, PaysEachHourOnce) {
   returns();
   paid += kHour;
   phone.Processor().SynchronizeAsync().value();
-  turn(-30);
+  town.turn(-30);
   phone.Processor().PullAsync().value();
   town.Clock->advance(kHour);
   returns();
   EXPECT_NEAR(town.has("EPWhite"), paid += kHour, 5);
   phone.Processor().SynchronizeAsync().value();
-  turn(30);
+  town.turn(30);
   town.agree();
   town.Clock->advance(kHour);
   returns();
@@ -376,22 +392,17 @@ TEST(TurnedClock, LosesNoPrize) {
       SCOPED_TRACE(wasSent);
       Town town;
       kit::Device &phone = town.Phone, &tablet = town.Tablet;
-      const auto turn = [&](int64_t ahead) {
-        town.Clock->turn({ahead * base::TimeSpan::kDay});
-        base::syncUtc();
-        phone.Kill(), phone.Start();
-      };
       const auto collects = [&] {
         EXPECT_GT(town.collect(phone), 0);
         EXPECT_GE(town.has("Coin"), 1000);
       };
       town.agree();
-      turn(days);
+      town.turn(days);
       phone.Do<RefreshDailyTasks>(town.Now());
       town.finishTasks(phone);
       town.earn(phone, "Coin", -town.has("Coin"));
       wasSent ? town.agree() : collects();
-      turn(-days);
+      town.turn(-days);
       if (wasSent) phone.Processor().PullAsync().value();
       tablet.Do<RefreshDailyTasks>(town.Now());
       tablet.Processor().SynchronizeAsync().value();

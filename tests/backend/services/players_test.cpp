@@ -332,8 +332,13 @@ TEST_F(PlayersServices, LetNobodyCrowdTheChat) {
   const Value ada = identity("POST", "account/create", Value::map()),
               ben = identity("POST", "account/create", Value::map());
   Value invented = Value::list();
-  for (int i = 0; i < 1000; ++i) invented.asList().push_back(std::to_string(i));
+  for (int i = 1; i <= 1000; ++i) invented.asList().push_back(std::to_string(i));
   send("POST", "conversation/create", Value::map({{"id", "chat"}, {"subscribers", invented}}), token(ada));
+  for (const Value& strange : {Value("Ada"), Value("007"), Value("-1")}) {  // games could not read the conversation
+    send("POST", "conversation/create", Value::map({{"id", "odd"}, {"subscribers", Value::list({strange})}}),
+         token(ada));
+    EXPECT_EQ(status, 400) << strange.asText();
+  }
   const Value room = send("POST", "conversation/join", Value::map({{"id", "chat"}}), token(ben));
   EXPECT_LE(room["subscribers"].size(), 1000u);
   EXPECT_TRUE(room["subscribers"].find(player(ben)));
@@ -471,6 +476,12 @@ TEST_F(PlayersServices, LeaveNeitherNameNorNumberOfWhoHasGone) {
   };
   const std::string list = kit::visitsTo(*backend, sdk::Pid(player(ben)));
   kit::visitsTo(*backend, sdk::Pid(own));
+  const auto host = sdk::Pid(player(ben));  // he has seen two likes already, one of them hers
+  backend->loop().call([&] {
+    StoredSave save = backend->find<Players>()->save(host);
+    save.User = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + own + R"(,"d":"like"},{"v":7,"d":"like"}]}}}})";
+    backend->find<Players>()->keep(host, save);
+  });
   network("Adaville", "me", {});
   const Value letter = Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}});
   letter.asMap().set("to", Value::list({network("Ben", "me", {})["id"]}));
@@ -517,6 +528,10 @@ TEST_F(PlayersServices, LeaveNeitherNameNorNumberOfWhoHasGone) {
   EXPECT_EQ(visits, "~1|7|1|-----------|4,-2,like~1|7|1|0|4,-2,star");
   restart();  // writes what was waiting
   EXPECT_EQ(naming(), (std::set<std::string>{"save of " + own, "save.bin of " + own}));
+  backend->loop().call([&] {
+    const Value city = base::parseJson(*backend->find<Players>()->save(host).User)["Cities"]["0"];
+    EXPECT_EQ(base::writeJson(city["visitd"]), R"({"33153":[{"v":7,"d":"like"}]})");
+  });
 }
 
 TEST(Players, ForgetAlsoWhatVisitorsLeaveMeanwhile) {

@@ -131,6 +131,19 @@ TEST(Realtime, SurvivesWhoNeverReads) {
   backend.loop().call([&] { EXPECT_FALSE(backend.find<Realtime>()->isOnline("20000000001")); });
 }
 
+// A thousand connections that log in without a pause would keep everybody waiting.
+TEST(Realtime, ClosesConnectionsThatLogInWithoutAPause) {
+  Backend backend({}, allServices());
+  backend.loop().call([&] { backend.tokens().allow("t", "20000000001"); });
+  const Line eager(backend.port());
+  std::string words, heard;
+  for (int i = 0; i < 20; ++i) words += "5 session access_token:nat|47|7|t cid:1\n";
+  eager.say(words + "5 ping\n");
+  while ((heard = eager.hear()).starts_with("session")) {
+  }
+  EXPECT_EQ(heard, "");
+}
+
 // Tokens cost nothing, and each connection takes a file descriptor that others need.
 TEST(Realtime, GivesNoPlayerMoreThanTenLines) {
   Backend backend({}, allServices());

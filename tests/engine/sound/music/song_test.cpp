@@ -62,7 +62,8 @@ TEST(Song, LeavesRoomForEffectsAndHasNoClicks) {
       leap = std::max(leap, std::abs(samples[i] - std::exchange(before, samples[i])));
     }
   }
-  EXPECT_NEAR(highest, 16384, 2);
+  EXPECT_LE(highest, 16384);
+  EXPECT_GT(highest, 15500);
   EXPECT_LT(leap, 3300) << "a click, perhaps between two stretches or rounds";
 }
 

@@ -634,8 +634,8 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   stage.frames(60);
   auto& bill = *engine::World::current().first<CakeToolViewModel>(engine::Search::All);
   EXPECT_FALSE(bill.CanConfirm()) << "there is nothing to confirm";
+  EXPECT_FALSE(bill.object().parent()->active()) << "an empty bubble would hide the signs of land";
   root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD, ZoneType::ROAD});
-  bill.object().parent()->setActive(false);  // the bubble is hidden until it reaches the tile
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_TRUE(bill.CanConfirm());
   EXPECT_FALSE(bill.IsCalm()) << "the player may continue planning";

@@ -13,6 +13,7 @@
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
@@ -1339,6 +1340,31 @@ TEST_F(Quests, FirstPointsThatFillAPageMakeItReady) {
   const engine::SceneObject* card = engine::World::current().find("Cards/Green");
   ASSERT_TRUE(card);
   EXPECT_TRUE(card->find("Ready")->activeSelf());
+}
+
+TEST_F(Quests, OnlyTheNewestPageIsMarkedAsNew) {
+  save.Flags.Set("jobs", 1);
+  unlockBooks({"EPYellow", "EPGreen", "EPPink"});
+  UIRootViewModel::Instance()->ShowCityPanel();
+  const std::map<std::string, int> days = {{"Yellow", 2}, {"Green", 3}, {"Pink", 1}};
+  const auto update = [&](const std::string& book) {
+    city.root->ProjectMonitoringSystem->UpdateProjectState("Schedule" + book, false);
+  };
+  const auto marked = [&] {
+    city.stage.frames(30);
+    std::string cards;
+    for (const auto& [book, day] : days)
+      cards += engine::World::current().find("Cards/" + book)->find("New")->activeSelf() ? book : "";
+    return cards;
+  };
+  for (const auto& [book, day] : days) {
+    save.NewProjects.set("Schedule" + book, base::OffsetDate::fromUnixSeconds(day * 86400));
+    update(book);
+  }
+  EXPECT_EQ(marked(), "Green");
+  save.NewProjects.remove("ScheduleGreen");  // the player has looked at it
+  update("Green");
+  EXPECT_EQ(marked(), "Yellow");
 }
 
 TEST_F(Quests, ASwipeTurnsToTheNextBook) {

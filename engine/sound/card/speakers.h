@@ -6,7 +6,7 @@
 
 #include "engine/sound/audio_source.h"
 
-namespace engine::al {
+namespace engine {
 
 class Speakers final : public SoundOutput {
  public:
@@ -22,4 +22,4 @@ class Speakers final : public SoundOutput {
   std::unique_ptr<Inner> inner_;
 };
 
-}  // namespace engine::al
+}  // namespace engine

@@ -1,0 +1,162 @@
+#include "engine/sound/mixdown.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace engine {
+
+namespace {
+
+// A clip that was unpacked before. Copied, as the game may unload it at any time.
+class Unpacked final : public SoundDecoder {
+ public:
+  explicit Unpacked(const AudioClip& clip) : samples_(clip.samples()) { format_ = clip.format(); }
+
+  int read(int16_t* to, int frames) override {
+    const size_t count = std::min(static_cast<size_t>(frames * format_.channels), samples_.size() - at_);
+    std::copy_n(samples_.begin() + static_cast<long>(at_), count, to);
+    at_ += count;
+    return static_cast<int>(count) / format_.channels;
+  }
+  void seek(int64_t frame) override { at_ = std::min(static_cast<size_t>(frame * format_.channels), samples_.size()); }
+
+ private:
+  const std::vector<int16_t> samples_;
+  size_t at_ = 0;
+};
+
+std::unique_ptr<SoundDecoder> samplesOf(const AudioClip& clip) {
+  if (clip.loaded()) return std::make_unique<Unpacked>(clip);
+  clip.prepare();  // for the next time
+  return clip.open();
+}
+
+}  // namespace
+
+class Mixdown::Voice {
+ public:
+  explicit Voice(const VoiceState& state)
+      : id_(state.id), take_(state.take), decoder_(samplesOf(*state.clip)), channels_(decoder_->format().channels) {
+    read_ = std::lround(state.time * static_cast<float>(decoder_->format().rate));
+    if (read_ > 0) decoder_->seek(read_);
+    // A sound that begins in the middle would click.
+    gain_ = read_ > 0 || state.loop ? 0 : state.gain;
+    change(state);
+    reads();
+  }
+
+  bool is(const VoiceState& state) const { return !leaves_ && state.id == id_ && state.take == take_; }
+  bool over() const { return over_ && leaves_; }
+
+  void change(const VoiceState& state) {
+    step_ = std::clamp(state.pitch, .01f, 8.0f) * static_cast<float>(decoder_->format().rate) / kRate;
+    loop_ = state.loop;
+    if (state.gain != target_) fade(state.gain);
+  }
+
+  // Near the end of a clip it plays out, as the clocks of the game and the sound card differ slightly.
+  void leave() {
+    if (std::exchange(leaves_, true)) return;
+    const SoundFormat& format = decoder_->format();
+    const auto known = static_cast<int64_t>(samples_.size()) / channels_;
+    const double left = static_cast<double>(format.frames - read_ + known) - at_;
+    if (loop_ || left > format.rate * .2) fade(0);
+  }
+
+  void addTo(Stereo& sum) {
+    for (size_t i = 0; i < sum.left.size() && !over_; ++i, at_ += step_) {
+      if (!reads() || (leaves_ && gain_ == 0)) over_ = true;
+      if (over_) return;
+      gain_ = change_ > 0 ? std::min(target_, gain_ + change_) : std::max(target_, gain_ + change_);
+      const auto whole = static_cast<size_t>(at_);
+      const float part = static_cast<float>(at_ - static_cast<double>(whole)), loud = gain_ / 32768;
+      const int16_t* here = samples_.data() + whole * static_cast<size_t>(channels_);
+      const auto value = [&](int channel) {
+        return loud *
+               (static_cast<float>(here[channel]) * (1 - part) + static_cast<float>(here[channels_ + channel]) * part);
+      };
+      sum.left[i] += value(0);
+      sum.right[i] += value(channels_ - 1);
+    }
+  }
+
+ private:
+  void fade(float to) {
+    constexpr float kTime = .02f * kRate;  // at once it would click
+    target_ = to;
+    change_ = (to - gain_) / kTime;
+  }
+
+  // Reads until the sample after `at_` is known. False at the end.
+  bool reads() {
+    constexpr int kPiece = 1024;
+    bool again = false;
+    while (at_ + 1 >= static_cast<double>(samples_.size()) / channels_) {
+      const size_t used = std::min(static_cast<size_t>(at_) * static_cast<size_t>(channels_), samples_.size());
+      samples_.erase(samples_.begin(), samples_.begin() + static_cast<long>(used));
+      at_ -= static_cast<double>(used) / channels_;
+      const size_t known = samples_.size();
+      samples_.resize(known + static_cast<size_t>(kPiece * channels_));
+      const int more = decoder_->read(samples_.data() + known, kPiece);
+      samples_.resize(known + static_cast<size_t>(more * channels_));
+      read_ += more;
+      decoder_->ready();  // a worker computes what follows
+      if (more > 0) continue;
+      if (!loop_ || std::exchange(again, true)) return false;  // a damaged file may hold no sound at all
+      decoder_->seek(read_ = 0);
+    }
+    return true;
+  }
+
+  const uint64_t id_;
+  const uint32_t take_;
+  const std::unique_ptr<SoundDecoder> decoder_;
+  const int channels_;
+  std::vector<int16_t> samples_;  // the next ones; `at_` counts from the first of them
+  double at_ = 0, step_ = 1;
+  int64_t read_ = 0;  // frames of the clip
+  float gain_ = 0, target_ = 0, change_ = 0;
+  bool loop_ = false, leaves_ = false, over_ = false;
+};
+
+Mixdown::Mixdown() : limiter_(.88f, .003) {
+  const std::vector<float> silence(limiter_.missing(0));
+  limiter_.add({silence, silence});
+}
+Mixdown::~Mixdown() = default;
+
+void Mixdown::play(std::span<const VoiceState> states) {
+  std::vector<VoiceState> heard;  // without muted music, which costs nothing and resumes at its position
+  std::ranges::copy_if(states, std::back_inserter(heard),
+                       [](const VoiceState& state) { return state.gain > 0 || !state.clip->isLong(); });
+  // Only this thread changes the list. New voices are opened before the sound card has to wait.
+  std::vector<std::unique_ptr<Voice>> added;
+  for (const VoiceState& state : heard) {
+    if (std::ranges::none_of(voices_, [&](const auto& voice) { return voice->is(state); }))
+      added.push_back(std::make_unique<Voice>(state));
+  }
+  const std::lock_guard lock(mutex_);
+  for (auto& voice : voices_) {
+    const auto state = std::ranges::find_if(heard, [&](const VoiceState& one) { return voice->is(one); });
+    state == heard.end() ? voice->leave() : voice->change(*state);
+  }
+  std::erase_if(voices_, [](const auto& voice) { return voice->over(); });
+  std::ranges::move(added, std::back_inserter(voices_));
+}
+
+Stereo Mixdown::mix(size_t samples) {
+  Stereo sum{std::vector<float>(samples), std::vector<float>(samples)};
+  {
+    const std::lock_guard lock(mutex_);
+    for (auto& voice : voices_) voice->addTo(sum);
+  }
+  limiter_.add(sum);
+  return limiter_.take(samples);
+}
+
+void Mixdown::clear() {
+  const std::lock_guard lock(mutex_);
+  voices_.clear();
+}
+
+}  // namespace engine

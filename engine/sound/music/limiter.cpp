@@ -1,0 +1,81 @@
+#include "engine/sound/music/limiter.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+namespace engine {
+
+namespace {
+
+constexpr size_t kAround = 6;  // samples on each side that shape the curve between two of them
+using Weights = std::array<float, 2 * kAround>;
+
+// The curve at one, two and three quarters of the way from a sample to the next.
+std::array<Weights, 3> quarters() {
+  std::array<Weights, 3> all{};
+  for (size_t quarter = 0; quarter < all.size(); ++quarter) {
+    for (size_t i = 0; i < 2 * kAround; ++i) {
+      const double away =
+          std::numbers::pi * (static_cast<double>(i + 1) - kAround - static_cast<double>(quarter + 1) / 4);
+      all[quarter][i] = static_cast<float>(std::sin(away) / away * (.5 + .5 * std::cos(away / kAround)));
+    }
+  }
+  return all;
+}
+
+}  // namespace
+
+Limiter::Limiter(float loudest, double early) : loudest_(loudest), early_(static_cast<size_t>(early * kRate)) {}
+
+void Limiter::clear() {
+  heard_ = {};
+  lowered_ = 1;
+}
+
+void Limiter::add(const Stereo& more, float gain) {
+  for (const float sample : more.left) heard_.left.push_back(sample * gain);
+  for (const float sample : more.right) heard_.right.push_back(sample * gain);
+}
+
+// The highest value from this sample to the next.
+float Limiter::peakAt(const std::vector<float>& channel, size_t at) const {
+  static const std::array<Weights, 3> kQuarters = quarters();
+  float highest = std::abs(channel[at]);
+  if (at + 1 < kAround || at + kAround >= channel.size()) return highest;
+  if (std::max(highest, std::abs(channel[at + 1])) < loudest_ / 2) return highest;
+  for (const Weights& weights : kQuarters) {
+    float between = 0;
+    for (size_t i = 0; i < weights.size(); ++i) between += weights[i] * channel[at + 1 - kAround + i];
+    highest = std::max(highest, std::abs(between));
+  }
+  return highest;
+}
+
+Stereo Limiter::take(size_t samples) {
+  const float falls = 1 / static_cast<float>(early_);
+  constexpr float kRises = 5.0f / kRate;
+  std::vector<float> factors(heard_.left.size());
+  float next = 1;
+  for (size_t i = factors.size(); i-- > 0;) {
+    const float peak = std::max(peakAt(heard_.left, i), peakAt(heard_.right, i));
+    next = factors[i] = std::min(loudest_ / std::max(peak, loudest_), next + falls);
+  }
+  for (size_t i = 0; i < samples; ++i) {
+    factors[i] = lowered_ = std::min(factors[i], lowered_ + kRises);
+    lowest_ = std::min(lowest_, lowered_);
+  }
+  Stereo taken;
+  for (const bool right : {false, true}) {
+    std::vector<float>& all = right ? heard_.right : heard_.left;
+    std::vector<float>& out = right ? taken.right : taken.left;
+    const auto end = all.begin() + static_cast<long>(samples);
+    out.assign(all.begin(), end);
+    for (size_t i = 0; i < samples; ++i) out[i] *= factors[i];
+    all.erase(all.begin(), end);
+  }
+  return taken;
+}
+
+}  // namespace engine

@@ -1,0 +1,31 @@
+// Lowers the volume around peaks, so that none exceeds `loudest`: neither a sample nor the curve between two of them,
+// which a sound card would cut off with a click.
+#pragma once
+
+#include "engine/sound/music/band.h"
+
+namespace engine {
+
+class Limiter {
+ public:
+  // The volume falls within `early` seconds before a peak, and returns within a fifth of a second.
+  Limiter(float loudest, double early);
+
+  // How many more samples it must know before it can return so many.
+  size_t missing(size_t samples) const { return samples + early_ - heard_.left.size(); }
+  void add(const Stereo& more, float gain = 1);
+  Stereo take(size_t samples);
+  void clear();
+
+  float lowest() const { return lowest_; }  // the smallest factor so far
+
+ private:
+  float peakAt(const std::vector<float>& channel, size_t at) const;
+
+  const float loudest_;
+  const size_t early_;
+  Stereo heard_;  // what was added but not taken yet
+  float lowered_ = 1, lowest_ = 1;
+};
+
+}  // namespace engine

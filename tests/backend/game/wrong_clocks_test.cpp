@@ -1,0 +1,126 @@
+// The clock of a phone jumps forth and back, and the city pays for each absence. The game server runs on the phone and
+// shares its clock, has a clock of its own, or is out of reach.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "base/data/random.h"
+#include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/set_city_currency_per_hour.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/world.h"
+#include "tests/kit/seeds.h"
+
+namespace backend {
+namespace {
+
+constexpr int64_t kHour = 3600, kDay = 24 * kHour;
+
+enum class Reach { SameClock, OwnClock, None };
+
+class ClockedCity : public kit::World {
+ public:
+  explicit ClockedCity(Reach reach) : World({.seedCitizens = false}) {
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // differences between phone and server are expected
+    Phone.Kill();
+    Phone.Files = std::make_shared<kit::FilesInMemory>();
+    Phone.Start();
+    Begin(Phone);
+    // The city earns one a second.
+    Phone.Do<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}}, Now());
+    Line.Next = [this, reach] {
+      if (reach == Reach::OwnClock && ahead_ != 0) {  // the phone learns the time from the answer
+        Clock->turn({-std::exchange(ahead_, 0) * base::TimeSpan::kSecond});
+        base::syncUtc();
+      }
+      return reach == Reach::None ? kit::Line::Trouble::Down : kit::Line::Trouble::None;
+    };
+    meet();
+  }
+
+  // All in seconds since the city was founded, by the right clock or by the phone's.
+  int64_t passed() const { return static_cast<int64_t>((base::steadyNow() - beganAt_).totalSeconds()); }
+  int64_t shown() const { return passed() + ahead_; }
+  int64_t latest() const { return latest_; }
+  int64_t paid() { return Phone.Blob().GetInventoryAmount("EPWhite"); }
+
+  void turn(int64_t ahead) {
+    Clock->turn({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
+    base::syncUtc();
+    Phone.Kill(), Phone.Start();
+  }
+  void meet() {  // or try to
+    Phone.Processor().PullAsync().value();
+    Phone.Processor().SynchronizeAsync().value();
+  }
+  int64_t beAway(int64_t seconds) {
+    Clock->advance(static_cast<double>(seconds));
+    latest_ = std::max(latest_, shown());
+    const int64_t before = paid();
+    Phone.Do<game::CollectBank>("0", Now());
+    return paid() - before;
+  }
+
+ private:
+  const base::TimeSpan beganAt_ = base::steadyNow();
+  int64_t ahead_ = 0, latest_ = 0;
+};
+
+// Days by which the clock is ahead during an absence of eight hours, and the hours that are paid for it.
+TEST(WrongClock, PaysNoHourTwice) {
+  const struct {
+    const char* what;
+    std::vector<std::pair<int, int>> absences;
+  } cases[] = {
+      {"ahead, then right", {{365, 365 * 24 + 8}, {0, 8}, {0, 8}}},
+      {"ahead, behind, then right", {{365, 365 * 24 + 8}, {-5, 8}, {0, 0}, {0, 8}}},
+      {"behind, then right", {{0, 8}, {-30, 8}, {0, 16}, {0, 8}}},
+      {"ahead twice", {{10, 10 * 24 + 8}, {0, 8}, {10, 16}, {0, 8}}},
+      {"ahead by less each time", {{10, 10 * 24 + 8}, {0, 8}, {8, 24}, {0, 8}, {6, 24}, {0, 8}}},
+      {"far in the future", {{60 * 365, 60 * 365 * 24 + 8}, {0, 8}, {60 * 365, 0}, {0, 8}}},
+  };
+  for (const auto& [what, absences] : cases) {
+    SCOPED_TRACE(what);
+    ClockedCity city(Reach::SameClock);
+    for (const auto& [days, hours] : absences) {
+      city.turn(days * kDay), city.meet();
+      EXPECT_NEAR(city.beAway(8 * kHour), hours * kHour, 5) << days << " days ahead";
+      city.meet();
+    }
+  }
+}
+
+// By minutes to years, at random.
+TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
+  kit::forSeeds(5, [](uint64_t seed) {
+    for (const Reach reach : {Reach::SameClock, Reach::OwnClock, Reach::None}) {
+      SCOPED_TRACE(static_cast<int>(reach));
+      base::Random random(seed);
+      const auto seconds = [&](int from, int to) {  // powers of ten
+        return static_cast<int64_t>(std::pow(10, random.between(from * 10, to * 10) / 10.0));
+      };
+      ClockedCity city(reach);
+      int64_t allowed =
+          2 * kHour;  // more than the latest time that the clock has shown; clocks may differ by two hours
+      for (int i = 0; i < 150; ++i) {
+        const int what = random.between(0, 10);
+        if (what < 3) city.turn(random.between(0, 2) ? seconds(2, 8) : -seconds(2, 8));
+        if (what == 3 || what == 4) city.turn(0);
+        const bool meets = what > 7;
+        if (meets) city.meet();
+        const int64_t away = seconds(2, 5);
+        if (city.shown() + away < city.latest()) allowed += kDay;  // paid in advance before
+        city.beAway(away);
+        ASSERT_LE(city.paid(), city.latest() + allowed);
+        if (city.shown() != city.passed()) continue;
+        ASSERT_GE(city.paid(), city.passed() - 60) << "the clock is right";
+        if (meets && reach == Reach::OwnClock) {
+          ASSERT_LE(city.paid(), city.passed() + 2 * kHour) << "the clock is known to be right";
+        }
+      }
+    }
+  });
+}
+
+}  // namespace
+}  // namespace backend

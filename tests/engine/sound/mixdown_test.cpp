@@ -1,0 +1,107 @@
+#include "engine/sound/mixdown.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "content/sounds/sound_maker.h"
+#include "tests/kit/scene/stage.h"
+
+namespace engine {
+namespace {
+
+using Samples = std::vector<float>;
+
+float highest(std::span<const float> samples) {
+  float most = 0;
+  for (const float sample : samples) most = std::max(most, std::abs(sample));
+  return most;
+}
+
+float highestLeap(std::span<const float> samples) {
+  float most = 0;
+  for (size_t i = 1; i < samples.size(); ++i) most = std::max(most, std::abs(samples[i] - samples[i - 1]));
+  return most;
+}
+
+// A second of a sine wave, in full waves.
+std::string sine(double hz, double height, double phase = 0) {
+  Stereo sound;
+  for (int i = 0; i < kRate; ++i)
+    sound.left.push_back(static_cast<float>(height * std::sin(2 * std::numbers::pi * hz * i / kRate + phase)));
+  sound.right = sound.left;
+  return content::asWave(sound);
+}
+
+class MixdownTest : public testing::Test {
+ protected:
+  Samples next(double seconds) { return mixdown.mix(static_cast<size_t>(seconds * kRate)).left; }
+
+  kit::Stage stage;
+  Mixdown mixdown;
+};
+
+TEST_F(MixdownTest, ManySoundsAtOnceDoNotDistort) {
+  // The second one never has a sample at its peaks: they lie in the middle between two.
+  const AudioClip low(sine(110, .9)), high(sine(kRate / 4.0, .9, std::numbers::pi / 4));
+  for (const AudioClip* clip : {&low, &high}) {
+    std::vector<VoiceState> voices;
+    for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, clip, 0, 1, 1, true});
+    mixdown.play(voices);
+    const Samples heard = next(.5);
+    const float peak = highest(heard) * (clip == &high ? std::numbers::sqrt2_v<float> : 1);
+    EXPECT_LE(peak, .8913f) << "-1 dBFS";
+    EXPECT_GT(peak, .85f);
+    EXPECT_GT(highest(std::span(heard).last(kRate / 100)), .6f) << "it stays loud";
+    mixdown.clear();
+    next(.5);
+  }
+}
+
+TEST_F(MixdownTest, NothingClicks) {
+  const AudioClip clip(sine(110, .5));
+  const float smooth = .5f * 2 * std::numbers::pi_v<float> * 110 / kRate * 1.1f;
+  VoiceState voice{1, 1, &clip, .2523f, 1, 1, true};
+  Samples all;
+  const auto hear = [&](std::span<const VoiceState> voices, double seconds) {
+    mixdown.play(voices);
+    const Samples heard = next(seconds);
+    all.insert(all.end(), heard.begin(), heard.end());
+    return highest(std::span(heard).last(100));
+  };
+  EXPECT_GT(hear({&voice, 1}, 3), .1f) << "it continues while a frame takes long";
+  voice.gain = .2f;
+  hear({&voice, 1}, .1033);
+  ++voice.take;  // moved to another place
+  voice.time = .7f;
+  hear({&voice, 1}, .1071);
+  EXPECT_EQ(hear({}, .1), 0);
+  EXPECT_LT(highestLeap(all), smooth);
+  EXPECT_NEAR(highest(all), .5f, .01f);
+}
+
+TEST_F(MixdownTest, ASoundEndsOnceAndAtItsPitch) {
+  const AudioClip clip(sine(441, .5));
+  const VoiceState voice{1, 1, &clip, 0, 1, 2, false};
+  mixdown.play({&voice, 1});
+  const Samples heard = next(.4);
+  int waves = 0;
+  for (size_t i = 1; i < heard.size(); ++i) waves += heard[i - 1] < 0 && heard[i] >= 0;
+  EXPECT_NEAR(waves, 882 * .4, 4);
+  next(.2);
+  mixdown.play({&voice, 1});  // the game's clock is a little late
+  EXPECT_EQ(highest(next(.2)), 0);
+}
+
+// Music is computed from its score, by a worker: not by the frames, which may hang while the game loads.
+TEST_F(MixdownTest, MusicContinuesWithoutFrames) {
+  const AudioClip tune(R"({"tempo": 120, "gain": 0.5, "parts": [{"voice": "pad", "notes": "C4+E4:40"}]})");
+  const VoiceState voice{1, 1, &tune, 0, 1, 1, true};
+  mixdown.play({&voice, 1});
+  next(1);
+  for (int tenth = 0; tenth < 100; ++tenth) ASSERT_GT(highest(next(.1)), .05f) << tenth;
+}
+
+}  // namespace
+}  // namespace engine
