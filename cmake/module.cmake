@@ -44,6 +44,9 @@ endfunction()
 # the size of a group, so that a changed file is still built within seconds. This is why names private to a file must be
 # unique within the folder.
 function(city_compile_together target bytes)
+  if(CITY_SANITIZE)  # built as a whole, not after each change: larger groups take less time
+    math(EXPR bytes "${bytes} * 2")
+  endif()
   set(group 0)
   set(sum 0)
   set(members "")

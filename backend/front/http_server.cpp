@@ -548,7 +548,8 @@ void HttpServer::State::serveNext(const std::string& who) {
     loop.post(std::move(again));  // lets other callers in between
     return next.work();
   }
-  const auto before = static_cast<size_t>(shares.lately(who, now).totalSeconds() * 1e6);
+  // A quarter, as each action of an active player waits for the disk: they must still come before heavy requests.
+  const auto before = static_cast<size_t>(shares.lately(who, now).totalSeconds() * 1e6 / 4);
   packed.emplace(std::pair(before + next.effort, ++lastPacked),
                  [this, again = std::move(again), work = std::move(next.work)]() mutable {
                    loop.post(std::move(again));

@@ -9,6 +9,8 @@
 
 namespace backend {
 
+inline constexpr size_t kLongestPlayer = 40;  // characters in the id of a player
+
 // Names of private texts that only the services may write, as they also read them for other players.
 inline constexpr const char *kChatSettings = "chat", *kProfile = "profile";
 

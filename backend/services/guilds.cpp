@@ -11,8 +11,8 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestPlayer = 40, kLongestGuildText = 500, kLongestValues = 8000, kLongestNotice = 20000,
-                 kMostTeams = 50, kMostListed = 1000;
+constexpr size_t kLongestGuildText = 500, kLongestValues = 8000, kLongestNotice = 20000, kMostTeams = 50,
+                 kMostListed = 1000;
 
 Reply accepted(const Value& data = {}, const char* code = "") {
   return plain(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));

@@ -10,7 +10,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMostRecipients = 500, kLongestPlayer = 40, kLongestRecord = 4000, kMostAddresses = 20;
+constexpr size_t kMostRecipients = 500, kLongestRecord = 4000, kMostAddresses = 20;
 constexpr const char* kChannels[] = {"pn", "email", "a2u"};
 
 class Messaging : public Service {

@@ -21,7 +21,7 @@ Trip::Pose Agent::Sample() const {
 
 void Agent::plan(const std::string& curves, const Motion& motion) {
   const auto stood = trip_ ? std::optional(Sample().position) : std::nullopt;
-  trip_ = std::make_shared<const Trip>(sim_.Board, RouteShapesAsset::Find(curves), route_, motion);
+  trip_ = std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), route_, motion);
   time_ = 0;  // start at the beginning of the new route
   underWay_ = false;
   if (stood) aside_ = *stood - trip_->Sample(0).position;
@@ -31,12 +31,17 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   tileMask_.erase(std::unique(tileMask_.begin(), tileMask_.end()), tileMask_.end());
 }
 
+bool Agent::Rest(float time, float seconds) {
+  if (!hurries_) trip_->Rest(time, seconds);
+  return !hurries_;
+}
+
 void Agent::schedule() {
   Timeline.Reset();
   time_ = 0;
   fades_ = 0;
   Timeline.Insert(trip_->Seconds() - TrafficSettings::FadeSeconds(), "FadeTraffic", [this] { ++fades_; });
-  hiddenFor_.clear();
+  hiddenFor_.clear(), fadeTimes_.clear();
   underWay_ = true;
   for (const auto& meeting : std::exchange(toSchedule_, {})) meeting();
   scheduleEvents();
@@ -83,19 +88,32 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
   // Do not hide from an agent that has left meanwhile. An agent that did hide must reappear, whatever happened to the
   // other.
   if (isColliding) {
+    fadeTimes_.push_back(time_ + time - TrafficSettings::FadeSeconds());
     Timeline.Insert(time - TrafficSettings::FadeSeconds(), "FadeTraffic", [this, other] {
       if (other->dead) return;
       hiddenFor_.push_back(other);
       ++fades_;
     });
   } else {
-    Timeline.Insert(time + untilOffCrossing(time_ + time), "FadeTraffic", [this, other] {
-      const auto hidden = std::ranges::find(hiddenFor_, other);
-      if (hidden == hiddenFor_.end()) return;
-      hiddenFor_.erase(hidden);
-      --fades_;
-    });
+    Timeline.Insert(time + untilOffCrossing(time_ + time), "FadeTraffic", [this, other] { reappear(other); });
   }
+}
+
+// If it would soon hide again or enter a building, it stays hidden until then, so that it does not blink.
+void Agent::reappear(const Other& other) {
+  constexpr float kSoon = 2, kStep = 0.25f, kAfter = 0.05f;  // seconds
+  const auto hidden = std::ranges::find(hiddenFor_, other);
+  if (hidden == hiddenFor_.end()) return;
+  const auto hides = [this](float wait) {
+    const auto isThen = [&](float time) { return time > time_ + wait - kStep && time <= time_ + wait; };
+    return isIndoors(time_ + wait) || std::ranges::any_of(fadeTimes_, isThen);
+  };
+  for (float wait = kStep; wait <= kSoon; wait += kStep) {
+    if (time_ + wait >= trip_->Seconds()) return;
+    if (hides(wait)) return Timeline.Insert(wait + kAfter, "FadeTraffic", [this, other] { reappear(other); });
+  }
+  hiddenFor_.erase(hidden);
+  --fades_;
 }
 
 }  // namespace game

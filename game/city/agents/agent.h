@@ -44,6 +44,8 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   void Collide(float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) override;
   const std::vector<int32_t>& TileMask() const override { return tileMask_; }
   const Trip& Plan() const override { return *trip_; }
+  bool IsOutOfSight(float time) const override { return isIndoors(time); }
+  bool Rest(float time, float seconds) override;
 
  protected:
   // How far it is visible off the road: cars by their length, between the kerbs and up to the wall; people until
@@ -61,15 +63,17 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
 
   CitySim& sim_;
   game::Route route_;
+  bool hurries_ = false;  // the player is waiting for it
 
  private:
   using Other = TrafficCapsuleChain::Ptr;
   void meet(float time, const Other& other, bool isColliding);
+  void reappear(const Other& other);
   bool isIndoors(float time) const;
   float untilOffCrossing(float time) const;  // seconds
 
   const Outdoors outdoors_;
-  std::shared_ptr<const Trip> trip_;
+  std::unique_ptr<Trip> trip_;
   std::vector<int32_t> tileMask_;
   float time_ = 0;
   glm::vec2 aside_{0};  // offset from the start of a new route to the position when it was rerouted
@@ -77,6 +81,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   bool underWay_ = false;
   std::vector<std::function<void()>> toSchedule_;  // meetings found before the start
   std::vector<Other> hiddenFor_;                   // one entry per current meeting
+  std::vector<float> fadeTimes_;                   // when it must hide from others, in seconds since the start
 };
 
 }  // namespace game

@@ -55,7 +55,8 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
   const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
   constexpr size_t kQuiet = 8;  // with more agents, a hurried car would only block others
-  const float waits = hurries && sim.Agents().size() < kQuiet ? kHurriedWait : delivers ? kDeliveryWait : kOutingWait;
+  car->hurries_ = hurries && sim.Agents().size() < kQuiet;
+  const float waits = car->hurries_ ? kHurriedWait : delivers ? kDeliveryWait : kOutingWait;
   sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waits, car, data->Length, kRadius);
   return car;
 }

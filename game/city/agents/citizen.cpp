@@ -64,7 +64,7 @@ void Citizen::scheduleEvents() {
 
 void Citizen::Reroute(game::Route route) {
   if (route.data.size() < 2) return;
-  running_ = true;
+  running_ = hurries_ = true;
   route_ = std::move(route);
   planTrip();
   // Cancel the old trip's events, and keep the hero until the new trip starts.

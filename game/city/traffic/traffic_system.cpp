@@ -4,6 +4,7 @@
 #include <cmath>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
+#include <optional>
 
 #include "game/city/traffic/plane.h"
 
@@ -22,6 +23,36 @@ float distanceSqr(const glm::vec2& point, const TrafficCapsule& rod) {
   const float length = square(way);
   const float part = length > 0 ? std::clamp(glm::dot(point - from, way) / length, 0.0f, 1.0f) : 0;
   return square(point - (from + way * part));
+}
+
+// The agent's own shape, without the space that is kept free around it. Empty inside buildings and after its trip.
+std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age) {
+  constexpr float kWidth = 0.85f;
+  const float place = age / TrafficCapsuleChain::dt;
+  const auto before = static_cast<size_t>(std::max(place, 0.0f));
+  if (before + 1 >= chain.data.size() || !chain.data[before].seen) return std::nullopt;
+  TrafficCapsule body = chain.data[before];
+  const TrafficCapsule& next = chain.data[before + 1];
+  const float part = place - static_cast<float>(before);
+  body.center = glm::mix(body.center, next.center, part);
+  body.radius = std::min(body.radius, chain.length / 2) * kWidth;
+  const glm::vec2 heading = glm::mix(body.dir, next.dir, part);
+  if (square(heading) > 0) body.dir = glm::normalize(heading) * (chain.length / 2);
+  return body;
+}
+
+// Whether two agents touch within the next quarter of a second. The samples alone are too far apart to tell.
+bool touch(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, float ageOfB) {
+  constexpr int kSteps = 5;
+  for (int i = 0; i < kSteps; ++i) {
+    const float later = static_cast<float>(i) * TrafficCapsuleChain::dt / kSteps;
+    const auto one = bodyAt(a, ageOfA + later), other = bodyAt(b, ageOfB + later);
+    if (!one || !other) continue;
+    const float way = square(one->center - other->center), reach = a.length + b.length;
+    if (way > (1 + reach) * (1 + reach)) return false;
+    if (way < reach * reach && TrafficCapsule::Collide(*one, *other)) return true;
+  }
+  return false;
 }
 }  // namespace
 
@@ -46,7 +77,8 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
   for (size_t i = firstA, j = firstB; i < a->data.size() && j < b->data.size();) {
     const TrafficCapsule &one = a->data[i], &other = b->data[j];
     const float reach = one.radius + other.radius + a->length + b->length;
-    const bool overlap = square(one.center - other.center) <= reach * reach && TrafficCapsule::Collide(one, other);
+    const bool overlap = one.seen && other.seen && square(one.center - other.center) <= reach * reach &&
+                         TrafficCapsule::Collide(one, other);
     if (overlap != colliding) {
       if (!b->collisionHandler) return true;
       colliding = overlap;
@@ -70,7 +102,7 @@ void TrafficSystem::Add(TrafficPriority priority, float ttl, EntityPtr entity, f
   chain->priority = priority;
   const Trip& trip = entity->Plan();
   for (float time = 0; time < trip.Seconds(); time += TrafficCapsuleChain::dt)
-    chain->data.emplace_back(trip.Sample(time), length, radius);
+    chain->data.emplace_back(trip.Sample(time), length, radius).seen = !entity->IsOutOfSight(time);
   const auto behind = std::ranges::find_if(queue_, [&](const Item& item) { return item.priority < priority; });
   queue_.insert(behind, {priority, 0, ttl, radius, std::move(entity), chain});
 }
@@ -158,6 +190,59 @@ void TrafficSystem::Update(float dt) {
   }
 }
 
+// How many others it touches between these samples of its trip, if it gets there `later` samples later.
+size_t TrafficSystem::countMet(const Item& item, size_t from, size_t to, size_t later) const {
+  const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
+    for (size_t i = from; i < to; ++i) {
+      const float time = static_cast<float>(i) * TrafficCapsuleChain::dt,
+                  ahead =
+                      static_cast<float>(now_ - other->started) + static_cast<float>(later) * TrafficCapsuleChain::dt;
+      if (touch(*item.chain, time, *other, time + ahead)) return true;
+    }
+    return false;
+  };
+  return static_cast<size_t>(std::ranges::count_if(near_, meets));
+}
+
+// An agent that has waited too long for a free street leaves its home, and each building that it visits, at the moment
+// when it will meet the fewest others.
+void TrafficSystem::avoidOthers(Item& item) {
+  constexpr size_t kStep = 2, kLongest = 20;  // samples
+  auto& way = item.chain->data;
+  for (size_t i = 0; i < way.size();) {
+    const auto isSeen = [](const TrafficCapsule& place) { return place.seen; };
+    const auto at = [&](size_t place) { return way.begin() + static_cast<std::ptrdiff_t>(place); };
+    const auto out = static_cast<size_t>(std::find_if(at(i), way.end(), isSeen) - way.begin());
+    const auto in = static_cast<size_t>(std::find_if_not(at(out), way.end(), isSeen) - way.begin());
+    size_t fewest = countMet(item, out, in, 0), rest = 0;
+    for (size_t later = kStep; fewest > 0 && out > i && later <= kLongest; later += kStep) {
+      const size_t met = countMet(item, out, in, later);
+      if (met < fewest) fewest = met, rest = later;
+    }
+    const size_t middle = (i + out) / 2;
+    if (rest > 0 && item.entity->Rest(static_cast<float>(middle) * TrafficCapsuleChain::dt,
+                                      static_cast<float>(rest) * TrafficCapsuleChain::dt))
+      way.insert(at(middle), rest, TrafficCapsule(way[middle]));
+    else
+      rest = 0;
+    i = in + rest;
+  }
+}
+
+// Tells the agent when to fade. If two agents only pass closely, neither needs to.
+void TrafficSystem::reportMeetings(const Item& item) {
+  item.chain->collisionHandler = [this, entity = item.entity.get(), own = item.chain.get()](
+                                     float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) {
+    constexpr float kLongest = 5;  // seconds
+    const auto age = [&](const TrafficCapsuleChain& chain) { return static_cast<float>(now_ - chain.started); };
+    bool touches = !isColliding;
+    for (float later = std::max(time - TrafficCapsuleChain::dt, 0.0f); !touches && later < time + kLongest;
+         later += TrafficCapsuleChain::dt)
+      touches = touch(*own, age(*own) + later, *other, age(*other) + later);
+    if (touches) entity->Collide(time, other, isColliding);
+  };
+}
+
 // True if it can start now. If not, it reserves its tiles against later ones.
 bool TrafficSystem::trySpawn(Item& item) {
   if (overlapsUsed(item)) return use(item), false;
@@ -172,9 +257,9 @@ bool TrafficSystem::trySpawn(Item& item) {
     item.blockedUntil = item.age + kLookAgain;
     return use(item), false;
   }
-  item.chain->collisionHandler = [entity = item.entity.get()](float time, const auto& other, bool isColliding) {
-    entity->Collide(time, other, isColliding);
-  };
+  avoidOthers(item);
+  item.chain->started = now_;
+  reportMeetings(item);
   for (const auto& other : near_) meets(other);
   return true;
 }
@@ -183,9 +268,7 @@ void TrafficSystem::enter(size_t place) {
   const Item item = std::move(queue_[place]);
   queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(place));
   item.chain->started = now_;
-  item.chain->collisionHandler = [entity = item.entity.get()](float time, const auto& other, bool isColliding) {
-    entity->Collide(time, other, isColliding);
-  };
+  reportMeetings(item);
   spawned_[item.entity.get()] = {item.chain, item.radius};
   for (const int32_t tile : item.entity->TileMask()) map_[tile].push_back(item.chain);
   item.entity->Spawn();

@@ -18,6 +18,7 @@ enum class TrafficPriority : int32_t { LOW, NORMAL, HIGH, MAX };
 struct TrafficCapsule {
   glm::vec2 center{0}, dir{0};  // `dir` is half as long as the agent
   float radius = 0;
+  bool seen = true;  // false inside a building, where agents do not collide
 
   TrafficCapsule(const Trip::Pose& pose, float length, float radius);
   static bool Collide(const TrafficCapsule& a, const TrafficCapsule& b);
@@ -51,6 +52,9 @@ class ITrafficEntity {
   virtual void Collide(float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) = 0;
   virtual const std::vector<int32_t>& TileMask() const = 0;  // all tiles of the trip, without duplicates
   virtual const Trip& Plan() const = 0;
+  virtual bool IsOutOfSight(float /*time*/) const { return false; }
+  // Extends its stay at the place where it is out of sight at that time. Returns false if it cannot wait.
+  virtual bool Rest(float /*time*/, float /*seconds*/) { return false; }
 };
 
 class ITrafficSystem {
@@ -98,6 +102,9 @@ class TrafficSystem final : public ITrafficSystem {
   bool overlapsUsed(const Item& item) const;
   void use(const Item& item);
   void gatherNear(const Item& item);
+  void avoidOthers(Item& item);
+  size_t countMet(const Item& item, size_t from, size_t to, size_t later) const;
+  void reportMeetings(const Item& item);
   bool trySpawn(Item& item);
   void enter(size_t place);
 

@@ -24,6 +24,17 @@ Trip::Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route&
   poses_.push_back({agent.position, agent.headingDir, agent.Between()});
 }
 
+void Trip::Rest(float time, float seconds) {
+  constexpr float kPerPose = kStep * kStepsPerPose;
+  const auto place = std::min(static_cast<size_t>(std::lround(time / kPerPose)), poses_.size() - 1);
+  poses_.insert(poses_.begin() + static_cast<std::ptrdiff_t>(place),
+                static_cast<size_t>(std::lround(seconds / kPerPose)), Pose(poses_[place]));
+  for (Moment& moment : moments_) {
+    if (moment.time > time) moment.time += seconds;
+  }
+  seconds_ += seconds;
+}
+
 Trip::Pose Trip::Sample(float time) const {
   const auto last = static_cast<float>(poses_.size() - 1);
   const float place = std::clamp(time / (kStep * kStepsPerPose), 0.0f, last);

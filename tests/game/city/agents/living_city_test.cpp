@@ -47,8 +47,8 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
   });
   const auto going = town.sim.OnAgentGone.on([&](Agent&) { --people; });
   size_t most = 0, waiting = 0, seen = 0, hidden = 0, met = 0;
-  for (int minute = 0; minute < 60; ++minute) {
-    town.Live(60);
+  for (int look = 0; look < 1200; ++look) {
+    town.Live(3);
     for (const auto& agent : town.sim.Agents()) {
       ++(agent->IsHidden() ? hidden : seen);
       met += agent->IsHidden() && !agent->IsHidden(true);

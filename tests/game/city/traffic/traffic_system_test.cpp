@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <glm/geometric.hpp>
+
 #include "game/city/traffic/route_shapes.h"
 #include "tests/kit/district/district.h"
 
@@ -38,6 +40,12 @@ struct Driver : ITrafficEntity {
   }
   const std::vector<int32_t>& TileMask() const override { return mask; }
   const Trip& Plan() const override { return *trip; }
+  bool IsOutOfSight(float time) const override { return time < indoors; }
+  bool Rest(float time, float seconds) override {
+    trip->Rest(time, seconds);
+    log += name + " rests;";
+    return true;
+  }
 
   Route route;
   std::vector<int32_t> mask;
@@ -45,13 +53,15 @@ struct Driver : ITrafficEntity {
   std::string name;
   std::string& log;
   bool delayed = false, cullable = false;
-  float met = 0;
+  float met = 0, indoors = 0;
 };
 
 struct Street : testing::Test {
   Street() { city.Show(); }
-  std::shared_ptr<Driver> add(const char* name, std::vector<int32_t> xs, TrafficPriority priority, float ttl) {
+  std::shared_ptr<Driver> add(const char* name, std::vector<int32_t> xs, TrafficPriority priority, float ttl,
+                              float indoors = 0) {
     const auto driver = std::make_shared<Driver>(city.board, std::move(xs), name, log);
+    driver->indoors = indoors;
     traffic.Add(priority, ttl, driver, 0.3f, 0.1f);
     return driver;
   }
@@ -75,6 +85,19 @@ TEST_F(Street, WaitsUntilTheWayIsFreeOrTimeIsUp) {
   EXPECT_GT(b->met, 0);
   EXPECT_EQ(after(20), "c goes;");
   EXPECT_TRUE(traffic.Waiting().empty());
+}
+
+TEST_F(Street, StaysIndoorsUntilOthersHavePassed) {
+  add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
+  after(0.1f);
+  const auto b = add("b", {3, 2, 1, 0}, TrafficPriority::LOW, 1, 0.5f);
+  const float before = b->trip->Seconds();
+  EXPECT_EQ(after(1.2f), "b rests;b goes;");
+  const float rest = b->trip->Seconds() - before;
+  EXPECT_GT(rest, 0);
+  const glm::vec2 start = b->trip->Sample(0).position;
+  EXPECT_LT(glm::distance(b->trip->Sample(rest).position, start), 0.1f);
+  EXPECT_LT(b->trip->Sample(b->trip->Seconds()).position.x, 1) << "it still arrives";
 }
 
 TEST_F(Street, IsFreeForEverybodyWhereNobodyLooks) {
