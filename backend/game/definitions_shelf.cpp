@@ -9,10 +9,11 @@
 namespace backend {
 
 DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newestFile, std::string label)
-    : folder_(base::joinPath(folder, "definitions")), newest_(std::move(label)) {
-  auto content = std::make_unique<Content>();
-  if (!content->db.LoadFile(newestFile)) throw base::Error("The definitions in " + newestFile + " cannot be used.");
-  open_[newest_] = std::move(content);
+    : folder_(base::joinPath(folder, "definitions")),
+      newest_(std::move(label)),
+      newestContent_(std::make_shared<Content>()) {
+  if (!newestContent_->db.LoadFile(newestFile))
+    throw base::Error("The definitions in " + newestFile + " cannot be used.");
   keep(base::readFile(newestFile));
 }
 
@@ -58,25 +59,29 @@ std::optional<std::string> DefinitionsShelf::held(base::WholeFile& file) {
   }
 }
 
-DefinitionsShelf::Content* DefinitionsShelf::open(const std::string& label) {
-  if (const auto found = open_.find(label); found != open_.end()) return found->second.get();
+std::shared_ptr<DefinitionsShelf::Content> DefinitionsShelf::open(const std::string& label) {
+  if (label == newest_) return newestContent_;
+  if (const auto found = old_.find(label); found != old_.end()) {
+    if (const auto content = found->second.lock()) return lastOld_ = content;
+  }
   base::WholeFile file = fileOf(label);
   const auto bytes = held(file);
-  auto content = std::make_unique<Content>();
-  if (!bytes || !content->db.LoadStream(*bytes)) return nullptr;
-  return (open_[label] = std::move(content)).get();
+  const auto content = std::make_shared<Content>();
+  if (!bytes || !content->db.LoadStream(*bytes)) return newestContent_;
+  old_[label] = content;
+  return lastOld_ = content;
 }
 
-const game::ProtoDatabase& DefinitionsShelf::Get(const base::OptText& label, const base::OptText& variants) {
-  Content* content = open(label.value_or(newest_));
-  if (!content) content = open(newest_);
+std::shared_ptr<const game::ProtoDatabase> DefinitionsShelf::Get(const base::OptText& label,
+                                                                 const base::OptText& variants) {
+  const std::shared_ptr<Content> content = open(label.value_or(newest_));
   if (content->variants != variants) {
     content->variants.reset();  // unknown if one of the next lines throws
     content->db.RestoreOriginalOverrideValues();
     if (variants) content->db.ApplyOverrides(sdk::Json::Deserialize(*variants));
     content->variants = variants;
   }
-  return content->db;
+  return {content, &content->db};
 }
 
 }  // namespace backend

@@ -19,8 +19,9 @@ class DefinitionsShelf {
   // The label by which the game requests the definitions of packaged content; empty if there is no package.
   static std::string LabelIn(const std::string& contentFolder);
 
-  // Applies the given experiments. An unknown or missing label gets the newest definitions.
-  const game::ProtoDatabase& Get(const base::OptText& label, const base::OptText& variants);
+  // Applies the given experiments. An unknown or missing label gets the newest definitions. Hold old ones while you use
+  // them: the shelf itself keeps only those that were requested last in memory.
+  std::shared_ptr<const game::ProtoDatabase> Get(const base::OptText& label, const base::OptText& variants);
   const std::string& newest() const { return newest_; }
 
  private:
@@ -28,14 +29,15 @@ class DefinitionsShelf {
     game::ProtoDatabase db;
     std::optional<base::OptText> variants = base::OptText();  // currently applied
   };
-  Content* open(const std::string& label);
+  std::shared_ptr<Content> open(const std::string& label);
   void keep(const std::string& newest);
   base::WholeFile fileOf(const std::string& label) const;
   static std::optional<std::string> held(base::WholeFile& file);  // also empty if it is damaged
 
   const std::string folder_;
   std::string newest_;
-  std::map<std::string, std::unique_ptr<Content>> open_;
+  std::shared_ptr<Content> newestContent_, lastOld_;
+  std::map<std::string, std::weak_ptr<Content>> old_;
 };
 
 }  // namespace backend

@@ -56,7 +56,7 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   if (!lost) throw base::BadOperation("The server has not lost this save.");
   if (sdk::Json::Deserialize(*given.Blob)["Cities"].size() > kMostCities)
     throw base::BadArgument("The save has too many cities.");
-  game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, save.Variants),
+  game::PlayerBlob blob(player, definitions_.Get(std::nullopt, save.Variants).get(),
                         std::make_shared<game::CompositePatcher>());
   blob.Deserialize(given.Blob, true);
   if (!blob.Initialized || !blob.Cities.ContainsKey("0")) throw base::BadFormat("This is not a player's save.");
@@ -100,7 +100,7 @@ void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob
 void GameServer::Forget(sdk::Pid player) {
   forgotten_.insert(player);
   constexpr int32_t kDeleted = 3;
-  game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, std::nullopt),
+  game::PlayerBlob blob(player, definitions_.Get(std::nullopt, std::nullopt).get(),
                         std::make_shared<game::CompositePatcher>());
   blob.GDPRFlag.SetValue(kDeleted);
   // Devices accept only a higher number than their own, and no save has changed once a second since 1970.
@@ -127,7 +127,7 @@ void GameServer::ForgetVisitor(sdk::Pid host, sdk::Pid visitor) {
 }
 
 game::PlayerBlob& GameServer::read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save) {
-  blob.emplace(player, &definitions_.Get(std::nullopt, save.Variants), std::make_shared<game::CompositePatcher>());
+  blob.emplace(player, definitions_.Get(std::nullopt, save.Variants).get(), std::make_shared<game::CompositePatcher>());
   try {
     blob->Deserialize(save.User, save.User.has_value());
   } catch (const base::BadFormat& error) {  // the server's fault, not the caller's

@@ -67,7 +67,8 @@ Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs ar
 
 // Fetched before every step: between steps another player's experiments may have been applied.
 const game::IProtoDatabase& Judging::definitions() {
-  return server_.definitions_.Get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash));
+  definitions_ = server_.definitions_.Get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash));
+  return *definitions_;
 }
 
 std::optional<game::BatchResult> Judging::step() {

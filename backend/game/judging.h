@@ -34,6 +34,7 @@ class Judging {
   StoredSave save_;
   std::optional<game::BatchResult> answerOfThen_, settled_;
   GameServices services_;
+  std::shared_ptr<const game::IProtoDatabase> definitions_;
   const TrialSetup setup_;
   Refusals refusals_;
   std::unique_ptr<Trial> trial_;

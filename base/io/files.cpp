@@ -64,7 +64,7 @@ std::vector<std::string> list(const std::string& folder, bool folders) {
 
 bool fileExists(const std::string& path) {
   std::error_code error;
-  return fs::exists(path, error) && !fs::is_directory(path, error);
+  return fs::is_regular_file(path, error);
 }
 
 bool folderExists(const std::string& path) {

@@ -91,8 +91,8 @@ void writeRelease(const Release& release, const std::string& folder) {
     if (!files->FileExists(name)) files->ReplaceFile(name, content);
   }
   if (release.buildTime == 0 && old && same(manifest, *old)) return;
-  const auto now = std::max(static_cast<int64_t>(base::utcNow().unixSeconds()), old ? old->BuildTime + 1 : 0);
-  manifest.BuildTime = release.buildTime != 0 ? release.buildTime : now;
+  manifest.BuildTime = release.buildTime != 0 ? release.buildTime : static_cast<int64_t>(base::utcNow().unixSeconds());
+  if (release.buildTime == 0 && old && !old->IsOlderThan(manifest)) manifest.BuildTime = old->BuildTime + 1;
   base::MemoryStream archive;
   ManifestUtil::SaveToZip(manifest, archive);
   files->ReplaceFile(Manifest::kDefaultOutputFilename, archive.bytes());  // last, so that the listed files exist

@@ -17,7 +17,10 @@ class ZipBundle final : public AssetSource {
   }
 
  protected:
-  std::string read(const std::string& file) override { return archive_.read(file); }
+  std::string read(const std::string& file) override {
+    constexpr size_t kLargest = 32 << 20;  // unpacked; a tiny bundle must not fill the memory
+    return archive_.read(file, kLargest);
+  }
 
  private:
   static base::ZipReader open(const std::string& path) try {

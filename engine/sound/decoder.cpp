@@ -76,6 +76,8 @@ class VorbisDecoder final : public SoundDecoder {
     if (format_.channels < 1 || format_.channels > 2 || format_.frames <= 0) {
       throw base::BadFormat("only sounds with one or two channels can be played");
     }
+    // It decides whether a sound is short, and thus unpacked as a whole.
+    if (format_.rate < 1 || format_.rate > 192'000) throw base::BadFormat("the sample rate is impossible");
   }
   ~VorbisDecoder() override {
     if (open_) ov_clear(&file_);

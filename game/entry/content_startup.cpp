@@ -56,7 +56,9 @@ base::OptText findVideo(const TavrinMatchDlcConfig& config, const std::string& p
 bool areTextsWhole(const JXAssetManager& assets) {
   return std::ranges::all_of(assets.DeliveredFiles(), [&](const std::string& path) {
     const auto bytes = assets.OpenDelivered(path);
-    return bytes && sdk::localization::ReadPackage(*bytes).IsSuccessful();
+    if (!bytes) return false;
+    const auto package = sdk::localization::ReadPackage(*bytes);
+    return package.IsSuccessful() && !package.SuccessValue().Bundles.empty();
   });
 }
 

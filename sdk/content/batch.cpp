@@ -101,6 +101,10 @@ void Batch::MarkComplete() {
   bool failed = false;
   for (const auto& entry : entries_) {
     const BatchEntryState state = entry->State();
+    if (state == BatchEntryState::Unknown && EndsWithFirstError) {
+      failed = true;
+      continue;
+    }
     if (state == BatchEntryState::Unknown || state == BatchEntryState::Pending) {
       throw base::BadOperation("Batch.MarkComplete was called while one or more BatchEntries were still in the " +
                                std::string(state == BatchEntryState::Unknown ? "Unknown" : "Pending") + " state!");

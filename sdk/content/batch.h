@@ -64,7 +64,8 @@ class Batch {
   Batch(DlcFrameworkConfigPtr config, std::string name);
   const std::string Name;
   const DlcFrameworkConfigPtr Config;
-  bool EnableCDN = true;  // for entries that are added from now on
+  bool EnableCDN = true;            // for entries that are added from now on
+  bool EndsWithFirstError = false;  // set it if the files are only of use together
 
   using Results = std::vector<BatchEntry*>;  // receives the new entries
   // All of these throw BadOperation if the batch has been started, and BadFormat for a file that cannot be fetched

@@ -75,7 +75,18 @@ FileRef BatchEntryFetcher::source() const {
   }
   if (!entry_.CdnFileRef) throw NoDataSourceException("No data source available for: " + entry_.File.Path);
   Trace(config_.Logger, "Using CDN: {0}", *entry_.CdnFileRef);
+  const auto& disk = entry_.UncompressedFileRef.FileSystem();
+  if (disk->CanGetFreeDiskSpace() && disk->GetFreeDiskSpace() < missingBytes() + kSpared)
+    throw base::IoError(base::IoKind::NoSpace, "The download would fill the disk.");
   return *entry_.CdnFileRef;
+}
+
+int64_t BatchEntryFetcher::missingBytes() const {
+  int64_t missing = entry_.File.Size + entry_.File.CompressedSize;
+  for (const auto& file : {std::optional(entry_.UncompressedFileRef), entry_.CompressedFileRef}) {
+    if (file && file->Exists()) missing -= file->Length();
+  }
+  return missing;
 }
 
 void BatchEntryFetcher::transfer(Pipeline& pipeline, int64_t resumePosition, const StreamCopyArgs& args) {
@@ -143,7 +154,10 @@ void BatchEntryFetcher::fail(const std::exception_ptr& error) {
   const FileRef& file = entry_.UncompressedFileRef;
   const int64_t required = entry_.File.Size + entry_.File.CompressedSize;
   const int64_t free = file.FileSystem()->GetFreeDiskSpace();
-  if (!full && free >= required) std::rethrow_exception(error);
+  if (!full && free >= missingBytes()) std::rethrow_exception(error);
+  for (const auto& part : {std::optional(file), entry_.CompressedFileRef}) {
+    if (part) deleteFile(*part, "Disk is full");
+  }
   throw OutOfDiskSpaceException(
       required, free,
       base::format("Out of disk space while fetching {0}: {1} bytes required, {2} available.", file, required, free),

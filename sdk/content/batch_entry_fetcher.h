@@ -22,8 +22,11 @@ class OutOfDiskSpaceException : public base::Error {
 class BatchEntryFetcher {
  public:
   BatchEntryFetcher(const DlcFrameworkConfig& config, BatchEntry& entry) : config_(config), entry_(entry) {}
+  // Bytes of the disk that downloads leave free: the player's city must be saved, too.
+  static constexpr int64_t kSpared = 16 << 20;
+
   // The entry ends as Present, Obsolete or FailedToFetch; errors are stored there and rethrown. A partial file is kept
-  // for the next try.
+  // for the next try, unless the disk is full.
   void Fetch(const StreamCopyArgs& args);
 
   RateLimiterStream RateLimiter;  // everything passes through it
@@ -32,6 +35,7 @@ class BatchEntryFetcher {
   void runPipeline(StreamCopyArgs args);
   void transfer(Pipeline& pipeline, int64_t resumePosition, const StreamCopyArgs& args);
   FileRef source() const;
+  int64_t missingBytes() const;
   PipelinePtr readBack(const StreamCopyArgs& args);
   void publish(const Pipeline& pipeline);
   [[noreturn]] void fail(const std::exception_ptr& error);

@@ -94,15 +94,28 @@ bool StandardFileSystem::FileExists(const std::string& path) { return base::file
 int64_t StandardFileSystem::GetFileLength(const std::string& path) { return base::fileSize(GetFullPath(path)); }
 void StandardFileSystem::DeleteFile(const std::string& path) { base::removeFile(GetFullPath(path)); }
 
-void StandardFileSystem::makeFolderFor(const std::string& fullPath) const {
-  if (makesFolders_) base::makeFolder(std::string(base::folderOf(fullPath)));
+// A file in place of a folder, or a folder or device in place of a file, would keep the game from ever getting that
+// file.
+void StandardFileSystem::makeWayFor(const std::string& fullPath) const {
+  if (!makesFolders_) return;
+  for (size_t end = root_.size(); (end = fullPath.find('/', end + 1)) != std::string::npos;) {
+    const std::string folder = fullPath.substr(0, end);
+    if (!base::folderExists(folder)) base::removeFile(folder);
+  }
+  base::makeFolder(std::string(base::folderOf(fullPath)));
+  if (base::fileExists(fullPath)) return;
+  try {
+    base::removeFile(fullPath);
+  } catch (const base::IoError&) {
+    base::removeFolder(fullPath);
+  }
 }
 
 StreamPtr StandardFileSystem::Open(const std::string& path, FileMode mode, FileAccess access, FileShare) {
   const std::string full = GetFullPath(path);
   const bool makes = mode == FileMode::CreateNew || mode == FileMode::Create || mode == FileMode::OpenOrCreate;
   if (makes) {
-    makeFolderFor(full);
+    makeWayFor(full);
   } else if (mode != FileMode::Append && !base::fileExists(full)) {
     throw base::IoError(base::IoKind::NotFound, "There is no file " + full + ".");
   }
@@ -135,7 +148,7 @@ int64_t StandardFileSystem::GetFreeDiskSpace() {
 
 void StandardFileSystem::ReplaceFile(const std::string& path, std::string_view bytes) {
   const std::string full = GetFullPath(path);
-  makeFolderFor(full);
+  makeWayFor(full);
   base::replaceFile(full, bytes);
 }
 

@@ -92,7 +92,8 @@ struct PathUtil {
   static bool StaysInside(std::string_view path);
 };
 
-// A folder of this device. Paths that lead out of it are refused.
+// A folder of this device. Paths that lead out of it are refused. If it may create folders, it owns this one: whatever
+// is in the way of a new file in it is deleted.
 class StandardFileSystem final : public FileSystem {
  public:
   explicit StandardFileSystem(std::string rootPath, bool allowCreatingFolders = false);
@@ -112,7 +113,7 @@ class StandardFileSystem final : public FileSystem {
   void ReplaceFile(const std::string& path, std::string_view bytes) override;
 
  private:
-  void makeFolderFor(const std::string& fullPath) const;
+  void makeWayFor(const std::string& fullPath) const;
   const std::string root_;
   const bool makesFolders_;
 };

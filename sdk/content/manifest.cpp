@@ -1,8 +1,14 @@
 #include "sdk/content/manifest.h"
 
+#include "base/tasks/clock.h"
 #include "base/text/text.h"
 
 namespace sdk::content {
+
+// Far above any real release.
+constexpr int64_t kLargestRelease = 1 << 30;  // bytes
+constexpr int64_t kMostRead = 16 << 20;       // bytes of definitions and texts, which are read as a whole
+constexpr size_t kMostFiles = 5000;
 
 std::string ManifestFile::MakeHashedPath(const std::string& path, const base::OptText& hash) {
   if (!hash) throw base::BadArgument("hash");
@@ -82,8 +88,24 @@ void Manifest::AssertNoDuplicateGroupNames() const {
   if (!twice.empty()) throw base::BadOperation("Manifest contains groups with the same name:" + twice);
 }
 
+bool Manifest::IsOlderThan(const Manifest& other) const {
+  constexpr int64_t kYear = 366 * 24 * 3600;
+  const int64_t latest = static_cast<int64_t>(base::utcNow().unixSeconds()) + kYear;
+  const bool isMisdated = BuildTime > latest, isOtherMisdated = other.BuildTime > latest;
+  return isMisdated == isOtherMisdated ? BuildTime < other.BuildTime : isMisdated;
+}
+
 base::OptText Manifest::FindFault() const {
-  for (const ManifestFile* file : AllFiles(&FileFilters::DownloadableAndClient)) {
+  const std::vector<const ManifestFile*> files = AllFiles(&FileFilters::DownloadableAndClient);
+  if (files.size() > kMostFiles) return "The release has more than 5000 files.";
+  int64_t size = 0, read = 0;
+  for (const ManifestFile* file : files) {
+    for (const int64_t bytes : {file->Size, file->CompressedSize}) {
+      size += std::clamp<int64_t>(bytes, 0, kLargestRelease + 1);
+    }
+    if (file->IsProtoDB() || file->IsLoc()) read += std::clamp<int64_t>(file->Size, 0, kMostRead + 1);
+    if (size > kLargestRelease) return "The release has more than 1 GB.";
+    if (read > kMostRead) return "The definitions and texts have more than 16 MB.";
     if (!file->Hash) return "The file \"" + file->Path + "\" has no hash.";
     for (const base::OptText& hash : {file->Hash, file->CompressedHash}) {
       if (!hash || PathUtil::StaysInside(ManifestFile::MakeHashedPath(file->Path, hash))) continue;

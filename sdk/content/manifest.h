@@ -67,7 +67,7 @@ class Manifest {
   static constexpr const char* kDefaultInputFilename = "manifest.json";  // inside the archive
   static constexpr const char* kDefaultOutputFilename = "manifest.zip";
 
-  int64_t BuildTime = 0;  // the larger one is the newer release
+  int64_t BuildTime = 0;  // seconds since 1970; the larger one is the newer release
   base::OptText AppVersion;
   base::OptText Hash;  // of the text that this was read from
   base::Value Meta;
@@ -88,7 +88,10 @@ class Manifest {
   std::vector<const ManifestFile*> AllFiles(FileFilter filter = nullptr) const;
 
   void AssertNoDuplicateGroupNames() const;
-  // What keeps a device from fetching these files safely: a path that leads out of the content folder, a missing hash.
+  // By `BuildTime`. A release that is dated more than a year ahead is older than all others, as it would keep them out.
+  bool IsOlderThan(const Manifest& other) const;
+  // What keeps a device from fetching these files safely: a path that leads out of the content folder, a missing hash,
+  // a size that would fill the memory or the disk.
   base::OptText FindFault() const;
 
  private:

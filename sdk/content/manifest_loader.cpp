@@ -40,8 +40,7 @@ ManifestLoader::Candidate ManifestLoader::loadBest(const std::vector<FileRef>& f
   Candidate best;
   for (const FileRef& file : files) {
     Candidate next = load(file);
-    if (next.manifest && (!best.manifest || next.manifest->BuildTime >= best.manifest->BuildTime))
-      std::swap(best, next);
+    if (next.manifest && (!best.manifest || !next.manifest->IsOlderThan(*best.manifest))) std::swap(best, next);
   }
   if (best.manifest) Trace(config_->Logger, "Best manifest: {0}", *best.file);
   return best;

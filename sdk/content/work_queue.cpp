@@ -45,8 +45,9 @@ void SingleBatchWorkQueue::InterruptWorkItem(const WorkQueueItem& item) {
   waiting_.push_back(item.BatchEntry);
 }
 
-void SingleBatchWorkQueue::MarkWorkItemComplete(const WorkQueueItem&) {
+void SingleBatchWorkQueue::MarkWorkItemComplete(const WorkQueueItem& item) {
   const std::lock_guard guard(lock_);
+  if (Batch->EndsWithFirstError && item.BatchEntry->State() == BatchEntryState::FailedToFetch) waiting_.clear();
   if (--inProgress_ == 0 && waiting_.empty()) Batch->MarkComplete();
 }
 

@@ -44,13 +44,17 @@ std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age
 // Whether two agents touch within the next quarter of a second. The samples alone are too far apart to tell.
 bool touch(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, float ageOfB) {
   constexpr int kSteps = 5;
+  constexpr float kMoves = 1;  // the most that both move meanwhile, in tiles
+  const auto first = static_cast<size_t>(ageOfA / TrafficCapsuleChain::dt),
+             second = static_cast<size_t>(ageOfB / TrafficCapsuleChain::dt);
+  const float far = a.length + b.length + kMoves;
+  if (first >= a.data.size() || second >= b.data.size() ||
+      square(a.data[first].center - b.data[second].center) > far * far)
+    return false;
   for (int i = 0; i < kSteps; ++i) {
     const float later = static_cast<float>(i) * TrafficCapsuleChain::dt / kSteps;
-    const auto one = bodyAt(a, ageOfA + later), other = bodyAt(b, ageOfB + later);
-    if (!one || !other) continue;
-    const float way = square(one->center - other->center), reach = a.length + b.length;
-    if (way > (1 + reach) * (1 + reach)) return false;
-    if (way < reach * reach && TrafficCapsule::Collide(*one, *other)) return true;
+    const auto one = bodyAt(a, ageOfA + later), two = bodyAt(b, ageOfB + later);
+    if (one && two && TrafficCapsule::Collide(*one, *two)) return true;
   }
   return false;
 }
@@ -207,7 +211,7 @@ size_t TrafficSystem::countMet(const Item& item, size_t from, size_t to, size_t 
 // An agent that has waited too long for a free street leaves its home, and each building that it visits, at the moment
 // when it will meet the fewest others.
 void TrafficSystem::avoidOthers(Item& item) {
-  constexpr size_t kStep = 2, kLongest = 20;  // samples
+  constexpr size_t kStep = 2, kLongest = 32;  // samples
   auto& way = item.chain->data;
   for (size_t i = 0; i < way.size();) {
     const auto isSeen = [](const TrafficCapsule& place) { return place.seen; };

@@ -9,7 +9,7 @@ namespace game {
 namespace {
 constexpr std::string_view kHoursFlag = "PaidHours_";  // and their start in unix seconds; value: their length
 constexpr size_t kMostRecords = 40;
-constexpr double kMostInAdvance = 24;  // hours
+constexpr int32_t kDay = 24 * 3600;  // more than a purse holds
 
 std::string hoursFlag(int32_t start) { return std::string(kHoursFlag) + std::to_string(start); }
 
@@ -60,15 +60,14 @@ double PaidHours::UnpaidBetween(const PlayerBlob& blob, const base::OffsetDate& 
                                 const base::OffsetDate& latest) {
   const int32_t first = secondsOf(from), last = secondsOf(to);
   int32_t paidUntil = first;
-  double most = (to - from).totalHours();
+  double most = (to - from).totalSeconds();
   for (const auto& [start, end] : paidHoursOf(blob)) {
     if (end <= first || start > last) continue;
-    if (start <= first && end > secondsOf(latest))
-      most = std::min(most, kMostInAdvance);
-    else
-      paidUntil = std::max(paidUntil, end);
+    const bool inAdvance = start <= first && end > secondsOf(latest);
+    if (inAdvance) most = std::min<double>(most, kDay);
+    paidUntil = std::max(paidUntil, inAdvance ? std::min(end, base::sum(start, kDay)) : end);
   }
-  return paidUntil == first ? most : std::clamp((last - paidUntil) / 3600.0, 0.0, most);
+  return (paidUntil == first ? most : std::clamp<double>(last - paidUntil, 0, most)) / 3600;
 }
 
 }  // namespace game

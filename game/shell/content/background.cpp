@@ -24,10 +24,10 @@ base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
     const auto loading = loadCdnOrNewManifest(true);
     const ManifestPtr manifest = co_await base::within(life_, loading);
     if (!manifest) continue;
+    // The installed release may be newer than the host's, and an answer may come late from a cache.
+    const Manifest& newest = *(readyConfig_ ? readyConfig_ : config_)->Manifest;
+    if (manifest->Hash == newest.Hash || manifest->IsOlderThan(newest)) continue;
     newConfig_ = configWith(manifest);
-    const Manifest& current = *config_->Manifest;
-    if (manifest->Hash == current.Hash || manifest->Hash == manifestHashReady_) continue;
-    if (manifest->BuildTime < current.BuildTime) continue;  // the installed release is newer than the host's
     const auto fetching = fetchNewRelease(manifest);
     co_await base::within(life_, fetching);
   }
@@ -42,7 +42,10 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   for (const auto& system : systems_) {
     if (BatchPtr batch = system->CreateBatchForGameState(config, state, true)) batches.push_back(std::move(batch));
   }
-  for (const BatchPtr& batch : batches) downloads_.AddBatch(batch);
+  for (const BatchPtr& batch : batches) {
+    batch->EndsWithFirstError = true;
+    downloads_.AddBatch(batch);
+  }
   for (const BatchPtr& batch : batches) {
     while (!batch->Complete()) {
       const auto moment = base::delay(0.1);
@@ -54,7 +57,7 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   }
   const auto copying = overwriteManifestWithNewManifest(manifest);
   if (!co_await base::within(life_, copying)) co_return;
-  manifestHashReady_ = manifest->Hash;
+  readyConfig_ = config;
   TrackCount({"DLC", "DLC_manifest", "new_manifest_overwrite", "background", manifest->Hash, "", {}, 0});
   NewReleaseReady.raise();
 }
@@ -105,16 +108,17 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
     newConfig_ = configWith(manifest);
     sufficiency = checkManifestSufficiency(state);
   }
-  const bool ready = manifestHashReady_ && newConfig_->Manifest && newConfig_->Manifest->Hash == manifestHashReady_;
-  const bool usingNewManifest = ready || sufficiency == ManifestSufficiency::NewManifestSufficient;
+  const bool needsNewest = sufficiency == ManifestSufficiency::NewManifestSufficient;
+  const bool usingNewManifest = needsNewest || readyConfig_;
   const TavrinMatchDlcConfigPtr before = config_;
-  if (usingNewManifest) config_ = newConfig_;
+  if (usingNewManifest) config_ = needsNewest ? newConfig_ : readyConfig_;
   const auto fetching = fetch(BatchContext::GameState, state);
   Change change = co_await base::within(life_, fetching);
   if (change.lacks) {
     config_ = before;
     std::rethrow_exception(change.lacks);
   }
+  readyConfig_ = nullptr;
   const auto loading = load(BatchContext::GameState, usingNewManifest, std::move(change));
   co_await base::within(life_, loading);
 }

@@ -132,13 +132,14 @@ class DLCSystemCoordinator {
   base::Task<> checkpoint(DlcGameState state);
 
   TavrinMatchDlcConfigPtr config_, newConfig_;  // the release in use, and the host's newest
+  TavrinMatchDlcConfigPtr readyConfig_;         // fully downloaded, for the next start; null if there is none
   std::vector<std::unique_ptr<GameDLCSystem>> systems_;
   std::vector<std::unique_ptr<DlcFileLoader>> loaders_;
   Batches loaded_;
   sdk::content::BatchPrioritizationSystem downloads_;
   base::AsyncLock copying_, checkpoints_;
   std::optional<base::Task<ManifestPtr>> asked_;
-  base::OptText manifestHashReady_, loadedManifestHash_;
+  base::OptText loadedManifestHash_;
   bool manifestSaved_ = true;  // "manifest.zip" describes the release in use
   int64_t nextCheckTime_ = 0;
   base::Life life_;

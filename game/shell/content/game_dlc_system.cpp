@@ -59,7 +59,7 @@ BatchPtr GlobalDataDLCSystem::CreateBatchForGameState(const ConfigPtr& config, c
 ManifestSufficiency GlobalDataDLCSystem::CheckManifestSufficiencyForGameState(const Manifest* current,
                                                                               const Manifest* fresh,
                                                                               const DlcGameState&) {
-  const bool newer = fresh && (!current || (fresh->BuildTime >= current->BuildTime && fresh->Hash != current->Hash));
+  const bool newer = fresh && (!current || (!fresh->IsOlderThan(*current) && fresh->Hash != current->Hash));
   return newer && requiresUpdate(*fresh) ? ManifestSufficiency::NewManifestSufficient
                                          : ManifestSufficiency::ManifestSufficient;
 }

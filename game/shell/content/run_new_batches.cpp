@@ -100,6 +100,7 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
     for (const auto& entry : batch->Entries())
       counted.add(BatchEntryPathComparer::Key(*entry), std::pair(entry.get(), bytesToSkip(*entry)));
     open.push_back(batch);
+    batch->EndsWithFirstError = true;
     downloads_.AddBatch(batch);
   }
   for (double pause = 0.001;; pause = std::min(0.016, pause * 2)) {  // short first pauses, so that a start with all
@@ -120,19 +121,21 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
 }
 
 std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
-  bool failed = false;
+  bool failed = false, full = false;
   int64_t bytesRequired = 0;
   std::exception_ptr cause, ofDevice;
   for (const auto& [system, batch] : batches) {
     if (!batch || !batch->EncounteredErrors()) continue;
     failed = true;
     for (const auto& entry : batch->Entries()) {
+      if (entry->State() == BatchEntryState::Unknown) bytesRequired += entry->File.Size - bytesToSkip(*entry);
       if (!entry->FetchException()) continue;
       cause = entry->FetchException();
       try {
         std::rethrow_exception(cause);
-      } catch (const OutOfDiskSpaceException& full) {
-        bytesRequired += full.BytesRequired;
+      } catch (const OutOfDiskSpaceException& error) {
+        full = true;
+        bytesRequired += error.BytesRequired;
       } catch (const base::HttpFailure&) {
       } catch (const base::IoError&) {
         ofDevice = cause;
@@ -141,7 +144,7 @@ std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
     }
   }
   if (!failed) return nullptr;
-  if (bytesRequired > 0) return std::make_exception_ptr(OutOfStorageException(bytesRequired));
+  if (full) return std::make_exception_ptr(OutOfStorageException(bytesRequired + BatchEntryFetcher::kSpared));
   if (ofDevice) return ofDevice;  // going online would not help
   return std::make_exception_ptr(
       OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was damaged")));

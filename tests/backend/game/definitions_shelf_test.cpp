@@ -39,6 +39,7 @@ std::string content(const base::TempFolder& folder, const char* name, int32_t co
 TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
   kit::World world({.seedCitizens = false});
   const sdk::Pid player = world.Player;
+  DefinitionsShelf(world.Folder.path(), content(world.Folder, "v0", 70), "v0");
   DefinitionsShelf shelf(world.Folder.path(), content(world.Folder, "v1", 60), "v1");
   GameServer server(world.Players, shelf, {.seedCitizens = false});
   kit::Line line(server, player);
@@ -70,9 +71,22 @@ TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
   const auto& batch = device.Processor().Batcher.BatchList.Batches.at(0);
   Judging judging(restarted, player, {batch, {}, device.Processor().LastSyncedCas(), 1001});
   std::optional<game::BatchResult> verdict;
-  while (!(verdict = judging.step())) newer.Get("v1", std::nullopt);  // players without the sale
+  while (!(verdict = judging.step())) {
+    newer.Get("v1", std::nullopt);  // players without the sale
+    newer.Get("v0", std::nullopt);
+  }
   EXPECT_EQ(verdict->ResultType, game::BatchResultType::Success);
   EXPECT_EQ(world.StoredSum(), device.Blob().ComputeChecksum());
+}
+
+TEST(DefinitionsShelf, KeepsFewOldOnesInMemory) {
+  const base::TempFolder folder;
+  for (const char* label : {"v1", "v2"}) DefinitionsShelf(folder.path(), content(folder, label, 60), label);
+  DefinitionsShelf shelf(folder.path(), content(folder, "v3", 60), "v3");
+  const std::weak_ptr<const game::ProtoDatabase> first = shelf.Get("v1", {});
+  EXPECT_FALSE(first.expired());
+  shelf.Get("v2", {});
+  EXPECT_TRUE(first.expired());
 }
 
 TEST(DefinitionsShelf, ForgetsAnExperimentWithItsEnd) {
@@ -82,7 +96,7 @@ TEST(DefinitionsShelf, ForgetsAnExperimentWithItsEnd) {
   for (const std::string& place : {folder.path(), file}) {
     DefinitionsShelf shelf(place, file, "v1");
     const auto cost = [&](const base::OptText& variants) {
-      return shelf.Get("v1", variants).GetDataByTypeAndId<game::ProtoBuilding>(kHome)->ConstructionData.Cost;
+      return shelf.Get("v1", variants)->GetDataByTypeAndId<game::ProtoBuilding>(kHome)->ConstructionData.Cost;
     };
     EXPECT_EQ(cost(R"({"sale":"half"})"), 30);
     EXPECT_EQ(cost(std::nullopt), 60);

@@ -168,7 +168,7 @@ TEST_F(GameServers, SendTheFirstCitizensIntoANewCity) {
   for (const bool together : {true, false}) {  // player and city, in one batch
     const sdk::Pid player(int64_t{20000000007} + together);
     kit::Line toKind(kind, player);
-    kit::Device device(toKind, Shelf.Get({}, {}), player, 7);
+    kit::Device device(toKind, *Shelf.Get({}, {}), player, 7);
     device.Expressions = &Expressions;
     device.Start();
     device.Do<game::NewPlayer>(true);

@@ -71,7 +71,7 @@ class Session : public kit::World {
 
   // It may be refused, but never fail.
   void commit(kit::Device& device) {
-    const auto action = kit::anyAction(random, device.Blob(), Shelf.Get({}, {}), Now());
+    const auto action = kit::anyAction(random, device.Blob(), *Shelf.Get({}, {}), Now());
     const auto committing = device.Processor().CommitAsync(action);
     ASSERT_EQ(committing.end(), base::End::Done);
     const game::TransactionResultType result = committing.value()->ResultType;

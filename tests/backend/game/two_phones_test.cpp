@@ -337,7 +337,7 @@ class Ledger : public kit::World {
 
   void turnPage(kit::Device& device) {
     const PlayerBlob& blob = device.Blob();
-    const auto schedules = Shelf.Get({}, {}).GetDataByType<ProtoProjectSchedule>();
+    const auto schedules = Shelf.Get({}, {})->GetDataByType<ProtoProjectSchedule>();
     const ProtoProjectSchedule& schedule = schedules[random_.between(0, static_cast<int32_t>(schedules.size()))];
     const int32_t page = blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
     if (page >= static_cast<int32_t>(schedule.ProjectChoices.size()) || page > 3) return;

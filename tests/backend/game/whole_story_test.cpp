@@ -70,7 +70,7 @@ class Mayor : public kit::World {
 
   const ProtoQuest* quest() { return QuestHelper::GetQuest(blob(), db); }
   PlayerBlob& blob() { return Phone.Blob(); }
-  const IProtoDatabase& db = Shelf.Get({}, {});
+  const IProtoDatabase& db = *Shelf.Get({}, {});
   double Hours = 0;
   std::vector<std::string> Done;
 

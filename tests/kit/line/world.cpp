@@ -33,7 +33,7 @@ void World::Mark(Device& device) {
 }
 
 int32_t World::StoredSum() {
-  game::PlayerBlob stored(Player, &Shelf.Get({}, {}), nullptr);
+  game::PlayerBlob stored(Player, Shelf.Get({}, {}).get(), nullptr);
   stored.Deserialize(Players.save(Player).User, true);
   return stored.ComputeChecksum();
 }

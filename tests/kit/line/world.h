@@ -29,7 +29,7 @@ class World {
   backend::GameServer Server;
   kit::Line Line{Server, Player};
   game::ProtoExpressionBaseEvalContext Expressions;
-  Device Phone{Line, Shelf.Get({}, {}), Player, 1001}, Tablet{Line, Shelf.Get({}, {}), Player, 1002};
+  Device Phone{Line, *Shelf.Get({}, {}), Player, 1001}, Tablet{Line, *Shelf.Get({}, {}), Player, 1002};
 };
 
 }  // namespace kit

@@ -171,16 +171,18 @@ TEST_F(Fetching, AFullDiskSaysHowMuchIsMissing) {
   };
   const auto disk = std::make_shared<RamFileSystem>("disk");
   disk->CreateStreamHandler = [](const std::string&) { return std::make_shared<Full>(); };
-  disk->FreeDiskSpace = 10;
-  const auto batch = fetch(device(disk));
-  try {
-    std::rethrow_exception(batch->Entries()[1]->FetchException());
-  } catch (const OutOfDiskSpaceException& full) {
-    EXPECT_EQ(full.BytesRequired, 20000);
-    EXPECT_EQ(full.BytesFree, 10);
+  for (const int64_t free : {int64_t{10}, INT64_MAX}) {  // a quota may be used up while the disk has free space
+    disk->FreeDiskSpace = free;
+    const auto batch = fetch(device(disk));
+    try {
+      std::rethrow_exception(batch->Entries()[1]->FetchException());
+    } catch (const OutOfDiskSpaceException& full) {
+      EXPECT_EQ(full.BytesRequired, 20000);
+      EXPECT_EQ(full.BytesFree, free);
+    }
+    EXPECT_TRUE(disk->ListAllFiles().empty()) << "the player's city needs the space";
   }
   disk->CreateStreamHandler = [](const std::string&) { return std::make_shared<base::MemoryStream>(); };
-  for (const FileRef& file : disk->ListAllFiles()) file.Delete();  // the player makes room
   expectWhole(fetch(device(disk)));
   EXPECT_EQ(disk->GetOpenFileHandleCount(), 0);
 }

@@ -105,7 +105,7 @@ TEST(ContentManifest, PutsTheHashIntoTheName) {
 class Manifests : public testing::Test {
  protected:
   FileRef write(const std::string& name, int64_t buildTime, const std::string& path = "a.bytes",
-                const std::string& hash = kHash, const std::string& version = "1") {
+                const std::string& hash = kHash, const std::string& version = "1", int64_t size = 0) {
     Manifest manifest;
     manifest.BuildTime = buildTime;
     manifest.AppVersion = version;
@@ -113,6 +113,7 @@ class Manifests : public testing::Test {
     ManifestFile file;
     file.Path = path;
     if (!hash.empty()) file.Hash = hash;
+    file.Size = size;
     group.Files.push_back(file);
     manifest.Groups.push_back(&group);
     base::MemoryStream archive;
@@ -148,6 +149,17 @@ TEST_F(Manifests, TheNewestThatIsAnyGoodIsKept) {
   EXPECT_EQ(load({old})->BuildTime, 9);  // the saved one
   EXPECT_EQ(*from, saved);
   EXPECT_EQ(*(load({write("equal.zip", 9)}), from), FileRef(files, "equal.zip"));
+}
+
+TEST_F(Manifests, OneFromTheFarFutureKeepsNoneOut) {
+  write("manifest.zip", INT64_MAX);
+  const FileRef fresh = write("fresh.zip", 9);
+  EXPECT_EQ(load({})->BuildTime, INT64_MAX);
+  EXPECT_EQ(load({fresh})->BuildTime, 9);
+  EXPECT_EQ(load({write("misdated.zip", INT64_MAX)})->BuildTime, 9);
+  write("manifest.zip", INT64_MAX);
+  ::content::writeRelease({.appVersion = "1"}, folder.path());  // the next release of the same publisher
+  EXPECT_LT(load({})->BuildTime, INT64_MAX);
 }
 
 // A tiny archive must not fill the memory, and a list of groups must not take minutes or the whole stack.
@@ -192,6 +204,8 @@ TEST_F(Manifests, WhatCannotBePlayedIsPassedOver) {
       write("hash.zip", 9, "a.bytes", "/../../x"),
       write("backslash.zip", 9, "a\\..\\..\\b.bytes"),
       write("none.zip", 9, "a.bytes", ""),
+      write("texts.zip", 9, "a.bytes", kHash, "1", 20 << 20),  // they are read as a whole
+      write("vast.zip", 9, "a.bundle", kHash, "1", INT64_MAX),
   };
   for (const FileRef& file : cases) {
     EXPECT_EQ(load({file})->BuildTime, 3) << file.Path();

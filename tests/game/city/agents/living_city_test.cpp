@@ -46,25 +46,43 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
     if (agent.Kind() == AgentKind::Hero) heroes.insert(static_cast<Citizen&>(agent).Number());
   });
   const auto going = town.sim.OnAgentGone.on([&](Agent&) { --people; });
-  size_t most = 0, waiting = 0, seen = 0, hidden = 0, met = 0;
+  size_t most = 0, waiting = 0, seen = 0, hidden = 0;
   for (int look = 0; look < 1200; ++look) {
     town.Live(3);
     for (const auto& agent : town.sim.Agents()) {
       ++(agent->IsHidden() ? hidden : seen);
-      met += agent->IsHidden() && !agent->IsHidden(true);
       EXPECT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "an agent is visible inside a wall";
     }
     most = std::max(most, town.sim.Agents().size());
     waiting = std::max(waiting, town.sim.Traffic.Waiting().size());
   }
   EXPECT_GT(seen, hidden) << "most people should be visible";
-  EXPECT_GT(met, 0u) << "an agent being watched must stay visible when others walk through it";
   EXPECT_LT(most, 60u);
   EXPECT_LT(waiting, 60u);
   EXPECT_EQ(people, town.sim.Agents().size()) << "every arrival and departure must raise an event";
   EXPECT_GT(came[AgentKind::Car], 500);
   EXPECT_GT(came[AgentKind::MovingTruck], 10);
   EXPECT_EQ(heroes.size(), 4u) << "each hero must appear";
+}
+
+TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
+  LivingTown town(80, 1, true);
+  town.LiveUntilRatesAreKnown();
+  const auto staysOutdoors = [](const auto& agent) {
+    for (float time = 0; time < 4; time += 0.1f) {
+      if (agent->IsOutOfSight(agent->OnTheWay() + time)) return false;
+    }
+    return !agent->IsHidden();
+  };
+  const auto& agents = town.sim.Agents();
+  for (int i = 0; i < 600 && std::ranges::none_of(agents, staysOutdoors); ++i) town.Live(1);
+  const auto found = std::ranges::find_if(agents, staysOutdoors);
+  ASSERT_NE(found, agents.end());
+  const auto agent = *found;
+  agent->Collide(1, std::make_shared<TrafficCapsuleChain>(), true);
+  town.Live(1);
+  EXPECT_TRUE(agent->IsHidden());
+  EXPECT_FALSE(agent->IsHidden(true));
 }
 
 TEST(LivingCity, EachHeroWhoSetsOutEarnsHisHomeSomething) {

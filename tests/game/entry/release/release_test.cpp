@@ -14,6 +14,7 @@
 #include "game/ui/screens/loading_transitions.h"
 #include "sdk/content/hash_util.h"
 #include "sdk/content/manifest_json.h"
+#include "sdk/localization/package_file.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
 
@@ -86,13 +87,18 @@ TEST(Release, ComesIntoTheRunningCityWithNobodyMissing) {
 }
 
 // The player only waits a little longer.
-TEST(Release, MakesWayForTheLastGoodOneIfAFileIsNoise) {
-  for (const char* path : {"data/game.protodb", "text/en_US/game.bytes", "homes.bundle"}) {
+TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
+  const auto noise = [](std::string) { return std::string(5000, 'x'); };
+  const auto noTexts = [](std::string) { return sdk::localization::WritePackage({}); };
+  const std::pair<const char*, std::string (*)(std::string)> cases[] = {{"data/game.protodb", noise},
+                                                                        {"text/en_US/game.bytes", noise},
+                                                                        {"text/en_US/game.bytes", noTexts},
+                                                                        {"homes.bundle", noise}};
+  for (const auto& [path, change] : cases) {
     SCOPED_TRACE(path);
     const base::TempFolder served;
     kit::Start start;
-    const std::string next =
-        publishNext(start.places.packaged, served, {path}, [](std::string) { return std::string(5000, 'x'); });
+    const std::string next = publishNext(start.places.packaged, served, {path}, change);
     base::makeFolder(start.player.file("DLC"));
     base::writeFile(start.player.file("DLC/manifest.zip"), base::readFile(served.file("manifest.zip")));
     backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},

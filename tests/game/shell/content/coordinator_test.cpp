@@ -215,6 +215,32 @@ TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceIfItCanBeHad) {
   expectRelease(*start(), 4);
 }
 
+TEST_F(ContentStarts, GiveUpAtTheFirstFileThatCannotBeHad) {
+  publish(served.path(), 2, true);
+  for (const std::string& name : base::listFiles(served.path())) {
+    if (name.starts_with("game")) base::writeFile(served.file(name), "x");
+  }
+  expectRelease(*start(), 1);
+  for (const std::string& name : base::listFiles(device.path())) EXPECT_FALSE(name.starts_with("city")) << name;
+}
+
+TEST_F(ContentStarts, NeedNothingOfWhatIsInPlaceOfTheirFiles) {
+  publish(served.path(), 2, true);
+  expectRelease(*start(), 2);
+  host.refuse(true);
+  const auto expectStart = [&] { EXPECT_EQ(start()->failure, ""); };
+  for (const std::string& name : base::listFiles(device.path())) {
+    SCOPED_TRACE(name);
+    base::removeFile(device.file(name));
+    base::makeFolder(device.file(name + "/inner"));
+    expectStart();
+    base::removeFolder(device.file(name));
+    base::removeFile(device.file(name));
+    std::filesystem::create_symlink("/dev/zero", device.file(name));
+    expectStart();
+  }
+}
+
 TEST_F(ContentStarts, NothingThatTheHostServesSpoilsWhatIsThere) {
   const auto garbage = [&](const std::string& bytes) { base::writeFile(served.file("manifest.zip"), bytes); };
   publish(packaged.path(), 5);
@@ -231,6 +257,27 @@ TEST_F(ContentStarts, NothingThatTheHostServesSpoilsWhatIsThere) {
     happen();
     expectRelease(*start(), 5);
   }
+}
+
+// Caches between the host and the player may still have the manifest before.
+TEST_F(ContentStarts, KeepTheNewestReleaseIfAnOlderOneArrivesLater) {
+  publish(served.path(), 2);
+  const std::string older = base::readFile(served.file("manifest.zip"));
+  publish(served.path(), 3);
+  const auto playing = start();
+  untilReady();
+  ready = false;
+  base::writeFile(served.file("manifest.zip"), older);
+  const int before = looks;
+  run([&] {
+    playing->content->DebugForceManifestCheck();
+    return looks > before + 2;
+  });
+  EXPECT_FALSE(ready);
+  const auto changing = playing->content->DoDlcCheckpoint();
+  run([&] { return changing.ended(); });
+  expectRelease(*playing, 3);
+  expectRelease(*start(), 3);
 }
 
 // An incomplete release is ignored: the next start uses the last complete one.
