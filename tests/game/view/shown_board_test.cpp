@@ -462,6 +462,23 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   EXPECT_EQ(plants(wild), before) << "the offer has expired";
 }
 
+TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
+  show({".....", ".....", ".....", "..###", "....."});
+  const auto sizes = [&] {
+    float sum = 0;
+    for (const engine::SceneObject* part : board->land.find({4, 4})->go->children())
+      sum += part->transform().localScale().x;
+    return sum;
+  };
+  for (const char* next : {"BuildingHome", "BuildingEmpty"}) {
+    city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, std::make_shared<TileData>(next, 9)}});
+    city->stage.frame();
+  }
+  const float first = sizes();
+  city->stage.frames(10, 0.1);
+  EXPECT_GT(sizes(), first + 0.5f);
+}
+
 TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   show({".....", ".....", ".....", "..###", "....."});
   city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
