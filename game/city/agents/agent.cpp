@@ -31,11 +31,6 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   tileMask_.erase(std::unique(tileMask_.begin(), tileMask_.end()), tileMask_.end());
 }
 
-bool Agent::Rest(float time, float seconds) {
-  if (!hurries_) trip_->Rest(time, seconds);
-  return !hurries_;
-}
-
 void Agent::schedule() {
   Timeline.Reset();
   time_ = 0;
