@@ -89,8 +89,11 @@ void Manifest::AssertNoDuplicateGroupNames() const {
 }
 
 bool Manifest::IsOlderThan(const Manifest& other) const {
-  constexpr int64_t kYear = 366 * 24 * 3600;
-  const int64_t latest = static_cast<int64_t>(base::utcNow().unixSeconds()) + kYear;
+  constexpr int64_t kTenYears = int64_t{10} * 366 * 24 * 3600;
+  // A device's clock may be years behind, but the older release has already been published.
+  const int64_t older = std::min(BuildTime, other.BuildTime);
+  const int64_t now = std::max(older, static_cast<int64_t>(base::utcNow().unixSeconds()));
+  const int64_t latest = std::min(now, INT64_MAX - kTenYears) + kTenYears;
   const bool isMisdated = BuildTime > latest, isOtherMisdated = other.BuildTime > latest;
   return isMisdated == isOtherMisdated ? BuildTime < other.BuildTime : isMisdated;
 }
@@ -107,6 +110,9 @@ base::OptText Manifest::FindFault() const {
     if (size > kLargestRelease) return "The release has more than 1 GB.";
     if (read > kMostRead) return "The definitions and texts have more than 16 MB.";
     if (!file->Hash) return "The file \"" + file->Path + "\" has no hash.";
+    // To make such a folder, the device would delete its own "manifest.zip".
+    if (file->Path.find('.') < file->Path.find_last_of("/\\") + 1)
+      return "The file \"" + file->Path + "\" is in a folder with a dot in its name.";
     for (const base::OptText& hash : {file->Hash, file->CompressedHash}) {
       if (!hash || PathUtil::StaysInside(ManifestFile::MakeHashedPath(file->Path, hash))) continue;
       return "The file \"" + file->Path + "\" leads out of the content folder.";

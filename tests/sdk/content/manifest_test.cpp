@@ -2,6 +2,7 @@
 
 #include "base/io/files.h"
 #include "base/io/zip.h"
+#include "base/tasks/clock.h"
 #include "content/release/release.h"
 #include "sdk/content/batch.h"
 #include "sdk/content/hash_util.h"
@@ -162,6 +163,19 @@ TEST_F(Manifests, OneFromTheFarFutureKeepsNoneOut) {
   EXPECT_LT(load({})->BuildTime, INT64_MAX);
 }
 
+// Otherwise, such a device would open an old release, or never get a new one.
+TEST_F(Manifests, TheNewestIsKeptWhateverTheClockSays) {
+  const int64_t installed = 1'750'000'000, next = installed + 86400 * 500;
+  write("manifest.zip", installed);
+  const FileRef fresh = write("fresh.zip", next);
+  for (const int year : {1970, 2000, 2025, 2090}) {
+    const base::Hold clock = base::useClock(
+        std::make_shared<base::ManualClock>(base::Date::of(year, 1, 1, 0, 0, 0, 0, base::DateKind::Utc)));
+    write("manifest.zip", installed);
+    EXPECT_EQ(load({fresh})->BuildTime, next) << year;
+  }
+}
+
 // A tiny archive must not fill the memory, and a list of groups must not take minutes or the whole stack.
 TEST_F(Manifests, WhatWouldNeverBeReadIsPassedOver) {
   write("manifest.zip", 3);
@@ -204,6 +218,7 @@ TEST_F(Manifests, WhatCannotBePlayedIsPassedOver) {
       write("hash.zip", 9, "a.bytes", "/../../x"),
       write("backslash.zip", 9, "a\\..\\..\\b.bytes"),
       write("none.zip", 9, "a.bytes", ""),
+      write("inside.zip", 9, "manifest.zip/a.bytes"),
       write("texts.zip", 9, "a.bytes", kHash, "1", 20 << 20),  // they are read as a whole
       write("vast.zip", 9, "a.bundle", kHash, "1", INT64_MAX),
   };
