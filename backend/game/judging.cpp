@@ -105,6 +105,13 @@ std::optional<game::BatchResult> Judging::step() {
     again();
     return std::nullopt;
   }
+  // The account of a visitor was deleted meanwhile: their marks must not return.
+  if (StoredSave now = server_.players_.save(player()); now.Cas != save_.Cas) {
+    save_ = std::move(now);
+    services_.Storage().Forget();
+    trial_.reset();
+    return std::nullopt;
+  }
   settled_ = settle();
   return publish();
 }

@@ -93,8 +93,8 @@ void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
                      (models_->plan.BuildMode.Value() == BuildModeType::ROAD &&
                       data->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index));
   if (shown.go->layer() != layer) shown.go->setLayers(layer);
-  // After a plan the whole grid fades out, so keep its tiles marked until the next plan begins.
-  if (!marks && models_->plan.BuildMode.Value() == BuildModeType::NONE && !models_->plan.IsBuildPanel.Value()) return;
+  // Without a tool the whole grid fades out, so keep its tiles marked until the next tool is taken.
+  if (!marks && models_->plan.BuildMode.Value() == BuildModeType::NONE) return;
   if (std::exchange(shown.marked, marks) != marks) engine::setValue(*shown.go, "_GridFade", marks ? 1.0f : 0.0f);
 }
 

@@ -7,6 +7,7 @@
 #include "engine/scene/world.h"
 #include "game/view/building_model.h"
 #include "game/view/ghosted_house.h"
+#include "game/view/grow.h"
 
 namespace game {
 
@@ -27,15 +28,16 @@ void GameboardViewMerge::SpawnMergeHighlight(TileCoordinates tile) {
   made.transform().setPosition(middleOf(transform(), tile) + glm::vec3(0, kOverLawn, 0));
   made.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // drawn after the lawn
   MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);             // the rest of the city is pale
+  GrowIn(made);
   highlights_[tile.index] = &made;
 }
 
 void GameboardViewMerge::ClearMergeHighlight(TileCoordinates tile) {
-  if (const auto found = highlights_.extract(tile.index)) engine::destroy(found.mapped());
+  if (const auto found = highlights_.extract(tile.index)) ShrinkAway(found.mapped());
 }
 
 void GameboardViewMerge::ClearMergeHighlights() {
-  for (const auto& [tile, frame] : std::exchange(highlights_, {})) engine::destroy(frame);
+  for (const auto& [tile, frame] : std::exchange(highlights_, {})) ShrinkAway(frame);
 }
 
 void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {

@@ -89,10 +89,12 @@ void Manifest::AssertNoDuplicateGroupNames() const {
 }
 
 bool Manifest::IsOlderThan(const Manifest& other) const {
-  constexpr int64_t kYear = 366 * 24 * 3600;
-  const int64_t latest = static_cast<int64_t>(base::utcNow().unixSeconds()) + kYear;
-  const bool isMisdated = BuildTime > latest, isOtherMisdated = other.BuildTime > latest;
-  return isMisdated == isOtherMisdated ? BuildTime < other.BuildTime : isMisdated;
+  constexpr int64_t kDay = 24 * 3600, kYear = 366 * kDay;
+  const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+  const auto [older, newer] = std::minmax(BuildTime, other.BuildTime);
+  // If both seem to come from the future, the device's clock is wrong.
+  const bool isNewerMisdated = newer > now + kYear && older <= now + kDay;
+  return isNewerMisdated ? BuildTime > other.BuildTime : BuildTime < other.BuildTime;
 }
 
 base::OptText Manifest::FindFault() const {
@@ -107,6 +109,9 @@ base::OptText Manifest::FindFault() const {
     if (size > kLargestRelease) return "The release has more than 1 GB.";
     if (read > kMostRead) return "The definitions and texts have more than 16 MB.";
     if (!file->Hash) return "The file \"" + file->Path + "\" has no hash.";
+    // To make such a folder, the device would delete its own "manifest.zip".
+    if (file->Path.find('.') < file->Path.find_last_of("/\\") + 1)
+      return "The file \"" + file->Path + "\" is in a folder with a dot in its name.";
     for (const base::OptText& hash : {file->Hash, file->CompressedHash}) {
       if (!hash || PathUtil::StaysInside(ManifestFile::MakeHashedPath(file->Path, hash))) continue;
       return "The file \"" + file->Path + "\" leads out of the content folder.";

@@ -2,6 +2,9 @@
 
 namespace sdk::content {
 
+// Such a file is useless, and a download that never ends would fill the disk.
+static constexpr const char* kTooLong = "The file is longer than its release states.";
+
 VerifyingPipeline::VerifyingPipeline(const char* name, LoggerPtr logger, ExpectedFile plain, bool trustsSize)
     : name_(name),
       logger_(std::move(logger)),
@@ -34,6 +37,10 @@ VerifyCopyPipeline::VerifyCopyPipeline(LoggerPtr logger, ExpectedFile local, boo
     : VerifyingPipeline("VerifyCopyPipeline", std::move(logger), std::move(local), skipVerifyIfSizeMatches) {}
 
 void VerifyCopyPipeline::write(std::string_view bytes) {
+  if (verifier_.position() + static_cast<int64_t>(bytes.size()) > verifier_.ExpectedSize) {
+    Reset();
+    throw base::BadFormat(kTooLong);
+  }
   plain_->write(bytes);
   verifier_.write(bytes);
 }
@@ -74,8 +81,9 @@ VerifyDecompressCopyPipeline::VerifyDecompressCopyPipeline(LoggerPtr logger, Exp
 
 void VerifyDecompressCopyPipeline::write(std::string_view bytes) {
   if (!inflater_) beginAnew();
-  packed_->write(bytes);
   try {
+    if (packed_->position() + static_cast<int64_t>(bytes.size()) > packedSize_) throw base::BadFormat(kTooLong);
+    packed_->write(bytes);
     inflater_->write(bytes);
   } catch (const base::BadFormat&) {
     Reset();  // if kept, these bytes would spoil every later try

@@ -3,8 +3,8 @@
 //
 // What a wrong clock has paid in advance still lies ahead. The first day of it, more than a purse holds, is not paid
 // again. After that the city must not stop earning for months: the hours are paid once more when they come, but at most
-// a day for each absence, as nobody knows whether the clock is right now. Once the clock shows a time before the absence
-// that was paid in advance, or after its end, all of it counts as paid.
+// a day for each absence, as nobody knows whether the clock is right now. Once the clock shows a time before the
+// absence that was paid in advance, or after its end, all of it counts as paid.
 #pragma once
 
 #include <cstdint>

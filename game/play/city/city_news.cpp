@@ -136,7 +136,7 @@ class OpenLand {
  private:
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
   static engine::Routine tell(ModelRoot& root, ProtoTileCoordinate sign) {
-    constexpr float kUnpacked = 0.5f, kAdmired = 2.5f, kLooksAt = 4;  // seconds
+    constexpr float kUnpacked = 0.5f, kAdmired = 2.5f;  // seconds
     co_yield engine::Seconds{kUnpacked};
     const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
     if (const double left = newest ? newest->whole + kAdmired - engine::frameTime().now : 0; left > 0)
@@ -151,14 +151,22 @@ class OpenLand {
     if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;
     RaiseAudio("SubdivisionReady");
     const auto show = [&root, sign] {
-      GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-      eye.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
-      eye.PresentsUntil = engine::frameTime().now + kLooksAt;
-      SceneObject* shown = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
-      if (shown) shown->start(beckon(Ref<SceneObject>(shown)));
+      if (root.ShownBoard) root.ShownBoard->root.start(present(root, sign));
     };
     ShowForcedDialog(show, "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe",
                      "icon_expansion_ready");
+  }
+
+  // Waits until the dialog has left, as its end would stop the camera.
+  static engine::Routine present(ModelRoot& root, ProtoTileCoordinate sign) {
+    constexpr float kLooksAt = 4;  // seconds
+    const auto* dialog = ToDoList::Instance().Controller();
+    while (dialog && ToDoList::Instance().Controller() == dialog) co_yield engine::NextFrame{};
+    GameboardCameraSystem& eye = *root.GameboardCameraSystem;
+    eye.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
+    eye.PresentsUntil = engine::frameTime().now + kLooksAt;
+    SceneObject* shown = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
+    if (shown) shown->start(beckon(Ref<SceneObject>(shown)));
   }
 
   // Makes the sign hop, so that the player taps it.

@@ -1,6 +1,7 @@
 #include "game/play/critters/balloon_compass.h"
 
 #include "game/shell/model_root.h"
+#include "game/ui/binding/shows_itself.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
@@ -12,7 +13,7 @@ namespace game {
 
 void BalloonCompassViewModel::show(bool shown) {
   if (std::exchange(shown_, shown) == shown) return;
-  if (content) content->setActive(shown);
+  if (content) ShowPiece(*content, shown);
   const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
   if (!shown && words && words->Target() == &object()) Tooltip::Hide();  // its tooltip would point at nothing
   NotifyPropertyChanged("ShouldShowCompass");

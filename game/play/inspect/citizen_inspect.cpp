@@ -2,6 +2,7 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/records/presentation.h"
@@ -14,6 +15,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
+#include "game/view/tween/tween.h"
 
 namespace game {
 
@@ -88,9 +90,17 @@ class CitizenInspectController final : public InspectScreen {
     return glm::min(foot - ground, head - middle);
   }
 
+  static void sinkAway(const engine::Ref<engine::SceneObject>& card) {
+    constexpr float kSeconds = 0.15f, kBelow = 800;  // the card with the portrait on it
+    card->getOrAdd<engine::OpacityGroup>().takesTouches = false;
+    const glm::vec3 place = card->need<engine::Rect>().anchored();
+    QTween::Instance().LocalMoveTo(card, place - glm::vec3(0, kBelow, 0), kSeconds, Ease::EaseInQuad);
+    engine::destroyLater(card, kSeconds);
+  }
+
   void Leave() override {
     still_.release();
-    if (card_) engine::destroy(card_);
+    if (card_) sinkAway(card_);
     if (auto* hud = UIRootViewModel::Instance()) hud->GoToCityPanel();
   }
   void Cleanup() override { root_.GameboardInputSystem->inspectCitizen.SetValue(nullptr); }

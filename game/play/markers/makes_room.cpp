@@ -6,6 +6,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
+#include "game/ui/binding/shows_itself.h"
 #include "game/ui/context/free_room.h"
 
 namespace game {
@@ -138,7 +139,8 @@ void MakesRoom::onLateUpdate() {
   waits_ -= static_cast<float>(engine::frameTime().delta);
   if (own.Room > 0) over_.take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
   if (!Count) return;
-  Count->setActive(others_ > 0);
+  ShowPiece(*Count, others_ > 0);
+  if (others_ == 0) return;  // the last number stays while it leaves
   if (auto* number = Count->below<engine::Label>(engine::Search::All)) number->setText(std::to_string(others_ + 1));
 }
 

@@ -29,6 +29,7 @@ class BuildAllController final : public PlanningController {
 
  private:
   void Initialize(engine::SceneObject& object) override;
+  void WhenDialogLeaves() override { hideArrows(); }
   void Leave() override;
   void take(std::optional<Target> target);
   void confirm(std::function<void()> leave);

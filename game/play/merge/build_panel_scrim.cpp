@@ -1,5 +1,6 @@
 #include "game/play/merge/build_panel_scrim.h"
 
+#include "game/city/planning/build_mode_model.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/attention.h"
@@ -24,10 +25,15 @@ void BuildPanelScrim::onStarted() {
   NotifyAllPropertiesChanged();
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->InnerToDoList) return;
-  listen(root->InnerToDoList->OnControllerChanged, [this, root] {
-    if (root->ShownBoard) GlobalShaderManager::Instance().ShowGrid(root->ShownBoard->root, IsBuildPanel());
+  const auto showGrid = [this, root] {
+    const bool hasTool = root->BuildModeModel && root->BuildModeModel->BuildMode.Value() != BuildModeType::NONE;
+    if (root->ShownBoard) GlobalShaderManager::Instance().ShowGrid(root->ShownBoard->root, IsBuildPanel() && hasTool);
+  };
+  listen(root->InnerToDoList->OnControllerChanged, [this, showGrid] {
+    showGrid();
     NotifyAllPropertiesChanged();
   });
+  if (root->BuildModeModel) listen(root->BuildModeModel->BuildMode.Changed, showGrid);
   listen(GlobalShaderManager::Instance().MergeFade.Changed, [this] { NotifyPropertyChanged("GetState"); });
 }
 

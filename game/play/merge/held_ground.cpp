@@ -9,6 +9,7 @@
 #include "game/shell/sound.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/global_shader_manager.h"
+#include "game/view/grow.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -30,6 +31,7 @@ HeldGround::HeldGround(ModelRoot& root, const HeldBuilding& held, std::weak_ptr<
       held_(held),
       screen_(std::move(screen)),
       footprint_(engine::makeObject("Footprint", &root.ShownBoard->root)) {
+  GrowIn(*footprint_);
   if (const auto marks = engine::load<SceneObject>("board/marks"))
     around_ = engine::Ref<PaintController>(
         engine::copy(*marks, &root.ShownBoard->root, engine::Attach::Fresh).get<PaintController>());
@@ -37,7 +39,7 @@ HeldGround::HeldGround(ModelRoot& root, const HeldBuilding& held, std::weak_ptr<
 
 HeldGround::~HeldGround() {
   if (footprint_) GuitarPick::Kill(*footprint_);
-  engine::destroy(footprint_);
+  ShrinkAway(footprint_);
   if (around_) engine::destroy(around_->object());
 }
 

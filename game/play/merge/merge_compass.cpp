@@ -6,6 +6,7 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/play/merge/merge_handle.h"
+#include "game/ui/binding/shows_itself.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/widgets/tooltip.h"
@@ -47,12 +48,12 @@ void MergeCompassViewModel::onLateUpdate() {
   }
   if (std::exchange(count_, count) != count) NotifyAllPropertiesChanged();
   if (count == 0) {
-    if (content) content->setActive(false);
+    if (content) ShowPiece(*content, false);
     return;
   }
   const glm::vec2 there(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
   const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, there, distanceFromEdge, arrow, over_);
-  if (content) content->setActive(hasRoom);
+  if (content) ShowPiece(*content, hasRoom);
 }
 
 void MergeCompassViewModel::OnClick() { Tooltip::Show(object(), {0, 0, 0}, "", "", "MergeCompass_Tip"); }

@@ -32,6 +32,7 @@
 #include "game/view/building_model.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
+#include "game/view/grow.h"
 #include "game/view/life/mood.h"
 #include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
@@ -111,6 +112,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   showBubbles();
   refresh();
   hang(0);
+  if (held_->IsNew()) GrowIn(object());
 }
 
 void MergeHandleViewModel::SetVfxPrefab(const std::string& effect) {

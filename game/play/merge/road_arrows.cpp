@@ -10,7 +10,9 @@ namespace game {
 
 namespace {
 constexpr float kAway = 0.68f, kSway = 0.05f, kHigh = 0.06f, kSize = 0.55f;
-constexpr float kAges = 5;  // radians a second
+constexpr float kAges = 5;                     // radians a second
+constexpr float kSpeed = 20;                   // share of the way to another tile, per second
+constexpr float kComes = 0.15f, kGoes = 0.1f;  // seconds
 }  // namespace
 
 void RoadArrows::onCreated() { engine::theOne<RoadArrows> = this; }
@@ -20,32 +22,32 @@ void RoadArrows::ShowAt(TileCoordinates tile, State state) {
   if (arrows_.empty() && original) {
     for (int i = 0; i < 4; ++i) {
       engine::SceneObject& arrow = engine::copy(*original, &object(), engine::Attach::Fresh);
-      arrow.transform().setLocalScale(glm::vec3(kSize));
+      arrow.setActive(false);
       arrow.transform().setLocalRotation(engine::fromEuler({0, 90.0f * static_cast<float>(i), 0}) *
                                          engine::fromEuler({90, 0, 0}));
-      arrows_.emplace_back(&arrow);
+      arrows_.push_back({&arrow});
     }
   }
-  transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, kHigh, static_cast<float>(tile.y) + 0.5f});
+  const bool isFirst = !place_;
+  place_ = {static_cast<float>(tile.x) + 0.5f, kHigh, static_cast<float>(tile.y) + 0.5f};
+  if (isFirst) transform().setLocalPosition(*place_);
   SetState(state);
-  onUpdate();
-}
-
-void RoadArrows::SetState(State state) {
-  state_ = state;
-  object().setActive(state != State::NONE);
-  for (size_t i = 0; i < arrows_.size(); ++i) {
-    const State along = i % 2 ? State::X : State::Z;
-    if (arrows_[i]) arrows_[i]->setActive(state == State::ALL || state == along);
-  }
 }
 
 void RoadArrows::onUpdate() {
-  time_ += static_cast<float>(engine::frameTime().delta);
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  time_ += seconds;
+  if (place_) transform().setLocalPosition(glm::mix(*place_, transform().localPosition(), std::exp(-kSpeed * seconds)));
   const float away = kAway + kSway * std::sin(time_ * kAges);
   for (size_t i = 0; i < arrows_.size(); ++i) {
+    auto& [arrow, size] = arrows_[i];
+    if (!arrow) continue;
+    const bool shown = state_ == State::ALL || state_ == (i % 2 ? State::X : State::Z);
+    size = std::clamp(size + (shown ? seconds / kComes : -seconds / kGoes), 0.0f, 1.0f);
+    arrow->setActive(size > 0);
     const float angle = static_cast<float>(i) * 1.5707963f;
-    if (arrows_[i]) arrows_[i]->transform().setLocalPosition({std::sin(angle) * away, 0, std::cos(angle) * away});
+    arrow->transform().setLocalPosition({std::sin(angle) * away, 0, std::cos(angle) * away});
+    arrow->transform().setLocalScale(glm::vec3(kSize * size));
   }
 }
 

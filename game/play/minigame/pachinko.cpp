@@ -149,6 +149,10 @@ void MinigamePachinko::onUpdate() {
   if (!sim_ || !ball) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   ball->Hide((starting_ || almostDone_) && GetBalls() < 1);  // no next ball after the last one
+  if (done_ && carrier) {                                    // the next swing begins in the middle
+    constexpr float kReturns = 8;                            // share of the way per second
+    moveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturns * seconds));
+  }
   if (starting_) {
     Sway(seconds);
   } else if (!almostDone_) {
@@ -164,7 +168,10 @@ void MinigamePachinko::Sway(float seconds) {
   startTime_ += seconds;
   const float x = std::sin(startTime_ * startFrequency * glm::pi<float>() * 2) * kSwing;
   ball->SetPosition({x, dropPosition_.y, dropPosition_.z}, seconds);
-  if (!carrier) return;
+  if (carrier) moveCarrier(x);
+}
+
+void MinigamePachinko::moveCarrier(float x) {
   const glm::vec3 place = object().transform().toLocal(carrier->transform().position());
   carrier->transform().setPosition(object().transform().toWorld({x, place.y, place.z}));
 }
@@ -211,7 +218,7 @@ engine::Routine MinigamePachinko::leaveOffer() {
 }
 
 void MinigamePachinko::Drop() {
-  constexpr float kLate = 0.6f;  // seconds: ignores a touch meant for the sheet that has just closed
+  constexpr float kLate = 0.3f;  // seconds: ignores a touch meant for the sheet that has just closed
   if (!starting_ || GetBalls() < 1 || (resultPlace_ && startTime_ < kLate)) return;
   starting_ = false;
   consumeBall(1);

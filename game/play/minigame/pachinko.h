@@ -51,6 +51,7 @@ class MinigamePachinko final : public Minigame {
   void Begin();
   void Restart();
   void Sway(float seconds);
+  void moveCarrier(float x);
   void Advance(float seconds);
   void End(const MinigamePhysics::CollisionShape& pocket);
   MinigamePhysics::Simulation& Physics() { return *sim_; }

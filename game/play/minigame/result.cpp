@@ -83,6 +83,16 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     while (!hurry_) co_yield engine::NextFrame{};  // wait for the player to open the chest
     co_return ShowCollect();                       // the result leaves together with the board
   }
+  // All pockets with this id are worth more for the next ball: their old numbers leave before the new ones come.
+  std::vector<engine::Ref<MinigameTriggerCylinder>> rising;
+  object().each<MinigameTriggerCylinder>([&](MinigameTriggerCylinder& other) {
+    if (other.id == pocket->id) rising.emplace_back(&other);
+  });
+  const auto scale = [&](float size) {
+    for (const auto& one : rising) {
+      if (one->label) one->label->transform().setLocalScale(glm::vec3(size));
+    }
+  };
   if (resultsNode && resultsOffscreen) {
     for (engine::SceneObject* beside : resultsNode->parent()->children()) {
       auto* piece = beside->get<Arrives>();  // the dark and the light around the sheet
@@ -92,6 +102,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     const glm::vec3 away = resultsOffscreen->transform().localPosition();
     const Show leave = [&](float u) {
       resultsNode->transform().setLocalPosition(glm::mix(*resultPlace_, away, u));
+      scale(1 - u);
       if (label) label->transform().setLocalScale(glm::vec3(pocket->resultScale * (1 - u)));
     };
     co_yield phase(resultOffscreenSeconds, leave, false);
@@ -103,18 +114,10 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     label->transform().setLocalScale(glm::vec3(1));
   }
 
-  // The pocket is worth more for the next ball.
-  std::vector<engine::Ref<engine::SceneObject>> risen;
-  object().each<MinigameTriggerCylinder>([&](MinigameTriggerCylinder& other) {
-    if (other.id != pocket->id) return;
-    other.SetMultiplier(factor + pocket->multiplier);
-    if (other.label) risen.push_back(other.label);
-  });
-  const auto scale = [&](float size) {
-    for (const auto& one : risen) one->transform().setLocalScale(glm::vec3(size));
-  };
+  pocket->SetResult(nullptr);
+  for (const auto& one : rising) one->SetMultiplier(factor + pocket->multiplier);
   const Show reveal = [&](float u) { scale(revealScale.at(u)); };
-  co_yield phase(resultDurationSeconds, reveal);
+  co_yield phase(resultDurationSeconds, reveal, false);
   scale(1);
   Restore();
 }

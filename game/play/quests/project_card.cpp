@@ -11,6 +11,7 @@
 #include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
+#include "game/ui/binding/shows_itself.h"
 
 template <>
 struct base::Names<game::ProjectScheduleState> {
@@ -141,7 +142,7 @@ class OtherCardsShade final : public engine::Component {
       const auto* book = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(id);
       for (size_t i = 0; i < _targets.size(); ++i) {
         engine::SceneObject* shade = _targets[i] ? _targets[i]->find("Shade") : nullptr;
-        if (shade) shade->setActive(book && static_cast<size_t>(book->UISortIndex) != i);
+        if (shade) ShowPiece(*shade, book && static_cast<size_t>(book->UISortIndex) != i);
       }
     });
   }

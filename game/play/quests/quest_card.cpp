@@ -71,7 +71,7 @@ void QuestViewModel::stamp() {
   constexpr float kFills = 0.25f;  // seconds; the same as in the template's bar
   full_ = visible_ && GetProgress() >= GetGoal() ? full_ + static_cast<float>(engine::frameTime().delta) : 0;
   if (std::exchange(done_, full_ >= kFills) == done_) return;
-  for (const char* name : {"IsDone", "GetAdvisorModel"}) NotifyPropertyChanged(name);
+  for (const char* name : {"IsDone", "GetCountAlpha", "GetAdvisorModel"}) NotifyPropertyChanged(name);
 }
 
 // The latest building may be behind the card's place, so the card waits until that has been shown and celebrated.

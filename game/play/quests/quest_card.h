@@ -53,6 +53,7 @@ class QuestViewModel final : public ViewModelBase {
   int32_t GetProgress() const;
   float GetProgressRatio() const { return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal()); }
   bool IsDone() const { return done_; }  // stamped, as soon as the bar is full
+  float GetCountAlpha() const { return done_ ? 0 : 1; }
   void SpawnRewards();
   void Explain();  // explains the quest with a diagram or a tooltip
 
@@ -89,4 +90,4 @@ struct base::Names<game::QuestViewModel::State> {
 BINDABLE(QuestViewModel, ViewModelBase, InCurve, OutCurve, contentOpenX, offscreenDurationSeconds,
          onscreenDurationSeconds, DooberAnchor, RewardAnchor, cells, GetState, GetRootPosition, GetDirectiveKey,
          GetExplanationKey, GetNumIcons, GetIcon, GetIcon2, GetAdvisor, GetAdvisorModel, GetCoinReward, HasRewards,
-         GetGoal, GetProgress, GetProgressRatio, IsDone, Explain);
+         GetGoal, GetProgress, GetProgressRatio, IsDone, GetCountAlpha, Explain);

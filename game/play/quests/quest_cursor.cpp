@@ -7,6 +7,7 @@
 #include "game/data/records/city.h"
 #include "game/play/quests/board_point.h"
 #include "game/shell/model_root.h"
+#include "game/ui/motion/kit.h"
 
 namespace game {
 
@@ -48,9 +49,14 @@ bool QuestHint::isThere(const QuestHintAction& action) {
 }
 
 // Hides the hand until its target exists.
-engine::Routine QuestHint::untilThere(const QuestHintAction& action) {
+engine::Routine QuestHint::untilThere(const QuestHintAction& action, bool isSeen) {
+  constexpr float kGoes = 0.1f;  // seconds
   if (isThere(action)) co_return;
   const bool own = Cursor.get() == &object();
+  if (!own && isSeen) {
+    LeaveAsTheyCame(*Cursor, kGoes);
+    co_yield engine::Seconds{kGoes};
+  }
   if (!own) Cursor->setActive(false);
   while (!isThere(action)) co_yield engine::NextFrame{};
   if (!own) Cursor->setActive(true);
@@ -58,6 +64,7 @@ engine::Routine QuestHint::untilThere(const QuestHintAction& action) {
 
 engine::Routine QuestHint::loop() {
   if (!Cursor) Cursor = object();
+  bool isSeen = false;
   for (size_t at = 0;; at = (at + 1) % std::max<size_t>(Actions.size(), 1)) {
     if (Actions.empty()) {
       co_yield engine::NextFrame{};
@@ -65,7 +72,8 @@ engine::Routine QuestHint::loop() {
     }
     if (at == 0) {
       cachedPos_.reset();
-      co_yield untilThere(Actions[0]);
+      co_yield untilThere(Actions[0], isSeen);
+      isSeen = true;
     }
     bool waited = false;
     co_yield move(Actions[at], waited);
@@ -82,9 +90,8 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
   goal_ = 0;
   glm::vec3 to = onBoard(action);
   for (float time = 0; time < action.TweenSeconds;) {
-    to = onBoard(action);
-    const auto target = action.Target.empty() ? std::optional(to) : placeOf(action);
-    if (target) to = *target;
+    const auto target = action.Target.empty() ? std::optional(onBoard(action)) : placeOf(action);
+    to = target.value_or(hand.position());  // it stays where it is if its target has gone
     const float share = target ? action.curve.at(time / action.TweenSeconds) : 1;
     hand.setPosition(from + (to - from) * share);
     turn(share);

@@ -33,7 +33,7 @@ class QuestHint final : public engine::Component {
 
  private:
   engine::Routine loop();
-  engine::Routine untilThere(const QuestHintAction& action);
+  engine::Routine untilThere(const QuestHintAction& action, bool isSeen);
   engine::Routine move(const QuestHintAction& action, bool& waited);
   void trigger(const std::string& name) const;
   std::optional<glm::vec3> placeOf(const QuestHintAction& action);

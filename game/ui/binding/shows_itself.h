@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/scene/object.h"
+
 namespace game {
 
 // A component that shows and hides its object with a motion.
@@ -8,5 +10,11 @@ class IShowsItself {
   virtual ~IShowsItself() = default;
   virtual void Show(bool on) = 0;
 };
+
+// With its motion, if `piece` has one.
+inline void ShowPiece(engine::SceneObject& piece, bool on) {
+  auto* motion = piece.get<IShowsItself>();
+  motion ? motion->Show(on) : piece.setActive(on);
+}
 
 }  // namespace game

@@ -34,13 +34,7 @@ void UIStateSwitchBinder::OnStateChanged(const std::string& state) {
   };
   for (const StateObjectArrayPair& pair : array) {
     for (const auto& object : pair.gameObjects) {
-      if (!object) continue;
-      const bool on = belongs(object);
-      if (auto* motion = object->get<IShowsItself>()) {
-        motion->Show(on);
-      } else {
-        object->setActive(on);
-      }
+      if (object) ShowPiece(*object, belongs(object));
     }
   }
 }

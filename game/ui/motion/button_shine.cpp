@@ -6,12 +6,14 @@
 
 namespace game {
 
+// By its anchors: the button may get its width only later, and the light must wait outside.
 void ButtonShine::place(float share) {
   auto* rect = object().get<engine::Rect>();
   if (!rect) return;
-  const engine::Rect* button = rect->above();
-  const float end = (button ? button->size().x / 2 : 0) + XPosPadding;
-  rect->setAnchored(glm::vec2(end * (2 * share - 1), rect->anchored().y));
+  const float height = rect->anchored().y;
+  rect->setAnchorMin({share, rect->anchorMin().y});
+  rect->setAnchorMax({share, rect->anchorMax().y});
+  rect->setAnchored(glm::vec2(XPosPadding * (2 * share - 1), height));
 }
 
 void ButtonShine::onEnabled() {

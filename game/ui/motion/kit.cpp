@@ -52,6 +52,7 @@ void Arrives::stamp() {
     const float width = rect && words ? words->wish(0).liked : 0;
     return width > 0 ? std::clamp(rect->size().x / width, 1.0f, kLarge) : kLarge;
   };
+  fade(0, 1, 0.05f);
   Sequence& move = begin(object(), glm::vec2(kUnseen), delay);
   move.Custom(object(), 0.13f, {}, [self, from](float share) {
     setSize(*self, glm::vec2(eased(Ease::EaseOutQuad, from(), kPressed, share)));
@@ -119,6 +120,7 @@ void Arrives::fallAndTremble() {
   move.ScaleTo(object(), vec3(kUnseen), 0, Ease::Linear);
 }
 
+// What is large from the start also fades in, so that no frame shows it suddenly.
 void Arrives::onEnabled() {
   shownIn_ = engine::frameTime().frame;
   const auto remember = [this](SceneObject& object) {
@@ -128,6 +130,7 @@ void Arrives::onEnabled() {
     case How::Dialog:
       if (comesFromBelow()) return;
       remember(object());
+      fade(0, 1, 0.08f);
       grow(0.8f, 1.03f, 0.25f);
       return rise(object(), 60, delay);
     case How::Parts:
@@ -135,7 +138,8 @@ void Arrives::onEnabled() {
         SceneObject& part = *object().children()[i];
         const float after = delay + 0.04f * static_cast<float>(i);
         remember(part);
-        begin(part, glm::vec2(part.transform().localScale()), after);
+        const vec3 size = part.transform().localScale();
+        begin(part, glm::vec2(kUnseen), 0).ScaleTo(part, size, 0.1f, Ease::EaseOutQuad, after);
         rise(part, 26, after);
       }
       return;
@@ -161,9 +165,12 @@ void Arrives::onEnabled() {
     case How::Cover:
       return void(start(cover(Ref<Arrives>(this))));
     case How::Light:
+      fade(0, 1, 0.2f);
       return grow(kUnseen, 1, 0.4f);
     case How::Dark:
       return fade(0, 1, 0.2f);
+    case How::Swap:
+      return fade(swaps_ ? 0 : 1, 1, 0.1f);
   }
 }
 
@@ -178,7 +185,8 @@ void Arrives::fade(float from, float to, float seconds) {
 // Starts from the current place.
 void Arrives::Leave(float seconds) {
   moves_.clear();
-  if (how == How::Dark || how == How::Light) return fade(object().getOrAdd<engine::OpacityGroup>().alpha, 0, seconds);
+  if (how == How::Dark || how == How::Swap || how == How::Light)
+    return fade(object().getOrAdd<engine::OpacityGroup>().alpha, 0, seconds);
   Sequence& move = *moves_.emplace_back(std::make_unique<Sequence>());
   const float way = how == How::Dialog || how == How::Cover ? wayOut(object()) : 0;
   if (way > 0)
@@ -195,6 +203,7 @@ void Arrives::Show(bool on) {
   if (on == (piece.activeSelf() && !leaves_)) return;
   if (on || !piece.active() || engine::frameTime().frame <= shownIn_ + 1) {
     piece.setActive(false);  // ends its leaving
+    swaps_ = on;
     return piece.setActive(on);
   }
   Leave(kSeconds);

@@ -28,6 +28,7 @@ class Arrives final : public engine::Component, public IShowsItself {
     Cover,   // covers everything: rises from below the screen, and sinks again
     Light,   // rays that grow from nothing
     Dark,    // fades in and out
+    Swap,    // the same, but only when a state changes: it is there at once when its screen opens
   };
   How how = How::Dialog;
   float delay = 0;
@@ -53,6 +54,7 @@ class Arrives final : public engine::Component, public IShowsItself {
   std::vector<Home> homes_;
   int64_t shownIn_ = 0;             // frame
   bool leaves_ = false;             // and is hidden then
+  bool swaps_ = false;              // comes because a state has changed
   std::optional<glm::vec3> rests_;  // place of a sheet that came from below
 };
 
@@ -97,9 +99,10 @@ void registerMotionKit();
 template <>
 struct base::Names<game::Arrives::How> {
   using E = game::Arrives::How;
-  static constexpr EnumName list[] = {
-      {"Dialog", E::Dialog}, {"Parts", E::Parts}, {"Hop", E::Hop},     {"Stamp", E::Stamp}, {"Unroll", E::Unroll},
-      {"Pop", E::Pop},       {"Chest", E::Chest}, {"Cover", E::Cover}, {"Light", E::Light}, {"Dark", E::Dark}};
+  static constexpr EnumName list[] = {{"Dialog", E::Dialog}, {"Parts", E::Parts},   {"Hop", E::Hop},
+                                      {"Stamp", E::Stamp},   {"Unroll", E::Unroll}, {"Pop", E::Pop},
+                                      {"Chest", E::Chest},   {"Cover", E::Cover},   {"Light", E::Light},
+                                      {"Dark", E::Dark},     {"Swap", E::Swap}};
 };
 AUTHORED(Arrives, how, delay);
 AUTHORED(Swells, size, Swell);

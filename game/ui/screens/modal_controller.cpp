@@ -54,6 +54,7 @@ void ModalController::Close(std::function<void()> hidden) {
   if (std::exchange(closing_, true)) return;
   WhenDialogLeaves();
   if (!dialog_) return WhenDialogIsHidden(hidden);
+  dialog_->object().getOrAdd<engine::OpacityGroup>().takesTouches = false;  // while it leaves
   dialog_->Hide([self = std::static_pointer_cast<ModalController>(shared_from_this()), hidden = std::move(hidden)] {
     self->WhenDialogIsHidden(hidden);
   });

@@ -2,6 +2,7 @@
 
 #include "engine/ui/picture.h"
 #include "game/shell/sound.h"
+#include "game/ui/binding/shows_itself.h"
 
 namespace game {
 
@@ -43,8 +44,8 @@ void BasicButton::OnPointerClicked(engine::PointerEvent& event) {
 void ButtonDisabler::SetEnabled(bool enabled) {
   if (!target) target = object().get<engine::Graphic>();
   if (target) target->touchTarget = enabled;
-  if (enabledIndicator) enabledIndicator->setActive(enabled);
-  if (disabledIndicator) disabledIndicator->setActive(!enabled);
+  if (enabledIndicator) ShowPiece(*enabledIndicator, enabled);
+  if (disabledIndicator) ShowPiece(*disabledIndicator, !enabled);
 }
 
 }  // namespace game

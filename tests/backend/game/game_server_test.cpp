@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "backend/game/judging.h"
 #include "game/transactions/actions/cheat_grants.h"
 #include "game/transactions/actions/cheat_saves.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
@@ -51,6 +52,23 @@ TEST_F(GameServers, SettleABatchOnceThoughItsAnswerIsLost) {
   EXPECT_EQ(push(Phone), PushResultType::PushedAllChanges);
   EXPECT_EQ(Players.save(Player).Cas, cas + 1);
   expectSame(Phone);
+}
+
+TEST_F(GameServers, KeepNoMarkOfAVisitorWhoseAccountIsDeletedDuringABatch) {
+  push(Phone);
+  Server.Edit(Player, [](game::PlayerBlob& blob) {
+    const auto likes = std::make_shared<std::vector<game::TileVisit>>(1, game::TileVisit(7, "like"));
+    (*blob.Cities.TryGetValue("0"))->VisitData.Set(33153, likes);
+  });
+  for (int i = 1; i <= 60; ++i) Phone.Do<game::SetBlobFlag>("intro", i);  // more than are judged at one go
+  Judging judging(Server, Player, {Phone.Processor().Batcher.BatchList.Batches.at(0), {}, {}, 1001});
+  ASSERT_FALSE(judging.step());
+  Server.ForgetVisitor(Player, sdk::Pid(7));
+  while (!judging.step()) {
+  }
+  const std::string save = Players.save(Player).User.value();
+  EXPECT_NE(save.find("\"intro\":60"), std::string::npos) << save;
+  EXPECT_EQ(save.find("\"visitd\":{\"33153\""), std::string::npos) << save;
 }
 
 // After a long time offline, the phone dies while it sends everything.

@@ -122,6 +122,23 @@ TEST_F(Fetching, NeverTakesADamagedFileForWhole) {
   expectWhole(fetch(device()));
 }
 
+TEST_F(Fetching, ADownloadThatNeverEndsDoesNotFillTheDisk) {
+  struct Small : base::MemoryStream {
+    void write(std::string_view bytes) override {
+      EXPECT_LE(length() + static_cast<int64_t>(bytes.size()), 20000);
+      MemoryStream::write(bytes);
+    }
+  };
+  for (const ManifestFile& file : manifest->Groups[0]->Files) {
+    const std::string served = hostFolder.file(file.HashedPath());
+    base::writeFile(served, base::readFile(served) + noise(100000, 3));
+  }
+  const auto disk = std::make_shared<RamFileSystem>("disk");
+  disk->CreateStreamHandler = [](const std::string&) { return std::make_shared<Small>(); };
+  const auto batch = fetch(device(disk));
+  for (const auto& entry : batch->Entries()) EXPECT_EQ(entry->State(), BatchEntryState::FailedToFetch);
+}
+
 TEST_F(Fetching, StoredBytesThatLeadNowhereAreForgotten) {
   const auto config = device();
   const ManifestFile& data = manifest->Groups[0]->Files[0];

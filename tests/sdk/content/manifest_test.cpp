@@ -2,6 +2,7 @@
 
 #include "base/io/files.h"
 #include "base/io/zip.h"
+#include "base/tasks/clock.h"
 #include "content/release/release.h"
 #include "sdk/content/batch.h"
 #include "sdk/content/hash_util.h"
@@ -152,14 +153,29 @@ TEST_F(Manifests, TheNewestThatIsAnyGoodIsKept) {
 }
 
 TEST_F(Manifests, OneFromTheFarFutureKeepsNoneOut) {
-  write("manifest.zip", INT64_MAX);
   const FileRef fresh = write("fresh.zip", 9);
+  write("manifest.zip", static_cast<int64_t>(base::utcNow().unixSeconds()) + 3 * 366 * 24 * 3600);
+  EXPECT_EQ(load({fresh})->BuildTime, 9);
+  write("manifest.zip", INT64_MAX);
   EXPECT_EQ(load({})->BuildTime, INT64_MAX);
   EXPECT_EQ(load({fresh})->BuildTime, 9);
   EXPECT_EQ(load({write("misdated.zip", INT64_MAX)})->BuildTime, 9);
   write("manifest.zip", INT64_MAX);
   ::content::writeRelease({.appVersion = "1"}, folder.path());  // the next release of the same publisher
   EXPECT_LT(load({})->BuildTime, INT64_MAX);
+}
+
+// Otherwise, such a device would open an old release, or never get a new one.
+TEST_F(Manifests, TheNewestIsKeptWhateverTheClockSays) {
+  const int64_t installed = 1'750'000'000, next = installed + 86400 * 500;
+  write("manifest.zip", installed);
+  const FileRef fresh = write("fresh.zip", next);
+  for (const int year : {1970, 2000, 2025, 2090}) {
+    const base::Hold clock = base::useClock(
+        std::make_shared<base::ManualClock>(base::Date::of(year, 1, 1, 0, 0, 0, 0, base::DateKind::Utc)));
+    write("manifest.zip", installed);
+    EXPECT_EQ(load({fresh})->BuildTime, next) << year;
+  }
 }
 
 // A tiny archive must not fill the memory, and a list of groups must not take minutes or the whole stack.
@@ -204,6 +220,7 @@ TEST_F(Manifests, WhatCannotBePlayedIsPassedOver) {
       write("hash.zip", 9, "a.bytes", "/../../x"),
       write("backslash.zip", 9, "a\\..\\..\\b.bytes"),
       write("none.zip", 9, "a.bytes", ""),
+      write("inside.zip", 9, "manifest.zip/a.bytes"),
       write("texts.zip", 9, "a.bytes", kHash, "1", 20 << 20),  // they are read as a whole
       write("vast.zip", 9, "a.bundle", kHash, "1", INT64_MAX),
   };

@@ -186,7 +186,7 @@ TEST(CityForms, LetTheCityShowWhatTheyAsk) {
   EXPECT_EQ(held().size(), 2u);
   plan.ClearMergeHighlight(shop);
   plan.ClearMoveGhost();
-  city.stage.frame();
+  city.stage.frames(10);
   EXPECT_TRUE(held().empty());
 }
 

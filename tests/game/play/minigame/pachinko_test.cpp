@@ -185,7 +185,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
     if (ball == 1)
       blob.Minigames.Set("Pachinko", std::make_shared<MinigameWinnings>(**blob.Minigames.TryGetValue("Pachinko")));
     game->Next();
-    if (ball < 2) city.stage.frames(20);
+    if (ball < 2) city.stage.frames(40);  // the door shows its new number
   }
   const int32_t won = stored("Coin");
   const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);

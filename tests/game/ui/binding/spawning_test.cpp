@@ -240,7 +240,7 @@ TEST_F(Spawning, ATapOpensAPageOfWords) {
   EXPECT_EQ(shown.text("Title"), "No connection");
   tap(help);
   ToDoList::Instance().Controller()->OnBackButton();
-  shown.stage.frames(3);
+  shown.stage.frames(12);
   EXPECT_FALSE(ToDoList::Busy()) << "a second dialog was waiting behind it";
 }
 

@@ -1,4 +1,5 @@
 #include "engine/scene/world.h"
+#include "engine/ui/opacity_group.h"
 #include "game/ui/binding/state_binders.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/motion/kit.h"
@@ -66,6 +67,17 @@ TEST_F(StatesThatMove, APieceThatIsWantedAgainWhileItLeavesStays) {
   stage.frames(30);
   EXPECT_TRUE(light.active());
   EXPECT_EQ(size(), 1);
+}
+
+TEST_F(StatesThatMove, APieceThatSwapsFadesOnlyWhenItsStateChanges) {
+  light.get<Arrives>()->how = Arrives::How::Swap;
+  light.setActive(true);
+  EXPECT_EQ(light.need<engine::OpacityGroup>().alpha, 1) << "its screen has just opened";
+  light.setActive(false);
+  lamp.Turn("On");
+  EXPECT_EQ(light.need<engine::OpacityGroup>().alpha, 0);
+  stage.frames(10);
+  EXPECT_EQ(light.need<engine::OpacityGroup>().alpha, 1);
 }
 
 TEST_F(StatesThatMove, APieceIsHiddenEvenIfItsScreenClosesWhileItLeaves) {

@@ -333,7 +333,9 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
   EXPECT_NE(shown.text("Much").find("1,250,000"), std::string::npos) << shown.text("Body");
   engine::send(shown.dialog(), "Close");
   engine::send(shown.dialog(), "Close");
-  stage.frames(3);
+  stage.frames(2);
+  EXPECT_EQ(closed, 0) << "it leaves with a motion";
+  stage.frames(10);
   EXPECT_EQ(closed, 1);
 }
 
