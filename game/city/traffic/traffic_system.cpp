@@ -275,7 +275,8 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) c
   }
 }
 
-// An agent that has waited too long for a free street sets out anyway, and gives way to all who are there already.
+// An agent that has waited too long for a free street sets out anyway, and gives way to all who are there already. Even
+// if the street seemed free, two may touch between the samples.
 void TrafficSystem::giveWay(Item& item) {
   constexpr int kTries = 3;          // braking changes the trip a little, so look again
   constexpr float kDistance = 0.2f;  // to keep, in tiles
@@ -318,8 +319,7 @@ bool TrafficSystem::trySpawn(Item& item) {
   const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
     return TrafficCapsuleChain::Collide(other, static_cast<float>(now_ - other->started), item.chain);
   };
-  if (item.age <= item.ttl) {
-    if (std::ranges::none_of(near_, meets)) return true;
+  if (item.age <= item.ttl && std::ranges::any_of(near_, meets)) {
     item.blockedUntil = item.age + kLookAgain;
     return use(item), false;
   }
@@ -333,8 +333,6 @@ bool TrafficSystem::trySpawn(Item& item) {
 void TrafficSystem::enter(size_t place) {
   const Item item = std::move(queue_[place]);
   queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(place));
-  item.chain->started = now_;
-  reportMeetings(item);
   spawned_[item.entity.get()] = {item.chain, item.radius};
   for (const int32_t tile : item.entity->TileMask()) map_[tile].push_back(item.chain);
   item.entity->Spawn();
