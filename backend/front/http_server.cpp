@@ -128,7 +128,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     acceptor.open(place.protocol());
     acceptor.set_option(tcp::acceptor::reuse_address(true));
     acceptor.bind(place);
-    acceptor.listen(4096);  // whoever finds no room here tries again only after a second or more
+    acceptor.listen(4096);  // callers for whom there is no room wait for a second or more
     port = acceptor.local_endpoint().port();
     open = true;
     accept();

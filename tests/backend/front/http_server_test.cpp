@@ -326,110 +326,94 @@ TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
   EXPECT_LT(std::stoi(ask(server)), kPlayers / 2);
 }
 
+// A call "who/kind/seconds" keeps this server busy for so long. The answer says how many were served before it.
+class BusyServer {
+ public:
+  struct Caller {
+    std::unique_ptr<Stranger> line;
+    std::string call;
+  };
+
+  Caller comes(const std::string& call) {
+    Caller caller{std::make_unique<Stranger>(server_.port()), call};
+    calls(caller, call);
+    return caller;
+  }
+  void calls(const Caller& caller, const std::string& call) {
+    caller.line->say(words(call));
+    ASSERT_NE(caller.line->hearSome(), "");
+  }
+  // All of them call at the same moment, as they said when they came. Returns how many are served before the last one.
+  int servedBeforeTheLast(const std::vector<Caller>& callers) {
+    loop_.call([&] {
+      served_ = 0;
+      for (const Caller& caller : callers) caller.line->say(words(caller.call));
+    });
+    const std::string answer = callers.back().line->hearSome();
+    return std::stoi(answer.substr(answer.rfind('\n') + 1));
+  }
+
+  const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
+
+ private:
+  static std::string words(const std::string& call) { return "GET /" + call + " HTTP/1.1\r\nHost: localhost\r\n\r\n"; }
+
+  const base::Hold usesClock_ = FairShare::useClock(clock);
+  Loop loop_;
+  int served_ = 0;
+  HttpServer server_{loop_, 0,
+                     [this](const Request& request) {
+                       clock->advance(std::stod(request.path.substr(request.path.rfind('/') + 1)));
+                       return Reply{200, std::to_string(served_++)};
+                     },
+                     [](const Request& head) {
+                       const size_t kind = head.path.find('/') + 1;
+                       return BodyLimits{.who = head.path.substr(0, kind),
+                                         .kind = head.path.substr(kind, head.path.rfind('/') - kind)};
+                     }};
+};
+
 // Such a call costs a caller nothing, and hundreds may ask at the same moment.
 TEST(HttpServer, ServesOthersBetweenAnyTwoLongCalls) {
   constexpr int kPlayers = 60;
-  const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = FairShare::useClock(clock);
-  Loop loop;
-  int served = 0;
-  HttpServer server(
-      loop, 0,
-      [&](const Request& request) {
-        if (request.path == "question") return Reply{200, std::to_string(served)};
-        ++served;
-        clock->advance(0.05);
-        return Reply{};
-      },
-      [](const Request& head) {
-        const bool isQuestion = head.path == "question";
-        return BodyLimits{.who = head.path, .kind = isQuestion ? "question" : "long"};
-      });
-  const auto call = [](const std::string& path) { return "GET /" + path + " HTTP/1.1\r\nHost: localhost\r\n\r\n"; };
-  std::vector<std::unique_ptr<Stranger>> players;
+  BusyServer server;
+  std::vector<BusyServer::Caller> callers;
   for (int i = 0; i <= kPlayers; ++i) {
-    players.push_back(std::make_unique<Stranger>(server.port(), call(i == 0 ? "long" : "question")));
-    ASSERT_NE(players.back()->hearSome(), "");
+    callers.push_back(server.comes(i == 0 ? "first/long/0.05" : "all/question/0"));
+    if (i < kPlayers) callers.back().call = std::to_string(i) + "/long/0.05";
   }
-  loop.call([&] {  // so all of them arrive at once
-    for (int i = 0; i < kPlayers; ++i) players[static_cast<size_t>(i)]->say(call("long" + std::to_string(i)));
-    players.back()->say(call("question"));
-  });
-  const std::string answer = players.back()->hearSome();
-  EXPECT_LT(std::stoi(answer.substr(answer.rfind('\n') + 1)), kPlayers / 4) << answer;
+  EXPECT_LT(server.servedBeforeTheLast(callers), kPlayers / 4);
 }
 
 // Somebody who opens the game meanwhile must not queue behind a hundred callers who have long kept the server busy.
 TEST(HttpServer, ServesFirstCallsBeforeThoseOfCallersWhoCauseMuchWork) {
-  constexpr size_t kPlayers = 60;
-  const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = FairShare::useClock(clock);
-  Loop loop;
-  size_t served = 0;
-  HttpServer server(
-      loop, 0,
-      [&](const Request&) {
-        clock->advance(0.05);
-        return Reply{200, std::to_string(served++)};
-      },
-      [](const Request& head) {
-        return BodyLimits{.who = head.path, .kind = head.path == "hello" ? "hello" : "long"};
-      });
-  const auto call = [](size_t player) {
-    return "GET /" + std::to_string(player) + " HTTP/1.1\r\nHost: localhost\r\n\r\n";
-  };
-  std::vector<std::unique_ptr<Stranger>> players;
-  for (size_t i = 0; i < kPlayers; ++i) {
-    players.push_back(std::make_unique<Stranger>(server.port(), call(i)));
-    ASSERT_NE(players.back()->hearSome(), "");
-  }
-  Stranger newcomer(server.port(), "GET /hello HTTP/1.1\r\nHost: localhost\r\n\r\n");
-  ASSERT_NE(newcomer.hearSome(), "");
-  loop.call([&] {  // so all of them arrive at once
-    for (size_t i = 0; i < kPlayers; ++i) players[i]->say(call(i));
-    newcomer.say(call(kPlayers));
-  });
-  const std::string answer = newcomer.hearSome();
-  EXPECT_LT(std::stoul(answer.substr(answer.rfind('\n') + 1)), kPlayers + kPlayers / 4) << answer;
+  constexpr int kPlayers = 60;
+  BusyServer server;
+  std::vector<BusyServer::Caller> callers;
+  for (int i = 0; i < kPlayers; ++i) callers.push_back(server.comes(std::to_string(i) + "/long/0.05"));
+  callers.push_back(server.comes("hello/hello/0.05"));
+  callers.back().call = "newcomer/long/0.05";
+  EXPECT_LT(server.servedBeforeTheLast(callers), kPlayers / 4);
 }
 
 // Thirty callers have kept the server busy, though their latest calls were short. A newcomer must not wait until each
 // of them has had another turn.
 TEST(HttpServer, ServesFirstWhoHasCausedTheLeastWork) {
   constexpr int kPlayers = 30;
-  const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = FairShare::useClock(clock);
-  Loop loop;
-  int served = 0;
-  const auto who = [](const Request& request) { return request.path.substr(0, request.path.find('/')); };
-  HttpServer server(
-      loop, 0,
-      [&](const Request& request) {
-        clock->advance(std::stod(request.path.substr(request.path.find('/') + 1)));
-        return Reply{200, std::to_string(served++)};
-      },
-      [&](const Request& head) { return BodyLimits{.who = who(head), .kind = "batch"}; });
-  const auto call = [](const std::string& caller, const char* seconds) {
-    return "GET /" + caller + "/" + seconds + " HTTP/1.1\r\nHost: localhost\r\n\r\n";
-  };
-  std::vector<std::unique_ptr<Stranger>> players;
-  for (int i = 0; i < kPlayers; ++i) players.push_back(std::make_unique<Stranger>(server.port()));
-  for (const char* seconds : {"0.06", "0.005", "0.005", "0.005", "0.005", "0.005", "0.005", "0.005", "0.005"}) {
-    for (int i = 0; i < kPlayers; ++i) {
-      players[static_cast<size_t>(i)]->say(call(std::to_string(i), seconds));
-      ASSERT_NE(players[static_cast<size_t>(i)]->hearSome(), "");
+  BusyServer server;
+  std::vector<BusyServer::Caller> callers;
+  for (int i = 0; i < kPlayers; ++i) callers.push_back(server.comes(std::to_string(i) + "/batch/0.06"));
+  for (int round = 0; round < 8; ++round) {
+    server.clock->advance(0.5);
+    for (auto& caller : callers) {
+      caller.call = caller.call.substr(0, caller.call.rfind('/')) + "/0.005";
+      server.calls(caller, caller.call);
     }
-    clock->advance(0.5);
   }
-  Stranger other(server.port(), call("other", "0.06")), newcomer(server.port());
-  ASSERT_NE(other.hearSome(), "");
-  loop.call([&] {  // so all of them arrive at once
-    served = 0;
-    for (int i = 0; i < kPlayers; ++i) players[static_cast<size_t>(i)]->say(call(std::to_string(i), "0.005"));
-    newcomer.say(call("newcomer", "0.005"));
-  });
-  const std::string answer = newcomer.hearSome();
-  EXPECT_LE(std::stoi(answer.substr(answer.rfind('\n') + 1)), kPlayers / 4) << answer;
+  server.clock->advance(0.5);
+  callers.push_back(server.comes("other/batch/0.06"));
+  callers.back().call = "newcomer/batch/0.005";
+  EXPECT_LE(server.servedBeforeTheLast(callers), kPlayers / 4);
 }
 
 // In a rehearsal it jumps, and then stands still until all responses have arrived.
