@@ -27,6 +27,7 @@
 #include "game/view/life/bounce.h"
 #include "game/view/shared_size.h"
 #include "game/view/springs_up.h"
+#include "game/view/tween/tween.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/pictures/golden.h"
 
@@ -464,6 +465,7 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
 
 TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
   show({".....", ".....", ".....", "..###", "....."});
+  engine::makeObject("Motions").add<QTween>();
   const auto sizes = [&] {
     float sum = 0;
     for (const engine::SceneObject* part : board->land.find({4, 4})->go->children())
