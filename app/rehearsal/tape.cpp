@@ -35,7 +35,7 @@ Tape::~Tape() {
 }
 
 double Tape::peak() const { return 20 * std::log10(std::max(peak_, 1e-6f)); }
-double Tape::lowered() const { return -20 * std::log10(mixdown_.lowest()); }
+double Tape::lowered() const { return 0 - 20 * std::log10(mixdown_.lowest()); }
 
 void Tape::passes(double seconds) {
   if (paused_) return;

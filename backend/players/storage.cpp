@@ -1,6 +1,7 @@
 #include "backend/players/storage.h"
 
 #include "base/data/json.h"
+#include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "game/transactions/actions/visit_text.h"
 
@@ -17,6 +18,12 @@ constexpr size_t kLongestList = 200'000, kMostOfVisitor = 20'000;
 
 bool isSave(const sdk::BlobId& id, BlobType type) {
   return type == BlobType::Regular && (id.BlobName == "user" || id.BlobName == "summary");
+}
+// Strangers can create any number of players. They must leave room on the disk to save the cities.
+bool hasRoom(const Players& players, sdk::Pid player, size_t more, size_t most) {
+  constexpr size_t kSpared = 16u << 20;
+  return players.sizeOfTexts(player) + more <= most &&
+         base::freeSpace(players.folder()) > static_cast<int64_t>(kSpared + more);
 }
 int64_t expiry(int64_t ttl) { return ttl > 0 ? base::utcNow().unixSeconds() + ttl : 0; }
 
@@ -79,7 +86,7 @@ sdk::CasResult Storage::Write(const sdk::BlobId& id, BlobType type, std::string 
   if (old ? cas && cas->Value != old->Cas : !create)
     return sdk::CasResult::Error(StorageError::CasMismatch, "Post save.Cannot create.Data present.");
   const size_t grown = text.size() * kCopies, before = old ? old->Text.size() * kCopies : 0;
-  if (grown > before && players_.sizeOfTexts(id.UserId) + grown - before > kMostOnDisk)
+  if (grown > before && !hasRoom(players_, id.UserId, grown - before, kMostOnDisk))
     return sdk::CasResult::Error(StorageError::InternalError, "There is no room for more.");
   const StoredBlob blob{id.BlobName, std::move(text), old ? old->Cas + 1 : 1, expiry(ttl)};
   players_.keep(id.UserId, type, blob);
@@ -117,11 +124,11 @@ sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text
     if (sizeByVisitor(visitsIn(blob.Text))[visitor] + text.size() > kMostOfVisitor)
       return Result::Error(StorageError::InternalError, "Too long.");
     if (blob.Text.size() + text.size() > kLongestList) blob.Text = halved(blob.Text);
-    if (players_.sizeOfTexts(id.UserId) + text.size() * kCopies > 2 * kMostOnDisk)  // a save can name many cities
+    if (!hasRoom(players_, id.UserId, text.size() * kCopies, 2 * kMostOnDisk))  // a save can name many cities
       return Result::Error(StorageError::InternalError, "There is no room for more.");
     if (!old) dropOldLists(id);
   } else if (blob.Text.size() + text.size() > kLongestList ||
-             players_.sizeOfTexts(id.UserId) + text.size() * kCopies > kMostOnDisk) {
+             !hasRoom(players_, id.UserId, text.size() * kCopies, kMostOnDisk)) {
     return Result::Error(StorageError::InternalError, "Too long.");
   }
   blob.Text += text;

@@ -7,6 +7,8 @@ namespace engine {
 
 namespace {
 
+constexpr float kSilent = 1e-5f;  // the game fades to tiny numbers, from which no step leads to 0
+
 // A clip that was unpacked before. Copied, as the game may unload it at any time.
 class Unpacked final : public SoundDecoder {
  public:
@@ -101,7 +103,10 @@ class Mixdown::Voice {
       samples_.resize(known + static_cast<size_t>(more * channels_));
       read_ += more;
       decoder_->ready();  // a worker computes what follows
-      if (more > 0) continue;
+      if (more > 0) {
+        again = false;
+        continue;
+      }
       if (!loop_ || std::exchange(again, true)) return false;  // a damaged file may hold no sound at all
       decoder_->seek(read_ = 0);
     }
@@ -127,10 +132,12 @@ Mixdown::~Mixdown() = default;
 
 void Mixdown::play(std::span<const VoiceState> states) {
   std::vector<VoiceState> heard;  // without muted music, which costs nothing and resumes at its position
-  std::ranges::copy_if(states, std::back_inserter(heard),
-                       [](const VoiceState& state) { return state.gain > 0 || !state.clip->isLong(); });
+  for (VoiceState state : states) {
+    if (state.gain < kSilent) state.gain = 0;
+    if (state.gain > 0 || !state.clip->isLong()) heard.push_back(state);
+  }
   // Only this thread changes the list. New voices are opened before the sound card has to wait.
-  std::vector<std::unique_ptr<Voice>> added;
+  std::vector<std::unique_ptr<Voice>> added, over;  // freed after the lock: the sound card does not wait
   for (const VoiceState& state : heard) {
     if (std::ranges::none_of(voices_, [&](const auto& voice) { return voice->is(state); }))
       added.push_back(std::make_unique<Voice>(state));
@@ -140,7 +147,9 @@ void Mixdown::play(std::span<const VoiceState> states) {
     const auto state = std::ranges::find_if(heard, [&](const VoiceState& one) { return voice->is(one); });
     state == heard.end() ? voice->leave() : voice->change(*state);
   }
-  std::erase_if(voices_, [](const auto& voice) { return voice->over(); });
+  const auto ended = std::ranges::partition(voices_, [](const auto& voice) { return !voice->over(); });
+  std::ranges::move(ended, std::back_inserter(over));
+  voices_.erase(ended.begin(), ended.end());
   std::ranges::move(added, std::back_inserter(voices_));
 }
 

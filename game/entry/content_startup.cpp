@@ -72,7 +72,10 @@ ContentStartup::ContentStartup(const Places& places, const BuildInfo& build, Pro
   Coordinator.RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());
   Coordinator.RegisterDLCSystem(std::make_unique<SceneProgressionDLCSystem>());
   Coordinator.RegisterDLCSystem(std::make_unique<LanguageDLCSystem>());
-  Coordinator.RegisterFileLoader(std::make_unique<AssetBundleLoader>(assets));
+  Coordinator.RegisterFileLoader(std::make_unique<AssetBundleLoader>(assets, [this](const auto& file) {
+    return file.FileSystem() == Coordinator.Config().PersistentDataFileSystem &&
+           Coordinator.CrashRecovery.Releases.MayFail();
+  }));
   Coordinator.RegisterFileLoader(std::make_unique<ProtoDBLoader>(protoDB, []() -> ClientTransactionProcessor* {
     const ModelRoot* root = ModelRoot::Current();
     return root ? root->TransactionProcessor : nullptr;

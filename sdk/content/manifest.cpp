@@ -89,13 +89,12 @@ void Manifest::AssertNoDuplicateGroupNames() const {
 }
 
 bool Manifest::IsOlderThan(const Manifest& other) const {
-  constexpr int64_t kTenYears = int64_t{10} * 366 * 24 * 3600;
-  // A device's clock may be years behind, but the older release has already been published.
-  const int64_t older = std::min(BuildTime, other.BuildTime);
-  const int64_t now = std::max(older, static_cast<int64_t>(base::utcNow().unixSeconds()));
-  const int64_t latest = std::min(now, INT64_MAX - kTenYears) + kTenYears;
-  const bool isMisdated = BuildTime > latest, isOtherMisdated = other.BuildTime > latest;
-  return isMisdated == isOtherMisdated ? BuildTime < other.BuildTime : isMisdated;
+  constexpr int64_t kDay = 24 * 3600, kYear = 366 * kDay;
+  const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+  const auto [older, newer] = std::minmax(BuildTime, other.BuildTime);
+  // If both seem to come from the future, the device's clock is wrong.
+  const bool isNewerMisdated = newer > now + kYear && older <= now + kDay;
+  return isNewerMisdated ? BuildTime > other.BuildTime : BuildTime < other.BuildTime;
 }
 
 base::OptText Manifest::FindFault() const {

@@ -88,7 +88,7 @@ class Manifest {
   std::vector<const ManifestFile*> AllFiles(FileFilter filter = nullptr) const;
 
   void AssertNoDuplicateGroupNames() const;
-  // By `BuildTime`. A release that is dated more than ten years ahead is older than all others: it would keep them out.
+  // By `BuildTime`. A release that is dated more than a year ahead is older than all others, as it would keep them out.
   bool IsOlderThan(const Manifest& other) const;
   // What keeps a device from fetching these files safely: a path that leads out of the content folder, a missing hash,
   // a size that would fill the memory or the disk.

@@ -52,27 +52,40 @@ std::string outlets() {
 }  // namespace
 
 struct Speakers::Inner {
+  // A short buffer lets a touch be heard at once. If a busy processor often wakes the card's thread too late for it,
+  // the sound crackles, and a long one replaces it.
+  static constexpr int kShort = 768, kLong = 2048;  // samples: 17 and 46 ms
+
   Mixdown mixdown;
   SDL_AudioDeviceID card = 0;
-  std::string outletsThen;  // `outlets` at the last failed attempt
+  int buffer = kShort;
+  std::string outletsThen;         // `outlets` at the last failed attempt
+  int attempts = 0, restsFor = 0;  // failed ones since then, and seconds until the next
   base::TimeSpan looked;
   std::atomic<bool> paused{false};
   std::atomic<float> volume{1};  // 0 once a pause has faded the sound out
+  base::TimeSpan answered;       // when the card last asked
+  std::atomic<bool> late{false};
+  int lateSeconds = 0;  // with gaps, minus those without
 
   // The card asks for its next samples, on a thread of its own.
   void answer(float* to, size_t samples) {
-    constexpr float kFades = 200.0f / kRate;
+    const base::TimeSpan now = base::steadyNow(), before = std::exchange(answered, now);
+    if (now - before > base::TimeSpan::exact(lag())) late = true;     // it has run out of samples
+    constexpr float kFalls = 200.0f / kRate, kRises = 20.0f / kRate;  // slowly, as sound servers skip the first samples
     float loud = volume;
     const float target = paused ? 0 : 1;
     if (loud == 0 && target == 0) return std::fill_n(to, 2 * samples, 0.0f), void();
     const Stereo heard = mixdown.mix(samples);
     for (size_t i = 0; i < samples; ++i) {
-      loud = std::clamp(target, loud - kFades, loud + kFades);
+      loud = std::clamp(target, loud - kFalls, loud + kRises);
       *to++ = heard.left[i] * loud;
       *to++ = heard.right[i] * loud;
     }
     volume = loud;
   }
+
+  double lag() const { return 2.0 * buffer / kRate; }  // one buffer is played while the next one waits
 
   void open() {
     const Hush hush;
@@ -80,11 +93,12 @@ struct Speakers::Inner {
     wanted.freq = kRate;
     wanted.format = AUDIO_F32SYS;
     wanted.channels = 2;
-    wanted.samples = 2048;  // 46 ms: more would lag behind a touch, fewer crackle while the processor draws
+    wanted.samples = static_cast<Uint16>(buffer);
     wanted.userdata = this;
     wanted.callback = [](void* self, Uint8* to, int bytes) {
       static_cast<Inner*>(self)->answer(reinterpret_cast<float*>(to), static_cast<size_t>(bytes) / (2 * sizeof(float)));
     };
+    answered = base::steadyNow();
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
       card = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
       if (card) return SDL_PauseAudioDevice(card, 0);
@@ -100,39 +114,69 @@ struct Speakers::Inner {
     card = 0;
   }
 
-  // Reopens the sound output when a headset is pulled out or a card appears.
-  void changeCard() {
-    constexpr base::TimeSpan kLook{base::TimeSpan::kSecond};
+  // Closes the card after fading out: an abrupt end would click.
+  void rest() {
+    paused = true;
+    constexpr int kPatience = 100;  // in case the card has just been pulled out
+    for (int i = 0; i < kPatience && card && volume > 0; ++i) SDL_Delay(1);
+    if (card) SDL_Delay(static_cast<Uint32>(1000 * lag()));  // until that was heard: a sound server drops the rest
+    close();
+  }
+
+  void wake() {
+    paused = false;
+    if (!card) open();
+  }
+
+  // Reopens the sound output when a headset is pulled out, a card appears, or the buffer is too short.
+  void look() {
+    constexpr base::TimeSpan kOften{base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
-    if (now - looked < kLook) return;
+    if (now - looked < kOften) return;
     looked = now;
-    if (card ? SDL_GetAudioDeviceStatus(card) != SDL_AUDIO_STOPPED : outlets() == outletsThen) return;
+    if (!card) {
+      if (!mayOpen()) return;
+    } else if (SDL_GetAudioDeviceStatus(card) != SDL_AUDIO_STOPPED) {
+      if (!crackles()) return;
+      rest();
+      buffer = kLong;
+    }
     close();
     mixdown.clear();  // the voices have moved on since
-    open();
+    wake();
+  }
+
+  bool crackles() {
+    lateSeconds = late.exchange(false) ? lateSeconds + 1 : std::max(lateSeconds - 1, 0);
+    return lateSeconds >= 3 && buffer < kLong;
+  }
+
+  // Whether a card has appeared. It may not be ready at once, or another program may use it, so later attempts follow,
+  // ever more rarely.
+  bool mayOpen() {
+    const std::string now = outlets();
+    if (now != outletsThen) {
+      attempts = 0;
+    } else if (now.empty() || --restsFor > 0) {
+      return false;
+    }
+    restsFor = 1 << std::min(attempts++, 6);
+    return true;
   }
 };
 
 Speakers::Speakers() : inner_(std::make_unique<Inner>()) { inner_->open(); }
-Speakers::~Speakers() { inner_->close(); }
+Speakers::~Speakers() { inner_->rest(); }
 
 bool Speakers::silent() const { return !inner_->card; }
+double Speakers::lag() const { return inner_->lag(); }
 
 void Speakers::play(std::span<const VoiceState> voices) {
-  inner_->changeCard();
+  inner_->look();
   if (!silent()) inner_->mixdown.play(voices);
 }
 
 // The card is closed during a pause: it would wake the processor a hundred times a second to play silence.
-void Speakers::pause(bool paused) {
-  inner_->paused = paused;
-  if (!paused) {
-    if (silent()) inner_->open();
-    return;
-  }
-  constexpr int kPatience = 100;  // in case the card has just been pulled out
-  for (int i = 0; i < kPatience && !silent() && inner_->volume > 0; ++i) SDL_Delay(1);
-  inner_->close();
-}
+void Speakers::pause(bool paused) { paused ? inner_->rest() : inner_->wake(); }
 
 }  // namespace engine

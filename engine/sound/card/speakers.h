@@ -13,6 +13,7 @@ class Speakers final : public SoundOutput {
   Speakers();
   ~Speakers() override;
   bool silent() const;  // there is no sound card now
+  double lag() const;   // the most seconds between `play` and the card playing it
 
   void play(std::span<const VoiceState> voices) override;
   void pause(bool paused) override;

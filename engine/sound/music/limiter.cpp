@@ -31,6 +31,7 @@ Limiter::Limiter(float loudest, double early) : loudest_(loudest), early_(static
 
 void Limiter::clear() {
   heard_ = {};
+  past_ = 0;
   lowered_ = 1;
 }
 
@@ -58,11 +59,12 @@ Stereo Limiter::take(size_t samples) {
   constexpr float kRises = 5.0f / kRate;
   std::vector<float> factors(heard_.left.size());
   float next = 1;
-  for (size_t i = factors.size(); i-- > 0;) {
+  for (size_t i = factors.size(); i-- > past_;) {
     const float peak = std::max(peakAt(heard_.left, i), peakAt(heard_.right, i));
     next = factors[i] = std::min(loudest_ / std::max(peak, loudest_), next + falls);
   }
-  for (size_t i = 0; i < samples; ++i) {
+  const size_t end = past_ + samples, kept = std::min(end, kAround - 1);
+  for (size_t i = past_; i < end; ++i) {
     factors[i] = lowered_ = std::min(factors[i], lowered_ + kRises);
     lowest_ = std::min(lowest_, lowered_);
   }
@@ -70,11 +72,11 @@ Stereo Limiter::take(size_t samples) {
   for (const bool right : {false, true}) {
     std::vector<float>& all = right ? heard_.right : heard_.left;
     std::vector<float>& out = right ? taken.right : taken.left;
-    const auto end = all.begin() + static_cast<long>(samples);
-    out.assign(all.begin(), end);
-    for (size_t i = 0; i < samples; ++i) out[i] *= factors[i];
-    all.erase(all.begin(), end);
+    out.reserve(samples);
+    for (size_t i = past_; i < end; ++i) out.push_back(all[i] * factors[i]);
+    all.erase(all.begin(), all.begin() + static_cast<long>(end - kept));
   }
+  past_ = kept;
   return taken;
 }
 

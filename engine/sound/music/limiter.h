@@ -12,7 +12,7 @@ class Limiter {
   Limiter(float loudest, double early);
 
   // How many more samples it must know before it can return so many.
-  size_t missing(size_t samples) const { return samples + early_ - heard_.left.size(); }
+  size_t missing(size_t samples) const { return samples + early_ + past_ - heard_.left.size(); }
   void add(const Stereo& more, float gain = 1);
   Stereo take(size_t samples);
   void clear();
@@ -24,7 +24,8 @@ class Limiter {
 
   const float loudest_;
   const size_t early_;
-  Stereo heard_;  // what was added but not taken yet
+  Stereo heard_;  // what was added but not taken yet, after `past_` samples that shape the curve at its beginning
+  size_t past_ = 0;
   float lowered_ = 1, lowest_ = 1;
 };
 

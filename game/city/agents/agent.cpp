@@ -31,11 +31,6 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   tileMask_.erase(std::unique(tileMask_.begin(), tileMask_.end()), tileMask_.end());
 }
 
-bool Agent::Rest(float time, float seconds) {
-  if (!hurries_) trip_->Rest(time, seconds);
-  return !hurries_;
-}
-
 void Agent::schedule() {
   Timeline.Reset();
   time_ = 0;
@@ -54,7 +49,7 @@ bool Agent::IsHidden(bool watched) const {
 }
 
 // A car that leaves a building appears when its rear end is between the kerbs; one that drives in disappears when it
-// reaches the wall.
+// reaches the wall. A long one that only turns beside a building stays visible.
 bool Agent::isIndoors(float time) const {
   constexpr float kKerb = 0.19f, kToWall = 0.15f;  // from the tile's edge, to both sides
   const auto isRoad = [this](const glm::vec2& place) { return sim_.Board.IsRoad(tileUnder(place)); };
@@ -65,9 +60,12 @@ bool Agent::isIndoors(float time) const {
     return !isRoad(pose.position) && !isRoad(pose.position + way) && !isRoad(pose.position - way);
   }
   const glm::vec2 half = ahead * (outdoors_.length / 2), tail = pose.position - half;
-  if (!isRoad(pose.position + half - ahead * kToWall)) return true;
-  const auto onRoad = [&](const glm::vec2& side) { return isRoad(tail + side) && isRoad(tail - side); };
-  return !onRoad({kKerb, 0}) || !onRoad({0, kKerb});
+  const auto isInside = [&](const glm::vec2& place) {
+    return !isRoad(place) && std::ranges::binary_search(tileMask_, tileUnder(place).index);
+  };
+  const glm::vec2 seen[] = {pose.position + half - ahead * kToWall, tail + glm::vec2(kKerb, 0),
+                            tail - glm::vec2(kKerb, 0), tail + glm::vec2(0, kKerb), tail - glm::vec2(0, kKerb)};
+  return std::ranges::any_of(seen, isInside);
 }
 
 // Nothing appears in the middle of a crossing, right before another car.

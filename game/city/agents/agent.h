@@ -45,7 +45,8 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   const std::vector<int32_t>& TileMask() const override { return tileMask_; }
   const Trip& Plan() const override { return *trip_; }
   bool IsOutOfSight(float time) const override { return isIndoors(time); }
-  bool Rest(float time, float seconds) override;
+  bool GivesWay() const override { return !hurries_; }
+  void Rest(float time, float seconds) override { trip_->Rest(time, seconds); }
 
  protected:
   // How far it is visible off the road: cars by their length, between the kerbs and up to the wall; people until

@@ -4,7 +4,10 @@
 #include <cmath>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
+#include <limits>
 #include <optional>
+#include <queue>
+#include <tuple>
 
 #include "game/city/traffic/plane.h"
 
@@ -41,19 +44,31 @@ std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age
   return body;
 }
 
-// Whether two agents touch within the next quarter of a second. The samples alone are too far apart to tell.
-bool touch(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, float ageOfB) {
+glm::vec2 centreAt(const TrafficCapsuleChain& chain, float age) {
+  const float place = std::clamp(age / TrafficCapsuleChain::dt, 0.0f, static_cast<float>(chain.data.size() - 1));
+  const auto before = static_cast<size_t>(place);
+  const size_t next = std::min(before + 1, chain.data.size() - 1);
+  return glm::mix(chain.data[before].center, chain.data[next].center, place - static_cast<float>(before));
+}
+
+// Whether two agents touch within the next quarter of a second. The samples alone are too far apart to tell. If `a`
+// waits, it stays at its place for that time.
+bool touch(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, float ageOfB, bool waits = false) {
   constexpr int kSteps = 5;
-  constexpr float kMoves = 1;  // the most that both move meanwhile, in tiles
-  const auto first = static_cast<size_t>(ageOfA / TrafficCapsuleChain::dt),
-             second = static_cast<size_t>(ageOfB / TrafficCapsuleChain::dt);
-  const float far = a.length + b.length + kMoves;
-  if (first >= a.data.size() || second >= b.data.size() ||
-      square(a.data[first].center - b.data[second].center) > far * far)
-    return false;
+  constexpr float kMoves = 0.8f, kBend = 0.05f;  // the most that both move, and leave the straight line, in tiles
+  constexpr float dt = TrafficCapsuleChain::dt;
+  const auto first = static_cast<size_t>(ageOfA / dt), second = static_cast<size_t>(ageOfB / dt);
+  if (first >= a.data.size() || second >= b.data.size()) return false;
+  const float reach = (a.length + b.length) / 2 + a.data[first].radius + b.data[second].radius + kBend;
+  if (square(a.data[first].center - b.data[second].center) > (reach + kMoves) * (reach + kMoves)) return false;
+  const glm::vec2 way = centreAt(a, ageOfA) - centreAt(b, ageOfB),
+                  end = centreAt(a, ageOfA + (waits ? 0 : dt)) - centreAt(b, ageOfB + dt);
+  const float moved = square(end - way),
+              part = moved > 0 ? std::clamp(-glm::dot(way, end - way) / moved, 0.0f, 1.0f) : 0;
+  if (square(glm::mix(way, end, part)) > reach * reach) return false;
   for (int i = 0; i < kSteps; ++i) {
-    const float later = static_cast<float>(i) * TrafficCapsuleChain::dt / kSteps;
-    const auto one = bodyAt(a, ageOfA + later), two = bodyAt(b, ageOfB + later);
+    const float later = static_cast<float>(i) * dt / kSteps;
+    const auto one = bodyAt(a, ageOfA + (waits ? 0 : later)), two = bodyAt(b, ageOfB + later);
     if (one && two && TrafficCapsule::Collide(*one, *two)) return true;
   }
   return false;
@@ -100,13 +115,18 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
   return false;
 }
 
+void TrafficCapsuleChain::Sample(const ITrafficEntity& entity, float radius) {
+  data.clear();
+  const Trip& trip = entity.Plan();
+  for (float time = 0; time < trip.Seconds(); time += dt)
+    data.emplace_back(trip.Sample(time), length, radius).seen = !entity.IsOutOfSight(time);
+}
+
 void TrafficSystem::Add(TrafficPriority priority, float ttl, EntityPtr entity, float length, float radius) {
   const auto chain = std::make_shared<TrafficCapsuleChain>();
   chain->length = length;
   chain->priority = priority;
-  const Trip& trip = entity->Plan();
-  for (float time = 0; time < trip.Seconds(); time += TrafficCapsuleChain::dt)
-    chain->data.emplace_back(trip.Sample(time), length, radius).seen = !entity->IsOutOfSight(time);
+  chain->Sample(*entity, radius);
   const auto behind = std::ranges::find_if(queue_, [&](const Item& item) { return item.priority < priority; });
   queue_.insert(behind, {priority, 0, ttl, radius, std::move(entity), chain});
 }
@@ -194,42 +214,85 @@ void TrafficSystem::Update(float dt) {
   }
 }
 
-// How many others it touches between these samples of its trip, if it gets there `later` samples later.
-size_t TrafficSystem::countMet(const Item& item, size_t from, size_t to, size_t later) const {
-  const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
-    for (size_t i = from; i < to; ++i) {
-      const float time = static_cast<float>(i) * TrafficCapsuleChain::dt,
-                  ahead =
-                      static_cast<float>(now_ - other->started) + static_cast<float>(later) * TrafficCapsuleChain::dt;
-      if (touch(*item.chain, time, *other, time + ahead)) return true;
-    }
-    return false;
+// Finds where on its trip an agent has to wait, and how long, so that it touches others as briefly as possible, and
+// among these ways the one with the shortest waits. Returns the samples to wait at each sample of the trip.
+std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) const {
+  constexpr size_t kLongest = 80;                                // samples
+  constexpr uint32_t kTouches = 1000, kWaits = 2, kIndoors = 1;  // costs of each sample
+  constexpr uint32_t kUnknown = std::numeric_limits<uint32_t>::max();
+  const size_t length = chain.data.size();
+  if (length == 0) return {};
+  std::vector<const std::vector<TrafficCapsuleChain::Ptr>*> near;  // two for each sample: at its front and its rear
+  for (const TrafficCapsule& place : chain.data) {
+    const int32_t front = tileUnder(place.center + place.dir).index, rear = tileUnder(place.center - place.dir).index;
+    const auto at = [this](int32_t tile) {
+      const auto trips = map_.find(tile);
+      return trips == map_.end() ? nullptr : &trips->second;
+    };
+    near.push_back(place.seen ? at(front) : nullptr);
+    near.push_back(place.seen && rear != front ? at(rear) : nullptr);
+  }
+  const auto touches = [&](size_t place, size_t late, bool waits) {
+    const float age = static_cast<float>(place) * TrafficCapsuleChain::dt,
+                ahead = static_cast<float>(place + late) * TrafficCapsuleChain::dt;
+    const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
+      return touch(chain, age, *other, static_cast<float>(now_ - other->started) + ahead, waits);
+    };
+    return (near[place * 2] && std::ranges::any_of(*near[place * 2], meets)) ||
+           (near[place * 2 + 1] && std::ranges::any_of(*near[place * 2 + 1], meets));
   };
-  return static_cast<size_t>(std::ranges::count_if(near_, meets));
+  // The cheapest way to each place of the trip, for each delay. Of equal ones, the one that has come farthest goes on
+  // first, so that an agent waits right before what is in its way.
+  struct Reached {
+    uint32_t cost = kUnknown;
+    bool waited = false, done = false;
+  };
+  std::vector<Reached> reached(length * (kLongest + 1));
+  using Step = std::tuple<uint32_t, size_t, size_t>;  // cost, samples to go, delay
+  std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
+  const auto reach = [&](size_t place, size_t late, uint32_t cost, bool waited) {
+    Reached& there = reached[place * (kLongest + 1) + late];
+    if (cost >= there.cost) return;
+    there.cost = cost, there.waited = waited;
+    next.emplace(cost, length - 1 - place, late);
+  };
+  reach(0, 0, 0, false);
+  while (true) {
+    const auto [cost, left, late] = next.top();
+    next.pop();
+    const size_t place = length - 1 - left;
+    if (left == 0) {
+      std::vector<size_t> waits(length);
+      for (size_t i = place, delay = late; i > 0 || delay > 0;)
+        reached[i * (kLongest + 1) + delay].waited ? (++waits[i], --delay) : --i;
+      return waits;
+    }
+    if (std::exchange(reached[place * (kLongest + 1) + late].done, true)) continue;
+    reach(place + 1, late, cost + (touches(place, late, false) ? kTouches : 0), false);
+    if (late < kLongest)
+      reach(place, late + 1,
+            cost + (chain.data[place].seen ? kWaits : kIndoors) + (touches(place, late, true) ? kTouches : 0), true);
+  }
 }
 
-// An agent that has waited too long for a free street leaves its home, and each building that it visits, at the moment
-// when it will meet the fewest others.
-void TrafficSystem::avoidOthers(Item& item) {
-  constexpr size_t kStep = 2, kLongest = 32;  // samples
-  auto& way = item.chain->data;
-  for (size_t i = 0; i < way.size();) {
-    const auto isSeen = [](const TrafficCapsule& place) { return place.seen; };
-    const auto at = [&](size_t place) { return way.begin() + static_cast<std::ptrdiff_t>(place); };
-    const auto out = static_cast<size_t>(std::find_if(at(i), way.end(), isSeen) - way.begin());
-    const auto in = static_cast<size_t>(std::find_if_not(at(out), way.end(), isSeen) - way.begin());
-    size_t fewest = countMet(item, out, in, 0), rest = 0;
-    for (size_t later = kStep; fewest > 0 && out > i && later <= kLongest; later += kStep) {
-      const size_t met = countMet(item, out, in, later);
-      if (met < fewest) fewest = met, rest = later;
+// An agent that has waited too long for a free street sets out anyway, and gives way to all who are there already. Even
+// if the street seemed free, two may touch between the samples.
+void TrafficSystem::giveWay(Item& item) {
+  constexpr int kTries = 3;          // braking changes the trip a little, so look again
+  constexpr float kDistance = 0.2f;  // to keep, in tiles
+  for (int i = 0; item.entity->GivesWay() && i < kTries; ++i) {
+    TrafficCapsuleChain trip = *item.chain;
+    trip.length += kDistance;
+    const std::vector<size_t> waits = planWaits(trip);
+    size_t late = 0;
+    for (size_t place = 0; place < waits.size(); ++place) {
+      if (waits[place] == 0) continue;
+      item.entity->Rest(static_cast<float>(place + late) * TrafficCapsuleChain::dt,
+                        static_cast<float>(waits[place]) * TrafficCapsuleChain::dt);
+      late += waits[place];
     }
-    const size_t middle = (i + out) / 2;
-    if (rest > 0 && item.entity->Rest(static_cast<float>(middle) * TrafficCapsuleChain::dt,
-                                      static_cast<float>(rest) * TrafficCapsuleChain::dt))
-      way.insert(at(middle), rest, TrafficCapsule(way[middle]));
-    else
-      rest = 0;
-    i = in + rest;
+    if (late == 0) return;
+    item.chain->Sample(*item.entity, item.radius);
   }
 }
 
@@ -256,12 +319,11 @@ bool TrafficSystem::trySpawn(Item& item) {
   const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
     return TrafficCapsuleChain::Collide(other, static_cast<float>(now_ - other->started), item.chain);
   };
-  if (item.age <= item.ttl) {
-    if (std::ranges::none_of(near_, meets)) return true;
+  if (item.age <= item.ttl && std::ranges::any_of(near_, meets)) {
     item.blockedUntil = item.age + kLookAgain;
     return use(item), false;
   }
-  avoidOthers(item);
+  giveWay(item);
   item.chain->started = now_;
   reportMeetings(item);
   for (const auto& other : near_) meets(other);
@@ -271,8 +333,6 @@ bool TrafficSystem::trySpawn(Item& item) {
 void TrafficSystem::enter(size_t place) {
   const Item item = std::move(queue_[place]);
   queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(place));
-  item.chain->started = now_;
-  reportMeetings(item);
   spawned_[item.entity.get()] = {item.chain, item.radius};
   for (const int32_t tile : item.entity->TileMask()) map_[tile].push_back(item.chain);
   item.entity->Spawn();

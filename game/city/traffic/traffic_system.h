@@ -1,6 +1,6 @@
 // Keeps agents from driving through each other without comparing them while they move: as each trip is known in
-// advance, an agent waits to start until its trip would meet no other. An agent that has waited too long starts anyway;
-// then one of the two is told when to fade.
+// advance, an agent waits to start until its trip would meet no other. An agent that has waited too long starts anyway
+// and gives way to the others on its trip. Where two still meet, one of them is told when to fade.
 #pragma once
 
 #include <functional>
@@ -24,6 +24,8 @@ struct TrafficCapsule {
   static bool Collide(const TrafficCapsule& a, const TrafficCapsule& b);
 };
 
+class ITrafficEntity;
+
 // A whole trip, sampled every quarter of a second.
 struct TrafficCapsuleChain {
   static constexpr float dt = 0.25f;
@@ -35,6 +37,8 @@ struct TrafficCapsuleChain {
   // Called with the seconds until the agent starts or stops overlapping another. Empty until the agent has started.
   std::function<void(float time, const std::shared_ptr<TrafficCapsuleChain>& other, bool isColliding)> collisionHandler;
   bool dead = false;  // the agent has left
+
+  void Sample(const ITrafficEntity& entity, float radius);
 
   using Ptr = std::shared_ptr<TrafficCapsuleChain>;
   // Whether the two agents ever meet; the ages are the seconds since their start. If `b` has a handler, this reports
@@ -53,8 +57,8 @@ class ITrafficEntity {
   virtual const std::vector<int32_t>& TileMask() const = 0;  // all tiles of the trip, without duplicates
   virtual const Trip& Plan() const = 0;
   virtual bool IsOutOfSight(float /*time*/) const { return false; }
-  // Extends its stay at the place where it is out of sight at that time. Returns false if it cannot wait.
-  virtual bool Rest(float /*time*/, float /*seconds*/) { return false; }
+  virtual bool GivesWay() const { return false; }          // true: it may wait for others on its trip
+  virtual void Rest(float /*time*/, float /*seconds*/) {}  // adds a wait at that time of its trip
 };
 
 class ITrafficSystem {
@@ -102,8 +106,8 @@ class TrafficSystem final : public ITrafficSystem {
   bool overlapsUsed(const Item& item) const;
   void use(const Item& item);
   void gatherNear(const Item& item);
-  void avoidOthers(Item& item);
-  size_t countMet(const Item& item, size_t from, size_t to, size_t later) const;
+  std::vector<size_t> planWaits(const TrafficCapsuleChain& chain) const;
+  void giveWay(Item& item);
   void reportMeetings(const Item& item);
   bool trySpawn(Item& item);
   void enter(size_t place);

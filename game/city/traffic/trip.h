@@ -30,7 +30,7 @@ class Trip {
   const std::vector<Moment>& Moments() const { return moments_; }  // in order
   float Seconds() const { return seconds_; }
   Pose Sample(float time) const;
-  void Rest(float time, float seconds);  // adds a pause at that time
+  void Rest(float time, float seconds);  // adds a pause at that time, and brakes before it
 
  private:
   std::vector<Pose> poses_;

@@ -13,11 +13,12 @@ namespace game {
 
 namespace {
 
-// Since the last payment; 0 if the clock was set back.
+// Since the last payment; 0 if the clock was set back. The server may judge the absence weeks later: it must then know
+// as little of the time after it as the device did.
 double unpaidHours(const PlayerBlob& blob, const CityData& city, const base::OffsetDate& now) {
   const base::OffsetDate last = city.LastBankTime.Value();
   if (last.isNone() || now <= last) return 0;
-  return PaidHours::UnpaidBetween(blob, last, now, LatestPossible());
+  return PaidHours::UnpaidBetween(blob, last, now, LatestPossible(now));
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "game/view/life/mover.h"
 
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "base/data/random.h"
 #include "engine/draw/camera.h"
@@ -23,6 +24,7 @@ constexpr float kCrouch = 0.07f, kFlight = 0.25f, kLand = 0.1f;  // seconds
 constexpr float kLow = 0.82f, kSoft = 0.93f;                     // height factors
 constexpr float kGreets = 0.8f, kTurn = 18;                      // seconds; fraction of the difference per second
 constexpr float kOverHead = 0.28f;
+constexpr float kStands = 0.01f;  // tiles per second
 
 float arc(float share) { return 4 * share * (1 - share); }
 }  // namespace
@@ -91,8 +93,10 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
     leaning_ += (wanted - leaning_) * std::min(kSettle * seconds, 1.0f);
   }
   yaw_ = yaw;
+  const glm::vec3 before = transform().localPosition();
+  const bool walks = !placed_ || glm::distance(glm::vec2(before.x, before.z), position) > kStands * seconds;
   placed_ = true;
-  transform().setLocalPosition({position.x, (steps > 0 ? kPavement : kRoad) + lift(seconds), position.y});
+  transform().setLocalPosition({position.x, (steps > 0 ? kPavement : kRoad) + lift(seconds, walks), position.y});
   transform().setLocalEuler({0, turned(yaw, seconds), leaning_});
   transform().setLocalScale({1, tall_, 1});
 }
@@ -108,8 +112,10 @@ float Mover::turned(float yaw, float seconds) {
   return yaw + facing_ * std::remainder(std::atan2(to.x, to.z) * kDegrees - yaw, 360.0f);
 }
 
-float Mover::lift(float seconds) {
-  stride_ = std::fmod(stride_ + steps * seconds, 1.0f);
+// Somebody who stops finishes the current step.
+float Mover::lift(float seconds, bool walks) {
+  if (walks || stride_ > 0) stride_ += steps * seconds;
+  if (stride_ >= 1) stride_ = walks ? std::fmod(stride_, 1.0f) : 0;
   const float step = steps > 0 ? stepHeight * arc(stride_) : 0;
   if (touched_ < 0) return step;
   touched_ += seconds;

@@ -37,7 +37,7 @@ class Mover final : public engine::Component {
   static constexpr float kAnswer = 0.65f;               // seconds until it has landed and may be removed
 
  private:
-  float lift(float seconds);
+  float lift(float seconds, bool walks);
   void dye(engine::SceneObject& look, base::Random& chance) const;
   void setFade(float amount);
   float turned(float yaw, float seconds);

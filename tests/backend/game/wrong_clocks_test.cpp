@@ -90,6 +90,21 @@ TEST(WrongClock, PaysNoHourTwice) {
   }
 }
 
+// The clock was ahead for a day. Then the phone is offline until all that was paid in advance has passed.
+TEST(WrongClock, TakesNothingBackThatWasPaidOffline) {
+  ClockedCity city(Reach::SameClock);
+  city.turn(10 * kDay), city.meet(), city.beAway(8 * kHour), city.meet();
+  city.turn(0), city.meet();
+  city.Line.Next = [] { return kit::Line::Trouble::Down; };
+  int64_t offline = 0;
+  for (int i = 0; i < 36; ++i) offline += city.beAway(8 * kHour);
+  EXPECT_GT(offline, 9 * kDay);
+  const int64_t paid = city.paid();
+  city.Line.Next = [] { return kit::Line::Trouble::None; };
+  city.meet(), city.meet();
+  EXPECT_NEAR(city.paid(), paid, 5);
+}
+
 // By minutes to years, at random.
 TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
   kit::forSeeds(5, [](uint64_t seed) {

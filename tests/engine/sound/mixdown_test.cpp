@@ -59,6 +59,31 @@ TEST_F(MixdownTest, ManySoundsAtOnceDoNotDistort) {
   }
 }
 
+// A peak may lie anywhere in the pieces for which the sound card asks.
+TEST_F(MixdownTest, PeaksAreLoweredTheSameInPiecesOfAnyLength) {
+  const AudioClip high(sine(kRate / 4.0, .9, std::numbers::pi / 4));
+  std::vector<VoiceState> voices;
+  for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, &high, 0, 1, 1, false});
+  const auto begins = [&](size_t piece) {
+    Mixdown fresh;
+    fresh.play(voices);
+    Samples heard;
+    while (heard.size() < 300) std::ranges::copy(fresh.mix(piece).left, std::back_inserter(heard));
+    heard.resize(300);
+    return heard;
+  };
+  const Samples atOnce = begins(300);
+  for (size_t piece = 126; piece < 140; ++piece) EXPECT_EQ(begins(piece), atOnce) << piece;
+}
+
+TEST_F(MixdownTest, TheShortestLoopSoundsAtTheHighestPitch) {
+  const AudioClip dot(content::asWave({{.5f}, {.5f}}));
+  const VoiceState voice{1, 1, &dot, 0, 1, 8, true};
+  mixdown.play({&voice, 1});
+  next(.1);
+  EXPECT_NEAR(highest(next(.1)), .5f, .01f);
+}
+
 TEST_F(MixdownTest, NothingClicks) {
   const AudioClip clip(sine(110, .5));
   const float smooth = .5f * 2 * std::numbers::pi_v<float> * 110 / kRate * 1.1f;

@@ -153,8 +153,10 @@ TEST_F(Manifests, TheNewestThatIsAnyGoodIsKept) {
 }
 
 TEST_F(Manifests, OneFromTheFarFutureKeepsNoneOut) {
-  write("manifest.zip", INT64_MAX);
   const FileRef fresh = write("fresh.zip", 9);
+  write("manifest.zip", static_cast<int64_t>(base::utcNow().unixSeconds()) + 3 * 366 * 24 * 3600);
+  EXPECT_EQ(load({fresh})->BuildTime, 9);
+  write("manifest.zip", INT64_MAX);
   EXPECT_EQ(load({})->BuildTime, INT64_MAX);
   EXPECT_EQ(load({fresh})->BuildTime, 9);
   EXPECT_EQ(load({write("misdated.zip", INT64_MAX)})->BuildTime, 9);

@@ -60,6 +60,23 @@ TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
                  });
 }
 
+// A touch must be heard at once, but a processor that is always busy needs more time for each buffer.
+TEST_F(FileCard, GetsALongerBufferIfItWasLate) {
+  Speakers speakers;
+  EXPECT_LT(speakers.lag(), .04);
+  for (int second = 0; second < 3; ++second) {
+    const size_t before = base::readFile(card).size();
+    clock->advance(1.1);
+    kit::waitUntil([&] { return base::readFile(card).size() > before + 20'000; });  // it has asked again since
+    speakers.play({&voice, 1});
+  }
+  EXPECT_GT(speakers.lag(), .08);
+  std::filesystem::remove(card);
+  speakers.pause(true);
+  speakers.pause(false);
+  kit::waitUntil([&] { return sounds(); });
+}
+
 TEST_F(FileCard, RestsDuringAPause) {
   Speakers speakers;
   speakers.play({&voice, 1});

@@ -40,11 +40,13 @@ struct Driver : ITrafficEntity {
   }
   const std::vector<int32_t>& TileMask() const override { return mask; }
   const Trip& Plan() const override { return *trip; }
-  bool IsOutOfSight(float time) const override { return time < indoors; }
-  bool Rest(float time, float seconds) override {
+  bool IsOutOfSight(float time) const override {
+    return glm::distance(trip->Sample(time).position, trip->Sample(0).position) < indoors;
+  }
+  bool GivesWay() const override { return givesWay; }
+  void Rest(float time, float seconds) override {
     trip->Rest(time, seconds);
-    log += name + " rests;";
-    return true;
+    log += name + " waits;";
   }
 
   Route route;
@@ -52,7 +54,7 @@ struct Driver : ITrafficEntity {
   std::unique_ptr<Trip> trip;
   std::string name;
   std::string& log;
-  bool delayed = false, cullable = false;
+  bool delayed = false, cullable = false, givesWay = false;
   float met = 0, indoors = 0;
 };
 
@@ -61,7 +63,7 @@ struct Street : testing::Test {
   std::shared_ptr<Driver> add(const char* name, std::vector<int32_t> xs, TrafficPriority priority, float ttl,
                               float indoors = 0) {
     const auto driver = std::make_shared<Driver>(city.board, std::move(xs), name, log);
-    driver->indoors = indoors;
+    driver->indoors = indoors, driver->givesWay = indoors > 0;
     traffic.Add(priority, ttl, driver, 0.3f, 0.1f);
     return driver;
   }
@@ -90,14 +92,37 @@ TEST_F(Street, WaitsUntilTheWayIsFreeOrTimeIsUp) {
 TEST_F(Street, StaysIndoorsUntilOthersHavePassed) {
   add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
   after(0.1f);
-  const auto b = add("b", {3, 2, 1, 0}, TrafficPriority::LOW, 1, 0.5f);
+  const auto b = add("b", {3, 2, 1, 0}, TrafficPriority::LOW, 1, 0.1f);
   const float before = b->trip->Seconds();
-  EXPECT_EQ(after(1.2f), "b rests;b goes;");
+  EXPECT_EQ(after(1.2f), "b waits;b goes;");
   const float rest = b->trip->Seconds() - before;
   EXPECT_GT(rest, 0);
   const glm::vec2 start = b->trip->Sample(0).position;
   EXPECT_LT(glm::distance(b->trip->Sample(rest).position, start), 0.1f);
   EXPECT_LT(b->trip->Sample(b->trip->Seconds()).position.x, 1) << "it still arrives";
+}
+
+TEST_F(Street, WaitsBehindWhoeverStops) {
+  const auto truck = std::make_shared<Driver>(city.board, std::vector{1, 2, 3, 4, 5, 6, 7}, "truck", log);
+  truck->route.stops = {{3, 2.0f}};
+  truck->trip = std::make_unique<Trip>(city.board, RouteShapesAsset(), truck->route, Motion{1, 1, 0, false});
+  traffic.Add(TrafficPriority::LOW, 0, truck, 0.3f, 0.1f);
+  after(0.1f);
+  const auto car = std::make_shared<Driver>(city.board, std::vector{0, 1, 2, 3, 4, 5, 6, 7}, "car", log);
+  car->givesWay = true;
+  traffic.Add(TrafficPriority::LOW, 0, car, 0.3f, 0.1f);
+  const std::string told = after(0.05f);
+  EXPECT_EQ(told.find("meets"), std::string::npos) << told;
+  const auto start = car->trip->Sample(0).position.x;
+  float last = start, fastest = 0;
+  for (float time = 0; time < car->trip->Seconds(); time += 0.05f) {
+    const float place = car->trip->Sample(time).position.x, ahead = truck->trip->Sample(time + 0.05f).position.x;
+    EXPECT_TRUE(time + 0.05f > truck->trip->Seconds() || ahead - place > 0.4f) << time;
+    fastest = std::max(fastest, std::abs(place - last));
+    last = place;
+  }
+  EXPECT_GT(last, 7);
+  EXPECT_LT(fastest, 0.06f) << "it must not jump";
 }
 
 TEST_F(Street, IsFreeForEverybodyWhereNobodyLooks) {

@@ -86,14 +86,31 @@ TEST(Release, ComesIntoTheRunningCityWithNobodyMissing) {
   EXPECT_EQ(base::join(faults, "\n"), "");
 }
 
+// An archive with other files. Those that become empty are left out.
+std::string repacked(std::string archive, std::string (*change)(const std::string& name, std::string bytes)) {
+  const base::ZipReader old(std::make_shared<base::MemoryStream>(std::move(archive)));
+  base::ZipWriter fresh;
+  for (const base::ZipEntry& entry : old.entries()) {
+    const std::string bytes = change(entry.name, old.read(entry.name));
+    if (!bytes.empty()) fresh.add(entry.name, bytes);
+  }
+  base::MemoryStream bytes;
+  fresh.finish(bytes);
+  return bytes.bytes();
+}
+
 // The player only waits a little longer.
 TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
   const auto noise = [](std::string) { return std::string(5000, 'x'); };
   const auto noTexts = [](std::string) { return sdk::localization::WritePackage({}); };
+  const auto cutModels = [](std::string bundle) {
+    return repacked(std::move(bundle), [](const std::string&, std::string bytes) { return bytes.substr(0, 5000); });
+  };
   const std::pair<const char*, std::string (*)(std::string)> cases[] = {{"data/game.protodb", noise},
                                                                         {"text/en_US/game.bytes", noise},
                                                                         {"text/en_US/game.bytes", noTexts},
-                                                                        {"homes.bundle", noise}};
+                                                                        {"homes.bundle", noise},
+                                                                        {"homes.bundle", cutModels}};
   for (const auto& [path, change] : cases) {
     SCOPED_TRACE(path);
     const base::TempFolder served;
@@ -112,19 +129,12 @@ TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
   }
 }
 
-std::string withoutTheCity(std::string archive) {
-  const base::ZipReader old(std::make_shared<base::MemoryStream>(std::move(archive)));
-  base::ZipWriter fresh;
-  for (const base::ZipEntry& entry : old.entries()) {
-    if (entry.name != "scenes/City.json") fresh.add(entry.name, old.read(entry.name));
-  }
-  base::MemoryStream bytes;
-  fresh.finish(bytes);
-  return bytes.bytes();
-}
-
 // A required release comes in after the city was built, so only the next start shows what it lacks.
 TEST(Release, IsNotGoodBeforeItHasBuiltACity) {
+  const auto withoutTheCity = [](std::string bundle) {
+    return repacked(std::move(bundle),
+                    [](const std::string& name, std::string bytes) { return name == "scenes/City.json" ? "" : bytes; });
+  };
   const base::TempFolder served;
   kit::Start start;
   const std::string next = publishNext(start.places.packaged, served, {"town.bundle"}, withoutTheCity, true);
