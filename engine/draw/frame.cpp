@@ -17,6 +17,7 @@ void setEveningLight(ValueBlock& globals) {
   set("_HazeFar", {1.0f, 0.824f, 0.745f, 1});     // #FFD2BE
   set("_HazeRange", {1e6f, 2e6f, 0, 0});          // start, full, maximum
   globals.set(propertyId("_MergeFade"), 1.0f);
+  globals.set(propertyId("_MergeGlow"), 1.0f);
   globals.set(propertyId("_BehindScreen"), 0.0f);
 }
 

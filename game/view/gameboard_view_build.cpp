@@ -62,7 +62,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   if (!draws || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
   GameboardRandom random = models().board.GetRNG(*data);
   if (zone == ZoneType::HOLE) {
-    shown.go = spawnOpenLand(tile, random);
+    shown.go = spawnOpenLand(tile, random, true);  // plants grow there once the building has gone
   } else if (zone == ZoneType::ROAD) {
     shown.go = spawnRoad(models().plan, tile);
     if (shown.go && models().plan.AnyChanges(tile))
@@ -74,8 +74,9 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
     constexpr float kHigh = 0.6f;  // height from which a newly planned house is lowered
     raiseDust(*shown.go);
     PutDown(tile, *shown.go, shown.go->transform().localPosition() + glm::vec3(0, kHigh, 0));
+    shown.go->need<SpringsUp>().StartSmall();
   } else if (const TilePtr saved = models().board.Get(tile); saved && saved->ZoneType(models().db) != ZoneType::EMPTY) {
-    shown.go = spawnOpenLand(tile, random);  // other open land is drawn by another layer
+    shown.go = spawnOpenLand(tile, random, true);  // other open land is drawn by another layer
   }
 }
 

@@ -16,9 +16,9 @@
 #include "game/view/building_tap.h"
 #include "game/view/faces_eye.h"
 #include "game/view/gameboard_view_city.h"
+#include "game/view/grow.h"
 #include "game/view/material_mapper.h"
 #include "game/view/mesh_painter.h"
-#include "game/view/tween/tween.h"
 
 namespace game {
 
@@ -41,6 +41,13 @@ MaterialMapper::MaterialPtr bordered(const MaterialMapper::MaterialPtr& material
   MaterialMapper& looks = MaterialMapper::Instance();
   return on ? looks.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
             : looks.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
+}
+
+template <class F>
+void eachPlant(const SceneObject& land, F&& visit) {
+  for (SceneObject* child : land.children()) {
+    if (child->below<engine::MeshRenderer>() && child->name() != "Model") visit(*child);
+  }
 }
 
 // Visits the ground's mesh, without the plants.
@@ -79,8 +86,9 @@ void GameboardViewEmpty::MakeRoomFor(GhostHouses& offered) {
   offers_ = offered.Changed.on([this](TileCoordinates tile) { redraw(tile); });
 }
 
-void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool) {
-  clear(shown);
+void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
+  const Ref<SceneObject> before = std::exchange(shown.go, {});
+  const base::Hold replaced([&before] { engine::destroy(before); });
   shown.data = data;
   if (data->ZoneType(models().db) != ZoneType::EMPTY) return;
   GameboardRandom random = models().board.GetRNG(*data);
@@ -94,8 +102,9 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
       if (auto* action = locked ? locked->get<IBuildingAction>() : nullptr) action->StartForGameboard();
     }
   }
-  const int32_t distance = wilderness(tile);
-  distances_[tile.index] = open ? distance : 0;
+  const int32_t distance = wilderness(tile), was = std::exchange(distances_[tile.index], open ? distance : 0);
+  if (open && shown.go && !initialChange && turning == turns_.end())
+    replant(was > 0 ? before.get() : nullptr, *shown.go);
   tellDistance(shown, distance);
   onPlanned(tile, 0);
 }
@@ -219,17 +228,38 @@ bool GameboardViewEmpty::turn(TileCoordinates tile, Turn& turn, float before) {
 
 // Lets trees and flowers grow once the lawn has landed.
 void GameboardViewEmpty::grow(SceneObject& land) const {
-  for (SceneObject* child : land.children()) {
-    if (!child->below<engine::MeshRenderer>() || child->name() == "Model") continue;
-    const Ref<SceneObject> plant(child);
-    const glm::vec3 size = child->transform().localScale();
-    child->transform().setLocalScale(glm::vec3(0.001f));
+  eachPlant(land, [this](SceneObject& child) {
+    const Ref<SceneObject> plant(&child);
+    const glm::vec3 size = child.transform().localScale();
+    child.transform().setLocalScale(glm::vec3(0.001f));
     QTween::Instance().Custom(
         plant, kGrowSeconds, {},
         [plant, size](float share) {
           if (plant) plant->transform().setLocalScale(size * std::max(0.001f, growing(share)));
         },
         look().TileUnlockTileFlipDuration - look().TileUnlockTileSwapDelay);
+  });
+}
+
+void GameboardViewEmpty::replant(const SceneObject* before, const SceneObject& land) {
+  constexpr float kSame = 1e-3f;  // tiles
+  std::vector<SceneObject*> gone;
+  if (before) eachPlant(*before, [&gone](SceneObject& plant) { gone.push_back(&plant); });
+  eachPlant(land, [&gone](SceneObject& plant) {
+    engine::Transform& now = plant.transform();
+    const glm::vec3 size = now.localScale();
+    const auto same = std::ranges::find_if(gone, [&](const SceneObject* old) {
+      return old->name() == plant.name() &&
+             glm::distance(old->transform().localPosition(), now.localPosition()) < kSame;
+    });
+    now.setLocalScale(same == gone.end() ? glm::vec3(0.001f) : (*same)->transform().localScale());
+    if (same != gone.end()) gone.erase(same);
+    if (now.localScale() != size)
+      QTween::Instance().ScaleTo(Ref<SceneObject>(&plant), size, kGrowSeconds, Ease::EaseOutBack);
+  });
+  for (SceneObject* plant : gone) {
+    plant->setParent(&object(), engine::Keep::World);
+    ShrinkAway(Ref<SceneObject>(plant));
   }
 }
 
@@ -342,18 +372,38 @@ void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) con
   });
 }
 
-void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp) const {
+// A border fades together with the grid of the tools, or as its area lights up.
+void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp) {
+  constexpr float kSeconds = 0.25f;
+  static const engine::PropertyId kLit = engine::propertyId("_GridFade");
+  const auto mark = [](engine::MeshRenderer& ground, bool marked) {
+    auto materials = ground.materials();
+    for (auto& material : materials) material = bordered(material, marked);
+    ground.setMaterials(std::move(materials));
+  };
   for (const ProtoTileCoordinate& tile : tiles) {
     const Data* shown = find(tile.ToTileCoordinates());
     if (!shown || !shown->go || models().land.IsUnlocked(tile.GetIndex())) continue;
+    Sequence& change = borders_[tile.GetIndex()];
+    change.Reset();
     eachGround(*shown->go, [&](engine::MeshRenderer& ground) {
-      auto materials = ground.materials();
-      for (auto& material : materials) material = bordered(material, on);
-      ground.setMaterials(std::move(materials));
+      if (on) mark(ground, true);
       engine::ValueBlock values;
       ground.read(values);
-      values.set(engine::propertyId("_GridFade"), lightsUp ? 1.0f : 0.0f);
-      ground.write(values);
+      const float from = values.getFloat(kLit), to = lightsUp ? 1.0f : 0.0f;
+      if (on && from == to) return;
+      change.Number(
+          Ref<SceneObject>(ground.object()), from, to, kSeconds, Ease::Linear,
+          [&ground](float now) {
+            engine::ValueBlock lit;
+            ground.read(lit);
+            lit.set(kLit, now);
+            ground.write(lit);
+          },
+          0,
+          [&ground, on, mark] {
+            if (!on) mark(ground, false);
+          });
     });
   }
 }

@@ -5,6 +5,7 @@
 
 #include "game/view/gameboard_view.h"
 #include "game/view/ghost_houses.h"
+#include "game/view/tween/tween.h"
 
 namespace game {
 
@@ -50,6 +51,8 @@ class GameboardViewEmpty final : public GameboardView {
   void foldSign(TileCoordinates tile);
   bool turn(TileCoordinates tile, Turn& turn, float before);
   void grow(engine::SceneObject& land) const;
+  // New plants grow, those that the land has lost shrink away, and all others stay.
+  void replant(const engine::SceneObject* before, const engine::SceneObject& land);
 
   // ---- sketches of the future city ----
   struct Draft {
@@ -65,12 +68,13 @@ class GameboardViewEmpty final : public GameboardView {
 
   // ---- borders of the next land ----
   void markBorder(engine::SceneObject& land, TileCoordinates tile) const;
-  void showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp) const;
+  void showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp);
   void onBuildModeChanged();
 
   std::map<int32_t, Turn> turns_;
   std::map<int32_t, engine::Ref<engine::SceneObject>> signs_;
   std::map<int32_t, Draft> drafts_;
+  std::map<int32_t, Sequence> borders_;   // those that change at the moment
   std::map<int32_t, int32_t> distances_;  // distance of open land from buildings, as last drawn
   bool otherRoads_ = false;
   engine::Ref<GhostHouses> offered_;

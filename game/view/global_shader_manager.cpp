@@ -41,7 +41,8 @@ void GlobalShaderManager::UpdateConstants() const {
                                   kAmbient = engine::propertyId("_AmbientColor"),
                                   kRim = engine::propertyId("_RimColor"), kShadow = engine::propertyId("_ShadowColor"),
                                   kSpot = engine::propertyId("_SpotLight"), kBend = engine::propertyId("_BendParams"),
-                                  kFade = engine::propertyId("_MergeFade"), kTint = engine::propertyId("_TintColor"),
+                                  kFade = engine::propertyId("_MergeFade"), kGlow = engine::propertyId("_MergeGlow"),
+                                  kTint = engine::propertyId("_TintColor"),
                                   kFootprint = engine::propertyId("_FootprintOffset");
   if (SpecularCube) values.set(kCube, SpecularCube->value);
   send(kExposure, {MasterIntensity * AmbientIntensity, MasterIntensity * DiffuseIntensity,
@@ -56,6 +57,7 @@ void GlobalShaderManager::UpdateConstants() const {
   send(kBend, bend_);
   const float merge = std::clamp(MergeFade.Value(), 0.0f, 1.0f);
   values.set(kFade, mergeDarkening + (1 - mergeDarkening) * merge);
+  values.set(kGlow, 1 - merge);
   send(kTint, color(CannotAffordMergeTint));
   send(kFootprint, footprint_);
 }

@@ -1,5 +1,6 @@
 #include "game/view/grow.h"
 
+#include "engine/draw/models_below.h"
 #include "engine/scene/world.h"
 #include "game/view/tween/tween.h"
 
@@ -17,6 +18,22 @@ void ShrinkAway(const engine::Ref<engine::SceneObject>& thing) {
   if (!thing) return;
   QTween::Instance().ScaleTo(thing, glm::vec3(0.01f), kSeconds, Ease::EaseInQuad);
   engine::destroyLater(thing, kSeconds);
+}
+
+static constexpr float kFades = 0.15f;  // seconds
+
+static void fade(const engine::Ref<engine::SceneObject>& colours, float from, float to) {
+  const auto show = [colours](float now) { engine::setValue(*colours, "_Color", glm::vec4(1, 1, 1, now)); };
+  show(from);
+  QTween::Instance().Number(colours, from, to, kFades, Ease::Linear, show);
+}
+
+void FadeIn(engine::SceneObject& colours) { fade(engine::Ref<engine::SceneObject>(&colours), 0, 1); }
+
+void FadeAway(const engine::Ref<engine::SceneObject>& colours) {
+  if (!colours) return;
+  fade(colours, 1, 0);
+  engine::destroyLater(colours, kFades);
 }
 
 }  // namespace game

@@ -7,5 +7,8 @@ namespace game {
 
 void GrowIn(engine::SceneObject& thing);
 void ShrinkAway(const engine::Ref<engine::SceneObject>& thing);  // destroys it once it has shrunk
+// For colours on the ground, see `PaintController`.
+void FadeIn(engine::SceneObject& colours);
+void FadeAway(const engine::Ref<engine::SceneObject>& colours);  // destroys them once they have faded
 
 }  // namespace game

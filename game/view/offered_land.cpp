@@ -7,6 +7,7 @@
 #include "engine/scene/world.h"
 #include "game/data/records/city.h"
 #include "game/shell/model_root.h"
+#include "game/view/grow.h"
 #include "game/view/paint_controller.h"
 #include "game/view/shown_board.h"
 #include "game/view/tween/tween.h"
@@ -49,8 +50,9 @@ void OfferedLand::attach(LandSubdivisionSystem& land, const engine::Ref<BoardLoo
 }
 
 void OfferedLand::take() {
-  if (sheet_) engine::destroy(sheet_);
-  sheet_ = {};
+  constexpr float kSinks = 0.15f;
+  if (sheet_) QTween::Instance().ScaleTo(sheet_, {1, 0.01f, 1}, kSinks, Ease::EaseInQuad);
+  FadeAway(std::exchange(sheet_, {}));
 }
 
 void OfferedLand::lay(const std::vector<TileCoordinates>& tiles) {

@@ -38,9 +38,15 @@ void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
   if (!spring) spring = &building.add<SpringsUp>();
   if (spring->time_ < 0) spring->rest_ = building.transform().localPosition();
   spring->how_ = how;
+  spring->startsSmall_ = false;
   spring->time_ = 0;
   spring->tick(true, false);
   spring->show();
+}
+
+void SpringsUp::StartSmall() {
+  startsSmall_ = true;
+  show();
 }
 
 void SpringsUp::onUpdate() {
@@ -61,7 +67,7 @@ void SpringsUp::show() {
     now.y = how_.from->y + (rest_.y - how_.from->y) * share * share + how_.leap * 4 * share * (1 - share);
     place.setLocalPosition(now);
     if (how_.paints) setValue(object(), "_Bare", kUnpainted);
-    return resize(glm::vec3(how_.leap > 0 ? 0.55f + 0.45f * share : 1));
+    return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : how_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
   place.setLocalPosition(rest_);
   const float size = how_.paints ? at(kGrows, landed) : at(kLands, landed);

@@ -23,6 +23,7 @@ class SpringsUp final : public engine::Component {
   };
   static void Begin(engine::SceneObject& building, const How& how);
   static void Begin(engine::SceneObject& building) { Begin(building, How()); }
+  void StartSmall();  // for a building that falls from a place where nothing was visible
 
   bool IsNew() const;  // true while it appears, and for some seconds after that
 
@@ -31,6 +32,7 @@ class SpringsUp final : public engine::Component {
  private:
   void show();
   How how_;
+  bool startsSmall_ = false;
   glm::vec3 rest_{0};
   float time_ = -1;
   double settled_ = 0;  // time when it had settled

@@ -134,7 +134,7 @@ uniform vec4 _Eye;
 uniform vec4 _LightDir, _LightColor, _AmbientColor, _ShadowColor, _RimColor, _Exposure;
 uniform vec4 _HazeNear, _HazeFar, _HazeRange;
 uniform vec4 _SpotLight, _TintColor, _ClipStorage;
-uniform float _MergeFade, _BehindScreen, _Time;
+uniform float _MergeFade, _MergeGlow, _BehindScreen, _Time;
 uniform mat4 _ShadowMatrix;
 uniform vec4 _ShadowTexel;   // size of a texel, strength
 uniform sampler2DShadow _ShadowMap;
@@ -261,7 +261,8 @@ void main() {
   c += vec3(1.0, 0.85, 0.55) * 0.5 * smoothstep(0.42, 0.5, band) * (1.0 - smoothstep(0.5, 0.58, band));
 #endif
 #ifdef _VARIANT_MERGE_TARGET
-  c = mix(c, vec3(1.0, 0.76, 0.2), 0.09 + 0.07 * sin(_Time * 5.0)) + vec3(1.0, 0.7, 0.2) * rim * 0.8;
+  c = mix(c, vec3(1.0, 0.76, 0.2), _MergeGlow * (0.09 + 0.07 * sin(_Time * 5.0)));
+  c += _MergeGlow * vec3(1.0, 0.7, 0.2) * rim * 0.8;
 #endif
 #ifdef _VARIANT_SUBDIVISION_BORDER
   // A tile has sixteen fields. If those in the middle of a side are marked, that whole edge is drawn; if only one in a
@@ -271,7 +272,7 @@ void main() {
   vec2 toEdge = 0.5 - abs(onTile - 0.5), lines = 1.0 - smoothstep(vec2(0.045), vec2(0.06), toEdge);
   float line = max(lines.y * float(marks >> (row * 4 + 1) & 1), lines.x * float(marks >> (4 + column) & 1));
   line = max(line, min(lines.x, lines.y) * float(marks >> (row * 4 + column) & 1));
-  c = mix(c, vBorder, line * 0.9);
+  c = mix(c, vBorder, line * 0.9 * max(_GridFade, vExtra.y));
   c = mix(c, vBorder, vExtra.y * (0.12 + 0.5 * (1.0 - smoothstep(0.012, 0.022, min(toEdge.x, toEdge.y)))));
 #endif
 #ifdef GROUND

@@ -125,7 +125,8 @@ void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
 
 void CoinWalletViewModel::showPaid(float time) {
   paidTime_ = time;
-  for (const char* name : {"GetPaid", "GetPaidTime"}) NotifyPropertyChanged(name);
+  if (time >= kPaidShown) paidAlpha_ = 0;
+  for (const char* name : {"GetPaid", "GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
 }
 
 // Suggests a finished project page if it costs a good part of the purse, since its reward lasts. Otherwise merging two
@@ -245,8 +246,10 @@ void CoinWalletViewModel::onUpdate() {
   }
   const bool paid = paidTime_ < kPaidShown;
   if (paid) {
+    constexpr float kComes = 0.1f, kGoes = 1;  // seconds
     paidTime_ += passed;
-    NotifyPropertyChanged("GetPaidTime");
+    paidAlpha_ = std::clamp((kPaidShown - paidTime_) / kGoes, 0.0f, std::min(paidAlpha_ + passed / kComes, 1.0f));
+    for (const char* name : {"GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
   }
   if (!sparkles && !shines && !paid && !riseWaits_) tick(false, false);
 }

@@ -33,6 +33,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   float GetCoinParticleRate() const;
   int32_t GetPaid() const { return paid_; }  // last payment, and seconds since then
   float GetPaidTime() const { return paidTime_; }
+  float GetPaidAlpha() const { return paidAlpha_; }
   bool IsFull() const { return purse_.IsMeterFull(); }
   std::string GetFullKey() const;  // text for a full purse: the best way to spend now
   void OnFullPressed();
@@ -66,7 +67,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   float effectTime_ = -1, coinEffectMaxPerSecond_ = 0;
   static constexpr float kPaidShown = 2;  // seconds
   int32_t paid_ = 0;
-  float paidTime_ = kPaidShown;
+  float paidTime_ = kPaidShown, paidAlpha_ = 0;
 };
 
 }  // namespace game
@@ -87,5 +88,5 @@ BINDABLE(CoinWalletViewModel, ViewModelBase, highlightDurationSeconds, highlight
          coinEffectMaxBurstPerSecond, coinEffectMaxNormalPerSecond, GetGoldAmount, maxGold, GetTotalPercent,
          GetPlanningSpendPercent, GetPlanningGainPercent, GetSpendState, GetBankSpeed, GetSpeedDelta,
          GetBankSpeedHighlightTime, GetBankSpeedHighlightingParticles, GetRecalculatingPercent,
-         IsRecalculatingBankSpeed, GetBankRateState, GetCoinParticleRate, GetPaid, GetPaidTime, IsFull, GetFullKey,
-         OnFullPressed);
+         IsRecalculatingBankSpeed, GetBankRateState, GetCoinParticleRate, GetPaid, GetPaidTime, GetPaidAlpha, IsFull,
+         GetFullKey, OnFullPressed);

@@ -1,6 +1,9 @@
 #include "game/play/hud/hold_ring.h"
 
+#include <algorithm>
+
 #include "engine/draw/camera.h"
+#include "engine/scene/frame_time.h"
 #include "game/ui/context/ui_context.h"
 
 namespace game {
@@ -12,15 +15,18 @@ void HoldRing::onCreated() { engine::theOne<HoldRing> = this; }
 
 void HoldRing::Show(float percent, glm::vec2 screenPoint) {
   percent_ = percent;
+  if (percent > 0) fill_ = std::clamp((kHoldTime * percent - kHoldHidden) / (kHoldTime - kHoldHidden), 0.0f, 1.0f);
+  if (percent > 0 && percent < 1) alpha_ = std::min(2 * fill_, 1.0f);
   if (const auto& camera = UIContext::Instance().UICamera)
     place_ = glm::vec2(camera->screenToWorld(glm::vec3(screenPoint, 0)));
   Changed.raise();
 }
 
-float HoldRing::Fill() const {
-  return std::max(0.0f, (kHoldTime * percent_ - kHoldHidden) / (kHoldTime - kHoldHidden));
+void HoldRing::onUpdate() {
+  constexpr float kFades = 0.12f;  // seconds
+  if (alpha_ <= 0 || (percent_ > 0 && percent_ < 1)) return;
+  alpha_ = std::max(0.0f, alpha_ - static_cast<float>(engine::frameTime().delta) / kFades);
+  Changed.raise();
 }
-
-float HoldRing::Alpha() const { return Fill() >= 1 ? 0 : std::clamp(2 * Fill(), 0.0f, 1.0f); }
 
 }  // namespace game

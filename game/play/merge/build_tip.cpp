@@ -63,7 +63,7 @@ void BuildTipViewModel::onStarted() {
   const auto refresh = [this] {  // keeps its text while it disappears
     const BuildModeModel& plan = *root_->BuildModeModel;
     hopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*root_).Hopeless();
-    if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) NotifyPropertyChanged("GetText");
+    if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) next_ = GetText();
   };
   listen(root_->BuildModeModel->BuildMode.Changed, refresh);
   listen(root_->BuildModeModel->BuildZone.Changed, [this, refresh] {
@@ -73,20 +73,28 @@ void BuildTipViewModel::onStarted() {
     if (root_->BuildModeModel->AnyPlanningChanges() || !isFull(*root_))
       refresh();  // a building that was just placed is not an error to report
   });
-  NotifyPropertyChanged("GetText");
+  next_ = GetText();
+}
+
+void BuildTipViewModel::onEnabled() {
+  ViewModelBase::onEnabled();
+  comes_ = true;
 }
 
 void BuildTipViewModel::Refresh() {
   const auto* hud = UIRootViewModel::Instance();
   auto* tip = hud ? hud->object().below<BuildTipViewModel>(engine::Search::All) : nullptr;
-  if (tip) tip->NotifyPropertyChanged("GetText");
+  if (tip) tip->next_ = tip->GetText();
 }
 
 void BuildTipViewModel::onUpdate() {
   constexpr float kFades = 0.15f;  // seconds
   const float step = static_cast<float>(engine::frameTime().delta) / kFades;
-  if (auto* group = object().get<engine::OpacityGroup>())
-    group->alpha = std::clamp(group->alpha + (covers() ? -step : step), 0.0f, 1.0f);
+  auto* group = object().get<engine::OpacityGroup>();
+  const bool changes = next_ != shown_ && !comes_;
+  if (group) group->alpha = std::clamp(group->alpha + (changes || covers() ? -step : step), 0.0f, 1.0f);
+  if (!changes || !group || group->alpha <= 0) SetProperty(shown_, next_, "GetShownText");
+  comes_ = false;
   if (hopeless_ || glow_ > 0)
     SetProperty(glow_, hopeless_ ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
 }

@@ -29,17 +29,21 @@ class BuildTipViewModel final : public ViewModelBase {
   static void Refresh();  // call when the held building changes
 
   std::string GetText() const;
-  float GetGlow() const { return glow_; }  // pulses while a merge is impossible
+  std::string GetShownText() const { return shown_; }  // the last text fades before the next one comes
+  float GetGlow() const { return glow_; }              // pulses while a merge is impossible
   void onStarted() override;
+  void onEnabled() override;
   void onUpdate() override;
 
  private:
   const ModelRoot* root_ = nullptr;
+  std::string shown_, next_;
   float glow_ = 0;
+  bool comes_ = true;  // from outside the screen, where nobody sees its text change
   bool covers() const;
   bool hopeless_ = false;
 };
 
 }  // namespace game
 
-BINDABLE(BuildTipViewModel, ViewModelBase, GlowFrequency, GetText, GetGlow);
+BINDABLE(BuildTipViewModel, ViewModelBase, GlowFrequency, GetText, GetShownText, GetGlow);

@@ -3,6 +3,7 @@
 #include "engine/draw/mesh_renderer.h"
 #include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
@@ -32,15 +33,12 @@ HeldGround::HeldGround(ModelRoot& root, const HeldBuilding& held, std::weak_ptr<
       screen_(std::move(screen)),
       footprint_(engine::makeObject("Footprint", &root.ShownBoard->root)) {
   GrowIn(*footprint_);
-  if (const auto marks = engine::load<SceneObject>("board/marks"))
-    around_ = engine::Ref<PaintController>(
-        engine::copy(*marks, &root.ShownBoard->root, engine::Attach::Fresh).get<PaintController>());
 }
 
 HeldGround::~HeldGround() {
   if (footprint_) GuitarPick::Kill(*footprint_);
   ShrinkAway(footprint_);
-  if (around_) engine::destroy(around_->object());
+  FadeAway(around_);
 }
 
 void HeldGround::Refresh() {
@@ -52,7 +50,12 @@ void HeldGround::Refresh() {
 }
 
 void HeldGround::Place(glm::vec2 middle) {
-  if (footprint_) footprint_->transform().setLocalPosition({middle.x, 0, middle.y});
+  constexpr float kSpeed = 25;  // share of the way to another tile, per second
+  if (!footprint_) return;
+  engine::Transform& place = footprint_->transform();
+  const float left =
+      std::exchange(isPlaced_, true) ? std::exp(-kSpeed * static_cast<float>(engine::frameTime().delta)) : 0;
+  place.setLocalPosition(glm::mix(glm::vec3(middle.x, 0, middle.y), place.localPosition(), left));
 }
 
 void HeldGround::mark() {
@@ -83,19 +86,30 @@ void HeldGround::mark() {
 void HeldGround::markAround() {
   constexpr int32_t kFar = 4;
   constexpr uint8_t kNear = 88, kLess = 16;  // of 255, and the decrease per tile
-  if (!around_) return;
   const TileCoordinates first = held_.Target();
-  around_->transform().setLocalPosition({static_cast<float>(first.x), kOverLawn, static_cast<float>(first.y)});
-  around_->ClearPaintVerts(0);
+  std::map<int32_t, uint8_t> lit;
   for (int32_t x = -kFar; x <= kFar; ++x) {
     for (int32_t y = -kFar; y <= kFar; ++y) {
       const int32_t away = std::max(std::abs(x), std::abs(y));
-      if (away > 0 && held_.IsFree(first + TileCoordinates(x, y)))
-        around_->PaintVerts(static_cast<float>(x), static_cast<float>(y),
-                            {255, 241, 216, static_cast<uint8_t>(kNear - kLess * away)});
+      const TileCoordinates tile = first + TileCoordinates(x, y);
+      if (away > 0 && held_.IsFree(tile)) lit[tile.index] = static_cast<uint8_t>(kNear - kLess * away);
     }
   }
-  around_->RealizePaintVerts();
+  const auto marks = engine::load<SceneObject>("board/marks");
+  if (lit == lit_ || !marks) return;
+  FadeAway(around_);
+  SceneObject& around = engine::copy(*marks, &root_.ShownBoard->root, engine::Attach::Fresh);
+  around.transform().setLocalPosition({static_cast<float>(first.x), kOverLawn, static_cast<float>(first.y)});
+  if (auto* paint = around.get<PaintController>()) {
+    for (const auto& [index, opacity] : lit) {
+      const TileCoordinates place = TileCoordinates(index) - first;
+      paint->PaintVerts(static_cast<float>(place.x), static_cast<float>(place.y), {255, 241, 216, opacity});
+    }
+    paint->RealizePaintVerts();
+  }
+  FadeIn(around);
+  around_ = around;
+  lit_ = std::move(lit);
 }
 
 // If two buildings would swap, previews the other one at its new place.

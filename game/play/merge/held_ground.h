@@ -21,10 +21,10 @@ class HeldGround {
   ~HeldGround();
   HeldGround(const HeldGround&) = delete;
 
-  void Refresh();  // call when it is moved to another tile or rotated, or when the player's coins change
-  void Place(glm::vec2 middle);
-  void Lean(float seconds);  // bends the matching buildings towards the place of the merge
-  void TakeBack();           // cancels the previewed swap
+  void Refresh();                // call when it is moved to another tile or rotated, or when the player's coins change
+  void Place(glm::vec2 middle);  // slides there
+  void Lean(float seconds);      // bends the matching buildings towards the place of the merge
+  void TakeBack();               // cancels the previewed swap
   int32_t GroupSize() const { return static_cast<int32_t>(group_.size()); }
 
  private:
@@ -38,8 +38,10 @@ class HeldGround {
   const HeldBuilding& held_;
   const std::weak_ptr<GameController> screen_;
   engine::Ref<engine::SceneObject> footprint_;
-  engine::Ref<PaintController> around_;
+  engine::Ref<engine::SceneObject> around_;  // lights the land in `lit_`: tiles with their opacity
+  std::map<int32_t, uint8_t> lit_;
   TileSet group_, tooDear_;
+  bool isPlaced_ = false;
   std::optional<TileCoordinates> hole_;  // in the plan, where the swapped building is
   std::map<int32_t, float> bends_;
 };

@@ -1,5 +1,6 @@
 #include "game/play/merge/road_arrows.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/scene/assets.h"
@@ -28,9 +29,9 @@ void RoadArrows::ShowAt(TileCoordinates tile, State state) {
       arrows_.push_back({&arrow});
     }
   }
-  const bool isFirst = !place_;
+  const bool comes = !place_ || std::ranges::all_of(arrows_, [](const Arrow& arrow) { return arrow.size <= 0; });
   place_ = {static_cast<float>(tile.x) + 0.5f, kHigh, static_cast<float>(tile.y) + 0.5f};
-  if (isFirst) transform().setLocalPosition(*place_);
+  if (comes) transform().setLocalPosition(*place_);
   SetState(state);
 }
 

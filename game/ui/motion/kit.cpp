@@ -208,6 +208,7 @@ void Arrives::Show(bool on) {
   }
   Leave(kSeconds);
   leaves_ = true;
+  piece.getOrAdd<engine::OpacityGroup>().takesTouches = false;  // they belong to what replaces it
   moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, kSeconds, [&piece] { piece.setActive(false); });
 }
 
@@ -221,7 +222,10 @@ void LeaveAsTheyCame(SceneObject& above, float seconds) {
 // It may be hidden in the middle of a move, and must be in place the next time.
 void Arrives::onDisabled() {
   moves_.clear();
-  if (std::exchange(leaves_, false)) object().setActive(false);
+  if (std::exchange(leaves_, false)) {
+    object().need<engine::OpacityGroup>().takesTouches = true;
+    object().setActive(false);
+  }
   for (const Home& home : homes_) {
     if (!home.object) continue;
     home.object->transform().setLocalPosition(home.place);

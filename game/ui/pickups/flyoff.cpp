@@ -48,7 +48,8 @@ void Flyoff::show(float share) {
       seen.y = std::max(seen.y, there.y);
   }
   place.setPosition({seen, place.position().z});
-  alpha_ = alphaCurve.empty() ? 1 : alphaCurve.at(share);
+  constexpr float kComes = 0.06f;  // seconds
+  alpha_ = (alphaCurve.empty() ? 1 : alphaCurve.at(share)) * std::min(share * durationSeconds / kComes, 1.0f);
   alphaChanged();
 }
 

@@ -27,6 +27,7 @@
 #include "game/view/life/bounce.h"
 #include "game/view/shared_size.h"
 #include "game/view/springs_up.h"
+#include "game/view/tween/tween.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/pictures/golden.h"
 
@@ -460,6 +461,24 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   EXPECT_LT(plants(wild), before) << "trees must not overlap the offered house";
   city->stage.frames(620, 0.1);
   EXPECT_EQ(plants(wild), before) << "the offer has expired";
+}
+
+TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
+  show({".....", ".....", ".....", "..###", "....."});
+  engine::makeObject("Motions").add<QTween>();
+  const auto sizes = [&] {
+    float sum = 0;
+    for (const engine::SceneObject* part : board->land.find({4, 4})->go->children())
+      sum += part->transform().localScale().x;
+    return sum;
+  };
+  for (const char* next : {"BuildingHome", "BuildingEmpty"}) {
+    city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, std::make_shared<TileData>(next, 9)}});
+    city->stage.frame();
+  }
+  const float first = sizes();
+  city->stage.frames(10, 0.1);
+  EXPECT_GT(sizes(), first + 0.5f);
 }
 
 TEST_F(ShownCity, OffersHousesThatATapBuilds) {

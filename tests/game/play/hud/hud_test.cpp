@@ -642,6 +642,11 @@ TEST_F(Hud, ARingFillsAroundAFingerThatHoldsABuilding) {
   }
   const engine::Camera& eye = *engine::Camera::forLayer(engine::Layer::Interface);
   EXPECT_LT(glm::distance(glm::vec2(eye.worldToScreen(ring.transform().position())), finger), 1);
+  HoldRing::Instance()->Show(0, finger);
+  city.stage.frame();
+  EXPECT_GT(ring.alpha(), 0) << "it fades";
+  city.stage.frames(20);
+  EXPECT_EQ(ring.alpha(), 0);
 }
 
 TEST_F(Hud, CountersStayClearOfTheNotch) {

@@ -574,8 +574,13 @@ TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
     plan.Set({-6 + home, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
   }
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPlaced")) << "there was room for the home";
+  stage.frames(30);
   plan.BuildZone.SetValue(ZoneType::FACTORY);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimit")) << "the player has no room for factories";
+  stage.frame();
+  EXPECT_EQ(tip->GetShownText(), T("Dialogs", "BuildModeTipPlaced")) << "the last text has to fade first";
+  stage.frames(30);
+  EXPECT_EQ(tip->GetShownText(), tip->GetText());
 }
 
 TEST_F(Merging, AFactoryBesideHomesIsNoSecret) {

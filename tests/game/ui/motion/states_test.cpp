@@ -63,8 +63,10 @@ TEST_F(StatesThatMove, APieceThatIsWantedAgainWhileItLeavesStays) {
   stage.frames(30);
   lamp.Turn("Off");
   stage.frames(4);
+  EXPECT_FALSE(light.need<engine::OpacityGroup>().takesTouches) << "a tap means what replaces it";
   lamp.Turn("On");
   stage.frames(30);
+  EXPECT_TRUE(light.need<engine::OpacityGroup>().takesTouches);
   EXPECT_TRUE(light.active());
   EXPECT_EQ(size(), 1);
 }
