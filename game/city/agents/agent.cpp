@@ -93,22 +93,25 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
       ++fades_;
     });
   } else {
-    Timeline.Insert(time + untilOffCrossing(time_ + time), "FadeTraffic", [this, other] { reappear(other); });
+    const float wait = time + untilOffCrossing(time_ + time);
+    Timeline.Insert(wait, "FadeTraffic", [this, other, at = time_ + wait] { reappear(other, at); });
   }
 }
 
-// If it would soon hide again or enter a building, it stays hidden until then, so that it does not blink.
-void Agent::reappear(const Other& other) {
+// If it would soon hide again or enter a building, it stays hidden until then, so that it does not blink. `now` counts
+// also where a whole trip runs at once, and `time_` stands still.
+void Agent::reappear(const Other& other, float now) {
   constexpr float kSoon = 2, kStep = 0.25f, kAfter = 0.05f;  // seconds
   const auto hidden = std::ranges::find(hiddenFor_, other);
   if (hidden == hiddenFor_.end()) return;
-  const auto hides = [this](float wait) {
-    const auto isThen = [&](float time) { return time > time_ + wait - kStep && time <= time_ + wait; };
-    return isIndoors(time_ + wait) || std::ranges::any_of(fadeTimes_, isThen);
+  const auto hides = [&](float wait) {
+    const auto isThen = [&](float time) { return time > now + wait - kStep && time <= now + wait; };
+    return isIndoors(now + wait) || std::ranges::any_of(fadeTimes_, isThen);
   };
   for (float wait = kStep; wait <= kSoon; wait += kStep) {
-    if (time_ + wait >= trip_->Seconds()) return;
-    if (hides(wait)) return Timeline.Insert(wait + kAfter, "FadeTraffic", [this, other] { reappear(other); });
+    if (now + wait >= trip_->Seconds()) return;
+    if (hides(wait))
+      return Timeline.Insert(wait + kAfter, "FadeTraffic", [=, this] { reappear(other, now + wait + kAfter); });
   }
   hiddenFor_.erase(hidden);
   --fades_;

@@ -69,7 +69,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
  private:
   using Other = TrafficCapsuleChain::Ptr;
   void meet(float time, const Other& other, bool isColliding);
-  void reappear(const Other& other);
+  void reappear(const Other& other, float now);
   bool isIndoors(float time) const;
   float untilOffCrossing(float time) const;  // seconds
 

@@ -4,10 +4,8 @@
 #include <cmath>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
-#include <limits>
 #include <optional>
 #include <queue>
-#include <tuple>
 
 #include "game/city/traffic/plane.h"
 
@@ -219,7 +217,7 @@ void TrafficSystem::Update(float dt) {
 std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) const {
   constexpr size_t kLongest = 80;                                // samples
   constexpr uint32_t kTouches = 1000, kWaits = 2, kIndoors = 1;  // costs of each sample
-  constexpr uint32_t kUnknown = std::numeric_limits<uint32_t>::max();
+  constexpr int kMostLooks = 1000;  // a frame has no time for more: on a crowded street the agent has to fade
   const size_t length = chain.data.size();
   if (length == 0) return {};
   std::vector<const std::vector<TrafficCapsuleChain::Ptr>*> near;  // two for each sample: at its front and its rear
@@ -242,37 +240,44 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) c
            (near[place * 2 + 1] && std::ranges::any_of(*near[place * 2 + 1], meets));
   };
   // The cheapest way to each place of the trip, for each delay. Of equal ones, the one that has come farthest goes on
-  // first, so that an agent waits right before what is in its way.
+  // first, so that an agent waits right before what is in its way. Whether a step touches others is only worked out
+  // once it would be the cheapest: most trips need few waits.
   struct Reached {
-    uint32_t cost = kUnknown;
     bool waited = false, done = false;
   };
   std::vector<Reached> reached(length * (kLongest + 1));
-  using Step = std::tuple<uint32_t, size_t, size_t>;  // cost, samples to go, delay
-  std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
-  const auto reach = [&](size_t place, size_t late, uint32_t cost, bool waited) {
-    Reached& there = reached[place * (kLongest + 1) + late];
-    if (cost >= there.cost) return;
-    there.cost = cost, there.waited = waited;
-    next.emplace(cost, length - 1 - place, late);
+  struct Step {
+    uint32_t cost;
+    size_t left, late;  // samples to go, delay
+    bool waited, known;
+    auto operator<=>(const Step&) const = default;
   };
-  reach(0, 0, 0, false);
-  while (true) {
-    const auto [cost, left, late] = next.top();
+  std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
+  next.push({0, length - 1, 0, false, true});
+  for (int looks = 0; looks < kMostLooks;) {
+    Step at = next.top();
     next.pop();
-    const size_t place = length - 1 - left;
-    if (left == 0) {
+    const size_t place = length - 1 - at.left;
+    Reached& there = reached[place * (kLongest + 1) + at.late];
+    if (there.done) continue;
+    if (!std::exchange(at.known, true) && ++looks &&
+        touches(at.waited ? place : place - 1, at.late - at.waited, at.waited)) {
+      at.cost += kTouches;
+      next.push(at);
+      continue;
+    }
+    there = {at.waited, true};
+    if (at.left == 0) {
       std::vector<size_t> waits(length);
-      for (size_t i = place, delay = late; i > 0 || delay > 0;)
+      for (size_t i = place, delay = at.late; i > 0 || delay > 0;)
         reached[i * (kLongest + 1) + delay].waited ? (++waits[i], --delay) : --i;
       return waits;
     }
-    if (std::exchange(reached[place * (kLongest + 1) + late].done, true)) continue;
-    reach(place + 1, late, cost + (touches(place, late, false) ? kTouches : 0), false);
-    if (late < kLongest)
-      reach(place, late + 1,
-            cost + (chain.data[place].seen ? kWaits : kIndoors) + (touches(place, late, true) ? kTouches : 0), true);
+    next.push({at.cost, at.left - 1, at.late, false, false});
+    if (at.late < kLongest)
+      next.push({at.cost + (chain.data[place].seen ? kWaits : kIndoors), at.left, at.late + 1, true, false});
   }
+  return {};
 }
 
 // An agent that has waited too long for a free street sets out anyway, and gives way to all who are there already. Even

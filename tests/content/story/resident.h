@@ -55,7 +55,7 @@ class Resident {
   };
   Day EndDay() { return std::exchange(day_, {}); }
 
-  const game::IProtoDatabase& db = world_.Shelf.Get({}, {});
+  const game::IProtoDatabase& db = *world_.Shelf.Get({}, {});
 
  private:
   struct Purchase {
