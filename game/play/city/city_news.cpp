@@ -34,6 +34,7 @@
 #include "game/ui/screens/forced_dialog.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/grow.h"
 #include "game/view/life/bounce.h"
 #include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
@@ -77,7 +78,7 @@ void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   const bool joins = last && last->object().active() && apart.x < kBeside.x && apart.y < kBeside.y;
   auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchor);
   words.Initialize("CityScoreFlyoff", score + (joins ? last->GetAmount() : 0));
-  if (joins) engine::destroy(Ref<SceneObject>(last->object().parent()));
+  if (joins) ShrinkAway(Ref<SceneObject>(last->object().parent()));
   if (joins && lastPlace.y > place.y) anchor.transform().setPosition(lastPlace);  // above the higher roof
   last = Ref<FlyoffTextSimple>(&words);
   lastPlace = anchor.transform().position();
