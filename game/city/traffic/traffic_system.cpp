@@ -328,9 +328,11 @@ bool TrafficSystem::trySpawn(Item& item) {
     item.blockedUntil = item.age + kLookAgain;
     return use(item), false;
   }
+  const size_t before = item.chain->data.size();
   giveWay(item);
   item.chain->started = now_;
   reportMeetings(item);
+  if (item.age <= item.ttl && item.chain->data.size() == before) return true;  // it still meets nobody
   for (const auto& other : near_) meets(other);
   return true;
 }
