@@ -19,6 +19,7 @@
 #include "game/view/grow.h"
 #include "game/view/material_mapper.h"
 #include "game/view/mesh_painter.h"
+#include "game/view/shared_size.h"
 
 namespace game {
 
@@ -163,10 +164,11 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
     SceneObject& puffs = engine::copy(*look().DemolishEffect, &object());
     puffs.transform().setPosition(sign->transform().position());
   }
+  sign->setParent(&object(), engine::Keep::World);  // its tile may turn before it has folded
+  engine::destroyLater(sign, kFolds);
   const Ref<SceneObject> folded(sign);
-  const glm::vec3 size = sign->transform().localScale();
-  QTween::Instance().Custom(folded, kFolds, {}, [folded, size](float share) {
-    if (folded) folded->transform().setLocalScale(size * std::max(0.001f, folding(share)));
+  QTween::Instance().Custom(folded, kFolds, {}, [folded](float share) {  // a touch may still move it
+    SharedSize::Set(*folded, SharedSize::By::Growing, glm::vec3(std::max(0.001f, folding(share))));
   });
 }
 
