@@ -217,7 +217,7 @@ void TrafficSystem::Update(float dt) {
 std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) const {
   constexpr size_t kLongest = 80;                                // samples
   constexpr uint32_t kTouches = 1000, kWaits = 2, kIndoors = 1;  // costs of each sample
-  constexpr int kMostLooks = 1000;  // a frame has no time for more: on a crowded street the agent has to fade
+  constexpr int kMostLooks = 4000;  // a frame has no time for more; the next try goes on from there
   const size_t length = chain.data.size();
   if (length == 0) return {};
   std::vector<const std::vector<TrafficCapsuleChain::Ptr>*> near;  // two for each sample: at its front and its rear
@@ -254,6 +254,7 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) c
   };
   std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
   next.push({0, length - 1, 0, false, true});
+  std::pair<size_t, size_t> farthest;  // place and delay
   for (int looks = 0; looks < kMostLooks;) {
     Step at = next.top();
     next.pop();
@@ -267,17 +268,16 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) c
       continue;
     }
     there = {at.waited, true};
-    if (at.left == 0) {
-      std::vector<size_t> waits(length);
-      for (size_t i = place, delay = at.late; i > 0 || delay > 0;)
-        reached[i * (kLongest + 1) + delay].waited ? (++waits[i], --delay) : --i;
-      return waits;
-    }
+    if (place > farthest.first) farthest = {place, at.late};
+    if (at.left == 0) break;
     next.push({at.cost, at.left - 1, at.late, false, false});
     if (at.late < kLongest)
       next.push({at.cost + (chain.data[place].seen ? kWaits : kIndoors), at.left, at.late + 1, true, false});
   }
-  return {};
+  std::vector<size_t> waits(length);
+  for (auto [place, late] = farthest; place > 0 || late > 0;)
+    reached[place * (kLongest + 1) + late].waited ? (++waits[place], --late) : --place;
+  return waits;
 }
 
 // An agent that has waited too long for a free street sets out anyway, and gives way to all who are there already. Even
@@ -328,9 +328,11 @@ bool TrafficSystem::trySpawn(Item& item) {
     item.blockedUntil = item.age + kLookAgain;
     return use(item), false;
   }
+  const size_t before = item.chain->data.size();
   giveWay(item);
   item.chain->started = now_;
   reportMeetings(item);
+  if (item.age <= item.ttl && item.chain->data.size() == before) return true;  // it still meets nobody
   for (const auto& other : near_) meets(other);
   return true;
 }
