@@ -15,7 +15,7 @@ constexpr const char* kScreen = R"({"layer": "Interface", "Rect": {"anchors": "f
   {"use": "ui/marker", "position": [-220, 260, 0], "children": [{"at": "Ground", "Card": {"style": "marker_leaf"}}]},
   {"use": "ui/tooltip", "position": [130, 250, 0], "children": [{"at": "Header", "Label": {"text": "Baker's hours"}}, {"at": "Body", "Label": {"text": "Fresh bread until six, then only what is left."}}]},
   {"use": "ui/fly", "position": [260, 490, 0]},
-  {"name": "Dialog", "use": "ui/dialog", "Rect": {"place": [0, 60]}, "children": [
+  {"name": "Dialog", "use": "ui/dialog_card", "Rect": {"place": [0, 60]}, "children": [
     {"at": "Title", "Label": {"text": "Name your street"}}, {"at": "Body", "Label": {"text": "Everybody who visits will read it."}},
     {"at": "Buttons", "children": [{"use": "ui/button_secondary", "children": [{"at": "Label", "Label": {"text": "Later"}}]}, {"use": "ui/button"}]}]},
   {"use": "ui/text_field", "Rect": {"place": [0, -260]}},
