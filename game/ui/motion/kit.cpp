@@ -223,7 +223,8 @@ void LeaveAsTheyCame(SceneObject& above, float seconds) {
 void Arrives::onDisabled() {
   moves_.clear();
   if (std::exchange(leaves_, false)) {
-    object().need<engine::OpacityGroup>().takesTouches = true;
+    // Missing if the whole object is being destroyed.
+    if (auto* group = object().get<engine::OpacityGroup>()) group->takesTouches = true;
     object().setActive(false);
   }
   for (const Home& home : homes_) {
