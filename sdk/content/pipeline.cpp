@@ -81,8 +81,10 @@ VerifyDecompressCopyPipeline::VerifyDecompressCopyPipeline(LoggerPtr logger, Exp
 
 void VerifyDecompressCopyPipeline::write(std::string_view bytes) {
   if (!inflater_) beginAnew();
+  // A release need not state the packed size. Packing makes no file much longer.
+  const int64_t longest = packedSize_ > 0 ? packedSize_ : verifier_.ExpectedSize + verifier_.ExpectedSize / 1000 + 100;
   try {
-    if (packed_->position() + static_cast<int64_t>(bytes.size()) > packedSize_) throw base::BadFormat(kTooLong);
+    if (packed_->position() + static_cast<int64_t>(bytes.size()) > longest) throw base::BadFormat(kTooLong);
     packed_->write(bytes);
     inflater_->write(bytes);
   } catch (const base::BadFormat&) {

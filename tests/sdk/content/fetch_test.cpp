@@ -139,6 +139,11 @@ TEST_F(Fetching, ADownloadThatNeverEndsDoesNotFillTheDisk) {
   for (const auto& entry : batch->Entries()) EXPECT_EQ(entry->State(), BatchEntryState::FailedToFetch);
 }
 
+TEST_F(Fetching, AReleaseNeedNotStatePackedSizes) {
+  for (ManifestFile& file : manifest->Groups[0]->Files) file.CompressedSize = 0;
+  expectWhole(fetch(device()));
+}
+
 TEST_F(Fetching, StoredBytesThatLeadNowhereAreForgotten) {
   const auto config = device();
   const ManifestFile& data = manifest->Groups[0]->Files[0];
