@@ -1,5 +1,4 @@
-// The cost of sound while the game is in the background. The library mixes for a dummy sound card, which wakes it as
-// often as a real one.
+// The cost of sound while the game is in the background. SDL's dummy sound card wakes the mixer as often as a real one.
 #include <algorithm>
 #include <cstdlib>
 #include <ctime>
@@ -35,7 +34,7 @@ double wakingsASecond(bool paused) {
   ::setenv("SDL_AUDIODRIVER", "dummy", 1);
   const Threads before = threads();
   engine::Speakers speakers;
-  if (speakers.silent()) throw base::BadOperation("The library cannot do without a card.");
+  if (speakers.silent()) throw base::BadOperation("SDL has no dummy sound card here.");
   speakers.play({});
   speakers.pause(paused);
   std::this_thread::sleep_for(std::chrono::milliseconds(100));  // until ending threads are gone

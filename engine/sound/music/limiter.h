@@ -11,7 +11,7 @@ class Limiter {
   // The volume falls within `early` seconds before a peak, and returns within a fifth of a second.
   Limiter(float loudest, double early);
 
-  // How many more samples it must know before it can return so many.
+  // How many samples must be added before `take(samples)`.
   size_t missing(size_t samples) const { return samples + early_ + past_ - heard_.left.size(); }
   void add(const Stereo& more, float gain = 1);
   Stereo take(size_t samples);

@@ -98,8 +98,8 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
   }
 }
 
-// If it would soon hide again or enter a building, it stays hidden until then, so that it does not blink. `now` counts
-// also where a whole trip runs at once, and `time_` stands still.
+// If it would soon hide again or enter a building, it stays hidden until then, so that it does not blink. Use `now`,
+// not `time_`: that stands still while a whole trip runs at once.
 void Agent::reappear(const Other& other, float now) {
   constexpr float kSoon = 2, kStep = 0.25f, kAfter = 0.05f;  // seconds
   const auto hidden = std::ranges::find(hiddenFor_, other);

@@ -217,7 +217,7 @@ void TrafficSystem::Update(float dt) {
 std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) const {
   constexpr size_t kLongest = 80;                                // samples
   constexpr uint32_t kTouches = 1000, kWaits = 2, kIndoors = 1;  // costs of each sample
-  constexpr int kMostLooks = 4000;  // a frame has no time for more; the next try goes on from there
+  constexpr int kMostLooks = 4000;  // a frame has no time for more; the next try continues from there
   const size_t length = chain.data.size();
   if (length == 0) return {};
   std::vector<const std::vector<TrafficCapsuleChain::Ptr>*> near;  // two for each sample: at its front and its rear
@@ -239,9 +239,9 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) c
     return (near[place * 2] && std::ranges::any_of(*near[place * 2], meets)) ||
            (near[place * 2 + 1] && std::ranges::any_of(*near[place * 2 + 1], meets));
   };
-  // The cheapest way to each place of the trip, for each delay. Of equal ones, the one that has come farthest goes on
-  // first, so that an agent waits right before what is in its way. Whether a step touches others is only worked out
-  // once it would be the cheapest: most trips need few waits.
+  // The cheapest way to each place of the trip, for each delay. Of equally cheap ways, the one that has come farthest
+  // is continued first, so that an agent waits right before what blocks it. Whether a step touches others is only
+  // computed once it would be the cheapest: most trips need few waits.
   struct Reached {
     bool waited = false, done = false;
   };
