@@ -33,7 +33,8 @@ base::Task<> AssetBundleLoader::LoadFile(FileRef file, const ManifestFile&) {
   if (assets_.IsBundleLoaded(file.Path())) co_return;
   if (isOnTrial_(file)) {
     const auto reading = base::Pool::run([path = file.FullPath()] { return isWhole(path); });
-    if (!co_await reading) throw RestartRequiredException("The bundle " + file.Path() + " is damaged.");
+    if (!co_await base::within(life_, reading))
+      throw RestartRequiredException("The bundle " + file.Path() + " is damaged.");
   }
   const auto loading = assets_.LoadBundle(file.Path(), file.FullPath());
   if (!co_await loading) throw RestartRequiredException("The bundle " + file.Path() + " cannot be loaded.");

@@ -43,6 +43,7 @@ class AssetBundleLoader final : public DlcFileLoader {
  private:
   JXAssetManager& assets_;
   const std::function<bool(const sdk::content::FileRef&)> isOnTrial_;
+  base::Life life_;
 };
 
 class LocalizationLoader final : public DlcFileLoader {
