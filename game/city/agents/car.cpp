@@ -222,9 +222,10 @@ void Car::setAt(float time, Job job) {
   });
 }
 
-// Ends the trip; views may keep the truck on its timeline for a while.
+// Ends the trip; views may keep the truck on its timeline for a while. Nobody has to wait for the rest of its way.
 int32_t Car::LetPeopleOut() {
   if (!isTruck() || std::exchange(emptied_, true)) return 0;
+  sim_.Traffic.Remove(*this);
   Timeline.RunToEnd();
   const std::string& id = data_.id;
   const auto [least, most] = id == kSmallTruck   ? std::pair(1, 3)
