@@ -163,7 +163,7 @@ void BuildAllController::Undo() { tool_.Undo(); }
 void BuildAllController::click(TileCoordinates tile) {
   BuildModeModel& plan = *root_.BuildModeModel;
   const BuildModeType mode = plan.BuildMode.Value();
-  if (mode == BuildModeType::NONE) return;
+  if (IsClosing() || mode == BuildModeType::NONE) return;  // the second half of a double tap on a button that has left
   if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return SayNo(root_.ShownBoard, tile, "LandLocked");
   const TilePtr seen = static_cast<const ITileGetter&>(plan).Get(tile);
   const bool free = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
@@ -188,7 +188,7 @@ void BuildAllController::pointToLesson(std::optional<TileCoordinates> touched) {
 }
 
 void BuildAllController::beginDrag(TileCoordinates tile) {
-  if (tool_.BeginStroke(tile)) cameraLock_ = CameraLockSystem::GetHandle();
+  if (!IsClosing() && tool_.BeginStroke(tile)) cameraLock_ = CameraLockSystem::GetHandle();
 }
 
 void BuildAllController::drag(TileCoordinates tile) {
