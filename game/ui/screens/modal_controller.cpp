@@ -108,12 +108,12 @@ void DialogController::fade(float alpha) {
   if (!dialog()) return;
   constexpr float kSeconds = 0.15f;
   engine::SceneObject& object = dialog()->object();
-  object.setActive(true);
   auto& group = object.getOrAdd<engine::OpacityGroup>();
   fading_.Reset();  // the opposite fade may still be running
   fading_.Number(
       object, group.alpha, alpha, kSeconds, Ease::Linear, [&group](float now) { group.alpha = now; }, 0,
       [&object, alpha] { object.setActive(alpha > 0); });  // a hidden dialog must not be found
+  object.setActive(true);  // last: where its own motion fades it in as well, the motion that began first counts
 }
 
 void DialogController::Exit() {
