@@ -49,7 +49,7 @@ class CitizenInspectController final : public InspectScreen {
     const glm::vec2 at = hero_->Sample().position;
     LookAt({at.x, kHigh, at.y});
     camera.SetExtraZoom(ExtraZoomFor(kNear), kWay * 1.5f, true);
-    card.start(fly(card_, {at.x, 0, at.y}));
+    flight_ = card.start(fly(card_, {at.x, 0, at.y}));
   }
 
   // The card grows on its way from the citizen to its place.
@@ -100,6 +100,7 @@ class CitizenInspectController final : public InspectScreen {
 
   void Leave() override {
     still_.release();
+    flight_.stop();
     if (card_) sinkAway(card_);
     if (auto* hud = UIRootViewModel::Instance()) hud->GoToCityPanel();
   }
@@ -109,6 +110,7 @@ class CitizenInspectController final : public InspectScreen {
   const std::shared_ptr<Citizen> hero_;
   engine::Ref<engine::SceneObject> card_;
   glm::vec3 rest_{0};  // the card's final place
+  engine::RoutineRef flight_;
   base::Hold still_;
 };
 
