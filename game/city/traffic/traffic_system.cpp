@@ -15,6 +15,7 @@ namespace {
 constexpr int32_t kTiles = TileCoordinates::maxSize * TileCoordinates::maxSize;
 constexpr float kParallelRods = 1e-4f;
 constexpr float kLookAgain = 0.1f;  // seconds
+constexpr int kMostLooks = 4000;  // at the traffic on its way, by an agent that gives way: a frame has no time for more
 
 float square(const glm::vec2& way) { return glm::dot(way, way); }
 
@@ -204,7 +205,8 @@ void TrafficSystem::Update(float dt) {
     }
     ++i;
   }
-  for (size_t i = 0; i < queue_.size();) {
+  looks_ = 0;
+  for (size_t i = 0; i < queue_.size() && looks_ < kMostLooks;) {  // the others wait for the next step
     if (trySpawn(queue_[i]))
       enter(i);
     else
@@ -214,10 +216,9 @@ void TrafficSystem::Update(float dt) {
 
 // Finds where on its trip an agent has to wait, and how long, so that it touches others as briefly as possible, and
 // among these ways the one with the shortest waits. Returns the samples to wait at each sample of the trip.
-std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) const {
+std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
   constexpr size_t kLongest = 80;                                // samples
   constexpr uint32_t kTouches = 1000, kWaits = 2, kIndoors = 1;  // costs of each sample
-  constexpr int kMostLooks = 4000;  // a frame has no time for more; the next try continues from there
   const size_t length = chain.data.size();
   if (length == 0) return {};
   std::vector<const std::vector<TrafficCapsuleChain::Ptr>*> near;  // two for each sample: at its front and its rear
@@ -254,14 +255,14 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) c
   };
   std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
   next.push({0, length - 1, 0, false, true});
-  std::pair<size_t, size_t> farthest;  // place and delay
-  for (int looks = 0; looks < kMostLooks;) {
+  std::pair<size_t, size_t> farthest;                           // place and delay
+  for (const int last = looks_ + kMostLooks; looks_ < last;) {  // the next try goes on from there
     Step at = next.top();
     next.pop();
     const size_t place = length - 1 - at.left;
     Reached& there = reached[place * (kLongest + 1) + at.late];
     if (there.done) continue;
-    if (!std::exchange(at.known, true) && ++looks &&
+    if (!std::exchange(at.known, true) && ++looks_ &&
         touches(at.waited ? place : place - 1, at.late - at.waited, at.waited)) {
       at.cost += kTouches;
       next.push(at);

@@ -106,7 +106,7 @@ class TrafficSystem final : public ITrafficSystem {
   bool overlapsUsed(const Item& item) const;
   void use(const Item& item);
   void gatherNear(const Item& item);
-  std::vector<size_t> planWaits(const TrafficCapsuleChain& chain) const;
+  std::vector<size_t> planWaits(const TrafficCapsuleChain& chain);
   void giveWay(Item& item);
   void reportMeetings(const Item& item);
   bool trySpawn(Item& item);
@@ -124,6 +124,7 @@ class TrafficSystem final : public ITrafficSystem {
   std::vector<uint32_t> usedIn_;
   uint32_t pass_ = 0;
   std::vector<TrafficCapsuleChain::Ptr> near_;
+  int looks_ = 0;  // at the traffic ahead, in this update
 };
 
 }  // namespace game
