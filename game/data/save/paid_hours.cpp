@@ -9,7 +9,7 @@ namespace game {
 namespace {
 constexpr std::string_view kHoursFlag = "PaidHours_";  // and their start in unix seconds; value: their length
 constexpr size_t kMostRecords = 40;
-constexpr int32_t kDay = 24 * 3600;  // more than a purse holds
+constexpr int32_t kDay = 24 * 3600, kFillsPurse = 36 * 3600;  // seconds
 
 std::string hoursFlag(int32_t start) { return std::string(kHoursFlag) + std::to_string(start); }
 
@@ -65,7 +65,7 @@ double PaidHours::UnpaidBetween(const PlayerBlob& blob, const base::OffsetDate& 
     if (end <= first || start > last) continue;
     const bool inAdvance = start <= first && end > secondsOf(latest);
     if (inAdvance) most = std::min<double>(most, kDay);
-    paidUntil = std::max(paidUntil, inAdvance ? std::min(end, base::sum(start, kDay)) : end);
+    paidUntil = std::max(paidUntil, inAdvance ? std::min(end, base::sum(start, kFillsPurse)) : end);
   }
   return (paidUntil == first ? most : std::clamp<double>(last - paidUntil, 0, most)) / 3600;
 }

@@ -359,9 +359,9 @@ TEST(TurnedClock, PaysEachHourOnce) {
   town.earn(tablet, "EPWhite", 100);
   town.agree();
   EXPECT_NEAR(town.has("EPWhite"), paid += 100, 5) << "the tablet has earned this after the clock was right";
-  town.Clock->advance(24 * kHour);
+  town.Clock->advance(36 * kHour);
   returns();
-  EXPECT_NEAR(town.has("EPWhite"), paid += kHour, 5) << "the first day was paid in advance";
+  EXPECT_NEAR(town.has("EPWhite"), paid += kHour, 5) << "a purse was filled in advance";
 
   // The clock falls back by a month, as with an empty battery. The tablet sends an older payment once it is right.
   town.agree();

@@ -72,8 +72,8 @@ TEST(WrongClock, PaysNoHourTwice) {
     const char* what;
     std::vector<std::pair<int, int>> absences;
   } cases[] = {
-      {"ahead, then right", {{365, 365 * 24 + 8}, {0, 0}, {0, 0}, {0, 0}, {0, 8}}},
-      {"ahead, behind, then right", {{365, 365 * 24 + 8}, {-5, 0}, {0, 0}, {0, 8}}},
+      {"ahead, then right", {{365, 365 * 24 + 8}, {0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 4}, {0, 8}}},
+      {"ahead, behind, then right", {{365, 365 * 24 + 8}, {-5, 0}, {0, 0}, {0, 0}, {0, 4}}},
       {"behind, then right", {{0, 8}, {-30, 0}, {0, 16}, {0, 8}}},
       {"ahead twice", {{10, 10 * 24 + 8}, {0, 0}, {10, 16}, {0, 0}}},
       {"ahead by less each time", {{10, 10 * 24 + 8}, {0, 0}, {8, 24}, {0, 0}, {6, 24}, {0, 0}}},
