@@ -1,10 +1,10 @@
 // Records hours that were paid at once when the player returned. They are not paid again if another device reports
 // later that the player used it then, or if a clock was wrong and shows the same hours once more.
 //
-// What a wrong clock has paid in advance still lies ahead. As much of it as fits into a purse is not paid again. The
-// rest never reached the player, and the city must not stop earning for months, so it is paid when it comes. It is at
-// most a day for each absence, as nobody knows whether the clock is right now. Once the clock shows a time before the
-// absence that was paid in advance, or after its end, all of it counts as paid.
+// What a wrong clock has paid in advance still lies ahead. The first 36 hours of it are not paid again; a purse is
+// usually full by then. After that the city must not stop earning for months: the hours are paid once more when they
+// come, but at most a day for each absence, as nobody knows whether the clock is right now. Once the clock shows a time
+// before the absence that was paid in advance, or after its end, all of it counts as paid.
 #pragma once
 
 #include <cstdint>
