@@ -6,6 +6,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 
 namespace backend {
 
@@ -29,16 +30,20 @@ TimeSpan FairShare::now() {
   return TimeSpan::exact(std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count());
 }
 
-TimeSpan FairShare::preempted() {
+FairShare::Work FairShare::work() {
   struct File {
     const int number = ::open("/proc/thread-self/schedstat", O_RDONLY | O_CLOEXEC);
     ~File() { ::close(number); }
   };
+  if (testClock) return {now(), now()};
   static thread_local const File file;
   char text[80] = {};
   long long ran = 0, waited = 0;  // nanoseconds
-  if (testClock || ::pread(file.number, text, sizeof text - 1, 0) <= 0) return {};
-  return std::sscanf(text, "%lld %lld", &ran, &waited) == 2 ? TimeSpan{waited / 100} : TimeSpan();
+  if (::pread(file.number, text, sizeof text - 1, 0) <= 0 || std::sscanf(text, "%lld %lld", &ran, &waited) != 2)
+    waited = 0;
+  timespec computed{};  // the file's number is some milliseconds old
+  ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &computed);
+  return {now() - TimeSpan{waited / 100}, TimeSpan{computed.tv_sec * TimeSpan::kSecond + computed.tv_nsec / 100}};
 }
 
 base::Hold FairShare::useClock(std::shared_ptr<const base::Clock> clock) {
@@ -70,11 +75,11 @@ TimeSpan FairShare::wait(const std::string& who, TimeSpan now) {
   return more.ticks <= 0 || isAlone(who, now) ? TimeSpan() : more * partOf(who);
 }
 
-void FairShare::used(const std::string& who, TimeSpan now, TimeSpan time) {
+void FairShare::used(const std::string& who, TimeSpan now, const Work& work) {
   Account& own = account(who, now);
-  if (!isAlone(who, now)) own.owes = own.owes + time;
+  if (!isAlone(who, now)) own.owes = own.owes + work.time;
   if (who.empty()) return;
-  own.lately = own.lately + time;
+  own.lately = own.lately + work.computed;
   if (last_.who != who) other_ = std::exchange(last_, {who, now});
   last_.when = now;
 }

@@ -17,15 +17,20 @@ class FairShare {
   // For tests: while the hold exists, all servers use this clock instead.
   [[nodiscard]] static base::Hold useClock(std::shared_ptr<const base::Clock> clock);
 
-  // How long this thread has waited for a processor in total. Subtract it from the time that a call took: on a busy
-  // machine, a small call may wait for a tenth of a second, and its caller must not pay for that.
-  static base::TimeSpan preempted();
+  // What this thread has done in total. A call's work is the difference between two of these.
+  struct Work {
+    base::TimeSpan time;  // without the waits for a processor: on a busy machine, they can last for a tenth of a second
+    base::TimeSpan computed{};  // without the waits for the disk either
+    Work operator-(const Work& before) const { return {time - before.time, computed - before.computed}; }
+  };
+  static Work work();
 
   // How long the caller's next piece of work has to wait. Callers without a login have an empty name, and share half of
   // the time.
   base::TimeSpan wait(const std::string& who, base::TimeSpan now);
-  void used(const std::string& who, base::TimeSpan now, base::TimeSpan time);
-  // The caller's work within about the last ten seconds. Callers without a login have none, as they are many.
+  void used(const std::string& who, base::TimeSpan now, const Work& work);
+  // How long the caller's work was computed within about the last ten seconds. Callers without a login have none, as
+  // they are many.
   base::TimeSpan lately(const std::string& who, base::TimeSpan now);
 
  private:

@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 #include <sys/socket.h>
 
+#include <bit>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/write.hpp>
@@ -36,8 +37,9 @@ namespace {
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
-constexpr std::chrono::milliseconds kLongStep(10);
-constexpr size_t kBytesPerMicrosecond = 20;                            // of an unpacked body, to read it
+constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};
+constexpr double kSilence = 0.002;                                     // seconds
+constexpr size_t kBytesPerTick = 2;                                    // of an unpacked body, to read it
 constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};     // hundreds of such calls may run in a row
 constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
@@ -108,20 +110,23 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // one call of `serveNext` is pending for it.
   struct Step {
     base::Job work;
-    size_t effort;  // expected, in microseconds; 0: little
+    FairShare::Work effort;  // expected; zero: little
+    bool isShort() const { return effort.time < kLongStep; }
   };
   std::map<std::string, std::deque<Step>> lines;
   // Steps of long calls and packed requests that are ready to run, by effort and order: a few kB can cause a tenth of a
   // second of work, and a hundred players may send them at once. They run one at a time, with all others served in
   // between. What the caller has lately caused counts as effort, too, so that those who cause little soon get their
   // turn.
-  std::map<std::pair<size_t, int64_t>, base::Job> packed;
+  std::map<std::pair<base::TimeSpan, int64_t>, Step> packed;
   int64_t lastPacked = 0;
-  // The longest recent time that each kind of call took, by kind and caller; an empty name means all callers.
-  std::map<std::pair<std::string, std::string>, base::TimeSpan> efforts;
+  // What each kind of call has caused lately, by kind and caller; an empty name means all callers. `time` is the
+  // longest, `computed` an average: one long call must not make all newcomers wait.
+  std::map<std::pair<std::string, std::string>, FairShare::Work> efforts;
   bool servesPacked = false;  // a call of `servePacked` is pending
   bool takesOldest = false;
-  std::chrono::steady_clock::time_point packedRests;  // end of the pause; real time, as tests stop the game's clock
+  base::TimeSpan longRest;  // after a long step, only short ones run until then, or until nobody says anything
+  size_t events = 0, eventsBefore = 0;  // of all connections
 
   void listen() {
     const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
@@ -140,8 +145,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void queue(const std::string& who, Step step);
   void serveNext(const std::string& who);
   void servePacked();
-  void learnEffort(const std::string& kind, const std::string& who, base::TimeSpan time);
-  size_t effortOf(const std::string& kind, const std::string& who) const;
+  void learnEffort(const std::string& kind, const std::string& who, const FairShare::Work& work);
+  FairShare::Work effortOf(const std::string& kind, const std::string& who) const;
   Reply answerTo(Request request, const BodyLimits& limits);
   static std::optional<Reply> guarded(const std::function<std::optional<Reply>()>& make);
 };
@@ -185,7 +190,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
     Request request = std::exchange(request_, {});
     request.body = std::move(message.body());
-    Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_); });
+    // What stays packed has only been accepted by then.
+    Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_); }, !admitted_.staysPacked);
     hold(0);
     if (!reply.talk) return deliver(std::move(reply), keep, head);
     if (!boost::beast::websocket::is_upgrade(message)) return send({426, "", "text/plain"}, false, false);
@@ -213,6 +219,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void enter(Phase phase, double seconds) {
     phase_ = phase;
+    ++server_->events;
     since_ = std::chrono::steady_clock::now();
     if (seconds <= 0) return void(patience_.expires_at(std::chrono::steady_clock::time_point::max()));
     patience_.expires_at(since_ + std::chrono::microseconds(static_cast<int64_t>(seconds * 1e6)));
@@ -295,12 +302,13 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   }
 
   template <class Work>
-  std::invoke_result_t<Work> working(Work&& work) {
-    const base::TimeSpan begun = FairShare::now() - FairShare::preempted();
+  std::invoke_result_t<Work> working(Work&& work, bool isTypical = true) {
+    const FairShare::Work before = FairShare::work();
     auto result = work();
-    const base::TimeSpan now = FairShare::now(), took = now - FairShare::preempted() - begun;
-    server_->shares.used(who(), now, took);
-    server_->learnEffort(admitted_.kind, who(), took);
+    const FairShare::Work done = FairShare::work() - before;
+    server_->shares.used(who(), FairShare::now(), done);
+    if (isTypical) server_->learnEffort(admitted_.kind, who(), done);
+    if (effort_.time.ticks > 0) effort_.computed = effort_.computed + done.computed;
     return result;
   }
 
@@ -317,10 +325,15 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     const auto serveIfOpen = [weak = weak_from_this()] {
       if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
     };
-    const size_t reading = isPacked || admitted_.staysPacked ? 1 + size / kBytesPerMicrosecond : 0;
-    const size_t effort = server_->effortOf(admitted_.kind, who()) + reading;
-    effort_ = admitted_.staysPacked ? effort : 0;
-    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? 0 : effort});
+    // Calls of one kind and about the same size take about as long.
+    admitted_.kind += " " + std::to_string(std::bit_width(size) / 2);
+    FairShare::Work effort = server_->effortOf(admitted_.kind, who());
+    if (isPacked || admitted_.staysPacked) {
+      const base::TimeSpan reading{1 + static_cast<int64_t>(size / kBytesPerTick)};
+      effort = {effort.time + reading, effort.computed + reading};
+    }
+    effort_ = admitted_.staysPacked ? effort : FairShare::Work();
+    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? FairShare::Work() : effort});
   }
 
   std::string sender() const {
@@ -454,8 +467,10 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   std::chrono::steady_clock::time_point since_;
   Request request_;  // the head only: fields that follow the body were not admitted
   BodyLimits admitted_;
-  size_t held_ = 0;    // bytes of its request or response
-  size_t effort_ = 0;  // of each step, in microseconds, if the service unpacks the request
+  size_t held_ = 0;  // bytes of its request or response
+  // Of the next step and those before it, so that short calls come before long ones; only if the service unpacks the
+  // request.
+  FairShare::Work effort_;
   bool asks_ = false;
   std::string out_;   // being written, from `at_` on
   std::string body_;  // follows `out_`
@@ -544,57 +559,64 @@ void HttpServer::State::serveNext(const std::string& who) {
   if (wait > 0) return loop.after(wait, std::move(again));
   Step next = std::move(line->second.front());
   line->second.pop_front();
-  if (next.effort == 0) {
+  if (next.effort.time.ticks == 0) {
     loop.post(std::move(again));  // lets other callers in between
     return next.work();
   }
-  // A quarter, as each action of an active player waits for the disk: they must still come before heavy requests.
-  const auto before = static_cast<size_t>(shares.lately(who, now).totalSeconds() * 1e6 / 4);
-  packed.emplace(std::pair(before + next.effort, ++lastPacked),
-                 [this, again = std::move(again), work = std::move(next.work)]() mutable {
-                   loop.post(std::move(again));
-                   work();
-                 });
+  // Only a part, or players who do one thing after another would come after newcomers with heavy requests.
+  const base::TimeSpan effort = next.effort.computed + shares.lately(who, now) / 32;
+  Step step{[this, again = std::move(again), work = std::move(next.work)]() mutable {
+              loop.post(std::move(again));
+              work();
+            },
+            next.effort};
+  packed.emplace(std::pair(effort, ++lastPacked), std::move(step));
   if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
 }
 
-// Alternates between the step of least effort and the one that has waited longest. After a long step, other calls get
-// as much time as it took: even a short call takes several turns of the loop.
+// Alternates between the step of least effort and the one that has waited longest. After a long step, short ones and
+// other calls get up to three times as much time: even a short call takes several turns of the loop.
 void HttpServer::State::servePacked() {
   if (packed.empty()) return void(servesPacked = false);
   base::Job again = [self = shared_from_this()] { self->servePacked(); };
-  const auto begun = std::chrono::steady_clock::now();
-  const base::TimeSpan preempted = FairShare::preempted();
-  if (begun < packedRests)
-    return loop.after(std::chrono::duration<double>(packedRests - begun).count(), std::move(again));
-  const auto order = [](const auto& entry) { return entry.first.second; };
-  takesOldest = !takesOldest;
-  const auto next = takesOldest ? std::ranges::min_element(packed, {}, order) : packed.begin();
-  base::Job work = std::move(next->second);
+  const base::TimeSpan begun = FairShare::work().time;
+  auto next = packed.end();
+  if (begun < longRest) {
+    next = std::ranges::find_if(packed, [](const auto& entry) { return entry.second.isShort(); });
+    const bool isSilent = std::exchange(eventsBefore, events) == events;
+    if (next == packed.end() && !isSilent) return loop.after(kSilence, std::move(again));
+  }
+  if (next == packed.end()) {
+    takesOldest = !takesOldest;
+    const auto order = [](const auto& entry) { return entry.first.second; };
+    next = takesOldest ? std::ranges::min_element(packed, {}, order) : packed.begin();
+  }
+  base::Job work = std::move(next->second.work);
   packed.erase(next);
   loop.post(std::move(again));
   work();
-  const auto now = std::chrono::steady_clock::now();
-  const auto took = now - begun - std::chrono::nanoseconds((FairShare::preempted() - preempted).ticks * 100);
-  if (took > kLongStep) packedRests = now + took;
+  const base::TimeSpan now = FairShare::work().time;
+  if (now - begun < kLongStep) return;
+  longRest = now + (now - begun) * 3;
+  ++events;  // others may have come meanwhile
 }
 
-void HttpServer::State::learnEffort(const std::string& kind, const std::string& who, base::TimeSpan time) {
+void HttpServer::State::learnEffort(const std::string& kind, const std::string& who, const FairShare::Work& work) {
   constexpr size_t kMost = 20000;
   if (efforts.size() >= kMost) std::erase_if(efforts, [](const auto& entry) { return !entry.first.second.empty(); });
   for (const std::string& one : {std::string(), who}) {
-    base::TimeSpan& longest = efforts[{kind, one}];
-    longest = std::max(time, longest - longest / 10);
+    const auto [found, isNew] = efforts.try_emplace({kind, one}, work);
+    if (isNew) continue;
+    auto& [longest, average] = found->second;
+    longest = std::max(work.time, longest - longest / 10);
+    average = average + (work.computed - average) / 8;
   }
 }
 
-// In microseconds; 0: little. The first call of a caller is expected to cause half as much work as those of others, so
-// newcomers are served before callers who have kept the server busy.
-size_t HttpServer::State::effortOf(const std::string& kind, const std::string& who) const {
-  const auto own = efforts.find({kind, who}), all = efforts.find({kind, ""});
-  if (all == efforts.end()) return 0;
-  const base::TimeSpan expected = own == efforts.end() ? all->second / 2 : own->second;
-  return expected < kShort ? 0 : static_cast<size_t>(expected.totalSeconds() * 1e6);
+// Zero: little.
+FairShare::Work HttpServer::State::effortOf(const std::string& kind, const std::string& who) const {
+  const auto own = efforts.find({kind, who}), expected = own == efforts.end() ? efforts.find({kind, ""}) : own;
+  return expected == efforts.end() || expected->second.time < kShort ? FairShare::Work() : expected->second;
 }
 
 Reply HttpServer::State::answerTo(Request request, const BodyLimits& limits) {

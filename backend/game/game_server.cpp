@@ -109,6 +109,9 @@ void GameServer::Forget(sdk::Pid player) {
 }
 
 void GameServer::ForgetVisitor(sdk::Pid host, sdk::Pid visitor) {
+  for (Judging* judging : judgings_) {
+    if (judging->player() == host) judging->ReadAgain();
+  }
   StoredSave save = players_.save(host);
   if (!save.User || save.User->find(visitor.ToString()) == std::string::npos) return;
   std::optional<game::PlayerBlob> blob;

@@ -63,7 +63,11 @@ Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs ar
       save_(server.players_.save(player)),
       answerOfThen_(answerOfThen(save_, batch_)),
       services_(server.players_, server.Profane, server.FindPurchase),
-      setup_{player, args_.DeviceId, definitions(), services_, server.options_.allowCheats} {}
+      setup_{player, args_.DeviceId, definitions(), services_, server.options_.allowCheats} {
+  server_.judgings_.push_back(this);
+}
+
+Judging::~Judging() { std::erase(server_.judgings_, this); }
 
 // Fetched before every step: between steps another player's experiments may have been applied.
 const game::IProtoDatabase& Judging::definitions() {
@@ -74,7 +78,9 @@ const game::IProtoDatabase& Judging::definitions() {
 std::optional<game::BatchResult> Judging::step() {
   if (answerOfThen_) return answerOfThen_;
   if (settled_) return publish();
-  if (server_.forgotten_.contains(player())) return answerOfThen(server_.players_.save(player()), batch_);
+  if (server_.forgotten_.contains(player())) {
+    if (auto answer = answerOfThen(server_.players_.save(player()), batch_)) return answer;
+  }
   if (args_.Cas &&
       args_.Cas->Value > save_.Cas) {  // this server lost its newer save, and would judge the work on the wrong city
     return game::BatchResult{
@@ -106,7 +112,8 @@ std::optional<game::BatchResult> Judging::step() {
     return std::nullopt;
   }
   // The account of a visitor was deleted meanwhile: their marks must not return.
-  if (StoredSave now = server_.players_.save(player()); now.Cas != save_.Cas) {
+  const bool isOutdated = std::exchange(isOutdated_, false);
+  if (StoredSave now = server_.players_.save(player()); now.Cas != save_.Cas || isOutdated) {
     save_ = std::move(now);
     services_.Storage().Forget();
     trial_.reset();
@@ -118,6 +125,7 @@ std::optional<game::BatchResult> Judging::step() {
 
 // Makes the changes visible to other players.
 std::optional<game::BatchResult> Judging::publish() {
+  if (server_.forgotten_.contains(player())) services_.Storage().Forget();
   if (!services_.Storage().Publish()) return std::nullopt;
   trial_->WriteOtherBlobs();
   return settled_;

@@ -11,12 +11,16 @@ namespace backend {
 class Judging {
  public:
   Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args);  // throws when there is no batch
+  ~Judging();
+  Judging(const Judging&) = delete;
 
   sdk::Pid player() const { return setup_.player; }
   // Bytes of memory, roughly.
   size_t weight() const { return kWeightOfSave * save_.User.value_or("").size(); }
   // From here on it must be finished, as the save is written.
   bool isSettled() const { return settled_.has_value(); }
+  // What the batch has read may have changed: it is judged again.
+  void ReadAgain() { isOutdated_ = true; }
   // The verdict, after the last action. Throws when nothing could be settled; the batch then comes again.
   std::optional<game::BatchResult> step();
 
@@ -39,6 +43,7 @@ class Judging {
   Refusals refusals_;
   std::unique_ptr<Trial> trial_;
   size_t changedAndRefused_ = 0;
+  bool isOutdated_ = false;
 };
 
 }  // namespace backend

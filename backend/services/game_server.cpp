@@ -68,6 +68,7 @@ class GameService : public Service {
 
   void forgetPlayer(const std::string& player) override { server_.Forget(sdk::Pid(player)); }
   Steps forgetting(const std::string& player) override {
+    server_.BeginToForget(sdk::Pid(player));
     return inSteps([this, visitor = sdk::Pid(player), hosts = backend_.find<Players>()->all()]() mutable {
       if (hosts.empty()) return false;
       try {

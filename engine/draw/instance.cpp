@@ -11,7 +11,7 @@ const PropertyId kColor = propertyId("_Color"), kOverride = propertyId("_Overrid
                  kFade = propertyId("_Fade"), kBare = propertyId("_Bare"), kFlash = propertyId("_FlashProperties"),
                  kSetA = propertyId("_ColorSetA"), kSetB = propertyId("_ColorSetB"), kClip = propertyId("_ClipRect"),
                  kRows = propertyId("_Rows"), kGridFade = propertyId("_GridFade"), kBend = propertyId("_Bend"),
-                 kIndex = propertyId("_Index");
+                 kIndex = propertyId("_Index"), kGate = propertyId("_Gate");
 
 uint32_t packed(const float* part, int stride) {
   uint32_t out = 0;
@@ -46,6 +46,8 @@ void take(const ValueBlock& block, Instance& to) {
       to.amounts[1] = data[0];
     else if (e.id == kBare)
       to.amounts[2] = data[0];
+    else if (e.id == kGate)
+      to.amounts[3] = data[0];
     else if (e.id == kFlash)
       vector(to.flash);
     else if (e.id == kClip)

@@ -35,7 +35,7 @@ struct Instance {
 
   glm::vec4 rows[3];                         // of the world matrix
   glm::vec4 color{1};                        // _Color
-  glm::vec4 amounts{0};                      // _OverrideStrength, _Fade, _Bare
+  glm::vec4 amounts{0};                      // _OverrideStrength, _Fade, _Bare, _Gate
   glm::vec4 flash{0};                        // _FlashProperties
   uint32_t palette[8] = {};                  // _ColorSetA and _ColorSetB, a colour each
   glm::vec4 clip{-1e9f, -1e9f, 1e9f, 1e9f};  // _ClipRect: left, bottom, right, top in the world

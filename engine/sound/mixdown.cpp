@@ -44,7 +44,8 @@ class Mixdown::Voice {
     // A sound that begins in the middle would click.
     gain_ = read_ > 0 || state.loop ? 0 : state.gain;
     change(state);
-    reads();
+    joins_ = read_ > 0 && !decoder_->ready();
+    if (!joins_) reads();
   }
 
   bool is(const VoiceState& state) const { return !leaves_ && state.id == id_ && state.take == take_; }
@@ -53,6 +54,7 @@ class Mixdown::Voice {
   void change(const VoiceState& state) {
     step_ = std::clamp(state.pitch, .01f, 8.0f) * static_cast<float>(decoder_->format().rate) / kRate;
     loop_ = state.loop;
+    follow(state.time);
     if (state.gain != target_) fade(state.gain);
   }
 
@@ -60,12 +62,16 @@ class Mixdown::Voice {
   void leave() {
     if (std::exchange(leaves_, true)) return;
     const SoundFormat& format = decoder_->format();
-    const auto known = static_cast<int64_t>(samples_.size()) / channels_;
-    const double left = static_cast<double>(format.frames - read_ + known) - at_;
+    const double left = static_cast<double>(format.frames) - place();
     if (loop_ || left > format.rate * .2) fade(0);
   }
 
   void addTo(Stereo& sum) {
+    if (joins_ && !decoder_->ready()) {
+      at_ += step_ * static_cast<double>(sum.left.size());
+      return;
+    }
+    joins_ = false;
     for (size_t i = 0; i < sum.left.size() && !over_; ++i, at_ += step_) {
       if (!reads() || (leaves_ && gain_ == 0)) over_ = true;
       if (over_) return;
@@ -87,6 +93,24 @@ class Mixdown::Voice {
     constexpr float kTime = .02f * kRate;  // at once it would click
     target_ = to;
     change_ = (to - gain_) / kTime;
+  }
+
+  double place() const {  // frames of the clip
+    return static_cast<double>(read_ - static_cast<int64_t>(samples_.size()) / channels_) + at_;
+  }
+
+  // Each gap of a busy sound card delays the voice: it catches up at a speed that nobody hears as another pitch.
+  void follow(float time) {
+    constexpr double kSpeed = .005, kNear = .03 * kRate;
+    const SoundFormat& format = decoder_->format();
+    const double late = std::remainder(static_cast<double>(time) * format.rate - place(), format.frames);
+    late_ += (late - late_) / 64;  // frames and the sound card's buffers come at different times
+    if (std::abs(late_) > kNear) {
+      step_ *= 1 + std::copysign(kSpeed, late_);
+      follows_ = true;
+    } else if (std::exchange(follows_, false)) {
+      at_ = std::round(at_);  // between two samples it would sound duller
+    }
   }
 
   // Reads until the sample after `at_` is known. False at the end.
@@ -118,10 +142,11 @@ class Mixdown::Voice {
   const std::unique_ptr<SoundDecoder> decoder_;
   const int channels_;
   std::vector<int16_t> samples_;  // the next ones; `at_` counts from the first of them
-  double at_ = 0, step_ = 1;
+  double at_ = 0, step_ = 1, late_ = 0;
   int64_t read_ = 0;  // frames of the clip
   float gain_ = 0, target_ = 0, change_ = 0;
-  bool loop_ = false, leaves_ = false, over_ = false;
+  bool joins_ = false;  // a worker still computes the music from where the voice begins
+  bool loop_ = false, leaves_ = false, over_ = false, follows_ = false;
 };
 
 Mixdown::Mixdown() : limiter_(.88f, .003) {
@@ -147,9 +172,9 @@ void Mixdown::play(std::span<const VoiceState> states) {
     const auto state = std::ranges::find_if(heard, [&](const VoiceState& one) { return voice->is(one); });
     state == heard.end() ? voice->leave() : voice->change(*state);
   }
-  const auto ended = std::ranges::partition(voices_, [](const auto& voice) { return !voice->over(); });
-  std::ranges::move(ended, std::back_inserter(over));
-  voices_.erase(ended.begin(), ended.end());
+  const auto ended = std::partition(voices_.begin(), voices_.end(), [](const auto& voice) { return !voice->over(); });
+  std::move(ended, voices_.end(), std::back_inserter(over));
+  voices_.erase(ended, voices_.end());
   std::ranges::move(added, std::back_inserter(voices_));
 }
 

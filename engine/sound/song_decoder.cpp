@@ -19,7 +19,10 @@ class Stretch {
   bool ready() const { return ready_; }
   void compute() {
     const std::lock_guard lock(mutex_);
-    if (!ready_) samples_ = song_.play(kLength), ready_ = true;
+    if (ready_) return;
+    if (const auto to = std::exchange(seeks_, std::nullopt)) song_.seek(*to);
+    samples_ = song_.play(kLength);
+    ready_ = true;
   }
   void take(std::vector<int16_t>& samples) {
     compute();
@@ -29,7 +32,7 @@ class Stretch {
   }
   void seek(int64_t frame) {
     const std::lock_guard lock(mutex_);
-    song_.seek(static_cast<size_t>(frame));
+    seeks_ = static_cast<size_t>(frame);
     ready_ = false;
   }
 
@@ -40,6 +43,7 @@ class Stretch {
 
   std::mutex mutex_;
   Song song_;
+  std::optional<size_t> seeks_;  // where to continue; computing all notes that ring there takes long
   std::vector<int16_t> samples_;
   std::atomic<bool> ready_{false};
 };

@@ -1,6 +1,7 @@
 #include "game/account/client_packages.h"
 
 #include "base/io/files.h"
+#include "base/tasks/clock.h"
 #include "engine/device/facts.h"
 #include "game/account/captcha_view.h"
 #include "game/account/login_prompts.h"
@@ -192,6 +193,8 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
   });
   // Restarted services do not know the token; the open realtime connection notices it first.
   if (const auto& line = sdk_->Tessel()) {
+    session_ += line->Client()->StateChanged.on(
+        [this](const auto& change) { waits_ = change.State == sdk::tessel::State::Disconnected; });
     session_ += line->Client()->EstablishingSessionFailed.on([this](const sdk::TesselError& error) {
       if (error.Code != sdk::tessel::ErrorCode::SessionUnauhtorizedInvalidAuthenticationToken) return;
       sdk_->Tessel()->Client()->ForgetToken();
@@ -236,6 +239,22 @@ std::shared_ptr<sdk::WebClientBase> ClientPackages::Web() const {
 }
 
 bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetStatus()->IsOnline(); }
+
+base::Task<bool> ClientPackages::ComeOnline() {
+  if (IsOnline() || !reachable_ || !waits_) co_return IsOnline();
+  constexpr double kPatience = 1;
+  sdk::TesselClientBase& line = *sdk_->Tessel()->Client();
+  const base::TaskSource<> answered;
+  const base::Subscription answer = line.StateChanged.on([answered](const auto& change) {
+    using enum sdk::tessel::State;
+    if (change.State == Connected || change.State == Disconnected) answered.tryDone();
+  });
+  base::delay(kPatience).onEnd([answered] { answered.tryDone(); });
+  line.Reconnect();
+  const auto answering = answered.task();
+  co_await base::within(life_, answering);
+  co_return IsOnline();
+}
 
 void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !untold_); }
 

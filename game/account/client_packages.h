@@ -48,6 +48,9 @@ class ClientPackages final : public IServiceLocator {
 
   Observable<bool> LoggedIn{false}, LoginAttempted{false};
   bool IsOnline() const;
+  // The same, but tries first to reconnect: after a long time offline, the next regular attempt may be a minute away.
+  // Takes up to a second.
+  base::Task<bool> ComeOnline();
   Observable<sdk::Pid> Pid;
   Observable<int64_t> AuthCredentialsDeviceId;
   // Maps players between the publisher's accounts and the social network.
@@ -110,6 +113,7 @@ class ClientPackages final : public IServiceLocator {
   bool loggingIn_ = false, started_ = false, forgotten_ = false;
   bool untold_ = false;  // tracking is off for this player
   bool anew_ = false;    // the next login makes a new account
+  bool waits_ = false;   // the realtime connection, for its next attempt
   float cooldown_ = 0;
   base::TimeSpan renewed_, lasts_;  // when the token was renewed, and its lifetime; 0: unknown
   base::Life life_;

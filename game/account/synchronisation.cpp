@@ -17,7 +17,7 @@ constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // if the s
 constexpr base::TimeSpan kFilesPeriod{5 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kToldPeriod{base::TimeSpan::kMinute};
 constexpr base::TimeSpan kFilesPatience{5 * base::TimeSpan::kSecond};
-constexpr double kFilesPause = 0.2;
+constexpr double kFilesPause = 0.2, kLessonPause = 0.2;
 }  // namespace
 
 Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages,
@@ -168,7 +168,7 @@ void Synchronisation::SendNow() {
 void Synchronisation::CatchUp() {
   if (!exchanges_ || IsCatchingUp()) return;
   if (packages_.LoggedIn.Value()) {
-    catchingUp_ = processor_.PullAsync();
+    catchingUp_ = pullAfterLesson();
     catchingUp_.onEnd([alive = life_.ref(), this] {
       if (alive && !packages_.LoggedIn.Value()) CatchUp();  // the pull found that the session has ended
     });
@@ -179,6 +179,19 @@ void Synchronisation::CatchUp() {
     loggedIn_.end();
     CatchUp();
   });
+}
+
+base::Task<PullResult> Synchronisation::pullAfterLesson() {
+  const auto isLesson = [this] { return processor_.GetSuspendStateWithoutWaiting() == SuspendState::Suspended; };
+  for (;;) {
+    while (isLesson()) {
+      const auto pause = base::delay(kLessonPause);
+      co_await base::within(life_, pause);
+    }
+    const auto pulling = processor_.PullAsync();
+    PullResult pulled = co_await base::within(life_, pulling);
+    if (!isLesson()) co_return pulled;  // otherwise one has begun just before
+  }
 }
 
 void Synchronisation::checkForVersionAndLoss(const SyncResult& result) {

@@ -26,7 +26,8 @@ class Synchronisation {
   // Call when the game leaves the foreground or ends: sends what the player has done, so that another device has it.
   // Waits up to a second, as the system may stop the game right after.
   void SendNow();
-  // Call when the game returns to the foreground: the player may have continued on another device meanwhile.
+  // Call when the game returns to the foreground: the player may have continued on another device meanwhile. During a
+  // lesson, it first waits for its end.
   void CatchUp();
   bool IsCatchingUp() const { return catchingUp_ && !catchingUp_.ended(); }
 
@@ -44,6 +45,7 @@ class Synchronisation {
   base::Task<> onLoggedIn();
   base::Task<> scheduledSync();
   base::Task<> scheduledPull();
+  base::Task<PullResult> pullAfterLesson();
   void schedulePull(const PullResult* last);
   void checkForMissingBlobsDeadlock(const SyncResult& result);
   void checkForVersionAndLoss(const SyncResult& result);

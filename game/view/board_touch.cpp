@@ -70,7 +70,7 @@ std::optional<float> meetsLandscape(const engine::Ray& ray) {
   return nearest;
 }
 
-static std::optional<float> meetsFaces(const engine::Ray& ray, const engine::SceneObject& object) {
+std::optional<float> meetsFaces(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
   object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
     if (shown.mesh()) meetFaces(ray, shown, nearest);

@@ -14,6 +14,9 @@ inline float onThisScreen(float length) { return length * static_cast<float>(eng
 // Distance along the ray to the object's meshes, tested by their boxes.
 std::optional<float> meets(const engine::Ray& ray, const engine::SceneObject& object);
 
+// The same, tested by triangle.
+std::optional<float> meetsFaces(const engine::Ray& ray, const engine::SceneObject& object);
+
 // Distance along the ray to the hills, shore or water around the city, tested by triangle.
 std::optional<float> meetsLandscape(const engine::Ray& ray);
 

@@ -285,16 +285,16 @@ static void eachCorner(const SceneObject& thing, float above, float below, See&&
 
 static constexpr float kShade = 0.01f, kHead = 0.24f;  // heights; nobody stumbles over light and shade on the ground
 
-// How far an object on the pavement must move sideways, so that it neither blocks the door in the middle of its tile
+// How far an object on the pavement must move sideways, so that it neither blocks the gate in the middle of its tile
 // nor sticks out around the next corner.
-static float besideDoor(const SceneObject& thing) {
-  constexpr float kDoor = 0.075f, kCorner = 0.68f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
+static float besideGate(const SceneObject& thing) {
+  constexpr float kGate = 0.11f, kCorner = 0.68f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
   float low = 0, high = 0;
   eachCorner(thing, kShade, std::numeric_limits<float>::max(), [&](const glm::vec3& at) {
     low = std::min(low, at.x);
     high = std::max(high, at.x);
   });
-  return high - low > kWhole ? 0 : std::min(kDoor - low, kCorner - high);
+  return high - low > kWhole ? 0 : std::min(kGate - low, kCorner - high);
 }
 
 // How far an object must move back from the road, so that nobody walks through it. Only crowns and awnings may reach
@@ -311,7 +311,7 @@ SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& ro
   constexpr float kPavement = 0.425f;
   if (!thing) return nullptr;
   SceneObject& made = engine::copy(*thing, &road);
-  const float aside = besideDoor(made), back = kPavement + behindWalkers(made);
+  const float aside = besideGate(made), back = kPavement + behindWalkers(made);
   made.transform().setLocalPosition({far ? -aside : aside, kLawnHeight, far ? back : -back});
   made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
   made.add<Sway>();

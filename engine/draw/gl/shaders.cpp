@@ -53,6 +53,17 @@ vec3 bent(vec3 p) {
 }
 )";
 
+// What has driven into a gate is pressed flat behind it, so that it does not come out of a thin wall. Positive: the
+// part from `amount - 1` on ahead is behind the gate; negative: the part behind `amount + 1`.
+constexpr std::string_view kPass = R"(
+vec3 passed(vec3 p) {
+  float gate = iAmounts.w;
+  if (gate > 0.0) p.z = min(p.z, gate - 1.0);
+  if (gate < 0.0) p.z = max(p.z, gate + 1.0);
+  return p;
+}
+)";
+
 constexpr std::string_view kModelVertex = R"(
 out vec3 vWorld;
 out vec3 vNormal;
@@ -72,7 +83,7 @@ vec3 light(vec3 shown) { return pow(shown, vec3(2.2)); }
 vec4 unpacked(uint c) { return vec4(float(c & 255u), float(c >> 8 & 255u), float(c >> 16 & 255u), float(c >> 24)) / 255.0; }
 
 void main() {
-  vec3 world = bent(placed(burst(aPosition)));
+  vec3 world = bent(placed(passed(burst(aPosition))));
   vec3 paint = aColor.rgb;
   int dye = int(aUv.x + 0.5);
   if (dye > 0) {
@@ -462,7 +473,7 @@ Source shaderSource(std::string_view shader, uint32_t looks, bool shadow, int fo
   if (shader == "Ground") head += "#define GROUND\n";
   if (shader == "Sheet") head += "#define SHEET\n";
   if (shader == "Model" || shader == "Ground" || shader == "Balloon" || shader == "Sheet")
-    return {joined({head, kVertexInputs, kBurst, kBend, kModelVertex}), joined({head, kModelFragment})};
+    return {joined({head, kVertexInputs, kBurst, kBend, kPass, kModelVertex}), joined({head, kModelFragment})};
   if (shader == "Sky") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kSkyFragment})};
   if (shader == "Backdrop") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kBackdropFragment})};
   return {joined({head, kVertexInputs, kFlatVertex}),

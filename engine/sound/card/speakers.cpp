@@ -51,25 +51,29 @@ std::string outlets() {
 
 }  // namespace
 
-struct Speakers::Inner {
+struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // A short buffer lets a touch be heard at once. If a busy processor often wakes the card's thread too late for it,
   // the sound crackles, and a long one replaces it.
   static constexpr int kShort = 768, kLong = 2048;  // samples: 17 and 46 ms
 
   Mixdown mixdown;
+  std::atomic<bool> busy{false};  // a thread opens or closes the card; others must not use `card` and `outletsThen`
   SDL_AudioDeviceID card = 0;
-  int buffer = kShort;
+  std::atomic<int> buffer{kShort};
   std::string outletsThen;         // `outlets` at the last failed attempt
   int attempts = 0, restsFor = 0;  // failed ones since then, and seconds until the next
+  int patience = 1000;             // milliseconds; the first time, the audio libraries are loaded, too
   base::TimeSpan looked;
   std::atomic<bool> paused{false};
   std::atomic<float> volume{1};  // 0 once a pause has faded the sound out
   base::TimeSpan answered;       // when the card last asked
+  std::atomic<Uint64> asked{0};  // the same in milliseconds of real time, as tests set the game's clock
   std::atomic<bool> late{false};
   int lateSeconds = 0;  // with gaps, minus those without
 
   // The card asks for its next samples, on a thread of its own.
   void answer(float* to, size_t samples) {
+    asked = SDL_GetTicks64();
     const base::TimeSpan now = base::steadyNow(), before = std::exchange(answered, now);
     if (now - before > base::TimeSpan::exact(lag())) late = true;     // it has run out of samples
     constexpr float kFalls = 200.0f / kRate, kRises = 20.0f / kRate;  // slowly, as sound servers skip the first samples
@@ -87,8 +91,42 @@ struct Speakers::Inner {
 
   double lag() const { return 2.0 * buffer / kRate; }  // one buffer is played while the next one waits
 
+  bool silent() const { return busy || !card; }
+
+  // Opens the card, or closes it for a pause. A thread does it, as the library waits for as long as the sound server
+  // hangs. The game waits only for a moment and then continues in silence.
+  void pause(bool pauses) {
+    paused = pauses;
+    if (busy.exchange(true)) return;  // the thread will notice
+    const auto hush = pauses ? nullptr : std::make_unique<Hush>();
+    auto* const self = new std::shared_ptr<Inner>(shared_from_this());
+    // Not std::thread: the library frees its data of a thread only if it has created the thread itself.
+    SDL_Thread* const thread = SDL_CreateThread(&adapt, "sound card", self);
+    thread ? SDL_DetachThread(thread) : void(adapt(self));
+    settle();
+  }
+
+  static int adapt(void* held) {
+    static std::mutex library;  // it does not support opening and closing at the same time
+    const std::lock_guard lock(library);
+    const std::unique_ptr<std::shared_ptr<Inner>> self(static_cast<std::shared_ptr<Inner>*>(held));
+    Inner& inner = **self;
+    bool closes = false;
+    do {
+      closes = inner.paused;
+      closes ? inner.close() : inner.open();
+      inner.busy = false;
+    } while (inner.paused != closes && !inner.busy.exchange(true));
+    return 0;
+  }
+
+  void settle() {
+    for (int i = 0; i < patience && busy; ++i) SDL_Delay(1);
+    patience = busy ? 20 : 500;  // hardly again while it hangs
+  }
+
   void open() {
-    const Hush hush;
+    if (card) return;
     SDL_AudioSpec wanted{};
     wanted.freq = kRate;
     wanted.format = AUDIO_F32SYS;
@@ -99,6 +137,7 @@ struct Speakers::Inner {
       static_cast<Inner*>(self)->answer(reinterpret_cast<float*>(to), static_cast<size_t>(bytes) / (2 * sizeof(float)));
     };
     answered = base::steadyNow();
+    asked = SDL_GetTicks64();
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
       card = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
       if (card) return SDL_PauseAudioDevice(card, 0);
@@ -107,43 +146,36 @@ struct Speakers::Inner {
     outletsThen = outlets();
   }
 
+  // After fading out: an abrupt end would click.
   void close() {
     if (!card) return;
+    if (works()) {
+      constexpr int kPatience = 100;  // in case the card has just been pulled out
+      for (int i = 0; i < kPatience && volume > 0; ++i) SDL_Delay(1);
+      SDL_Delay(static_cast<Uint32>(1000 * lag()));  // until that was heard: a sound server drops the rest
+    }
     SDL_CloseAudioDevice(card);
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
     card = 0;
   }
 
-  // Closes the card after fading out: an abrupt end would click.
-  void rest() {
-    paused = true;
-    constexpr int kPatience = 100;  // in case the card has just been pulled out
-    for (int i = 0; i < kPatience && card && volume > 0; ++i) SDL_Delay(1);
-    if (card) SDL_Delay(static_cast<Uint32>(1000 * lag()));  // until that was heard: a sound server drops the rest
-    close();
-  }
-
-  void wake() {
-    paused = false;
-    if (!card) open();
-  }
+  bool works() const { return SDL_GetAudioDeviceStatus(card) != SDL_AUDIO_STOPPED; }
 
   // Reopens the sound output when a headset is pulled out, a card appears, or the buffer is too short.
   void look() {
     constexpr base::TimeSpan kOften{base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
-    if (now - looked < kOften) return;
+    if (now - looked < kOften || busy) return;
     looked = now;
     if (!card) {
       if (!mayOpen()) return;
-    } else if (SDL_GetAudioDeviceStatus(card) != SDL_AUDIO_STOPPED) {
+    } else if (works()) {
       if (!crackles()) return;
-      rest();
       buffer = kLong;
     }
-    close();
+    if (card) pause(true);
     mixdown.clear();  // the voices have moved on since
-    wake();
+    pause(false);
   }
 
   bool crackles() {
@@ -165,18 +197,24 @@ struct Speakers::Inner {
   }
 };
 
-Speakers::Speakers() : inner_(std::make_unique<Inner>()) { inner_->open(); }
-Speakers::~Speakers() { inner_->rest(); }
+Speakers::Speakers() : inner_(std::make_shared<Inner>()) { inner_->pause(false); }
+Speakers::~Speakers() {
+  inner_->pause(true);
+  inner_->mixdown.clear();  // the sound server may respond after all, while the program ends
+}
 
-bool Speakers::silent() const { return !inner_->card; }
+bool Speakers::silent() const { return inner_->silent(); }
 double Speakers::lag() const { return inner_->lag(); }
 
 void Speakers::play(std::span<const VoiceState> voices) {
   inner_->look();
-  if (!silent()) inner_->mixdown.play(voices);
+  if (silent()) return;
+  // If the sound server hangs, nothing is mixed: the voices would never end and fill the memory.
+  constexpr Uint64 kHangs = 1000;  // milliseconds
+  inner_->asked + kHangs < SDL_GetTicks64() ? inner_->mixdown.clear() : inner_->mixdown.play(voices);
 }
 
 // The card is closed during a pause: it would wake the processor a hundred times a second to play silence.
-void Speakers::pause(bool paused) { paused ? inner_->rest() : inner_->wake(); }
+void Speakers::pause(bool paused) { inner_->pause(paused); }
 
 }  // namespace engine

@@ -1,5 +1,5 @@
 // Sends the voices of each frame to the sound card. A machine without one is silent, and nothing else changes; cards
-// may come and go.
+// may come and go, and a sound server that hangs does not stop the game.
 #pragma once
 
 #include <memory>
@@ -20,7 +20,7 @@ class Speakers final : public SoundOutput {
 
  private:
   struct Inner;
-  std::unique_ptr<Inner> inner_;
+  std::shared_ptr<Inner> inner_;
 };
 
 }  // namespace engine

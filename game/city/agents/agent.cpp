@@ -1,7 +1,8 @@
 #include "game/city/agents/agent.h"
 
+#include <cmath>
+#include <glm/common.hpp>
 #include <glm/geometric.hpp>
-#include <optional>
 
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/board_tiles.h"
@@ -11,10 +12,27 @@
 
 namespace game {
 
-static constexpr float kJoins = 0.35f;  // seconds; as long as a jump
+namespace {
+constexpr float kJoins = 0.35f;   // seconds; as long as a jump
+constexpr float kThrough = 0.4f;  // seconds from the plot's edge until a car has passed the gate
+constexpr float kDeepest = 0.36f,
+                kBumpers = 0.06f;  // tiles: from there to the farthest wall, and beyond a car's length
+
+// A car drives straight on into the building, also where its route turns back before the door.
+float depth(const Agent::Passage& gate, float length, float seconds) {
+  const float share = seconds / kThrough, way = kDeepest + length / 2 + kBumpers;
+  return gate.speed * seconds + (way - gate.speed * kThrough) * share * share;
+}
+}  // namespace
 
 Trip::Pose Agent::Sample() const {
   Trip::Pose pose = trip_->Sample(time_);
+  for (const Passage& gate : passages()) {
+    const float since = inGate(gate, time_);
+    if (since < 0) continue;
+    pose.position = gate.edge + gate.inside * depth(gate, outdoors_.length, since);
+    pose.heading = gate.enters ? gate.inside : -gate.inside;
+  }
   if (time_ < kJoins) pose.position += aside_ * (1 - time_ / kJoins);
   return pose;
 }
@@ -22,6 +40,7 @@ Trip::Pose Agent::Sample() const {
 void Agent::plan(const std::string& curves, const Motion& motion) {
   const auto stood = trip_ ? std::optional(Sample().position) : std::nullopt;
   trip_ = std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), route_, motion);
+  passages_.reset();
   time_ = 0;  // start at the beginning of the new route
   underWay_ = false;
   if (stood) aside_ = *stood - trip_->Sample(0).position;
@@ -44,28 +63,67 @@ void Agent::schedule() {
 
 bool Agent::IsHidden(bool watched) const {
   const auto meetings = watched ? static_cast<int32_t>(hiddenFor_.size()) : 0;
-  // The fade must end when the agent arrives, so also look ahead.
-  return fades_ > meetings || isIndoors(time_) || isIndoors(time_ + TrafficSettings::FadeSeconds());
+  // People must have faded when they arrive, so also look ahead. Cars vanish behind a gate.
+  return fades_ > meetings || isIndoors(time_) ||
+         (outdoors_.toDoor > 0 && isIndoors(time_ + TrafficSettings::FadeSeconds()));
 }
 
-// A car that leaves a building appears when its rear end is between the kerbs; one that drives in disappears when it
-// reaches the wall. A long one that only turns beside a building stays visible.
+const std::vector<Agent::Passage>& Agent::passages() const {
+  if (passages_) return *passages_;
+  passages_.emplace();
+  if (outdoors_.toDoor > 0) return *passages_;
+  constexpr float kStep = 0.05f;
+  constexpr int kHalvings = 8;
+  const auto isRoad = [this](float time) { return sim_.Board.IsRoad(tileUnder(trip_->Sample(time).position)); };
+  bool before = isRoad(0);
+  for (float time = kStep; time < trip_->Seconds(); time += kStep) {
+    const bool now = isRoad(time);
+    if (std::exchange(before, now) == now) continue;
+    float from = time - kStep, to = time;
+    for (int i = 0; i < kHalvings; ++i) {
+      const float middle = (from + to) / 2;
+      (isRoad(middle) == now ? to : from) = middle;
+    }
+    const Trip::Pose pose = trip_->Sample(to);
+    const glm::vec2 ahead = glm::normalize(pose.heading);
+    // Through the middle of the plot's edge, or across its corner.
+    const glm::vec2 straight = glm::round(ahead);
+    Passage gate{.time = to, .edge = glm::floor(pose.position) + 0.5f, .enters = !now};
+    for (int axis = 0; axis < 2; ++axis)
+      if (straight[axis] != 0) gate.edge[axis] = std::round(pose.position[axis]);
+    gate.inside = glm::normalize(straight) * (gate.enters ? 1.0f : -1.0f);
+    gate.speed = glm::distance(trip_->Sample(to + kStep).position, trip_->Sample(to - kStep).position) / (2 * kStep);
+    passages_->push_back(gate);
+  }
+  return *passages_;
+}
+
+// Seconds since it passed the plot's edge inwards, or until it passes it outwards; negative if it is not between the
+// edge and the inside.
+float Agent::inGate(const Passage& gate, float time) const {
+  const float since = gate.enters ? time - gate.time : gate.time - time;
+  return since <= kThrough ? since : -1;
+}
+
+const Agent::Passage* Agent::AtGate() const {
+  constexpr float kOpens = 0.55f, kClears = 0.3f;  // seconds before a car arrives or appears, and after it has left
+  for (const Passage& gate : passages()) {
+    const float since = time_ - gate.time;
+    if (gate.enters ? since > -kOpens && since < kThrough : since > -kThrough - kOpens && since < kClears) return &gate;
+  }
+  return nullptr;
+}
+
+// A long car that only turns beside a building stays visible.
 bool Agent::isIndoors(float time) const {
-  constexpr float kKerb = 0.19f, kToWall = 0.15f;  // from the tile's edge, to both sides
   const auto isRoad = [this](const glm::vec2& place) { return sim_.Board.IsRoad(tileUnder(place)); };
   const Trip::Pose pose = trip_->Sample(time);
-  const glm::vec2 ahead = glm::normalize(pose.heading);
+  if (isRoad(pose.position)) return false;
   if (outdoors_.toDoor > 0) {
-    const glm::vec2 way = ahead * outdoors_.toDoor;
-    return !isRoad(pose.position) && !isRoad(pose.position + way) && !isRoad(pose.position - way);
+    const glm::vec2 way = glm::normalize(pose.heading) * outdoors_.toDoor;
+    return !isRoad(pose.position + way) && !isRoad(pose.position - way);
   }
-  const glm::vec2 half = ahead * (outdoors_.length / 2), tail = pose.position - half;
-  const auto isInside = [&](const glm::vec2& place) {
-    return !isRoad(place) && std::ranges::binary_search(tileMask_, tileUnder(place).index);
-  };
-  const glm::vec2 seen[] = {pose.position + half - ahead * kToWall, tail + glm::vec2(kKerb, 0),
-                            tail - glm::vec2(kKerb, 0), tail + glm::vec2(0, kKerb), tail - glm::vec2(0, kKerb)};
-  return std::ranges::any_of(seen, isInside);
+  return std::ranges::none_of(passages(), [&](const Passage& gate) { return inGate(gate, time) >= 0; });
 }
 
 // Nothing appears in the middle of a crossing, right before another car.

@@ -8,6 +8,8 @@
 //   fade(look, agent.IsHidden());
 #pragma once
 
+#include <optional>
+
 #include "game/city/traffic/traffic_system.h"
 #include "game/data/schedule/timeline.h"
 
@@ -23,6 +25,15 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   virtual const std::string& TemplatePath() const = 0;  // of its visible object
   virtual const std::string& TapSound() const = 0;      // empty: the sound of its object
   virtual void OnTap() {}
+
+  // Where a car crosses the edge of a plot, on its way into a building or out of it.
+  struct Passage {
+    float time = 0;                // when its centre is there, in seconds since the start
+    glm::vec2 edge{0}, inside{0};  // the middle of the plot's edge, and the direction from there into the plot
+    float speed = 0;
+    bool enters = false;
+  };
+  const Passage* AtGate() const;  // while a gate has to be open for it; else null
 
   float OnTheWay() const { return time_; }  // seconds since the start
   Trip::Pose Sample() const;
@@ -46,11 +57,14 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   const Trip& Plan() const override { return *trip_; }
   bool IsOutOfSight(float time) const override { return isIndoors(time); }
   bool GivesWay() const override { return !hurries_; }
-  void Rest(float time, float seconds) override { trip_->Rest(time, seconds); }
+  void Rest(float time, float seconds) override {
+    trip_->Rest(time, seconds);
+    passages_.reset();
+  }
 
  protected:
-  // How far it is visible off the road: cars by their length, between the kerbs and up to the wall; people until
-  // `toDoor` beyond the road's edge.
+  // How far it is visible off the road: cars until their whole length has passed the gate; people until `toDoor` beyond
+  // the road's edge.
   struct Outdoors {
     float length = 0, toDoor = 0;
   };
@@ -71,10 +85,13 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   void meet(float time, const Other& other, bool isColliding);
   void reappear(const Other& other, float now);
   bool isIndoors(float time) const;
+  const std::vector<Passage>& passages() const;
+  float inGate(const Passage& gate, float time) const;
   float untilOffCrossing(float time) const;  // seconds
 
   const Outdoors outdoors_;
   std::unique_ptr<Trip> trip_;
+  mutable std::optional<std::vector<Passage>> passages_;  // of the current trip; empty until someone asks
   std::vector<int32_t> tileMask_;
   float time_ = 0;
   glm::vec2 aside_{0};  // offset from the start of a new route to the position when it was rerouted

@@ -4,9 +4,9 @@
 #include "base/text/number.h"
 #include "game/data/records/city.h"
 #include "game/data/records/i_proto_database.h"
-#include "game/data/save/paid_hours.h"
 #include "game/data/save/paid_tasks.h"
 #include "game/data/save/save_values.h"
+#include "game/data/save/unpaid_hours.h"
 
 namespace game {
 namespace {
@@ -296,15 +296,14 @@ constexpr BlobField uncounted(const char* key, const char* name) {
   return field<member, Nulls::Fail, false>(key, name);
 }
 
-// The city earns again from now on. Without a time, a late action could set an old one. If it is the present clock that
-// is wrong, the hours until the old time will come again: they are paid already.
+// The city earns again from now on. Without a time, a late action could set an old one.
 constexpr BlobField withBank(BlobField row) {
   row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
     bool any = forget(blob.Cities, latest);
     for (const auto& [id, city] : blob.Cities) {
       const OffsetDate banked = city->LastBankTime.Value(), now = base::offsetNow();
       if (banked <= latest) continue;
-      PaidHours::Keep(blob, now.plusSeconds(-1), banked);  // the next absence has a record of its own
+      UnpaidHours::ComeAgain(blob, banked);
       city->LastBankTime.SetValue(now);
       any = true;
     }

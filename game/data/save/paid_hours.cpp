@@ -8,8 +8,9 @@ namespace game {
 
 namespace {
 constexpr std::string_view kHoursFlag = "PaidHours_";  // and their start in unix seconds; value: their length
-constexpr size_t kMostRecords = 40;
-constexpr int32_t kDay = 24 * 3600, kFillsPurse = 36 * 3600;  // seconds
+// After the first number, absences are dropped that no device can report about; after the second, the shortest sessions
+// between two of them count as absences, too.
+constexpr size_t kManyRecords = 40, kMostRecords = 400;
 
 std::string hoursFlag(int32_t start) { return std::string(kHoursFlag) + std::to_string(start); }
 
@@ -28,13 +29,30 @@ std::map<int32_t, int32_t> paidHoursOf(const PlayerBlob& blob) {
   }
   return all;
 }
+
+// A device reports in order, so nothing that is older than its last report can follow.
+int32_t earliestReport(const PlayerBlob& blob) {
+  int32_t earliest = std::numeric_limits<int32_t>::max();
+  for (const auto& [device, last] : blob.MostRecentTransactionMap) earliest = std::min(earliest, secondsOf(last));
+  return earliest;
+}
 }  // namespace
 
 void PaidHours::Keep(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
   if (from.isNone() || to <= from) return;
   const auto keep = [&](int32_t start, int32_t end) { blob.Flags.Set(hoursFlag(start), end - start); };
   keep(secondsOf(from), secondsOf(to));
-  for (auto all = paidHoursOf(blob); all.size() > kMostRecords; all = paidHoursOf(blob)) {
+  auto all = paidHoursOf(blob);
+  const int32_t earliest = earliestReport(blob);
+  for (auto record = all.begin(); all.size() > kManyRecords && record != all.end();) {
+    if (record->second > earliest) {
+      ++record;
+      continue;
+    }
+    blob.Flags.Remove(hoursFlag(record->first));
+    record = all.erase(record);
+  }
+  for (; all.size() > kMostRecords; all = paidHoursOf(blob)) {
     // Joins the two neighbours with the least time between them.
     const auto gapBefore = [](auto record) { return std::abs(record->first - std::prev(record)->second); };
     auto second = std::next(all.begin());
@@ -54,20 +72,6 @@ std::optional<int32_t> PaidHours::EndOf(const PlayerBlob& blob, const base::Offs
     if (from < second && second < end) first = std::min(end, first.value_or(end));
   }
   return first;
-}
-
-double PaidHours::UnpaidBetween(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
-                                const base::OffsetDate& latest) {
-  const int32_t first = secondsOf(from), last = secondsOf(to);
-  int32_t paidUntil = first;
-  double most = (to - from).totalSeconds();
-  for (const auto& [start, end] : paidHoursOf(blob)) {
-    if (end <= first || start > last) continue;
-    const bool inAdvance = start <= first && end > secondsOf(latest);
-    if (inAdvance) most = std::min<double>(most, kDay);
-    paidUntil = std::max(paidUntil, inAdvance ? std::min(end, base::sum(start, kFillsPurse)) : end);
-  }
-  return (paidUntil == first ? most : std::clamp<double>(last - paidUntil, 0, most)) / 3600;
 }
 
 }  // namespace game

@@ -68,6 +68,7 @@ void CityLife::onLateUpdate() {
     // A hero who is talking to the player stays outside until the conversation ends.
     const bool asked = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
     if (asked) mover->Listen();
+    passGate(*agent, *mover);
     mover->Show(asked || !agent->IsHidden(watched) || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
@@ -75,6 +76,17 @@ void CityLife::onLateUpdate() {
     mark(agent, *shown);
     showMoney(*agent, *shown);
   }
+  gates_.Update();
+}
+
+void CityLife::passGate(const Agent& agent, Mover& mover) {
+  constexpr float kAboveRoof = 0.03f;
+  const Agent::Passage* way = root_->ShownBoard ? agent.AtGate() : nullptr;
+  if (!way) return mover.Pass({}, false);
+  const float away =
+      gates_.Open(*way, mover.Height() + kAboveRoof, *root_->GameboardModel, *root_->ShownBoard, object());
+  const Trip::Pose pose = agent.Sample();
+  mover.Pass(glm::dot(way->edge + way->inside * away - pose.position, glm::normalize(pose.heading)), way->enters);
 }
 
 // The camera follows until the player opens another screen.

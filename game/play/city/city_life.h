@@ -5,11 +5,12 @@
 #include <unordered_map>
 
 #include "engine/draw/camera.h"
+#include "game/play/city/car_gates.h"
 #include "game/view/life/agent_pool.h"
 
 namespace game {
 
-class Agent;
+class Mover;
 struct ModelRoot;
 
 class CityLife final : public engine::Component {
@@ -31,10 +32,12 @@ class CityLife final : public engine::Component {
   void mark(const std::shared_ptr<Agent>& agent, engine::SceneObject& shown);
   void answer(Agent& agent, engine::SceneObject& shown);
   void showMoney(const Agent& agent, const engine::SceneObject& shown);
+  void passGate(const Agent& agent, Mover& mover);
   void prepareDeliveries(Agent& agent, engine::SceneObject& shown);
 
   ModelRoot* root_ = nullptr;
   CityAgentPool pool_;
+  CarGates gates_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> agents_;
   std::set<const Agent*> marked_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;

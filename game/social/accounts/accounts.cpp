@@ -167,8 +167,18 @@ void Accounts::end() {
               .AfterLessons = true});
 }
 
+// Without a connection, tells the player.
+base::Task<bool> Accounts::mayBegin() {
+  if (IsWorking() || std::exchange(connects_, true)) co_return false;
+  const auto connecting = root_.ClientPackages->ComeOnline();
+  const bool online = co_await base::within(life_, connecting);
+  connects_ = false;
+  co_return !ShowOfflineUnless(online) && !IsWorking();
+}
+
 base::Task<> Accounts::Switch(Source source) {
-  if (IsWorking() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
+  const auto beginning = mayBegin();
+  if (!co_await base::within(life_, beginning)) co_return;
   const base::Hold ended([this, alive = life_.ref()] {
     if (alive) end();
   });
@@ -189,7 +199,8 @@ base::Task<> Accounts::Switch(Source source) {
 }
 
 base::Task<> Accounts::Connect(Method method, Source source) {
-  if (IsWorking() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
+  const auto beginning = mayBegin();
+  if (!co_await base::within(life_, beginning)) co_return;
   const base::Hold ended(
       [this, method, wasConnected = GetFacebookState() == FacebookState::Connected, alive = life_.ref()] {
         if (!alive) return;
@@ -218,7 +229,8 @@ base::Task<> Accounts::Connect(Method method, Source source) {
 
 // The player keeps the account; the new address counts once it is verified.
 base::Task<> Accounts::ChangeAddress() {
-  if (IsWorking() || !flow() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
+  const auto beginning = mayBegin();
+  if (!co_await base::within(life_, beginning) || !flow()) co_return;
   const base::Hold ended([this, alive = life_.ref()] {
     if (alive) end();
   });

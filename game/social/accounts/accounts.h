@@ -77,6 +77,7 @@ class Accounts {
   using Work = std::function<base::Task<>()>;
   sdk::AuthenticationFlow* flow() const;
   sdk::AuthenticationFlowTracking& tracking() const;
+  base::Task<bool> mayBegin();
   base::Task<HardSyncResult> change(Work work);
   base::Task<bool> leaveCity();
   base::Task<> enter(Method method, Source source);
@@ -95,7 +96,7 @@ class Accounts {
 
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
-  bool startsNetwork_ = false, givenUp_ = false;
+  bool startsNetwork_ = false, givenUp_ = false, connects_ = false;
   int32_t thanks_ = 0;
   base::Hold untouchable_;  // no touches while the social network logs in
   struct Leaving;

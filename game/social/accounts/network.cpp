@@ -44,7 +44,8 @@ base::Task<> Accounts::startNetwork() {
 }
 
 base::Task<> Accounts::ToggleFacebook(Source source) {
-  if (IsWorking() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
+  const auto beginning = mayBegin();
+  if (!co_await base::within(life_, beginning)) co_return;
   if (GetFacebookState() != FacebookState::Connected) {
     const auto connecting = Connect(Method::Facebook, source);
     co_await base::within(life_, connecting);

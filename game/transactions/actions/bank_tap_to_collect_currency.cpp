@@ -59,7 +59,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
     waiting.remove(index);
     city->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, index, std::nullopt, 0);
   }
-  noteBanked(*city, Timestamp);
+  noteEarned(turn.blob, *city, Timestamp);
   return turn.done();
 }
 

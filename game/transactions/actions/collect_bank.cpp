@@ -6,22 +6,10 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/paid_hours.h"
+#include "game/data/save/unpaid_hours.h"
 #include "game/transactions/actions/credit.h"
-#include "game/transactions/processor/times_ahead.h"
 
 namespace game {
-
-namespace {
-
-// Since the last payment; 0 if the clock was set back. The server may judge the absence weeks later: it must then know
-// as little of the time after it as the device did.
-double unpaidHours(const PlayerBlob& blob, const CityData& city, const base::OffsetDate& now) {
-  const base::OffsetDate last = city.LastBankTime.Value();
-  if (last.isNone() || now <= last) return 0;
-  return PaidHours::UnpaidBetween(blob, last, now, LatestPossible(now));
-}
-
-}  // namespace
 
 bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlob& blob, std::string_view currencyId) {
   const Currency* currency = findCurrency(currencyId);
@@ -31,9 +19,10 @@ bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlo
 base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const PlayerBlob& blob, const CityData& city,
                                                               const base::OffsetDate& now) {
   base::OrderedMap<std::string, int32_t> all;
-  const double hours = unpaidHours(blob, city, now);
+  const base::OffsetDate last = city.LastBankTime.Value();
+  if (last.isNone()) return all;
   for (const auto& [currency, perHour] : city.AverageCurrencyPerHour) {
-    const auto amount = base::saturated<int32_t>(hours * perHour);
+    const auto amount = base::saturated<int32_t>(UnpaidHours::Between(blob, currency, last, now) * perHour);
     if (amount > 0) all.set(currency, amount);
   }
   return all;
@@ -59,17 +48,24 @@ Outcome CollectBank::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   turn.checkpoint();
   auto result = std::make_shared<CollectBankResult>();
-  const double hours = unpaidHours(turn.blob, *city, Timestamp);
-  if (!city->LastBankTime.Value().isNone()) {
+  const base::OffsetDate last = city->LastBankTime.Value();
+  if (!last.isNone()) {
     for (const auto& [currency, perHour] : city->AverageCurrencyPerHour) {
-      const Credit credited = credit(turn, currency, base::saturated<int32_t>(hours * perHour), kBanked);
+      const double hours = UnpaidHours::Between(turn.blob, currency, last, Timestamp);
+      const auto amount = base::saturated<int32_t>(hours * perHour);
+      const Credit credited = credit(turn, currency, amount, kBanked);
+      const double paid = credited.rise() >= amount ? hours : std::max<double>(credited.rise(), 0) / perHour;
+      if (perHour > 0) UnpaidHours::Settle(turn.blob, currency, last, Timestamp, paid);
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(currency, credited, "game_grant", "session_start", std::nullopt);
       QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);
     }
+    for (const Currency& one : kCurrencies) {
+      if (!earnsWhileAway(*city, one.id)) UnpaidHours::Settle(turn.blob, one.id, last, Timestamp, 0);
+    }
   }
-  PaidHours::Keep(turn.blob, city->LastBankTime.Value(), Timestamp);
-  noteBanked(*city, Timestamp);
+  PaidHours::Keep(turn.blob, last, Timestamp);
+  if (last < Timestamp) city->LastBankTime.SetValue(Timestamp);
   return turn.done(std::move(result));
 }
 

@@ -40,7 +40,7 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
     DailyTaskHelper::CollectFromCars(turn.db, turn.blob, Payload);
     turn.blob.Flags.Set("has_tapped_car", 1);
   }
-  noteBanked(*city, Timestamp);
+  noteEarned(turn.blob, *city, Timestamp);
   return turn.done(std::move(result));
 }
 

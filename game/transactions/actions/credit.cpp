@@ -4,7 +4,9 @@
 
 #include "base/data/sum.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/records/currencies.h"
 #include "game/data/save/paid_hours.h"
+#include "game/data/save/unpaid_hours.h"
 #include "game/transactions/processor/times_ahead.h"
 
 namespace game {
@@ -26,8 +28,14 @@ Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditR
   return result;
 }
 
-void noteBanked(CityData& city, const base::OffsetDate& time) {
-  if (city.LastBankTime.Value() < time) city.LastBankTime.SetValue(time);
+void noteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time) {
+  const base::OffsetDate last = city.LastBankTime.Value();
+  if (time <= last) return;
+  constexpr base::TimeSpan kJump{base::TimeSpan::kHour};  // the game has learned the time: nothing was earned meanwhile
+  if (!last.isNone() && time - last > kJump) {
+    for (const Currency& one : kCurrencies) UnpaidHours::Settle(blob, one.id, last, time, 0);
+  }
+  city.LastBankTime.SetValue(time);
 }
 
 bool wasPaidSince(Turn& turn, const base::OffsetDate& time) {

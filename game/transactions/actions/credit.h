@@ -38,8 +38,9 @@ struct Credit {
 // Always writes the balance, even for an amount of 0: coins above the limit are cut to it.
 Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule);
 
-// Marks the earnings until this time as paid. Never goes back: a late action of another device would pay them again.
-void noteBanked(CityData& city, const base::OffsetDate& time);
+// Call after the player has earned something by playing: the next absence begins at this time. Never goes back, or a
+// late action of another device would pay hours again.
+void noteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time);
 
 // Whether the earnings at this time were paid as an absence since the device accepted the action. Call it before the
 // checkpoint.

@@ -9,7 +9,6 @@ class TimeBasedTransaction;
 
 base::OffsetDate EarliestPossible();  // no city is older
 base::OffsetDate LatestPossible();    // now, with some tolerance for the clocks
-base::OffsetDate LatestPossible(const base::OffsetDate& now);
 
 // Removes all times of the save that are in the future because a clock was wrong, as otherwise no new action could
 // follow them. The bank goes on from now, see blob_fields.cpp, which defines what each field removes. Returns true if

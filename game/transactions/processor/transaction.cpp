@@ -11,8 +11,7 @@ namespace game {
 using enum TransactionResultType;
 
 base::OffsetDate EarliestPossible() { return base::OffsetDate::utc(base::Date::of(2018, 6, 1)); }
-base::OffsetDate LatestPossible() { return LatestPossible(base::offsetNow()); }
-base::OffsetDate LatestPossible(const base::OffsetDate& now) { return now.plus({2 * base::TimeSpan::kHour}); }
+base::OffsetDate LatestPossible() { return base::offsetNow().plus({2 * base::TimeSpan::kHour}); }
 
 ProgressLossInfo::ProgressLossInfo(ProgressLossSeverity severity, std::optional<base::OffsetDate> start,
                                    std::optional<base::OffsetDate> end)

@@ -40,7 +40,8 @@ void Mover::Appear(uint64_t luck) {
   if (chosen < looks.size() && !colors.empty()) dye(*look_, chance);
   // Moving objects would force the city's shadows to be redrawn in each frame; the model has a soft shadow of its own.
   throwNoShadow(object());
-  placed_ = false;
+  placed_ = wasBeyond_ = false;
+  Pass({}, false);
   leaning_ = 0, touched_ = -1;
   greets_ = facing_ = 0;
   stride_ = base::chance().between(0.0f, 1.0f);
@@ -61,8 +62,23 @@ void Mover::dye(engine::SceneObject& look, base::Random& chance) const {
 void Mover::Show(bool visible) {
   const float end = TrafficSettings::FadeSeconds(), step = static_cast<float>(engine::frameTime().delta);
   fadeTime_ = placed_ ? std::clamp(fadeTime_ + (visible ? -step : step), 0.0f, end) : end;
+  if (std::exchange(wasBeyond_, isBeyond_) || isBeyond_) fadeTime_ = visible ? 0 : end;  // no one sees that
   setFade(fadeTime_ > 0 ? TrafficSettings::Faded(fadeTime_) : 0);
-  object().setActive(faded_ < 1);
+  object().setActive(faded_ < 1 && !isBeyond_);
+}
+
+void Mover::Pass(std::optional<float> ahead, bool enters) {
+  constexpr float kFar = 0.9f;
+  float back = 0, front = 0;
+  if (look_ && ahead)
+    look_->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
+      if (!part.mesh()) return;
+      back = std::min(back, part.mesh()->bounds().low.z);
+      front = std::max(front, part.mesh()->bounds().high.z);
+    });
+  isBeyond_ = ahead && (enters ? *ahead <= back : *ahead >= front);
+  const float gate = ahead ? std::clamp(*ahead, -kFar, kFar) + (enters ? 1.0f : -1.0f) : 0;
+  if (std::exchange(gate_, gate) != gate && look_) setValue(*look_, "_Gate", gate);
 }
 
 // The fading materials are only used while it is partly visible.

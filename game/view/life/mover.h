@@ -7,6 +7,7 @@
 #pragma once
 
 #include <glm/vec2.hpp>
+#include <optional>
 #include <vector>
 
 #include "base/data/random.h"
@@ -28,7 +29,10 @@ class Mover final : public engine::Component {
   void Appear(uint64_t luck);  // chooses the look; call `Place` next
   // Call each frame. Fades by TrafficSettings::FadeOutCurve.
   void Show(bool visible);
-  float Opacity() const { return 1 - faded_; }
+  // Hides what is beyond a gate, which stands `ahead` of its centre. Call before `Show`; without a gate, every frame
+  // too.
+  void Pass(std::optional<float> ahead, bool enters);
+  float Opacity() const { return isBeyond_ ? 0 : 1 - faded_; }
   float Height() const;                                             // the model's height
   void Place(const glm::vec2& position, const glm::vec2& heading);  // call each frame
   void Touch(const std::string& ownSound = {});                     // empty: the template's sound
@@ -50,6 +54,9 @@ class Mover final : public engine::Component {
   bool placed_ = false;
   float tall_ = 1;                  // vertical scale during a jump
   float fadeTime_ = 0, faded_ = 0;  // fade progress; `faded_` of 1 is invisible
+  float gate_ = 0;                  // as the shader reads it
+  bool isBeyond_ = false;           // completely behind a gate
+  bool wasBeyond_ = false;          // in the previous frame
   engine::Ref<engine::SceneObject> look_;
 };
 

@@ -184,18 +184,18 @@ TEST(FairShare, KeepsOneFromTakingTheTimeOfAll) {
     FairShare shares;
     base::TimeSpan now = kMillisecond, greedy, free;
     while (now < kMillisecond * 60'000) {
-      shares.used("others", now, kMillisecond / 20);
+      shares.used("others", now, {kMillisecond / 20});
       if (now >= free && (free = now + shares.wait("greedy", now)) == now) {
         now = now + kMillisecond * piece;
         greedy = greedy + kMillisecond * piece;
-        shares.used("greedy", now, kMillisecond * piece);
+        shares.used("greedy", now, {kMillisecond * piece});
       }
       now = now + kMillisecond;
     }
     EXPECT_LT(greedy, kMillisecond * (60'000 / 11 + 20 + piece)) << piece;
     EXPECT_GT(greedy, kMillisecond * 4'000) << piece;
     EXPECT_EQ(shares.wait("others", now), base::TimeSpan());
-    shares.used("greedy", now, kMillisecond * 5'000);
+    shares.used("greedy", now, {kMillisecond * 5'000});
     EXPECT_EQ(shares.wait("greedy", now + kMillisecond * 1'001), base::TimeSpan()) << "no one else is waiting";
   }
 }
@@ -368,7 +368,8 @@ class BusyServer {
                      },
                      [](const Request& head) {
                        const size_t kind = head.path.find('/') + 1;
-                       return BodyLimits{.who = head.path.substr(0, kind),
+                       const std::string who = head.path.substr(0, kind);
+                       return BodyLimits{.who = who == "stranger/" ? "" : who,
                                          .kind = head.path.substr(kind, head.path.rfind('/') - kind)};
                      }};
 };
@@ -414,6 +415,39 @@ TEST(HttpServer, ServesFirstWhoHasCausedTheLeastWork) {
   callers.push_back(server.comes("other/batch/0.06"));
   callers.back().call = "newcomer/batch/0.005";
   EXPECT_LE(server.servedBeforeTheLast(callers), kPlayers / 4);
+}
+
+// An attacker can create an account for each heavy request.
+TEST(HttpServer, ServesActivePlayersBeforeNewcomersWithHeavyRequests) {
+  constexpr int kPlayers = 60;
+  BusyServer server;
+  std::vector<BusyServer::Caller> callers;
+  for (int i = 0; i < kPlayers; ++i) {
+    callers.push_back(server.comes("hello/hello/0"));
+    callers.back().call = "new" + std::to_string(i) + "/batch/0.05";
+  }
+  BusyServer::Caller active = server.comes("active/batch/0.006");
+  for (int i = 0; i < 30; ++i) {
+    server.clock->advance(0.2);
+    server.calls(active, active.call);
+    server.comes(std::to_string(i) + "/batch/0.05");
+  }
+  callers.push_back(std::move(active));
+  EXPECT_LT(server.servedBeforeTheLast(callers), kPlayers / 4);
+}
+
+// Otherwise each new account would wait for one more heavy request.
+TEST(HttpServer, ServesManyShortCallsBetweenTwoLongOnes) {
+  constexpr int kPlayers = 30, kStrangers = 20;
+  BusyServer server;
+  std::vector<BusyServer::Caller> callers;
+  server.comes("first/long/0.05");
+  server.comes("stranger/account/0.005");
+  for (int i = 0; i < kPlayers + kStrangers; ++i) {
+    callers.push_back(server.comes("hello/hello/0"));
+    callers.back().call = i < kPlayers ? std::to_string(i) + "/long/0.05" : "stranger/account/0.005";
+  }
+  EXPECT_LT(server.servedBeforeTheLast(callers), kStrangers + kPlayers / 4);
 }
 
 // In a rehearsal it jumps, and then stands still until all responses have arrived.

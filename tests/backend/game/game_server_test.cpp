@@ -3,6 +3,7 @@
 #include "backend/game/judging.h"
 #include "game/transactions/actions/cheat_grants.h"
 #include "game/transactions/actions/cheat_saves.h"
+#include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
@@ -69,6 +70,39 @@ TEST_F(GameServers, KeepNoMarkOfAVisitorWhoseAccountIsDeletedDuringABatch) {
   const std::string save = Players.save(Player).User.value();
   EXPECT_NE(save.find("\"intro\":60"), std::string::npos) << save;
   EXPECT_EQ(save.find("\"visitd\":{\"33153\""), std::string::npos) << save;
+}
+
+// The batch has read the visits before, and brings a like into the save only now.
+TEST_F(GameServers, BringNoMarkOfAVisitorWhoseAccountIsDeletedDuringABatch) {
+  push(Phone);
+  const sdk::BlobId visits(Player, game::VisitText::BlobName("0", game::VisitText::Week(Now())));
+  const int32_t salt = Phone.Blob().Cities["0"]->Salt;
+  Storage storage(Players);
+  EXPECT_TRUE(storage.Append(visits, game::VisitText::Entry(salt, 1, 7, {{4, -2, "like"}}), 0).IsSuccessful());
+  Phone.Do<game::ConsumeCityVisits>("0", salt, 1000, Now());
+  EXPECT_EQ(Phone.Blob().Cities["0"]->VisitData.Count(), 1);
+  for (int i = 1; i <= 60; ++i) Phone.Do<game::SetBlobFlag>("intro", i);  // more than are judged at one go
+  Judging judging(Server, Player, {Phone.Processor().Batcher.BatchList.Batches.at(0), {}, {}, 1001});
+  ASSERT_FALSE(judging.step());
+  storage.ForgetVisitor(Player, "7");
+  Server.ForgetVisitor(Player, sdk::Pid(7));
+  while (!judging.step()) {
+  }
+  const std::string save = Players.save(Player).User.value();
+  EXPECT_NE(save.find("\"intro\":60"), std::string::npos) << save;
+  EXPECT_EQ(save.find("like"), std::string::npos) << save;
+}
+
+TEST_F(GameServers, LeaveNoVisitOfAPlayerWhoIsBeingDeleted) {
+  push(Phone);
+  const sdk::Pid host{20000000002};
+  Settle(host);
+  Phone.Do<game::VisitCity>(host.Value(), "0", 7, std::vector<game::VisitCityAction>{{4, -2, "like"}}, 0, Now());
+  const std::string visits = game::VisitText::BlobName("0", game::VisitText::Week(Now()));
+  Players.remove(host, sdk::BlobType::Append, visits);  // the phone has told the services, too
+  Server.BeginToForget(Player);
+  push(Phone);
+  EXPECT_FALSE(Players.blob(host, sdk::BlobType::Append, visits));
 }
 
 // After a long time offline, the phone dies while it sends everything.

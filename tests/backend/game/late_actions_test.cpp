@@ -333,53 +333,80 @@ TEST(TurnedClock, PaysThePrizesOfADayOnce) {
   }
 }
 
-// Each hour is paid once, whatever the clocks say, and the city never stops earning.
-TEST(TurnedClock, PaysEachHourOnce) {
-  constexpr int32_t kHour = 3600;
-  Town town;
-  kit::Device &phone = town.Phone, &tablet = town.Tablet;
-  const auto returns = [&] { phone.Do<CollectBank>("0", town.Now()); };
-  phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", kHour}}, town.Now());
-  returns();
-  town.agree();
+struct EarningTown : Town {
+  static constexpr int32_t kHour = 3600;
+  EarningTown() {
+    Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", kHour}}, Now());
+    returns();
+    agree();
+  }
+  void returns() { Phone.Do<CollectBank>("0", Now()); }
+};
 
-  // The clock is a year ahead when the phone pays for an absence. The tablet reports older actions once it is right.
+// For weeks the phone is used every hour, and each time also the tablet, which has no connection.
+TEST(LateEarnings, CountIfBothDevicesWereUsed) {
+  EarningTown town;
+  town.earn(town.Tablet, "EPWhite", 10);
+  town.agree();
+  const int32_t before = town.has("EPWhite");
+  constexpr int kTimes = 150;
+  for (int i = 0; i < kTimes; ++i) {
+    town.Clock->advance(EarningTown::kHour);
+    town.returns();
+    town.Clock->advance(60.0);
+    town.earn(town.Tablet, "EPWhite", 10);
+    town.Clock->advance(60.0);
+    town.earn(town.Phone, "EPWhite", 10);
+  }
+  town.agree();
+  EXPECT_NEAR(town.has("EPWhite") - before, kTimes * (EarningTown::kHour + 20), 5);
+}
+
+// The clock is a year ahead when the phone pays for an absence. The tablet reports older actions once it is right.
+TEST(TurnedClock, PaysNoYearTwice) {
+  EarningTown town;
+  kit::Device &phone = town.Phone, &tablet = town.Tablet;
+  constexpr int32_t kHour = EarningTown::kHour;
   town.earn(tablet, "EPWhite", 1);
   town.Clock->advance(8 * kHour);
   town.turn(365);
-  returns();
+  town.returns();
   phone.Processor().SynchronizeAsync().value();
   int32_t paid = town.has("EPWhite");
   EXPECT_NEAR(paid, (365 * 24 + 8) * kHour, 5);
   town.turn(-365);
   town.agree();
-  returns();
+  town.returns();
   EXPECT_NEAR(town.has("EPWhite"), paid, 5);
   town.Clock->advance(kHour);
   town.earn(tablet, "EPWhite", 100);
   town.agree();
   EXPECT_NEAR(town.has("EPWhite"), paid += 100, 5) << "the tablet has earned this after the clock was right";
   town.Clock->advance(36 * kHour);
-  returns();
-  EXPECT_NEAR(town.has("EPWhite"), paid += kHour, 5) << "a purse was filled in advance";
+  town.returns();
+  EXPECT_NEAR(town.has("EPWhite"), paid, 5);
+}
 
-  // The clock falls back by a month, as with an empty battery. The tablet sends an older payment once it is right.
-  town.agree();
+// The clock falls back by a month, as with an empty battery. The tablet sends an older payment once it is right.
+TEST(TurnedClock, PaysNoMonthTwice) {
+  EarningTown town;
+  kit::Device &phone = town.Phone, &tablet = town.Tablet;
+  constexpr int32_t kHour = EarningTown::kHour;
   tablet.Do<CollectBank>("0", town.Now());
   town.Clock->advance(kHour);
-  returns();
-  paid += kHour;
+  town.returns();
+  const int32_t paid = town.has("EPWhite");
   phone.Processor().SynchronizeAsync().value();
   town.turn(-30);
   phone.Processor().PullAsync().value();
   town.Clock->advance(kHour);
-  returns();
+  town.returns();
   EXPECT_NEAR(town.has("EPWhite"), paid, 5) << "a month ago this hour was paid";
   phone.Processor().SynchronizeAsync().value();
   town.turn(30);
   town.agree();
   town.Clock->advance(kHour);
-  returns();
+  town.returns();
   EXPECT_NEAR(town.has("EPWhite"), paid + 2 * kHour, 5) << "the month was paid, but for its last two hours";
 }
 

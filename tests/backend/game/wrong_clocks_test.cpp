@@ -6,6 +6,7 @@
 
 #include "base/data/random.h"
 #include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/world.h"
@@ -26,8 +27,9 @@ class ClockedCity : public kit::World {
     Phone.Files = std::make_shared<kit::FilesInMemory>();
     Phone.Start();
     Begin(Phone);
-    // The city earns one a second.
-    Phone.Do<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}}, Now());
+    Phone.Do<game::SetCityCurrencyPerHour>(
+        "0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}, {"Coin", kCoinsPerHour}}, Now());
+    spend(), spent_ = 0;
     Line.Next = [this, reach] {
       if (reach == Reach::OwnClock && ahead_ != 0) {  // the phone learns the time from the answer
         Clock->turn({-std::exchange(ahead_, 0) * base::TimeSpan::kSecond});
@@ -38,11 +40,13 @@ class ClockedCity : public kit::World {
     meet();
   }
 
-  // All in seconds since the city was founded, by the right clock or by the phone's.
+  // All in seconds since the city was founded, by the right clock or by the phone's. Payments: the time that they
+  // cover.
   int64_t passed() const { return static_cast<int64_t>((base::steadyNow() - beganAt_).totalSeconds()); }
   int64_t shown() const { return passed() + ahead_; }
   int64_t latest() const { return latest_; }
   int64_t paid() { return Phone.Blob().GetInventoryAmount("EPWhite"); }
+  int64_t paidInCoins() { return (Phone.Blob().GetInventoryAmount("Coin") + spent_) * kHour / kCoinsPerHour; }
 
   void turn(int64_t ahead) {
     Clock->turn({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
@@ -60,10 +64,17 @@ class ClockedCity : public kit::World {
     Phone.Do<game::CollectBank>("0", Now());
     return paid() - before;
   }
+  void spend() {  // all coins
+    const int32_t coins = Phone.Blob().GetInventoryAmount("Coin");
+    Phone.Do<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::CAR_TAP,
+                                        std::vector<game::CurrencyPair>{{"Coin", -coins}}, Now());
+    spent_ += coins;
+  }
 
  private:
+  static constexpr int32_t kCoinsPerHour = 500;  // fills the purse in five hours
   const base::TimeSpan beganAt_ = base::steadyNow();
-  int64_t ahead_ = 0, latest_ = 0;
+  int64_t ahead_ = 0, latest_ = 0, spent_ = 0;
 };
 
 // Days by which the clock is ahead during an absence of eight hours, and the hours that are paid for it.
@@ -72,12 +83,12 @@ TEST(WrongClock, PaysNoHourTwice) {
     const char* what;
     std::vector<std::pair<int, int>> absences;
   } cases[] = {
-      {"ahead, then right", {{365, 365 * 24 + 8}, {0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 4}, {0, 8}}},
-      {"ahead, behind, then right", {{365, 365 * 24 + 8}, {-5, 0}, {0, 0}, {0, 0}, {0, 4}}},
+      {"ahead, then right", {{2, 2 * 24 + 8}, {0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 8}, {0, 8}}},
+      {"ahead, behind, then right", {{365, 365 * 24 + 8}, {-5, 0}, {0, 0}, {0, 0}, {0, 0}}},
       {"behind, then right", {{0, 8}, {-30, 0}, {0, 16}, {0, 8}}},
       {"ahead twice", {{10, 10 * 24 + 8}, {0, 0}, {10, 16}, {0, 0}}},
-      {"ahead by less each time", {{10, 10 * 24 + 8}, {0, 0}, {8, 24}, {0, 0}, {6, 24}, {0, 0}}},
-      {"far in the future", {{60 * 365, 60 * 365 * 24 + 8}, {0, 0}, {60 * 365, 0}, {0, 0}}},
+      {"ahead by less each time", {{10, 10 * 24 + 8}, {0, 0}, {8, 0}, {0, 0}, {6, 0}, {0, 0}}},
+      {"far in the future", {{60 * 365, 60 * 365 * 24 + 8}, {0, 0}, {60 * 365, 16}, {0, 0}}},
   };
   for (const auto& [what, absences] : cases) {
     SCOPED_TRACE(what);
@@ -90,6 +101,32 @@ TEST(WrongClock, PaysNoHourTwice) {
   }
 }
 
+// Only five hours of that year fit into the purse, so the city still earns coins in each absence of four hours.
+TEST(WrongClock, StopsNoCoins) {
+  ClockedCity city(Reach::SameClock);
+  for (const auto& [days, hours] : {std::pair(365, 5), {0, 4}, {0, 4}, {0, 4}, {-3, 4}, {-3, 4}, {0, 5}, {0, 4}}) {
+    city.turn(days * kDay), city.meet();
+    const int64_t before = city.paidInCoins();
+    city.beAway(4 * kHour);
+    EXPECT_NEAR(city.paidInCoins() - before, hours * kHour, 30) << days << " days ahead";
+    city.spend(), city.meet();
+  }
+}
+
+// The clock jumps ahead by a year while the game runs, or before the city earns green points.
+TEST(WrongClock, TakesNoHoursThatWereNeverPaid) {
+  for (const char* currency : {"EPWhite", "EPGreen"}) {
+    ClockedCity city(Reach::SameClock);
+    city.turn(365 * kDay), city.meet();
+    std::string_view(currency) == "EPWhite" ? city.spend() : void(city.beAway(kHour));
+    city.meet(), city.turn(0), city.meet();
+    city.Phone.Do<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{currency, kHour}}, city.Now());
+    const int32_t before = city.Phone.Blob().GetInventoryAmount(currency);
+    city.beAway(8 * kHour);
+    EXPECT_NEAR(city.Phone.Blob().GetInventoryAmount(currency) - before, 8 * kHour, 5) << currency;
+  }
+}
+
 // The clock was ahead for a day. Then the phone is offline until all that was paid in advance has passed.
 TEST(WrongClock, TakesNothingBackThatWasPaidOffline) {
   ClockedCity city(Reach::SameClock);
@@ -98,7 +135,7 @@ TEST(WrongClock, TakesNothingBackThatWasPaidOffline) {
   city.Line.Next = [] { return kit::Line::Trouble::Down; };
   int64_t offline = 0;
   for (int i = 0; i < 36; ++i) offline += city.beAway(8 * kHour);
-  EXPECT_GT(offline, 9 * kDay);
+  EXPECT_NEAR(offline, 2 * kDay, 5);
   const int64_t paid = city.paid();
   city.Line.Next = [] { return kit::Line::Trouble::None; };
   city.meet(), city.meet();
@@ -115,8 +152,6 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
         return static_cast<int64_t>(std::pow(10, random.between(from * 10, to * 10) / 10.0));
       };
       ClockedCity city(reach);
-      int64_t allowed =
-          2 * kHour;  // more than the latest time that the clock has shown; clocks may differ by two hours
       for (int i = 0; i < 150; ++i) {
         const int what = random.between(0, 10);
         if (what < 3) city.turn(random.between(0, 2) ? seconds(2, 8) : -seconds(2, 8));
@@ -124,9 +159,11 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
         const bool meets = what > 7;
         if (meets) city.meet();
         const int64_t away = seconds(2, 5);
-        if (city.shown() + away < city.latest()) allowed += kDay;  // paid in advance before
         city.beAway(away);
-        ASSERT_LE(city.paid(), city.latest() + allowed);
+        if (random.between(0, 2)) city.spend();
+        const int64_t most = city.latest() + 2 * kHour;  // clocks may differ by as much
+        ASSERT_LE(city.paid(), most);
+        ASSERT_LE(city.paidInCoins(), most);
         if (city.shown() != city.passed()) continue;
         ASSERT_GE(city.paid(), city.passed() - 60) << "the clock is right";
         if (meets && reach == Reach::OwnClock) {

@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <latch>
 #include <numbers>
+#include <thread>
 
+#include "base/tasks/pool.h"
 #include "content/sounds/sound_maker.h"
 #include "tests/kit/scene/stage.h"
 
@@ -126,6 +129,44 @@ TEST_F(MixdownTest, MusicContinuesWithoutFrames) {
   mixdown.play({&voice, 1});
   next(1);
   for (int tenth = 0; tenth < 100; ++tenth) ASSERT_GT(highest(next(.1)), .05f) << tenth;
+}
+
+// Muted music that returns in the middle would stop the frame until all its notes that ring there are computed.
+TEST_F(MixdownTest, MusicThatReturnsWaitsForAWorkerAndThenIsOnTime) {
+  const AudioClip tune(R"({"tempo": 60, "gain": 0.5, "parts": [{"voice": "pad", "notes": "C4:2 -:4 C4:9"}]})");
+  std::latch rest(1);
+  for (unsigned i = 0; i < 2 * std::thread::hardware_concurrency() + 8; ++i) base::Pool::post([&] { rest.wait(); });
+  const VoiceState voice{1, 1, &tune, 1, 1, 1, true};
+  mixdown.play({&voice, 1});
+  EXPECT_EQ(highest(next(.5)), 0);
+  rest.count_down();
+  base::Pool::settle();
+  EXPECT_GT(highest(next(.4)), .05f);
+  next(2.1);
+  EXPECT_LT(highest(next(1.9)), .01f) << "the rest before the second note";
+  EXPECT_GT(highest(next(.3)), .05f);
+}
+
+// While the sound card has no time to play, the game's clock continues.
+TEST_F(MixdownTest, MusicCatchesUpAfterGaps) {
+  constexpr int kLength = 60, kFrame = 882;  // seconds, samples
+  Stereo rising;                             // each sample tells its place
+  for (int i = 0; i < kLength * kRate; ++i) rising.left.push_back(static_cast<float>(i) / (2.0f * kLength * kRate));
+  rising.right = rising.left;
+  const AudioClip clip(content::asWave(rising));
+  VoiceState voice{1, 1, &clip, 0, 1, 1, true};
+  const auto late = [&](int frames, bool gap) {
+    float heard = 0;
+    for (int i = 0; i < frames; ++i, voice.time += static_cast<float>(kFrame) / kRate) {
+      mixdown.play({&voice, 1});
+      if (!gap) heard = mixdown.mix(kFrame).left.back() * 2 * kLength;
+    }
+    return voice.time - heard;
+  };
+  EXPECT_NEAR(late(50, false), 0, .01);
+  late(10, true);
+  EXPECT_NEAR(late(50, false), .2, .01);
+  EXPECT_NEAR(late(50 * 45, false), 0, .04);
 }
 
 }  // namespace

@@ -1,6 +1,10 @@
 #include "engine/sound/card/speakers.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/ioctl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -32,6 +36,9 @@ class FileCard : public testing::Test {
   ~FileCard() override {
     for (const char* name : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIODELAY"}) ::unsetenv(name);
   }
+  static void opens(const Speakers& speakers) {
+    kit::waitUntil([&] { return !speakers.silent(); });
+  }
   // Whether the card has been given a sound.
   bool sounds() const {
     const std::string written = base::fileExists(card) ? base::readFile(card) : "";
@@ -50,7 +57,7 @@ class FileCard : public testing::Test {
 TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
   std::filesystem::create_symlink("/dev/full", card);  // like a headset that is pulled out
   Speakers speakers;
-  ASSERT_FALSE(speakers.silent());
+  opens(speakers);
   speakers.play({&voice, 1});
   std::filesystem::remove(card);
   kit::waitUntil([&] { return sounds(); },
@@ -63,6 +70,7 @@ TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
 // A touch must be heard at once, but a processor that is always busy needs more time for each buffer.
 TEST_F(FileCard, GetsALongerBufferIfItWasLate) {
   Speakers speakers;
+  opens(speakers);
   EXPECT_LT(speakers.lag(), .04);
   for (int second = 0; second < 3; ++second) {
     const size_t before = base::readFile(card).size();
@@ -77,10 +85,26 @@ TEST_F(FileCard, GetsALongerBufferIfItWasLate) {
   kit::waitUntil([&] { return sounds(); });
 }
 
+// The card is a pipe. Until it is read, the library waits, as for a sound server that hangs.
+TEST_F(FileCard, DoesNotStopTheGameWhenItHangs) {
+  ASSERT_EQ(::mkfifo(card.c_str(), 0600), 0);
+  Speakers speakers;
+  EXPECT_TRUE(speakers.silent());
+  const int reader = ::open(card.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  opens(speakers);
+  constexpr int kAlmostFull = 50'000;
+  int unread = 0;
+  kit::waitUntil([&] { return ::ioctl(reader, FIONREAD, &unread) == 0 && unread > kAlmostFull; });
+  speakers.pause(true);
+  EXPECT_TRUE(speakers.silent());
+  std::string piece(4096, '\0');
+  kit::waitUntil([&] { return ::read(reader, piece.data(), piece.size()) == 0; });  // closed after all
+  ::close(reader);
+}
+
 TEST_F(FileCard, RestsDuringAPause) {
   Speakers speakers;
-  speakers.play({&voice, 1});
-  kit::waitUntil([&] { return sounds(); });
+  kit::waitUntil([&] { return sounds(); }, [&] { speakers.play({&voice, 1}); });
   speakers.pause(true);
   EXPECT_TRUE(speakers.silent());
   std::filesystem::remove(card);

@@ -25,14 +25,18 @@ TEST(LivingCity, EarnsWhatTheBankReckons) {
   EXPECT_NEAR(static_cast<double>(town.Collected("Coin") - before) / rate, 0.96, 0.06);
 }
 
-// A car is on the road and away from walls. People are also visible on the last steps to their door.
+// A car is on the road, or on its way straight through a gate. People are also visible on the last steps to their door.
 bool standsFree(const LivingTown& town, const Agent& agent) {
-  const auto* car = dynamic_cast<const Car*>(&agent);
   const Trip::Pose pose = agent.Sample();
-  const glm::vec2 ahead = glm::normalize(pose.heading) * (car ? car->Data().Length / 2 : 0.45f);
-  const bool middle = town.board.IsRoad(tileUnder(pose.position)),
-             back = town.board.IsRoad(tileUnder(pose.position - ahead));
-  return car ? middle && back : middle || back || town.board.IsRoad(tileUnder(pose.position + ahead));
+  const auto isRoad = [&](const glm::vec2& place) { return town.board.IsRoad(tileUnder(place)); };
+  if (isRoad(pose.position)) return true;
+  if (dynamic_cast<const Car*>(&agent)) {
+    const Agent::Passage* gate = agent.AtGate();
+    return gate && glm::distance(pose.position, gate->edge + gate->inside * glm::dot(pose.position - gate->edge,
+                                                                                     gate->inside)) < 0.01f;
+  }
+  const glm::vec2 ahead = glm::normalize(pose.heading) * 0.45f;
+  return isRoad(pose.position - ahead) || isRoad(pose.position + ahead);
 }
 
 TEST(LivingCity, LetsEverybodyComeAndGo) {

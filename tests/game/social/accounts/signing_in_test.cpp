@@ -99,6 +99,21 @@ TEST_F(SigningIn, WhoeverHopedForAnotherCityIsToldThatThereIsNone) {
   });
 }
 
+// The game reconnects by itself only every few seconds.
+TEST_F(SigningIn, WorksAsSoonAsTheConnectionIsBack) {
+  backend.refuse(true);
+  backend.fault("realtime", "drop");
+  game.run([&] { return !root.ClientPackages->IsOnline(); });
+  game.stage.frames(1000, 0.01);
+  for (const bool isBack : {false, true}) {
+    backend.refuse(!isBack);
+    const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
+                                                         sdk::TrackAuthenticationPromptSource::SettingsPage);
+    game.run([&] { return connecting.ended() || Accounts::Current()->IsWorking(); });
+    EXPECT_NE(connecting.ended(), isBack);
+  }
+}
+
 // The pending request may still succeed; if it is refused, the dialog closes then.
 TEST_F(SigningIn, WhoeverThinksBetterOfItDoesNotBreakWhatIsUnderWay) {
   const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,

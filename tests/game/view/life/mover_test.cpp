@@ -51,6 +51,24 @@ TEST_F(MoverTest, JumpsWhenTouchedAndComesDownAgain) {
   EXPECT_EQ(mover->transform().localScale(), glm::vec3(1));
 }
 
+TEST_F(MoverTest, ComesOutOfAGateWholeAndIsGoneOnceItHasDrivenIn) {
+  mover->Appear(1);
+  go(1, 0);
+  const auto isSeen = [&](std::optional<float> gate, bool enters, bool visible) {
+    stage.frame();
+    mover->Pass(gate, enters);
+    mover->Show(visible);
+    return mover->object().active() && mover->Opacity() == 1;
+  };
+  EXPECT_FALSE(isSeen(0.1f, false, true));  // still behind the gate
+  EXPECT_TRUE(isSeen(-0.1f, false, true));
+  EXPECT_TRUE(isSeen({}, false, true));
+  EXPECT_TRUE(isSeen(0.1f, true, true));
+  EXPECT_FALSE(isSeen(-0.1f, true, true));
+  EXPECT_FALSE(isSeen({}, false, false));
+  EXPECT_FALSE(mover->object().active()) << "it must not fade where everybody sees it";
+}
+
 TEST_F(MoverTest, WhoWalksTurnsToThePlayerForAMoment) {
   engine::makeObject("Eye").add<engine::Camera>().transform().setPosition({5, 3, 0});
   mover->steps = 4;

@@ -1,0 +1,30 @@
+// Gates through which cars drive into buildings and out of them. One opens in the wall when a car comes, as a door that
+// rolls up, and closes after it. Where there is no wall, as in a park, the gate rises from the ground at the kerb.
+#pragma once
+
+#include <map>
+
+#include "game/city/agents/agent.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+class CarGates {
+ public:
+  // Opens the gate, `height` high, and returns its distance from the plot's edge. Call it in each frame in which a car
+  // needs it.
+  float Open(const Agent::Passage& way, float height, const GameboardModel& board, const ShownBoard& shown,
+             engine::SceneObject& parent);
+  void Update();  // call after all cars: moves the gates, and removes the closed ones
+
+ private:
+  struct Gate {
+    engine::Ref<engine::SceneObject> shown;
+    float away = 0, height = 0;
+    float open = 0;  // 0 to 1
+    bool needed = false;
+  };
+  std::map<std::array<int32_t, 4>, Gate> gates_;  // by edge and direction, in halves of a tile
+};
+
+}  // namespace game

@@ -1,0 +1,35 @@
+// The player returns to the game, after continuing on another device.
+#include <gtest/gtest.h>
+
+#include "game/shell/local_player_info.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "tests/kit/start/served.h"
+
+namespace game {
+namespace {
+
+struct Returning : kit::ServedGame {};
+
+// Otherwise the game would offer the earnings of a night that the other device has collected.
+TEST_F(Returning, ToALessonSeesTheOtherDevicesCityRightAfterIt) {
+  const ModelRoot& root = logIn();
+  ClientTransactionProcessor& processor = *root.TransactionProcessor;
+  game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
+  wait(processor.SuspendAsync());
+  game.stage.app->pause(true);
+  backend.fault(
+      "game", "contestPoints", 1,
+      base::Value::map({{"player", root.ClientPackages->Pid.Value().ToString()}, {"contest", 0}, {"points", 900}}));
+  game.stage.app->pause(false);
+  game.stage.frames(100, 0.01);
+  wait(processor.ResumeAsync(ResumeType::SaveChanges));
+  const base::TimeSpan end = base::steadyNow() + base::TimeSpan::exact(3);
+  const int32_t contest = AcknowledgeContest::GetContestNum(base::offsetNow());
+  const auto points = [&] { return root.LocalPlayerInfo->Blob.Rep.Items().valueOr(contest, 0); };
+  game.run([&] { return points() == 900 || base::steadyNow() > end; });
+  EXPECT_EQ(points(), 900);
+}
+
+}  // namespace
+}  // namespace game
