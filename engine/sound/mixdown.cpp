@@ -172,9 +172,9 @@ void Mixdown::play(std::span<const VoiceState> states) {
     const auto state = std::ranges::find_if(heard, [&](const VoiceState& one) { return voice->is(one); });
     state == heard.end() ? voice->leave() : voice->change(*state);
   }
-  const auto ended = std::ranges::partition(voices_, [](const auto& voice) { return !voice->over(); });
-  std::ranges::move(ended, std::back_inserter(over));
-  voices_.erase(ended.begin(), ended.end());
+  const auto ended = std::partition(voices_.begin(), voices_.end(), [](const auto& voice) { return !voice->over(); });
+  std::move(ended, voices_.end(), std::back_inserter(over));
+  voices_.erase(ended, voices_.end());
   std::ranges::move(added, std::back_inserter(voices_));
 }
 

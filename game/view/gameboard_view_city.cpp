@@ -30,7 +30,7 @@ using engine::SceneObject;
 // Seconds.
 static constexpr float kNextStreet = 0.04f, kStreetPainted = 0.35f;
 static constexpr double kHousePainted = 0.8;
-static constexpr float kDucks = 0.1f;
+static constexpr float kDucks = 0.1f, kSinks = 0.12f;
 static constexpr double kTriesAgain = 30;  // seconds after the server or save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
@@ -96,13 +96,22 @@ static void springUp(engine::SceneObject& building, float delay = 0) {
   AccentSpawner::SpawnAccents(details, kDetails, spawner->InitialDelay, false, true);
 }
 
-// Squashes a finished site, and removes it.
+// Lets a building sink into the ground while the one that replaces it grows out of it.
+static void sink(const engine::Ref<engine::SceneObject>& old, float delay = 0) {
+  constexpr float kFlat = 0.02f;
+  if (!old) return;
+  const glm::vec3 size = old->transform().localScale();
+  QTween::Instance().ScaleTo(old, size * glm::vec3(1, kFlat, 1), kSinks, Ease::EaseInQuad, delay);
+  engine::destroyLater(old, delay + kSinks);
+}
+
+// Squashes a finished site before it sinks.
 static void duck(const engine::Ref<engine::SceneObject>& site) {
   constexpr float kLow = 0.72f, kWide = 1.08f;
   if (!site) return;
   const glm::vec3 size = site->transform().localScale();
   QTween::Instance().ScaleTo(site, size * glm::vec3(kWide, kLow, kWide), kDucks, Ease::EaseOutQuad);
-  engine::destroyLater(site, kDucks);
+  sink(site, kDucks);
 }
 
 static void burstFromRoof(SceneObject& building, const engine::Ref<SceneObject>& effect) {
@@ -123,6 +132,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   const bool wasRoad = shown.data && shown.data->ZoneType(models().db) == ZoneType::ROAD;
   const bool isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&
                        shown.data->Id == building.ConstructionData.UpgradeFrom;
+  if (isMerge) sink(std::exchange(shown.go, {}));
   clear(shown);
   shown.data = data;
   const ZoneType zone = data->ZoneType(models().db);

@@ -44,10 +44,11 @@ MaterialMapper::MaterialPtr bordered(const MaterialMapper::MaterialPtr& material
             : looks.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
 }
 
+// Trees, flowers and sketched houses, but no signs.
 template <class F>
 void eachPlant(const SceneObject& land, F&& visit) {
   for (SceneObject* child : land.children()) {
-    if (child->below<engine::MeshRenderer>() && child->name() != "Model") visit(*child);
+    if (child->below<engine::MeshRenderer>() && child->name() != "Model" && !child->get<FacesEye>()) visit(*child);
   }
 }
 
@@ -62,7 +63,10 @@ void eachGround(const SceneObject& land, F&& visit) {
 void GameboardViewEmpty::onAttached() {
   land_.end();
   land_ += models().land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
-  land_ += models().land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
+  land_ += models().land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
+    signs_.erase(tile.index);
+    redraw(tile);
+  }));
   land_ += models().land.SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
         if (update == SubdivisionVisualUpdate::AddBorder) return edits_ ? showBorders(tiles, true, false) : void();
@@ -97,15 +101,18 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   const auto turning = turns_.find(tile.index);
   const bool waits = turning != turns_.end() && turning->second.time < look().TileUnlockTileSwapDelay;
   const bool open = models().land.IsUnlocked(tile.index) && !waits;
+  if (initialChange) signs_.erase(tile.index);  // it may belong to another city
+  const SceneObject* stood = SignAt(tile);
   shown.go = open ? spawnOpenLand(tile, random, offered_ && offered_->At(tile)) : spawnLocked(tile, random);
   if (!open) {
     for (const SceneObject* locked : {shown.go.get(), SignAt(tile)}) {
-      if (auto* action = locked ? locked->get<IBuildingAction>() : nullptr) action->StartForGameboard();
+      if (auto* action = locked && locked != stood ? locked->get<IBuildingAction>() : nullptr)
+        action->StartForGameboard();
     }
   }
   const int32_t distance = wilderness(tile), was = std::exchange(distances_[tile.index], open ? distance : 0);
-  if (open && shown.go && !initialChange && turning == turns_.end())
-    replant(was > 0 ? before.get() : nullptr, *shown.go);
+  if (shown.go && !initialChange && turning == turns_.end())
+    replant((was > 0) == open ? before.get() : nullptr, *shown.go);
   tellDistance(shown, distance);
   onPlanned(tile, 0);
 }
@@ -178,7 +185,7 @@ void GameboardViewEmpty::finishTurns(bool alsoUntold) {
       turns_.emplace(tile, turn);
       continue;
     }
-    engine::destroy(turn.plug);
+    endTurn(turn);
     redraw(TileCoordinates(tile));
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) redraw(TileCoordinates(tile) + step);
   }
@@ -192,7 +199,7 @@ void GameboardViewEmpty::RealizeChanges(bool) {
     at->second.time += seconds;
     const TileCoordinates tile(at->first);
     const bool goesOn = at->second.time <= 0 || turn(tile, at->second, before);
-    if (!goesOn) engine::destroy(at->second.plug);
+    if (!goesOn) endTurn(at->second);
     at = goesOn ? std::next(at) : turns_.erase(at);
     if (goesOn) continue;
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city now ends at these neighbours
@@ -201,8 +208,9 @@ void GameboardViewEmpty::RealizeChanges(bool) {
   }
 }
 
-// Flips a tile: the paper side is up for the first half, the lawn for the second. False when it has landed, or
-// something was built on it.
+// Flips a tile of cardboard, which has paper on one side and lawn on the other. The side that ends at the top is drawn
+// as the back of the first one until half of the turn has passed. False when it has landed, or something was built on
+// it.
 bool GameboardViewEmpty::turn(TileCoordinates tile, Turn& turn, float before) {
   const float swaps = look().TileUnlockTileSwapDelay, lands = look().TileUnlockTileFlipDuration;
   Data* shown = shownAt(tile);
@@ -212,20 +220,38 @@ bool GameboardViewEmpty::turn(TileCoordinates tile, Turn& turn, float before) {
     RaiseAudio("TileFlip");
     Turns.raise(tile);
     turn.plug = Ref<SceneObject>(place(look().HolePlugPrefab, middle, 0));
+    GameboardRandom random = models().board.GetRNG(tile.index);
+    turn.back = Ref<SceneObject>(spawnOpenLand(tile, random, true));
+    // Sketched houses and trees fold flat before the lawn replaces them.
+    eachPlant(*shown->go, [&](SceneObject& child) {
+      QTween::Instance().ScaleTo(Ref<SceneObject>(&child), child.transform().localScale() * glm::vec3(1, 0.01f, 1),
+                                 swaps, Ease::EaseInOutSine);
+    });
   }
   if (before < swaps && turn.time >= swaps) {
+    engine::destroy(std::exchange(turn.back, std::exchange(shown->go, {})));
     Set(tile, shown->data, *shown, false);
     if (shown->go) grow(*shown->go);
   }
   if (!shown->go) return false;
   const float share = std::min(1.0f, turn.time / std::max(lands, 0.01f));
-  engine::Transform& pose = shown->go->transform();
-  pose.setLocalPosition(middle + glm::vec3(0, share < 1 ? look().TileUnlockYOffsetCurve.at(share) : 0, 0));
   const glm::vec3 hinge(turn.away.y, 0, -turn.away.x);  // it tips away from the sign
-  const float angle = look().TileUnlockXRotationCurve.at(share) - (turn.time >= swaps ? 180.0f : 0);
-  pose.setLocalRotation(share < 1 ? glm::angleAxis(glm::radians(angle), hinge) : glm::quat(1, 0, 0, 0));
+  const glm::vec3 now = middle + glm::vec3(0, share < 1 ? look().TileUnlockYOffsetCurve.at(share) : 0, 0);
+  const auto lean = [&](SceneObject& side, float angle) {
+    side.transform().setLocalPosition(now);
+    side.transform().setLocalRotation(share < 1 ? glm::angleAxis(glm::radians(angle), hinge) : glm::quat(1, 0, 0, 0));
+  };
+  const float angle = look().TileUnlockXRotationCurve.at(share);
+  const bool swapped = turn.time >= swaps;
+  lean(*shown->go, angle - (swapped ? 180.0f : 0.0f));
+  if (turn.back) lean(*turn.back, angle - (swapped ? 0.0f : 180.0f));
   if (share >= 1) place(look().TileUnlockLandVfx, middle, 0);
   return share < 1;
+}
+
+void GameboardViewEmpty::endTurn(const Turn& turn) {
+  engine::destroy(turn.plug);
+  engine::destroy(turn.back);
 }
 
 // Lets trees and flowers grow once the lawn has landed.
@@ -479,13 +505,21 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
     if (draft == Draft()) addWild(*land, tile, look().WildLocked, random);
     return land;
   }
+  const float size = models().land.IsClosestUnlock(tile.index) ? 1.3f : 1.0f;
+  if (SceneObject* standing = SignAt(tile)) {  // the sign stays, even if the land below it is drawn again
+    constexpr float kSeconds = 0.25f;
+    standing->setParent(land, engine::Keep::Local);
+    standing->setLayers(land->layer());
+    QTween::Instance().ScaleTo(Ref<SceneObject>(standing), glm::vec3(size), kSeconds, Ease::EaseOutBack);
+    return land;
+  }
   const bool premium = area && area->LandType == SubdivisionType::Premium;
   const auto& original = premium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
   if (!original) return land;
   SceneObject& sign = engine::copy(*original, land);
   sign.transform().setLocalEuler({0, 60, 0});  // until `FacesEye` turns it to the camera
   sign.add<FacesEye>();
-  sign.transform().setLocalScale(glm::vec3(models().land.IsClosestUnlock(tile.index) ? 1.3f : 1.0f));
+  sign.transform().setLocalScale(glm::vec3(size));
   if (!premium && area) writePrice(sign, area->UnlockAmount);
   sign.setLayers(land->layer());
   signs_[tile.index] = Ref<SceneObject>(&sign);

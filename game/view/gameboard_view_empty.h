@@ -44,12 +44,14 @@ class GameboardViewEmpty final : public GameboardView {
     float time;                             // seconds since the start; negative while waiting
     glm::vec2 away;                         // direction away from the sign
     engine::Ref<engine::SceneObject> plug;  // hides the gap in the ground
+    engine::Ref<engine::SceneObject> back;  // the side that the board does not show at the moment
   };
   bool waits(const std::string& subdivisionId) const { return Waits && Waits(subdivisionId); }
   void unlock(const std::string& subdivisionId);
   void finishTurns(bool alsoUntold);
   void foldSign(TileCoordinates tile);
   bool turn(TileCoordinates tile, Turn& turn, float before);
+  static void endTurn(const Turn& turn);
   void grow(engine::SceneObject& land) const;
   // New plants grow, those that the land has lost shrink away, and all others stay.
   void replant(const engine::SceneObject* before, const engine::SceneObject& land);

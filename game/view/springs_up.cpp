@@ -15,7 +15,9 @@ struct Key {
   float time, size;
 };
 // Seconds after the arrival, scale.
-constexpr Key kGrows[] = {{0, 0.45f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1}, {0.5f, 1}, {0.6f, 1.08f}, {0.8f, 1}};
+constexpr Key kGrows[] = {{0, 0.25f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1}, {0.5f, 1}, {0.6f, 1.08f}, {0.8f, 1}};
+constexpr Key kLeapt[] = {{0, 1},    {0.06f, 0.7f}, {0.17f, 1.12f}, {0.28f, 0.96f},
+                          {0.4f, 1}, {0.5f, 1},     {0.6f, 1.08f},  {0.8f, 1}};
 constexpr Key kLands[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17f, 1.05f}, {0.28f, 1}};
 constexpr float kFlight = 0.3f;
 constexpr float kUnpainted = 0.99f;  // below 1, as 1 would turn the lawn to cardboard, too
@@ -70,7 +72,7 @@ void SpringsUp::show() {
     return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : how_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
   place.setLocalPosition(rest_);
-  const float size = how_.paints ? at(kGrows, landed) : at(kLands, landed);
+  const float size = !how_.paints ? at(kLands, landed) : how_.from ? at(kLeapt, landed) : at(kGrows, landed);
   const float wide = std::min(1 / std::sqrt(size), kWidest);
   resize({wide, size, wide});
   if (how_.paints)

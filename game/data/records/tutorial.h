@@ -41,7 +41,7 @@ struct ProtoFTUE : ProtoData {
   ProtoFTUEStartState startState = ProtoFTUEStartState::None;
   int32_t startLevel = 0;
   std::string flag;  // player flag that must be set
-  std::string job;   // id of the project that must be unlocked
+  std::string job;   // id of the project that must be unlocked, or of the book that must be open at its first page
   bool notSkippable = false;
   ProtoFTUEFeature feature = ProtoFTUEFeature::None;
   std::vector<ProtoAction> actions;

@@ -19,6 +19,7 @@ static const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
 static constexpr float kPaidAtOnce = 0.3f;  // seconds; payments this close together are shown as one
 
 void CoinWalletViewModel::onStarted() {
+  engine::theOne<CoinWalletViewModel> = this;
   root_ = ModelRoot::Current();
   if (root_ && root_->GameboardModel) {
     GameboardModel& board = *root_->GameboardModel;
@@ -121,6 +122,12 @@ void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
   paid_ = before - now + (paidTime_ < kPaidAtOnce ? paid_ : 0);
   showPaid(0);
   tick(true, false);
+}
+
+bool CoinWalletViewModel::ShowsPayment() {
+  constexpr float kReadable = 1.5f;  // seconds; then it is nearly gone
+  const CoinWalletViewModel* wallet = engine::theOne<CoinWalletViewModel>.get();
+  return wallet && wallet->paidTime_ < kReadable;
 }
 
 void CoinWalletViewModel::showPaid(float time) {

@@ -34,6 +34,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   int32_t GetPaid() const { return paid_; }  // last payment, and seconds since then
   float GetPaidTime() const { return paidTime_; }
   float GetPaidAlpha() const { return paidAlpha_; }
+  static bool ShowsPayment();  // below the purse, where the quest card would cover it
   bool IsFull() const { return purse_.IsMeterFull(); }
   std::string GetFullKey() const;  // text for a full purse: the best way to spend now
   void OnFullPressed();

@@ -5,6 +5,7 @@
 
 #include "base/data/hold.h"
 #include "base/data/random.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -39,11 +40,14 @@ namespace {
 
 constexpr float kFall = 0.2f, kHop = 0.08f;
 constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
-constexpr float kDuckFrom = 0.1f, kDuckTo = 0.75f, kDucked = 0.45f, kDuckWide = 1.1f;  // parts of the fall; sizes
+constexpr float kDuckFrom = 0.1f, kTouches = 0.6f;  // parts of the fall
+constexpr float kDucked = 0.45f, kDuckWide = 1.1f;  // sizes of the target
+constexpr glm::vec3 kInside{0.95f, 0.3f, 0.95f};    // size of the held building once the target hides it
+constexpr float kWhite = 0.99f;                     // below 1, as 1 would turn the lawn to cardboard, too
 constexpr float kUsualRoof = 0.6f;
-constexpr float kBreath = 0.1f;   // pause before several results
-constexpr float kTidies = 0.02f;  // seconds to remove the target's decorations
-constexpr float kMelody = 0.2f;   // seconds until the last note of a merge's melody
+constexpr float kBreath = 0.1f, kBreathes = 0.7f;  // seconds before several results; size of the target then
+constexpr float kTidies = 0.02f;                   // seconds to remove the target's decorations
+constexpr float kMelody = 0.2f;                    // seconds until the last note of a merge's melody
 constexpr const char *kGather = "effects/gather", *kGift = "effects/gift";
 // The rest of the city stays pale until the result is shown.
 constexpr double kMoment = 0.75, kMomentOfMany = 0.95;
@@ -79,6 +83,10 @@ struct Guest {
 
 void resize(const Ref<SceneObject>& building, const glm::vec3& size) {
   if (building) SharedSize::Set(*building, SharedSize::By::Merging, size);
+}
+
+void bleach(const Ref<SceneObject>& building, float share) {
+  if (building) setValue(*building, "_Bare", kWhite * share);
 }
 
 // Lawn under the removed buildings, until the board shows what replaces them.
@@ -253,15 +261,20 @@ class Gathering {
   float roof() const { return roof_; }
   float length() const { return guests_.empty() ? kFall : guests_.back().from + kLeap + kBreath; }  // seconds
 
+  // At the end, all of them are one lump of white cardboard, from which the result grows.
   void show(float time) {
     const float fallen = std::min(time / kFall, 1.0f);
-    if (held_) fall(held_->transform(), fallen);
+    const float sunk = std::clamp((fallen - kTouches) / (1 - kTouches), 0.0f, 1.0f);
+    if (held_) fall(held_->transform(), fallen, sunk);
     for (Guest& guest : guests_) leap(guest, std::clamp((time - guest.from) / kLeap, 0.0f, 1.0f));
-    const bool breath = !guests_.empty() && time > length() - kBreath;
+    const float breath = guests_.empty() ? 0 : std::clamp((time - length()) / kBreath + 1, 0.0f, 1.0f);
     // A single target ducks before it is touched.
-    const float ducks = guests_.empty() ? std::clamp((fallen - kDuckFrom) / (kDuckTo - kDuckFrom), 0.0f, 1.0f) : 0;
-    const float size = breath ? 0.7f : swell_ * (1 - (1 - kDucked) * ducks), wide = swell_ + (kDuckWide - 1) * ducks;
+    const float ducks = guests_.empty() ? std::clamp((fallen - kDuckFrom) / (kTouches - kDuckFrom), 0.0f, 1.0f) : 0;
+    const float low = guests_.empty() ? kDucked : kBreathes;
+    const float size = swell_ + (low - swell_) * std::max(ducks, breath), wide = swell_ + (kDuckWide - 1) * ducks;
     resize(drop_, {wide, size, wide});
+    bleach(held_, sunk);
+    bleach(drop_, guests_.empty() ? sunk : breath);
   }
 
   void takeBack() const {
@@ -271,17 +284,18 @@ class Gathering {
       resize(guest.object, glm::vec3(1));
     }
     resize(drop_, glm::vec3(1));
+    bleach(drop_, 0);
     resize(lifted_, glm::vec3(1));
     tidied_.takeBack();
   }
 
  private:
-  void fall(engine::Transform& place, float fallen) const {
-    const float roof = roof_ * kDucked;
-    place.setLocalPosition({from_.x + (middle_.x - from_.x) * fallen,
-                            from_.y + kHop * std::sin(fallen * 3.14f) + (roof - from_.y) * fallen * fallen,
-                            from_.z + (middle_.z - from_.z) * fallen});
-    place.setLocalScale(glm::vec3(fallen < 1 ? 1 : 0));
+  void fall(engine::Transform& place, float fallen, float sunk) const {
+    const float down = std::min(fallen / kTouches, 1.0f), roof = guests_.empty() ? roof_ * kDucked : roof_;
+    place.setLocalPosition({from_.x + (middle_.x - from_.x) * down,
+                            from_.y + kHop * std::sin(down * 3.14f) + (roof - from_.y) * down * down - roof * sunk,
+                            from_.z + (middle_.z - from_.z) * down});
+    place.setLocalScale(glm::vec3(1) + (kInside - 1.0f) * sunk);
   }
   void leap(Guest& guest, float way) {
     if (!guest.object || way <= 0) return;

@@ -10,6 +10,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/quests/admired.h"
@@ -74,22 +75,27 @@ void QuestViewModel::stamp() {
   for (const char* name : {"IsDone", "GetCountAlpha", "GetAdvisorModel"}) NotifyPropertyChanged(name);
 }
 
-// The latest building may be behind the card's place, so the card waits until that has been shown and celebrated.
+// The latest building may be behind the card's place, so the card waits until that has been shown and celebrated. The
+// same holds for the price that the player has just paid.
 void QuestViewModel::onUpdate() {
   stamp();
-  const auto isAdmired = [this] { return IsNewestAdmired(*root_) && !ProjectIsCelebrated(); };
-  const bool stays = comes_ && HUDTween::Showing("QuestCard"), comes = in_ && (stays || isAdmired());
+  const auto isAdmired = [this] {
+    return IsNewestAdmired(*root_) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
+  };
+  const bool seen = HUDTween::Showing("QuestCard"), comes = in_ && ((comes_ && seen) || isAdmired());
   if (std::exchange(comes_, comes) != comes) {
     rootTime_ = 0;
     rootStart_ = rootX_;
   }
-  const float duration = comes ? onscreenDurationSeconds : offscreenDurationSeconds, target = comes ? 0 : -contentOpenX,
-              before = rootX_;
+  constexpr float kSlidesAway = 0.2f;  // seconds; after that nobody sees the card change its place
+  hidden_ = seen ? 0 : hidden_ + static_cast<float>(engine::frameTime().delta);
+  const float duration = hidden_ > kSlidesAway ? 0 : comes ? onscreenDurationSeconds : offscreenDurationSeconds;
+  const float target = comes ? 0 : -contentOpenX, before = rootX_;
   if (duration > rootTime_) {
     rootTime_ = std::min(rootTime_ + static_cast<float>(engine::frameTime().delta), duration);
     rootX_ = rootStart_ + (target - rootStart_) * (comes ? InCurve : OutCurve).at(rootTime_ / duration);
   } else {
-    rootX_ = target;
+    rootX_ = rootStart_ = target;
   }
   if (rootX_ != before) NotifyPropertyChanged("GetRootPosition");
 }

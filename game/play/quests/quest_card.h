@@ -71,6 +71,7 @@ class QuestViewModel final : public ViewModelBase {
   bool comes_ = false;  // shown, or sliding in
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootTime_ = 0, rootStart_ = 0;
+  float hidden_ = 0;  // seconds since something else took its place
   const ProtoQuest* visible_ = nullptr;
   float full_ = 0;  // seconds since the bar began to show the goal
   bool done_ = false;

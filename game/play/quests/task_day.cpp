@@ -14,7 +14,6 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
-#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/purse.h"
@@ -62,8 +61,6 @@ static base::OffsetDate clockOfTasks() {
 
 void TaskDay::Draw(std::function<void()> ended) const {
   if (root_.GameboardModel->visiting()) return;
-  for (const std::string& flag : RefreshDailyTasks::OutgrownGifts(root_.LocalPlayerInfo->Blob))
-    CommitDetached(root_.TransactionProcessor, std::make_shared<SetBlobFlag>(flag, 0));
   CommitDetached(root_.TransactionProcessor, std::make_shared<RefreshDailyTasks>(clockOfTasks()), std::move(ended));
 }
 
@@ -119,12 +116,26 @@ void TaskDay::Turn(std::function<void()> ended) {
   });
 }
 
-// Not during a tutorial, as its changes may be undone. And while offline earnings are uncollected, prizes that do not
-// fit into the purse cannot be put on a roof.
-bool TaskDay::mayEnd() const {
+// Not during a tutorial, as its changes may be undone.
+bool TaskDay::mayChange() const {
   const bool learns = root_.TransactionProcessor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
-  return !*turning_ && !learns && !root_.GameboardModel->visiting() && isOver() &&
+  return !*turning_ && !learns && !root_.GameboardModel->visiting();
+}
+
+// While offline earnings are uncollected, prizes that do not fit into the purse cannot be put on a roof.
+bool TaskDay::mayEnd() const {
+  return mayChange() && isOver() &&
          (!root_.GameboardModel->OfflineEarningsWait() || owed().valueOr(kCoin, 0) <= RoomForGift(root_));
+}
+
+// A task may be left from last evening, when the town was smaller. Its reward does not grow while the player keeps
+// playing, as a town that has just begun would be flooded with coins.
+bool TaskDay::isWorthMore() const {
+  constexpr double kNight = 4 * 60 * 60;
+  if (!root_.GameboardModel->OfflineEarningsWait() || !mayChange() || isOver()) return false;
+  const base::TimeSpan away = base::offsetNow() - root_.GameboardModel->City()->LastBankTime.Value();
+  return away.totalSeconds() >= kNight &&
+         RefreshDailyTasks::HasOutgrownReward(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
 }
 
 // If the counters could not wait, they already include it.
@@ -146,8 +157,13 @@ engine::Routine TaskDay::watch() {
   constexpr float kPause = 10;
   constexpr double kFlies = 8;
   while (true) {
-    const engine::Wait over([this] { return mayEnd(); });
+    const engine::Wait over([this] { return mayEnd() || isWorthMore(); });
     co_yield over;
+    if (!isOver()) {
+      Draw();
+      co_yield engine::Seconds{kPause};
+      continue;
+    }
     const auto pulling = root_.TransactionProcessor->PullAsync();
     const engine::Wait answered([pulling, until = engine::frameTime().now + kAnswers] {
       return pulling.ended() || engine::frameTime().now >= until;

@@ -20,7 +20,7 @@ class TaskDay {
   void Begin();                                       // starts checking for the end of the day
   double SecondsLeft() const;                         // negative once it is over
   void Turn(std::function<void()> ended = {});        // ends the day and begins the next
-  void Draw(std::function<void()> ended = {}) const;  // draws other tasks
+  void Draw(std::function<void()> ended = {}) const;  // draws other tasks, or only their rewards
   void Collect(int32_t index) const;                  // collects a task's prize; negative: the chest's
 
   DooberWorker::Winnings Brought;  // prizes of the last day: paid, but not shown yet
@@ -31,7 +31,9 @@ class TaskDay {
   bool isOver() const;
   bool owesChest() const;
   DooberWorker::Winnings owed() const;
+  bool mayChange() const;
   bool mayEnd() const;
+  bool isWorthMore() const;
   engine::Routine watch();
 
   const ModelRoot& root_;

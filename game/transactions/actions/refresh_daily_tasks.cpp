@@ -31,6 +31,56 @@ bool isKnown(const IProtoDatabase& db, const PlayerBlob& blob, const std::string
   return !item || (item->IsUnlocked(db, blob) && (!item->Celebrate || blob.DiscoveredIds.Contains(itemId)));
 }
 
+// Items that hold back rewards until the town has grown.
+constexpr std::string_view kGifts[] = {"LargeGift", "GreatGift", "GrandGift"};
+
+// The size of the town that a reward is for: 0 on the first evening, then the place of its gift in `kGifts`, from 1.
+int sizeOf(const ProtoDailyTaskReward& reward) {
+  int size = 0;
+  for (const ProtoDailyTaskRewardPair& pair : reward.grant) {
+    const auto gift = std::ranges::find(kGifts, pair.item);
+    if (gift != std::end(kGifts)) size = std::max(size, static_cast<int>(gift - kGifts) + 1);
+  }
+  return size;
+}
+
+int sizeOfTown(const IProtoDatabase& db, const PlayerBlob& blob) {
+  int size = std::size(kGifts);
+  for (; size > 0; --size) {
+    const auto* gift = db.GetDataByTypeAndId<ProtoCityItem>(std::string(kGifts[size - 1]));
+    if (gift && gift->IsUnlocked(db, blob)) break;
+  }
+  return size;
+}
+
+// The largest come first, so smaller ones are only drawn if the player can get no others.
+std::vector<const ProtoDailyTaskReward*> shuffledRewards(const IProtoDatabase& db, sdk::Xorshift1024Star& dice) {
+  auto rewards = shuffled<ProtoDailyTaskReward>(db, dice);
+  std::ranges::stable_sort(rewards, std::greater(), [](const auto* reward) { return sizeOf(*reward); });
+  return rewards;
+}
+
+// Gives the task the first reward of that difficulty that the player can get, and removes it from `rewards`.
+void giveReward(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<const ProtoDailyTaskReward*>& rewards,
+                bool hard, DailyTaskData& task) {
+  const auto reward = std::ranges::find_if(rewards, [&](const ProtoDailyTaskReward* one) {
+    return one->hard == hard &&
+           std::ranges::all_of(one->grant, [&](const auto& pair) { return isKnown(db, blob, pair.item); });
+  });
+  if (reward == rewards.end()) return;
+  task.RewardId = (*reward)->id;
+  rewards.erase(reward);
+}
+
+// The reward of a task that is still to be done, if it is for a smaller town; otherwise null. Finished tasks keep
+// theirs, as it would be unfair to those who have already collected it.
+const ProtoDailyTaskReward* outgrownReward(const IProtoDatabase& db, const PlayerBlob& blob,
+                                           const std::shared_ptr<DailyTaskData>& task) {
+  if (!task || task->Collected.Value() || task->Progress.Value() >= task->Requirement) return nullptr;
+  const auto* reward = db.GetDataByTypeAndId<ProtoDailyTaskReward>(task->RewardId.value_or(""));
+  return reward && sizeOf(*reward) < sizeOfTown(db, blob) ? reward : nullptr;
+}
+
 bool hasProjectLeft(const IProtoDatabase& db, const PlayerBlob& blob) {
   for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
     const int32_t progress = blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
@@ -99,14 +149,7 @@ void RefreshDailyTasks::AddDailyTask(const IProtoDatabase& db, const PlayerBlob&
   const uint64_t draw = static_cast<uint64_t>(dice.NextValue()) % static_cast<uint64_t>(range);
   task->Requirement = static_cast<int32_t>(std::min(goal.minAmount, goal.maxAmount) + static_cast<int64_t>(draw));
 
-  const auto reward = std::find_if(rewards.begin(), rewards.end(), [&](const ProtoDailyTaskReward* one) {
-    return one->hard == hard && std::all_of(one->grant.begin(), one->grant.end(),
-                                            [&](const auto& pair) { return isKnown(db, blob, pair.item); });
-  });
-  if (reward != rewards.end()) {
-    task->RewardId = (*reward)->id;
-    rewards.erase(reward);
-  }
+  giveReward(db, blob, rewards, hard, *task);
   tasks.push_back(task);
   goals.erase(std::remove_if(chosen, goals.end(),
                              [type = goal.goalType](const ProtoDailyTaskGoal* one) { return one->goalType == type; }),
@@ -120,13 +163,8 @@ bool RefreshDailyTasks::MayDrawAgain(const PlayerBlob& blob) {
   return blob.DailyTasks.size() < 3 && std::ranges::none_of(blob.DailyTasks, begun);
 }
 
-std::vector<std::string> RefreshDailyTasks::OutgrownGifts(const PlayerBlob& blob) {
-  std::vector<std::string> set;
-  for (const char* flag : {"largegifts", "greatgifts", "grandgifts"}) {
-    if (blob.Flags.Items().valueOr(flag, 0) > 0) set.push_back(flag);
-  }
-  if (!set.empty()) set.pop_back();
-  return set;
+bool RefreshDailyTasks::HasOutgrownReward(const IProtoDatabase& db, const PlayerBlob& blob) {
+  return std::ranges::any_of(blob.DailyTasks, [&](const auto& task) { return outgrownReward(db, blob, task); });
 }
 
 Outcome RefreshDailyTasks::Process(Turn& turn) {
@@ -135,21 +173,25 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   const base::DateFields today = Timestamp.fields();
   const auto start = base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60);
   turn.checkpoint();
-  const base::OffsetDate begun = blob.DailyTaskStartTime.Value();
-  if (!blob.DailyTasks.empty() && (start < begun || (start == begun && !MayDrawAgain(blob)))) {  // already drawn
-    blob.DailyTaskStartTime.Changed.raise();  // subscribers wait for this
-    return TransactionResultType::Success;
-  }
-  const bool firstDay = blob.DailyTasks.empty();
-  if (!firstDay) PaidTasks::Keep(blob);
-  blob.DailyTasks.clear();
   // All devices of the player must draw the same tasks, whichever begins the day. Older builds draw by the moment.
   const auto* home = blob.Cities.TryGetValue("0");
   const int64_t seed = Found ? start.ticks + (home ? (*home)->Salt : 0) : Timestamp.ticks;
   sdk::Xorshift1024Star dice(static_cast<uint64_t>(seed));
+  const base::OffsetDate begun = blob.DailyTaskStartTime.Value();
+  if (!blob.DailyTasks.empty() && (start < begun || (start == begun && !MayDrawAgain(blob)))) {  // already drawn
+    auto rewards = shuffledRewards(turn.db, dice);
+    for (const auto& task : blob.DailyTasks) {
+      if (const auto* old = outgrownReward(turn.db, blob, task)) giveReward(turn.db, blob, rewards, old->hard, *task);
+    }
+    blob.DailyTaskStartTime.Changed.raise();  // subscribers wait for this
+    return turn.done();
+  }
+  const bool firstDay = blob.DailyTasks.empty();
+  if (!firstDay) PaidTasks::Keep(blob);
+  blob.DailyTasks.clear();
   auto goals = shuffled<ProtoDailyTaskGoal>(turn.db, dice);
   if (firstDay) std::stable_partition(goals.begin(), goals.end(), [](const auto* goal) { return goal->first; });
-  auto rewards = shuffled<ProtoDailyTaskReward>(turn.db, dice);
+  auto rewards = shuffledRewards(turn.db, dice);
   for (const bool hard : {false, false, true}) AddDailyTask(turn.db, blob, goals, rewards, blob.DailyTasks, dice, hard);
   PaidTasks::Recall(blob, start);
   const bool again = blob.DailyTaskStartTime.Value() == start;

@@ -5,6 +5,7 @@
 #include "engine/scene/messages.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
+#include "game/ui/binding/writes_itself.h"
 
 namespace game {
 
@@ -37,6 +38,11 @@ static base::FormatArg argumentOf(const Any& value) {
           }};
 }
 
+static void write(engine::Label& label, const std::string& words) {
+  auto* motion = label.object().get<IWritesItself>();
+  motion ? motion->Write(label, words) : label.setText(words);
+}
+
 void UILabelBinder::onStarted() {
   UIBinderBase::onStarted();
   bind();
@@ -50,9 +56,9 @@ void UILabelBinder::OnBind() {
   if (!stringFormat.empty()) {
     std::vector<base::FormatArg> arguments;
     for (const Any& one : values) arguments.push_back(argumentOf(one));
-    label->setText(base::formatList(playersCulture(), stringFormat, arguments.data(), arguments.size()));
+    write(*label, base::formatList(playersCulture(), stringFormat, arguments.data(), arguments.size()));
   } else if (!values.empty() && values.front()) {
-    label->setText(values.front().text());
+    write(*label, values.front().text());
   }
   if (const auto tint = value<engine::Color>(bindColorTint)) label->setColor(*tint);
 }
@@ -69,7 +75,7 @@ void UILocLabelBinder::onStarted() {
 
 void UILocLabelBinder::OnBind() {
   if (!Localization()) return;
-  if (engine::Label* label = widget(_target)) label->setText(GetLocalizedText());
+  if (engine::Label* label = widget(_target)) write(*label, GetLocalizedText());
 }
 
 // Converts the value for the translator. False if it is missing.

@@ -10,6 +10,7 @@
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/motion/arrival.h"
 #include "game/ui/motion/button_shine.h"
+#include "game/ui/motion/rewrites.h"
 #include "game/ui/motion/unfolds.h"
 
 namespace game {
@@ -273,7 +274,7 @@ void UICountBinder::OnBind() {
 }
 
 void registerMotionKit() {
-  engine::registerComponents<Arrival, Arrives, Swells, ButtonShine, UICountBinder, Unfolds>();
+  engine::registerComponents<Arrival, Arrives, Swells, ButtonShine, Rewrites, UICountBinder, Unfolds>();
 }
 
 }  // namespace game

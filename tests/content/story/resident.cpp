@@ -34,7 +34,6 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
-#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/set_minigame_result.h"
 
 namespace content {
@@ -118,6 +117,7 @@ void Resident::Leave(double seconds) {
   start();
   earned("while away", before);
   if (seconds > 600) wild_ = base::chance().between(1, 5);
+  slept_ = slept_ || seconds >= 4 * 3600;
 }
 
 void Resident::earned(const char* how, int32_t before) {
@@ -310,9 +310,10 @@ bool Resident::openLand() {
 
 bool Resident::tasks() {
   if (Blob().Flags.Items().valueOr("dailytasks", 0) < 1) return false;
-  if ((world_.Now() - Blob().DailyTaskStartTime.Value()).totalHours() >= 24) {
-    for (const std::string& flag : RefreshDailyTasks::OutgrownGifts(Blob())) world_.Phone.Do<SetBlobFlag>(flag, 0);
-    return commit<RefreshDailyTasks>("day of tasks", world_.Now());
+  const bool isOver = (world_.Now() - Blob().DailyTaskStartTime.Value()).totalHours() >= 24;
+  if (isOver || (std::exchange(slept_, false) && RefreshDailyTasks::HasOutgrownReward(db, Blob()))) {
+    constexpr int kMidnight = -10 * 60;  // the tasks change at 10:00 UTC
+    return commit<RefreshDailyTasks>(isOver ? "day of tasks" : "better rewards", world_.Now().withOffset(kMidnight));
   }
   bool all = !Blob().DailyTasks.empty();
   for (int32_t i = 0; i < static_cast<int32_t>(Blob().DailyTasks.size()); ++i) {

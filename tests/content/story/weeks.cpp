@@ -103,7 +103,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     for (const auto& [building, earned] : day.payback)
       EXPECT_LT(earned, 14) << building << " has not earned its price within two weeks, on day " << number;
     quiet += !hasNews(day);
-    if (number > 1) poor += poorTasks(one);
+    poor += poorTasks(one);
     idle = day.quests.empty() ? idle + 1 : 0;
     EXPECT_TRUE(!one.Quest() || idle < 4) << one.Quest()->id << " takes several days";
     if (number == 10 && !std::getenv("CITY_VISITS")) {
@@ -113,7 +113,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
   }
   if (days < lastDay || std::getenv("CITY_VISITS")) return;
   EXPECT_EQ(one.Quest(), nullptr) << "the story was not completed";
-  EXPECT_LT(poor, 3) << "too many daily tasks are not worth ten minutes";
+  EXPECT_EQ(poor, 0) << "daily tasks are not worth ten minutes";
   EXPECT_LT(quiet, 3) << "too many days without anything new";
   EXPECT_LT(idleMinutes, comes.aDay * comes.each * days / 4) << "the player waits for coins too long";
 }

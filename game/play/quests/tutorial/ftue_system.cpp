@@ -51,6 +51,7 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
   following_ +=
       save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   following_ += save.Cities.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
+  following_ += save.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   if (QuestStory* story = QuestStory::Instance())
     following_ += story->Told.on(engine::safely([this] { stateChanged(); }));
   following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { stateChanged(); }));
@@ -117,7 +118,10 @@ bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& tutorial) {
     return file(parents_, tutorial.spawnsFrom, tutorial);
   if (!tutorial.flag.empty() && save.Flags.Items().valueOr(tutorial.flag, 0) < 1)
     return file(flags_, tutorial.flag, tutorial);
-  if (!tutorial.job.empty()) {
+  if (const auto* book = db.GetDataByTypeAndId<ProtoProjectSchedule>(tutorial.job)) {
+    if (save.ProjectScheduleProgress.Items().valueOr(book->id, 0) > 0) return true;  // the player already knows it
+    if (!Root.ProjectMonitoringSystem->IsUnlocked(*book)) return file(jobs_, tutorial.job, tutorial);
+  } else if (!tutorial.job.empty()) {
     const auto* project = db.GetDataByTypeAndId<ProtoProject>(tutorial.job);
     if (!project || !Root.ProjectMonitoringSystem->IsUnlocked(*project)) return file(jobs_, tutorial.job, tutorial);
   }

@@ -97,6 +97,15 @@ struct Quests : testing::Test {
     save.Flags.Set("dailytasks", 1);
     save.DailyTaskStartTime.SetValue(base::offsetNow());
   }
+  // Comes back after five hours in which the city earned a little.
+  void comeBack() {
+    save.Flags.Set("offlinecollect", 1);
+    CityData& town = *city.root->GameboardModel->City();
+    town.AverageCurrencyPerHour.Set("Rep", 10);
+    town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
+    changed();
+    city.root->GameboardModel->BankGoldOffline();
+  }
   void unlockBooks(std::initializer_list<const char*> points) {
     for (const char* found : points) {
       save.DiscoveredIds.Add(found);
@@ -267,16 +276,35 @@ TEST_F(Quests, TheEyeGoesToThePointThatIsAskedFor) {
   EXPECT_EQ(camera.focusTarget(), away) << "the camera must show it only once";
 }
 
-// Definitions can only unlock rewards: without this a large town would still draw those of a small one.
 TEST_F(Quests, AGrownTownDrawsOnlyItsLatestGifts) {
+  unlockBooks({"EPYellow"});
   for (const char* flag : {"dailytasks", "largegifts", "greatgifts"}) save.Flags.Set(flag, 1);
   changed();
   city.HearOut();
   bool drawn = false;
   story.Day.Draw([&] { drawn = true; });
   ASSERT_TRUE(until([&] { return drawn; }));
-  EXPECT_EQ(save.Flags["largegifts"], 0);
-  EXPECT_EQ(save.Flags["greatgifts"], 1);
+  ASSERT_FALSE(save.DailyTasks.empty());
+  for (const auto& task : save.DailyTasks)
+    EXPECT_NE(task->RewardId.value_or("").find("_great"), std::string::npos) << task->RewardId.value_or("");
+}
+
+TEST_F(Quests, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
+  city.HearOut();
+  unlockBooks({"EPYellow"});
+  save.Flags.Set("largegifts", 1);
+  beginDay({"task_score", "task_merge"});
+  for (const auto& task : save.DailyTasks) task->RewardId = "reward_coins_250";
+  save.DailyTasks[0]->Progress.SetValue(2);
+  changed();
+  const auto isPaidBetter = [&] { return save.DailyTasks[0]->RewardId != "reward_coins_250"; };
+  city.HearOut();
+  city.stage.frames(600);
+  EXPECT_FALSE(isPaidBetter()) << "the first evening is not over";
+  comeBack();
+  EXPECT_TRUE(until(isPaidBetter));
+  EXPECT_EQ(save.DailyTasks[0]->GoalId, "task_score");
+  EXPECT_EQ(save.DailyTasks[0]->Progress.Value(), 2);
 }
 
 TEST_F(Quests, NobodySpeaksWhileCoinsFlyToThePurse) {
@@ -1216,12 +1244,7 @@ TEST_F(Quests, ANoteCutsNobodyShortAndIsNotCutShort) {
   EXPECT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.HearOut();
 
-  save.Flags.Set("offlinecollect", 1);
-  CityData& town = *city.root->GameboardModel->City();
-  town.AverageCurrencyPerHour.Set("Rep", 10);
-  town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
-  changed();
-  city.root->GameboardModel->BankGoldOffline();
+  comeBack();
   save.DailyTasks[1]->Progress.SetValue(3);
   EXPECT_TRUE(noneBefore("CollectDialog"));
 }

@@ -1,4 +1,5 @@
 #include "game/data/records/daily_task.h"
+#include "game/data/records/loot.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/transactions/actions/acknowledge_contest.h"
@@ -103,6 +104,35 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
   Tasks other;
   EXPECT_EQ(other.code(RefreshDailyTasks(base::OffsetDate::utc(base::Date::of(2024, 3, 5, 23, 30)))), Success);
   EXPECT_EQ(base::toText(other.blob.DailyTaskStartTime.Value(), "o"), "2024-03-05T02:00:00.0000000-08:00");
+}
+
+TEST(DailyTasks, GetBetterRewardsOnceTheTownHasOutgrownThem) {
+  ActionTown town([](ContentMaker& content) {
+    for (const auto type : {DailyTaskGoalType::PLAY_MINIGAME, DailyTaskGoalType::MERGE}) {
+      auto& goal = content.add<ProtoDailyTaskGoal>(base::nameOf(type));
+      goal.goalType = type;
+      goal.minAmount = goal.maxAmount = 5;
+    }
+    content.add<ProtoCityItem>("LargeGift").UnlockFlag = "largegifts";
+    for (const char* id : {"small 1", "small 2"}) content.add<ProtoDailyTaskReward>(id).grant = {{"Coin", 1}};
+    for (const char* id : {"large 1", "large 2"}) content.add<ProtoDailyTaskReward>(id).grant = {{"LargeGift", 0}};
+  });
+  town.code(RefreshDailyTasks(kNoon));
+  const auto tasks = town.blob.DailyTasks;
+  ASSERT_EQ(tasks.size(), 2u);
+  for (const auto& task : tasks) EXPECT_TRUE(task->RewardId->starts_with("small"));
+  tasks[0]->Progress.SetValue(5);
+  tasks[1]->Progress.SetValue(4);
+  EXPECT_FALSE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
+
+  town.blob.Flags.Set("largegifts", 1);
+  EXPECT_TRUE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
+  town.code(RefreshDailyTasks(kNoon));
+  EXPECT_EQ(town.blob.DailyTasks, tasks) << "the player has begun them";
+  EXPECT_TRUE(tasks[0]->RewardId->starts_with("small")) << "those who collected it at once got no more";
+  EXPECT_TRUE(tasks[1]->RewardId->starts_with("large"));
+  EXPECT_EQ(tasks[1]->Progress.Value(), 4);
+  EXPECT_FALSE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
 }
 
 TEST(DailyTasks, PayOnceAllAreCollected) {

@@ -3,6 +3,7 @@
 #include "game/ui/binding/state_binders.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/motion/kit.h"
+#include "game/ui/motion/rewrites.h"
 #include "tests/kit/scene/stage.h"
 
 namespace game {
@@ -91,6 +92,25 @@ TEST_F(StatesThatMove, APieceIsHiddenEvenIfItsScreenClosesWhileItLeaves) {
   room.setActive(true);
   stage.frame();
   EXPECT_FALSE(light.active());
+}
+
+TEST_F(StatesThatMove, ATextTurnsOverAndShowsItsLatestWords) {
+  auto& label = light.add<engine::Label>();
+  auto& turns = light.add<Rewrites>();
+  light.setActive(true);
+  turns.Write(label, "1 home");
+  EXPECT_EQ(label.text(), "1 home") << "nothing was there before";
+  turns.Write(label, "2 homes");
+  EXPECT_EQ(label.text(), "1 home");
+  stage.frame();
+  turns.Write(label, "3 homes");
+  stage.frames(6);
+  EXPECT_EQ(label.text(), "3 homes");
+  stage.frames(30);
+  EXPECT_EQ(light.transform().localScale(), glm::vec3(1));
+  turns.Write(label, "4 homes");
+  light.setActive(false);
+  EXPECT_EQ(label.text(), "4 homes") << "it must not show old words when it returns";
 }
 
 }  // namespace

@@ -240,6 +240,20 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   done.feature = ProtoFTUEFeature::None;
 }
 
+TEST_F(Tutorial, TellsOfABookOnlyWhileItsFirstPageIsOpen) {
+  step(lesson, "LogMessage");
+  lesson.job = next.job = "ScheduleGreen";
+  next.spawnsFrom = "";
+  system.TryStart(lesson);
+  city.stage.frames(60);
+  EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "the player has no leaf yet";
+  save.DiscoveredIds.Add("EPGreen");
+  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
+  save.ProjectScheduleProgress.Set("ScheduleGreen", 1);
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(next)) << "the player has already bought from it";
+}
+
 TEST_F(Tutorial, WaitsUntilTheEyeHasShownWhatIsNew) {
   step(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;

@@ -1,0 +1,31 @@
+#include "game/ui/motion/rewrites.h"
+
+#include "engine/ui/label.h"
+
+namespace game {
+
+void Rewrites::Write(engine::Label& label, const std::string& words) {
+  constexpr float kFolds = 0.06f, kUnfolds = 0.12f;  // seconds
+  constexpr glm::vec3 kFlat{1, 0.05f, 1};
+  label_ = engine::Ref<engine::Label>(&label);
+  words_ = words;
+  if (folds_) return;  // the latest words are written once it is flat
+  if (!object().active() || label.text().empty() || label.text() == words) return write();
+  folds_ = true;
+  turn_.Reset();
+  turn_.ScaleTo(object(), kFlat, kFolds, Ease::EaseInQuad, 0, [this] { write(); });
+  turn_.ScaleTo(object(), glm::vec3(1), kUnfolds, Ease::EaseOutQuad);
+}
+
+void Rewrites::write() {
+  folds_ = false;
+  if (label_) label_->setText(words_);
+}
+
+void Rewrites::onDisabled() {
+  turn_.Reset();
+  if (folds_) write();
+  object().transform().setLocalScale(glm::vec3(1));
+}
+
+}  // namespace game

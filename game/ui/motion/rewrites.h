@@ -1,0 +1,29 @@
+// A text that turns over when its words change, so that they don't jump:
+//
+//   "Rewrites": {}                     beside a `UILabelBinder` or `UILocLabelBinder`
+#pragma once
+
+#include "game/ui/binding/writes_itself.h"
+#include "game/view/tween/tween.h"
+
+namespace game {
+
+class Rewrites final : public engine::Component, public IWritesItself {
+ public:
+  void Write(engine::Label& label, const std::string& words) override;
+  void onDisabled() override;
+
+ private:
+  void write();
+  Sequence turn_;
+  engine::Ref<engine::Label> label_;
+  std::string words_;
+  bool folds_ = false;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::Rewrites> {
+  static constexpr std::span<const Entry> list{};
+};
