@@ -116,13 +116,16 @@ const std::vector<Agent::Passage>& Agent::passages() const {
 }
 
 const Agent::Passage* Agent::AtGate() const {
-  constexpr float kOpens = 0.55f, kClears = 0.3f;  // seconds before it arrives or appears, and after it has left
+  constexpr float kOpens = 0.55f, kClears = 0.1f;  // seconds before it arrives or appears; tiles behind it
+  const Passage* near = nullptr;
   for (const Passage& gate : passages()) {
     const float since = time_ - gate.time;
-    if (gate.enters ? since > -kOpens && since < gate.through : since > -gate.through - kOpens && since < kClears)
-      return &gate;
+    if (inGate(gate, time_) >= 0) return &gate;
+    if (since < 0 && since > (gate.enters ? 0 : -gate.through) - kOpens) near = &gate;
+    if (since >= 0 && !gate.enters)
+      near = glm::distance(PoseAt(time_).position, gate.edge) < length_ / 2 + kClears ? &gate : nullptr;
   }
-  return nullptr;
+  return near;
 }
 
 // A long car that only turns beside a building stays visible.
