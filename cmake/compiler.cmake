@@ -42,6 +42,11 @@ if(CITY_SANITIZE)
   string(FIND "${CITY_SANITIZE}" "undefined" _undefined)
   if(NOT _undefined EQUAL -1)
     add_compile_options(-fno-sanitize=signed-integer-overflow,vptr)
+    if(NOT CITY_FUZZ)
+      # These two checks take a quarter of the compile time. The address sanitizer reports null pointers too, and the
+      # fuzzed parsers are checked for misaligned reads.
+      add_compile_options(-fno-sanitize=null,alignment)
+    endif()
   endif()
   add_link_options(-fsanitize=${CITY_SANITIZE})
   add_compile_definitions(CITY_SANITIZED=1)

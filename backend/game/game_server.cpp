@@ -63,6 +63,7 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   if (isFull(blob) || blob.Serialize().size() > kLargestSave)  // empty records grow when they are written
     throw base::BadArgument("The save holds more than any game creates.");
   game::ForgetTimesAhead(blob);
+  players_.requireRoomForCity(player);
   if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
   save.Cas = given.Cas->Value;
   store(player, save, blob);

@@ -146,6 +146,7 @@ void Judging::refuseFrom(size_t first) {
 }
 
 game::BatchResult Judging::settle() {
+  server_.players_.requireRoomForCity(player());
   game::PlayerBlob& blob = trial_->Blob();
   const bool seeded = server_.options_.seedCitizens && !trial_->HadCity && blob.Cities.ContainsKey("0");
   if (seeded) trial_->AddFirstCitizens();

@@ -4,7 +4,6 @@
 
 #include <map>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 namespace backend {
@@ -30,7 +29,7 @@ class Allowance {
   const size_t most_;
   size_t size_ = 0;
   int64_t last_ = 0;
-  std::unordered_map<std::string, Record> records_;
+  std::map<std::string, Record> records_;  // not by hash, as players choose some of the ids
   std::map<std::string, Owner> owners_;
 };
 

@@ -37,7 +37,10 @@ StoredSave Players::save(sdk::Pid player) const {
 void Players::keep(sdk::Pid player, const StoredSave& save) {
   base::makeFolder(folderOf(player));
   writeStored(saveOf(player), save, flush_);
-  if (!hadSave(player)) base::writeFile(base::joinPath(folderOf(player), kHadSave), "");
+  if (!hadSave(player)) {
+    newcomers_.insert(player);
+    base::writeFile(base::joinPath(folderOf(player), kHadSave), "");
+  }
   if (!save.IsForgotten) return;
   saveOf(player).removeDamaged();  // they still hold the city
   base::writeFile(base::joinPath(folderOf(player), kForgotten), "");
@@ -114,6 +117,22 @@ std::vector<StoredBlob> Players::blobs(sdk::Pid player, sdk::BlobType type) cons
     }
   }
   return found;
+}
+
+bool Players::hasRoomForText(size_t bytes) const {
+  return base::freeSpace(folder_) > static_cast<int64_t>(spared_ + bytes);
+}
+
+void Players::requireRoomForCity(sdk::Pid player) const {
+  const bool isKnown = hadSave(player) && !newcomers_.contains(player);
+  if (!isKnown && base::freeSpace(folder_) < static_cast<int64_t>(spared_ / 2))
+    throw base::IoError(base::IoKind::NoSpace, "The rest of the disk is for players who were here before.");
+}
+
+bool Players::setFault(const std::string& name, const base::Value& detail) {
+  if (name != "spared") return false;
+  spared_ = static_cast<size_t>(detail.asInt());
+  return true;
 }
 
 size_t Players::sizeOfTexts(sdk::Pid player) const {

@@ -2,6 +2,8 @@
 // missing player: the game would start a new city over the old one.
 #pragma once
 
+#include <set>
+
 #include "backend/front/service.h"
 #include "backend/players/records.h"
 #include "base/io/whole_file.h"
@@ -39,6 +41,13 @@ class Players : public Service {
   std::vector<StoredBlob> blobs(sdk::Pid player, sdk::BlobType type) const;  // those that can be read
   size_t sizeOfTexts(sdk::Pid player) const;                                 // bytes on the disk, without the save
 
+  // Strangers can create any number of players, and must leave room on the disk. The last 16 MB are only for cities,
+  // and half of them only for players who had one when the services started.
+  bool hasRoomForText(size_t bytes) const;
+  void requireRoomForCity(sdk::Pid player) const;  // throws IoError
+
+  bool setFault(const std::string& name, const base::Value& detail) override;  // "spared": bytes instead of the 16 MB
+
  private:
   std::string folderOf(sdk::Pid player) const { return base::joinPath(folder_, std::to_string(player.Value())); }
   base::WholeFile saveOf(sdk::Pid player) const;
@@ -47,7 +56,9 @@ class Players : public Service {
 
   std::optional<base::TempFolder> own_;
   std::string folder_;
-  const base::Flush flush_;  // Never: only where a power cut does not matter
+  size_t spared_ = 16u << 20;
+  std::set<sdk::Pid> newcomers_;  // whose first save was written in this run
+  const base::Flush flush_;       // Never: only where a power cut does not matter
 };
 
 }  // namespace backend

@@ -19,11 +19,8 @@ constexpr size_t kLongestList = 200'000, kMostOfVisitor = 20'000;
 bool isSave(const sdk::BlobId& id, BlobType type) {
   return type == BlobType::Regular && (id.BlobName == "user" || id.BlobName == "summary");
 }
-// Strangers can create any number of players. They must leave room on the disk to save the cities.
 bool hasRoom(const Players& players, sdk::Pid player, size_t more, size_t most) {
-  constexpr size_t kSpared = 16u << 20;
-  return players.sizeOfTexts(player) + more <= most &&
-         base::freeSpace(players.folder()) > static_cast<int64_t>(kSpared + more);
+  return players.sizeOfTexts(player) + more <= most && players.hasRoomForText(more);
 }
 int64_t expiry(int64_t ttl) { return ttl > 0 ? base::utcNow().unixSeconds() + ttl : 0; }
 

@@ -6,10 +6,10 @@
 #include "game/entry/game_component.h"
 #include "game/entry/wardling.h"
 #include "game/shell/build_info.h"
+#include "game/shell/content/release_check.h"
 #include "game/shell/local_player_info.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/view/animation/billboard_video.h"
-#include "sdk/localization/package_file.h"
 
 namespace game {
 
@@ -52,16 +52,6 @@ base::OptText findVideo(const TavrinMatchDlcConfig& config, const std::string& p
   return place && place->Exists() ? base::OptText(place->FullPath()) : std::nullopt;
 }
 
-// Without them, the game would only show the names of its texts.
-bool areTextsWhole(const JXAssetManager& assets) {
-  return std::ranges::all_of(assets.DeliveredFiles(), [&](const std::string& path) {
-    const auto bytes = assets.OpenDelivered(path);
-    if (!bytes) return false;
-    const auto package = sdk::localization::ReadPackage(*bytes);
-    return package.IsSuccessful() && !package.SuccessValue().Bundles.empty();
-  });
-}
-
 std::string megabytes(int64_t bytes) { return base::format("{0:F1}", static_cast<double>(bytes) / 1048576); }
 
 }  // namespace
@@ -72,19 +62,16 @@ ContentStartup::ContentStartup(const Places& places, const BuildInfo& build, Pro
   Coordinator.RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());
   Coordinator.RegisterDLCSystem(std::make_unique<SceneProgressionDLCSystem>());
   Coordinator.RegisterDLCSystem(std::make_unique<LanguageDLCSystem>());
-  Coordinator.RegisterFileLoader(std::make_unique<AssetBundleLoader>(assets, [this](const auto& file) {
-    return file.FileSystem() == Coordinator.Config().PersistentDataFileSystem &&
-           Coordinator.CrashRecovery.Releases.MayFail();
-  }));
+  Coordinator.RegisterFileLoader(std::make_unique<AssetBundleLoader>(assets));
   Coordinator.RegisterFileLoader(std::make_unique<ProtoDBLoader>(protoDB, []() -> ClientTransactionProcessor* {
     const ModelRoot* root = ModelRoot::Current();
     return root ? root->TransactionProcessor : nullptr;
   }));
-  Coordinator.RegisterFileLoader(std::make_unique<LocalizationLoader>(assets, [this, &texts, &assets] {
-    texts.Reload();
-    if (Coordinator.CrashRecovery.Releases.MayFail() && !areTextsWhole(assets))
-      throw RestartRequiredException("The release's texts are damaged.");
-  }));
+  Coordinator.RegisterFileLoader(std::make_unique<LocalizationLoader>(assets, [&texts] { texts.Reload(); }));
+  const std::vector<std::string> builtIn = engine::Assets::current().builtInPaths();
+  Coordinator.FindGap = [builtIn = std::set(builtIn.begin(), builtIn.end())](const std::vector<std::string>& files) {
+    return FindGap(files, builtIn);
+  };
   BillboardVideo::FindVideo = [this](const std::string& path) { return findVideo(Coordinator.Config(), path); };
 }
 

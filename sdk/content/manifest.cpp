@@ -88,9 +88,9 @@ void Manifest::AssertNoDuplicateGroupNames() const {
   if (!twice.empty()) throw base::BadOperation("Manifest contains groups with the same name:" + twice);
 }
 
-bool Manifest::IsOlderThan(const Manifest& other) const {
+bool Manifest::IsOlderThan(const Manifest& other, std::optional<int64_t> known) const {
   constexpr int64_t kDay = 24 * 3600, kYear = 366 * kDay;
-  const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+  const int64_t now = known ? *known : static_cast<int64_t>(base::utcNow().unixSeconds());
   const auto [older, newer] = std::minmax(BuildTime, other.BuildTime);
   // If both seem to come from the future, the device's clock is wrong.
   const bool isNewerMisdated = newer > now + kYear && older <= now + kDay;

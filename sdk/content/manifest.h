@@ -89,7 +89,8 @@ class Manifest {
 
   void AssertNoDuplicateGroupNames() const;
   // By `BuildTime`. A release that is dated more than a year ahead is older than all others, as it would keep them out.
-  bool IsOlderThan(const Manifest& other) const;
+  // `now`: seconds since 1970; without it, the clock's time.
+  bool IsOlderThan(const Manifest& other, std::optional<int64_t> now = std::nullopt) const;
   // What keeps a device from fetching these files safely: a path that leads out of the content folder, a missing hash,
   // a size that would fill the memory or the disk.
   base::OptText FindFault() const;

@@ -1,8 +1,26 @@
 #include "sdk/content/manifest_loader.h"
 
+#include <chrono>
+#include <filesystem>
+
+#include "base/tasks/clock.h"
 #include "sdk/content/manifest_json.h"
 
 namespace sdk::content {
+
+// The clock may have been set back since these files were written. With its time, an installed release could seem to be
+// misdated, and an older one would open.
+static int64_t latestKnownTime(const std::vector<FileRef>& files) {
+  auto latest = static_cast<int64_t>(base::utcNow().unixSeconds());
+  for (const FileRef& file : files) {
+    std::error_code isElsewhere;
+    const auto written = std::filesystem::last_write_time(file.FullPath(), isElsewhere);
+    if (isElsewhere) continue;
+    const auto since1970 = std::chrono::file_clock::to_sys(written).time_since_epoch();
+    latest = std::max<int64_t>(latest, std::chrono::duration_cast<std::chrono::seconds>(since1970).count());
+  }
+  return latest;
+}
 
 constexpr size_t kLargestManifest = 64u << 20;  // the manifest is untrusted and is read into memory
 
@@ -38,9 +56,10 @@ bool ManifestLoader::keeps(const Candidate& chosen) const {
 
 ManifestLoader::Candidate ManifestLoader::loadBest(const std::vector<FileRef>& files) {
   Candidate best;
+  const int64_t now = latestKnownTime(files);
   for (const FileRef& file : files) {
     Candidate next = load(file);
-    if (next.manifest && (!best.manifest || !next.manifest->IsOlderThan(*best.manifest))) std::swap(best, next);
+    if (next.manifest && (!best.manifest || !next.manifest->IsOlderThan(*best.manifest, now))) std::swap(best, next);
   }
   if (best.manifest) Trace(config_->Logger, "Best manifest: {0}", *best.file);
   return best;

@@ -55,6 +55,12 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   for (const BatchPtr& batch : batches) {
     if (batch->EncounteredErrors()) co_return;  // the next round continues from here
   }
+  const auto searching = findGap(batches);
+  if (const base::OptText gap = co_await base::within(life_, searching)) {
+    Warn(config_->Logger, "The new release {0} is not used. {1}", manifest->Hash.value_or(""), *gap);
+    CrashRecovery.Releases.Refuse(*manifest);
+    co_return;
+  }
   const auto copying = overwriteManifestWithNewManifest(manifest);
   if (!co_await base::within(life_, copying)) co_return;
   readyConfig_ = config;

@@ -1,9 +1,6 @@
 #include "game/shell/content/file_loaders.h"
 
 #include "base/io/files.h"
-#include "base/io/zip.h"
-#include "base/tasks/pool.h"
-#include "engine/draw/mesh.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/asset_manager.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -15,27 +12,8 @@ using sdk::content::FileRef;
 using sdk::content::HashUtil;
 using sdk::content::ManifestFile;
 
-static bool isWhole(const std::string& bundle) {
-  constexpr size_t kLargest = 32 << 20;
-  try {
-    const base::ZipReader archive(std::make_shared<base::FileStream>(bundle, base::FileOpen::Read));
-    for (const base::ZipEntry& entry : archive.entries()) {
-      const std::string bytes = archive.read(entry.name, kLargest);
-      if (entry.name.ends_with(".mesh")) engine::readMesh(bytes);
-    }
-    return true;
-  } catch (const base::BadFormat&) {
-    return false;
-  }
-}
-
 base::Task<> AssetBundleLoader::LoadFile(FileRef file, const ManifestFile&) {
   if (assets_.IsBundleLoaded(file.Path())) co_return;
-  if (isOnTrial_(file)) {
-    const auto reading = base::Pool::run([path = file.FullPath()] { return isWhole(path); });
-    if (!co_await base::within(life_, reading))
-      throw RestartRequiredException("The bundle " + file.Path() + " is damaged.");
-  }
   const auto loading = assets_.LoadBundle(file.Path(), file.FullPath());
   if (!co_await loading) throw RestartRequiredException("The bundle " + file.Path() + " cannot be loaded.");
 }

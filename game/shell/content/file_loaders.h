@@ -33,17 +33,13 @@ class DlcFileLoader {
 
 class AssetBundleLoader final : public DlcFileLoader {
  public:
-  // Bundles for which `isOnTrial` returns true are read as a whole first. Otherwise, damaged models are just missing.
-  AssetBundleLoader(JXAssetManager& assets, std::function<bool(const sdk::content::FileRef&)> isOnTrial)
-      : DlcFileLoader(".bundle"), assets_(assets), isOnTrial_(std::move(isOnTrial)) {}
+  explicit AssetBundleLoader(JXAssetManager& assets) : DlcFileLoader(".bundle"), assets_(assets) {}
   base::Task<> LoadFile(sdk::content::FileRef file, const sdk::content::ManifestFile& entry) override;
   void UnloadFile(const sdk::content::FileRef& file) override;
   void AfterLoadComplete() override;
 
  private:
   JXAssetManager& assets_;
-  const std::function<bool(const sdk::content::FileRef&)> isOnTrial_;
-  base::Life life_;
 };
 
 class LocalizationLoader final : public DlcFileLoader {

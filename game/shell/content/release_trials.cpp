@@ -60,6 +60,13 @@ void ReleaseTrials::Pass() {
   });
 }
 
+void ReleaseTrials::Refuse(const Manifest& release) {
+  attempt([&] {
+    failures_[release.Hash.value_or("")] = kMostFailures;
+    save();
+  });
+}
+
 // One that was put aside is only opened again if there is no other.
 bool ReleaseTrials::MayFail() const { return IsOnTrial() && failures_.at(onTrial_) <= kMostFailures; }
 

@@ -1,5 +1,6 @@
 // Matches the loaded content to what the game needs: downloads missing files, unloads unneeded ones, loads new ones.
 #include "base/io/http_stream.h"
+#include "base/tasks/pool.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/statistics.h"
 
@@ -148,6 +149,23 @@ std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
   if (ofDevice) return ofDevice;  // going online would not help
   return std::make_exception_ptr(
       OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was damaged")));
+}
+
+// The release that came with the game is not checked: this would delay the first start.
+base::Task<base::OptText> DLCSystemCoordinator::findGap(std::vector<BatchPtr> batches) {
+  std::vector<std::string> files;
+  bool isDownloaded = false;
+  for (const BatchPtr& batch : batches) {
+    for (const auto& entry : batch->Entries()) {
+      const auto& file = entry->LoadableFileRef();
+      if (!file) continue;
+      files.push_back(file->FullPath());
+      isDownloaded |= !entry->StreamingAssetsFileRef || !entry->StreamingAssetsFileRef->Exists();
+    }
+  }
+  if (!FindGap || !isDownloaded) co_return std::nullopt;
+  const auto searching = base::Pool::runApart([find = FindGap, files = std::move(files)] { return find(files); });
+  co_return co_await base::within(life_, searching);
 }
 
 DlcFileLoader* DLCSystemCoordinator::loaderOf(const BatchEntry& entry) const {

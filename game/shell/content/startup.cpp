@@ -138,6 +138,14 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   if (change.lacks) std::rethrow_exception(change.lacks);
   const auto exchanging = load(BatchContext::Tier1, usingNewManifest, std::move(change));
   co_await base::within(life_, exchanging);
+  if (CrashRecovery.Releases.MayFail()) {
+    std::vector<BatchPtr> batches;
+    for (const auto& [system, batch] : loaded_) {
+      if (batch) batches.push_back(batch);
+    }
+    const auto searching = findGap(std::move(batches));
+    if (const base::OptText gap = co_await base::within(life_, searching)) throw RestartRequiredException(*gap);
+  }
   const auto deleting = deleteObsoleteFiles(config_->Manifest, newConfig_->Manifest);
   co_await base::within(life_, deleting);
   sdk::LogExceptions(backgroundManifestFetch());

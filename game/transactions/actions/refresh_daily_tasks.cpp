@@ -72,10 +72,11 @@ void giveReward(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<co
   rewards.erase(reward);
 }
 
-// The reward of a task that is not collected yet, if it is for a smaller town; otherwise null.
+// The reward of a task that is still to be done, if it is for a smaller town; otherwise null. Finished tasks keep
+// theirs, as it would be unfair to those who have already collected it.
 const ProtoDailyTaskReward* outgrownReward(const IProtoDatabase& db, const PlayerBlob& blob,
                                            const std::shared_ptr<DailyTaskData>& task) {
-  if (!task || task->Collected.Value()) return nullptr;
+  if (!task || task->Collected.Value() || task->Progress.Value() >= task->Requirement) return nullptr;
   const auto* reward = db.GetDataByTypeAndId<ProtoDailyTaskReward>(task->RewardId.value_or(""));
   return reward && sizeOf(*reward) < sizeOfTown(db, blob) ? reward : nullptr;
 }

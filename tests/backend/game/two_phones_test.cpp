@@ -54,6 +54,7 @@ class Ledger : public kit::World {
       turn(wrong);
       if (online) exchange(first);
       const base::TimeSpan start = base::steadyNow();
+      const bool paidBefore = shown() < latest_;
       comeBack(first);
       if (together) comeBack(second);
       for (int step = random_.between(1, 25); step-- > 0;) {
@@ -68,8 +69,9 @@ class Ledger : public kit::World {
       if (random_.between(0, 8) == 0) lend(first);
       if (random_.between(0, 4) == 0) learn(first);
       if (online) exchange(first);  // as at every pause
-      if (together || !online || wrong != 0) played_ += (base::steadyNow() - start).totalSeconds();
-      played_ += std::max(wrong, 0) * 3600;  // the phones pay hours that have not passed
+      latest_ = std::max(latest_, shown());
+      const int again = together + (!online || wrong != 0 || paidBefore);
+      played_ += again * (base::steadyNow() - start).totalSeconds();
       turn(-wrong);
       knowsTime_ = knowsTime_ && wrong == 0;
       if (random_.between(0, 3) == 0) first.Kill(), first.Start();
@@ -77,6 +79,8 @@ class Ledger : public kit::World {
     }
     comeBack(Phone);  // by the right clock
   }
+
+  double shown() const { return (Now() - beganAt_).totalSeconds(); }
 
   // The player sets the clock of both phones.
   void turn(int32_t hours) {
@@ -133,7 +137,7 @@ class Ledger : public kit::World {
     const base::OffsetDate banked = blob.Cities["0"]->LastBankTime.Value();
     const double passed = (banked - beganAt_).totalSeconds(), paid = blob.Inventory[kSecond];
     EXPECT_GE(paid, passed - banked_ - 60);
-    EXPECT_LE(paid, passed + played_ + banked_ + 1000);
+    EXPECT_LE(paid, std::max(passed, latest_) + played_ + banked_ + 1000);
   }
 
  private:
@@ -351,7 +355,9 @@ class Ledger : public kit::World {
   base::Random random_;
   const base::OffsetDate beganAt_ = Now();
   bool knowsTime_ = true;  // the server has met the right clock since the last wrong one
-  double played_ = 0;      // seconds that may be paid twice: on both phones at the same time, or around a wrong clock
+  // Seconds that may be paid twice: on both phones at the same time, around a wrong clock, or as an absence in advance.
+  double played_ = 0;
+  double latest_ = 0;  // the phones pay until the latest time that their clock has shown
   int32_t banked_ = 0;
   std::map<kit::Device*, base::TimeSpan> earned_;  // the time until which this phone has been paid
   std::vector<int32_t> plots_;

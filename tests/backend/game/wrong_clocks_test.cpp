@@ -23,9 +23,11 @@ class ClockedCity : public kit::World {
  public:
   explicit ClockedCity(Reach reach) : World({.seedCitizens = false}) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // differences between phone and server are expected
-    Phone.Kill();
-    Phone.Files = std::make_shared<kit::FilesInMemory>();
-    Phone.Start();
+    for (kit::Device* device : {&Phone, &Tablet}) {
+      device->Kill();
+      device->Files = std::make_shared<kit::FilesInMemory>();
+      device->Start();
+    }
     Begin(Phone);
     Phone.Do<game::SetCityCurrencyPerHour>(
         "0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}, {"Coin", kCoinsPerHour}}, Now());
@@ -45,23 +47,23 @@ class ClockedCity : public kit::World {
   int64_t passed() const { return static_cast<int64_t>((base::steadyNow() - beganAt_).totalSeconds()); }
   int64_t shown() const { return passed() + ahead_; }
   int64_t latest() const { return latest_; }
-  int64_t paid() { return Phone.Blob().GetInventoryAmount("EPWhite"); }
+  int64_t paid() { return Used->Blob().GetInventoryAmount("EPWhite"); }
   int64_t paidInCoins() { return (Phone.Blob().GetInventoryAmount("Coin") + spent_) * kHour / kCoinsPerHour; }
 
   void turn(int64_t ahead) {
     Clock->turn({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
     base::syncUtc();
-    Phone.Kill(), Phone.Start();
+    for (kit::Device* device : {&Phone, &Tablet}) device->Kill(), device->Start();
   }
   void meet() {  // or try to
-    Phone.Processor().PullAsync().value();
-    Phone.Processor().SynchronizeAsync().value();
+    Used->Processor().PullAsync().value();
+    Used->Processor().SynchronizeAsync().value();
   }
   int64_t beAway(int64_t seconds) {
     Clock->advance(static_cast<double>(seconds));
     latest_ = std::max(latest_, shown());
     const int64_t before = paid();
-    Phone.Do<game::CollectBank>("0", Now());
+    Used->Do<game::CollectBank>("0", Now());
     return paid() - before;
   }
   void spend() {  // all coins
@@ -70,6 +72,8 @@ class ClockedCity : public kit::World {
                                         std::vector<game::CurrencyPair>{{"Coin", -coins}}, Now());
     spent_ += coins;
   }
+
+  kit::Device* Used = &Phone;
 
  private:
   static constexpr int32_t kCoinsPerHour = 500;  // fills the purse in five hours
@@ -169,6 +173,30 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
         if (meets && reach == Reach::OwnClock) {
           ASSERT_LE(city.paid(), city.passed() + 2 * kHour) << "the clock is known to be right";
         }
+      }
+    }
+  });
+}
+
+// Both devices have the same clock, and each meets the server only now and then.
+TEST(WrongClock, CostsNothingAndPaysNothingAgainOnTwoDevices) {
+  kit::forSeeds(5, [](uint64_t seed) {
+    for (const Reach reach : {Reach::SameClock, Reach::OwnClock}) {
+      SCOPED_TRACE(static_cast<int>(reach));
+      base::Random random(seed);
+      ClockedCity city(reach);
+      city.Used = &city.Tablet, city.meet();
+      for (int i = 0; i < 100; ++i) {
+        city.Used = random.between(0, 2) ? &city.Phone : &city.Tablet;
+        const int what = random.between(0, 10);
+        if (what < 3) city.turn(random.between(-60, 60) * kDay / random.between(1, 25));
+        if (what == 3 || what == 4) city.turn(0);
+        if (what > 6) city.meet();
+        city.beAway(random.between(60, 30 * kHour));
+        const bool isRight = city.shown() == city.passed();
+        if (random.between(0, 3) == 0) city.meet();
+        ASSERT_LE(city.paid(), city.latest() + 2 * kHour);
+        ASSERT_GE(city.paid(), isRight ? city.passed() - 60 : 0);
       }
     }
   });

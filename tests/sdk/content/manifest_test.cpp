@@ -172,7 +172,7 @@ TEST_F(Manifests, TheNewestIsKeptWhateverTheClockSays) {
   const FileRef fresh = write("fresh.zip", next);
   for (const int year : {1970, 2000, 2025, 2090}) {
     const base::Hold clock = base::useClock(
-        std::make_shared<base::ManualClock>(base::Date::of(year, 1, 1, 0, 0, 0, 0, base::DateKind::Utc)));
+        std::make_shared<base::ManualClock>(base::Date::of(year, 8, 1, 0, 0, 0, 0, base::DateKind::Utc)));
     write("manifest.zip", installed);
     EXPECT_EQ(load({fresh})->BuildTime, next) << year;
   }

@@ -40,7 +40,9 @@ std::string publishNext(const std::string& from, const base::TempFolder& to, con
     if (required) group->Meta = base::Value::map({{"requiredUpdate", true}});
     for (sdk::content::ManifestFile& file : group->Files) {
       if (!changed.contains(file.Path)) continue;
-      std::string bytes = change(base::readFile(to.file(file.HashedPath())));
+      std::string bytes = base::readFile(to.file(file.HashedPath()));
+      if (file.Compress) bytes = base::unpack(bytes, base::Packing::Zlib, static_cast<size_t>(file.Size));
+      bytes = change(std::move(bytes));
       file.Hash = sdk::content::HashUtil::ComputeSHA1HashString(bytes);
       file.Size = static_cast<int64_t>(bytes.size());
       if (file.Compress) {
@@ -99,18 +101,28 @@ std::string repacked(std::string archive, std::string (*change)(const std::strin
   return bytes.bytes();
 }
 
+std::string cutFiles(std::string bundle) {
+  return repacked(std::move(bundle), [](const std::string&, std::string bytes) { return bytes.substr(0, 5000); });
+}
+
 // The player only waits a little longer.
 TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
   const auto noise = [](std::string) { return std::string(5000, 'x'); };
   const auto noTexts = [](std::string) { return sdk::localization::WritePackage({}); };
-  const auto cutModels = [](std::string bundle) {
-    return repacked(std::move(bundle), [](const std::string&, std::string bytes) { return bytes.substr(0, 5000); });
+  const auto lacksAModel = [](std::string bundle) {
+    return repacked(std::move(bundle), [](const std::string& name, std::string bytes) {
+      return name == "looks/house_1.mesh" ? "" : bytes;
+    });
   };
-  const std::pair<const char*, std::string (*)(std::string)> cases[] = {{"data/game.protodb", noise},
-                                                                        {"text/en_US/game.bytes", noise},
-                                                                        {"text/en_US/game.bytes", noTexts},
-                                                                        {"homes.bundle", noise},
-                                                                        {"homes.bundle", cutModels}};
+  const auto lacksAName = [](std::string texts) {
+    sdk::localization::LocPackage package = sdk::localization::ReadPackage(texts).SuccessValue();
+    package.Bundles.find("Dialogs")->Strings.remove("BuildingHomeBasic_0_name");
+    return sdk::localization::WritePackage(package);
+  };
+  const std::pair<const char*, std::string (*)(std::string)> cases[] = {
+      {"data/game.protodb", noise},     {"text/en_US/game.bytes", lacksAName}, {"homes.bundle", lacksAModel},
+      {"text/en_US/game.bytes", noise}, {"text/en_US/game.bytes", noTexts},    {"homes.bundle", noise},
+      {"homes.bundle", cutFiles}};
   for (const auto& [path, change] : cases) {
     SCOPED_TRACE(path);
     const base::TempFolder served;
@@ -127,6 +139,20 @@ TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
       EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
     }
   }
+}
+
+// Otherwise the houses would be gone until the next start.
+TEST(Release, IsNotOfferedDuringPlayIfItsModelsAreDamaged) {
+  const base::TempFolder served;
+  kit::Start start;
+  const std::string next = publishNext(start.places.packaged, served, {"homes.bundle"}, cutFiles);
+  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+                           backend::allServices());
+  start.places.servicesPort = backend.port();
+  start.play();
+  const auto& content = *GameComponent::Instance()->Content();
+  start.run([&] { return content.CrashRecovery.Releases.PutAside().contains(next); });
+  EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
 }
 
 // A required release comes in after the city was built, so only the next start shows what it lacks.

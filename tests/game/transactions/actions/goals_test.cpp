@@ -108,8 +108,11 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
 
 TEST(DailyTasks, GetBetterRewardsOnceTheTownHasOutgrownThem) {
   ActionTown town([](ContentMaker& content) {
-    content.add<ProtoDailyTaskGoal>("play").goalType = DailyTaskGoalType::PLAY_MINIGAME;
-    content.add<ProtoDailyTaskGoal>("merge").goalType = DailyTaskGoalType::MERGE;
+    for (const auto type : {DailyTaskGoalType::PLAY_MINIGAME, DailyTaskGoalType::MERGE}) {
+      auto& goal = content.add<ProtoDailyTaskGoal>(base::nameOf(type));
+      goal.goalType = type;
+      goal.minAmount = goal.maxAmount = 5;
+    }
     content.add<ProtoCityItem>("LargeGift").UnlockFlag = "largegifts";
     for (const char* id : {"small 1", "small 2"}) content.add<ProtoDailyTaskReward>(id).grant = {{"Coin", 1}};
     for (const char* id : {"large 1", "large 2"}) content.add<ProtoDailyTaskReward>(id).grant = {{"LargeGift", 0}};
@@ -117,20 +120,18 @@ TEST(DailyTasks, GetBetterRewardsOnceTheTownHasOutgrownThem) {
   town.code(RefreshDailyTasks(kNoon));
   const auto tasks = town.blob.DailyTasks;
   ASSERT_EQ(tasks.size(), 2u);
-  for (const auto& task : tasks) {
-    EXPECT_TRUE(task->RewardId->starts_with("small"));
-    task->Progress.SetValue(1);
-  }
-  tasks[0]->Collected.SetValue(true);
+  for (const auto& task : tasks) EXPECT_TRUE(task->RewardId->starts_with("small"));
+  tasks[0]->Progress.SetValue(5);
+  tasks[1]->Progress.SetValue(4);
   EXPECT_FALSE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
 
   town.blob.Flags.Set("largegifts", 1);
   EXPECT_TRUE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
   town.code(RefreshDailyTasks(kNoon));
   EXPECT_EQ(town.blob.DailyTasks, tasks) << "the player has begun them";
-  EXPECT_TRUE(tasks[0]->RewardId->starts_with("small")) << "it was already paid";
+  EXPECT_TRUE(tasks[0]->RewardId->starts_with("small")) << "those who collected it at once got no more";
   EXPECT_TRUE(tasks[1]->RewardId->starts_with("large"));
-  EXPECT_EQ(tasks[1]->Progress.Value(), 1);
+  EXPECT_EQ(tasks[1]->Progress.Value(), 4);
   EXPECT_FALSE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
 }
 

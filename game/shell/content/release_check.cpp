@@ -1,0 +1,97 @@
+#include "game/shell/content/release_check.h"
+
+#include "base/data/json.h"
+#include "base/io/files.h"
+#include "base/io/stream.h"
+#include "base/io/zip.h"
+#include "engine/draw/mesh.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "sdk/localization/package_file.h"
+
+namespace game {
+
+namespace {
+
+class ReleaseContent {
+ public:
+  explicit ReleaseContent(const std::set<std::string>& builtIn) : assets_(builtIn) {}
+
+  void add(const std::string& file) {
+    if (file.ends_with(".bundle")) addBundle(file);
+    if (file.ends_with(".protodb") && !definitions_.LoadFile(file)) throw base::BadFormat("no definitions");
+    if (!file.ends_with(".bytes")) return;
+    auto texts = sdk::localization::ReadPackage(base::readFile(file));
+    if (!texts.IsSuccessful()) throw base::BadFormat("no texts");
+    texts_.Merge(texts.SuccessValue());
+  }
+
+  base::OptText findGap() const {
+    std::set<std::string> wanted;
+    for (const ProtoBuilding& building : definitions_.GetDataByType<ProtoBuilding>()) {
+      const std::string& look = building.ConstructionData.BuildingAssetPath;
+      if (look.empty()) continue;  // bare land
+      if (!texts_.Find("Dialogs", building.id + "_name")) return "\"" + building.id + "\" has no name.";
+      wanted.insert(look);
+    }
+    // A release may hold unused files that refer to nothing, so only what the buildings lead to counts.
+    for (std::set<std::string> seen; !wanted.empty();) {
+      const std::string path = wanted.extract(wanted.begin()).value();
+      if (!seen.insert(path).second) continue;
+      if (!assets_.contains(path)) return "The asset \"" + path + "\" is missing.";
+      if (const auto own = references_.find(path); own != references_.end())
+        wanted.insert(own->second.begin(), own->second.end());
+    }
+    return std::nullopt;
+  }
+
+ private:
+  static std::string withoutExtension(const std::string& path) {
+    return path.substr(0, path.size() - base::extension(path).size());
+  }
+
+  void addBundle(const std::string& file) {
+    constexpr size_t kLargest = 32 << 20;
+    const base::ZipReader archive(std::make_shared<base::FileStream>(file, base::FileOpen::Read));
+    for (const base::ZipEntry& entry : archive.entries()) {
+      const std::string bytes = archive.read(entry.name, kLargest), path = withoutExtension(entry.name);
+      if (entry.name.ends_with(".mesh")) engine::readMesh(bytes);
+      if (entry.name.ends_with(".json")) addReferences(base::parseJson(bytes, {.comments = true}), references_[path]);
+      assets_.insert(path);
+      assets_.emplace(base::fileName(path));  // templates may name others without their folder
+    }
+  }
+
+  static void addReferences(const base::Value& value, std::set<std::string>& references) {
+    if (value.isList()) {
+      for (const base::Value& one : value.asList()) addReferences(one, references);
+    } else if (value.isMap()) {
+      for (const auto& [key, one] : value.asMap()) {
+        const bool isReference = std::string_view(key) == "asset" || std::string_view(key) == "use";
+        if (isReference && one.isText()) references.insert(withoutExtension(std::string(one.asText())));
+        addReferences(one, references);
+      }
+    }
+  }
+
+  std::set<std::string> assets_;  // paths without extension, and bare names
+  std::map<std::string, std::set<std::string>> references_;
+  ProtoDatabase definitions_;
+  sdk::localization::LocPackage texts_;
+};
+
+}  // namespace
+
+base::OptText FindGap(const std::vector<std::string>& files, const std::set<std::string>& builtIn) {
+  ReleaseContent content(builtIn);
+  for (const std::string& file : files) {
+    try {
+      content.add(file);
+    } catch (const base::Error& error) {
+      return file + " is damaged: " + error.message();
+    }
+  }
+  return content.findGap();
+}
+
+}  // namespace game

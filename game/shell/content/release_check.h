@@ -1,0 +1,17 @@
+// A release can be complete and undamaged, and still lack something: its publisher may have forgotten a model or a
+// text. The city would have gaps, and nobody could say why.
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "base/data/value.h"
+
+namespace game {
+
+// What is damaged or missing in a release, from all of its files on the device; null if it can be used. Any thread.
+// `builtIn`: the paths of all assets that are part of the game itself.
+base::OptText FindGap(const std::vector<std::string>& files, const std::set<std::string>& builtIn);
+
+}  // namespace game
