@@ -77,7 +77,8 @@ TimeSpan FairShare::wait(const std::string& who, TimeSpan now) {
 
 void FairShare::used(const std::string& who, TimeSpan now, const Work& work) {
   Account& own = account(who, now);
-  if (!isAlone(who, now)) own.owes = own.owes + work.time;
+  // New accounts wait for the disk. If that counted, sixty of them would keep the next one waiting for seconds.
+  if (!isAlone(who, now)) own.owes = own.owes + (who.empty() ? work.computed : work.time);
   if (who.empty()) return;
   own.lately = own.lately + work.computed;
   if (last_.who != who) other_ = std::exchange(last_, {who, now});

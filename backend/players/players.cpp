@@ -124,8 +124,11 @@ bool Players::hasRoomForText(size_t bytes) const {
 }
 
 void Players::requireRoomForCity(sdk::Pid player) const {
-  const bool isKnown = hadSave(player) && !newcomers_.contains(player);
-  if (!isKnown && base::freeSpace(folder_) < static_cast<int64_t>(spared_ / 2))
+  if (!hadSave(player) || newcomers_.contains(player)) requireRoomForNewcomers();
+}
+
+void Players::requireRoomForNewcomers() const {
+  if (base::freeSpace(folder_) < static_cast<int64_t>(spared_ / 2))
     throw base::IoError(base::IoKind::NoSpace, "The rest of the disk is for players who were here before.");
 }
 

@@ -45,6 +45,7 @@ class Players : public Service {
   // and half of them only for players who had one when the services started.
   bool hasRoomForText(size_t bytes) const;
   void requireRoomForCity(sdk::Pid player) const;  // throws IoError
+  void requireRoomForNewcomers() const;
 
   bool setFault(const std::string& name, const base::Value& detail) override;  // "spared": bytes instead of the 16 MB
 

@@ -188,6 +188,7 @@ class Identity : public Service {
 
   Value create(const Value& body, const Call&) {
     backend_.keep(name(), Value::map({{"adv_metadata", body["adv_metadata"]}}));
+    backend_.find<Players>()->requireRoomForNewcomers();
     if (body["login"].isNull()) return installed(std::nullopt);
     const Login login = loginIn(body);
     if (login.type != "EMAIL") prove(login);

@@ -58,7 +58,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
 
   Mixdown mixdown;
   std::atomic<bool> busy{false};  // a thread opens or closes the card; others must not use `card` and `outletsThen`
-  SDL_AudioDeviceID card = 0;
+  std::atomic<SDL_AudioDeviceID> card{0};
   std::atomic<int> buffer{kShort};
   std::string outletsThen;         // `outlets` at the last failed attempt
   int attempts = 0, restsFor = 0;  // failed ones since then, and seconds until the next
@@ -69,13 +69,15 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   base::TimeSpan answered;       // when the card last asked
   std::atomic<Uint64> asked{0};  // the same in milliseconds of real time, as tests set the game's clock
   std::atomic<bool> late{false};
-  int lateSeconds = 0;  // with gaps, minus those without
+  int gaps = 0;          // rises with each second that had one, and falls slowly
+  bool reopens = false;  // once the card is closed
 
   // The card asks for its next samples, on a thread of its own.
   void answer(float* to, size_t samples) {
     asked = SDL_GetTicks64();
     const base::TimeSpan now = base::steadyNow(), before = std::exchange(answered, now);
-    if (now - before > base::TimeSpan::exact(lag())) late = true;     // it has run out of samples
+    // Some sound servers hold less than one buffer: by then they have run out of samples.
+    if (now - before > base::TimeSpan::exact(.8 * lag())) late = true;
     constexpr float kFalls = 200.0f / kRate, kRises = 20.0f / kRate;  // slowly, as sound servers skip the first samples
     float loud = volume;
     const float target = paused ? 0 : 1;
@@ -96,17 +98,23 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // Opens the card, or closes it for a pause. A thread does it, as the library waits for as long as the sound server
   // hangs. The game waits only for a moment and then continues in silence.
   void pause(bool pauses) {
-    paused = pauses;
-    if (busy.exchange(true)) return;  // the thread will notice
     const auto hush = pauses ? nullptr : std::make_unique<Hush>();
-    auto* const self = new std::shared_ptr<Inner>(shared_from_this());
-    // Not std::thread: the library frees its data of a thread only if it has created the thread itself.
-    SDL_Thread* const thread = SDL_CreateThread(&adapt, "sound card", self);
-    thread ? SDL_DetachThread(thread) : void(adapt(self));
-    settle();
+    adapt(pauses);
+    for (int i = 0; i < patience && busy; ++i) SDL_Delay(1);
+    patience = busy ? 20 : 500;  // hardly again while it hangs
   }
 
-  static int adapt(void* held) {
+  void adapt(bool pauses) {
+    paused = pauses;
+    reopens = false;
+    if (busy.exchange(true)) return;  // the thread will notice
+    auto* const self = new std::shared_ptr<Inner>(shared_from_this());
+    // Not std::thread: the library frees its data of a thread only if it has created the thread itself.
+    SDL_Thread* const thread = SDL_CreateThread(&run, "sound card", self);
+    thread ? SDL_DetachThread(thread) : void(run(self));
+  }
+
+  static int run(void* held) {
     static std::mutex library;  // it does not support opening and closing at the same time
     const std::lock_guard lock(library);
     const std::unique_ptr<std::shared_ptr<Inner>> self(static_cast<std::shared_ptr<Inner>*>(held));
@@ -118,11 +126,6 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
       inner.busy = false;
     } while (inner.paused != closes && !inner.busy.exchange(true));
     return 0;
-  }
-
-  void settle() {
-    for (int i = 0; i < patience && busy; ++i) SDL_Delay(1);
-    patience = busy ? 20 : 500;  // hardly again while it hangs
   }
 
   void open() {
@@ -165,22 +168,26 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   void look() {
     constexpr base::TimeSpan kOften{base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
-    if (now - looked < kOften || busy) return;
+    if (busy || (!reopens && now - looked < kOften)) return;
     looked = now;
-    if (!card) {
-      if (!mayOpen()) return;
-    } else if (works()) {
-      if (!crackles()) return;
-      buffer = kLong;
+    if (card) {
+      if (works() && !crackles()) return;
+      adapt(true);  // closing takes too long for a frame
+      reopens = true;
+      return;
     }
-    if (card) pause(true);
+    if (!reopens && !mayOpen()) return;
     mixdown.clear();  // the voices have moved on since
     pause(false);
   }
 
+  // Whether gaps come more often than every eight seconds.
   bool crackles() {
-    lateSeconds = late.exchange(false) ? lateSeconds + 1 : std::max(lateSeconds - 1, 0);
-    return lateSeconds >= 3 && buffer < kLong;
+    constexpr int kWeight = 8;
+    gaps = late.exchange(false) ? gaps + kWeight : std::max(gaps - 1, 0);
+    if (gaps < 3 * kWeight || buffer == kLong) return false;
+    buffer = kLong;
+    return true;
   }
 
   // Whether a card has appeared. It may not be ready at once, or another program may use it, so later attempts follow,

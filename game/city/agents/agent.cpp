@@ -13,27 +13,37 @@
 namespace game {
 
 namespace {
-constexpr float kJoins = 0.35f;   // seconds; as long as a jump
-constexpr float kThrough = 0.4f;  // seconds from the plot's edge until a car has passed the gate
-constexpr float kDeepest = 0.36f,
-                kBumpers = 0.06f;  // tiles: from there to the farthest wall, and beyond a car's length
+constexpr float kJoins = 0.35f;  // seconds; as long as a jump
 
-// A car drives straight on into the building, also where its route turns back before the door.
-float depth(const Agent::Passage& gate, float length, float seconds) {
-  const float share = seconds / kThrough, way = kDeepest + length / 2 + kBumpers;
-  return gate.speed * seconds + (way - gate.speed * kThrough) * share * share;
+// It goes straight on into the building, also where its route turns back before the door.
+float wayThrough(float length) {
+  constexpr float kDeepest = 0.36f, kBumper = 0.06f;  // from the plot's edge to the farthest wall; beyond its length
+  return kDeepest + length / 2 + kBumper;
+}
+
+// Seconds since it passed the plot's edge inwards, or until it passes it outwards; negative if it is not between the
+// edge and the inside.
+float inGate(const Agent::Passage& gate, float time) {
+  const float since = gate.enters ? time - gate.time : gate.time - time;
+  return since <= gate.through ? since : -1;
 }
 }  // namespace
 
 Trip::Pose Agent::Sample() const {
-  Trip::Pose pose = trip_->Sample(time_);
+  Trip::Pose pose = PoseAt(time_);
+  if (time_ < kJoins) pose.position += aside_ * (1 - time_ / kJoins);
+  return pose;
+}
+
+Trip::Pose Agent::PoseAt(float time) const {
+  Trip::Pose pose = trip_->Sample(time);
   for (const Passage& gate : passages()) {
-    const float since = inGate(gate, time_);
+    const float since = inGate(gate, time);
     if (since < 0) continue;
-    pose.position = gate.edge + gate.inside * depth(gate, outdoors_.length, since);
+    const float share = since / gate.through, faster = wayThrough(length_) - gate.speed * gate.through;
+    pose.position = gate.edge + gate.inside * (gate.speed * since + faster * share * share);
     pose.heading = gate.enters ? gate.inside : -gate.inside;
   }
-  if (time_ < kJoins) pose.position += aside_ * (1 - time_ / kJoins);
   return pose;
 }
 
@@ -54,7 +64,11 @@ void Agent::schedule() {
   Timeline.Reset();
   time_ = 0;
   fades_ = 0;
-  Timeline.Insert(trip_->Seconds() - TrafficSettings::FadeSeconds(), "FadeTraffic", [this] { ++fades_; });
+  // At its end, it is inside a building, or has faded on the road.
+  const auto& gates = passages();
+  const float end = !gates.empty() && gates.back().enters ? gates.back().time + gates.back().through
+                                                          : trip_->Seconds() - TrafficSettings::FadeSeconds();
+  Timeline.Insert(end, "FadeTraffic", [this] { ++fades_; });
   hiddenFor_.clear(), fadeTimes_.clear();
   underWay_ = true;
   for (const auto& meeting : std::exchange(toSchedule_, {})) meeting();
@@ -63,16 +77,13 @@ void Agent::schedule() {
 
 bool Agent::IsHidden(bool watched) const {
   const auto meetings = watched ? static_cast<int32_t>(hiddenFor_.size()) : 0;
-  // People must have faded when they arrive, so also look ahead. Cars vanish behind a gate.
-  return fades_ > meetings || isIndoors(time_) ||
-         (outdoors_.toDoor > 0 && isIndoors(time_ + TrafficSettings::FadeSeconds()));
+  return fades_ > meetings || isIndoors(time_);
 }
 
 const std::vector<Agent::Passage>& Agent::passages() const {
   if (passages_) return *passages_;
   passages_.emplace();
-  if (outdoors_.toDoor > 0) return *passages_;
-  constexpr float kStep = 0.05f;
+  constexpr float kStep = 0.05f, kShortest = 0.25f, kLongest = 0.9f;  // seconds
   constexpr int kHalvings = 8;
   const auto isRoad = [this](float time) { return sim_.Board.IsRoad(tileUnder(trip_->Sample(time).position)); };
   bool before = isRoad(0);
@@ -93,37 +104,34 @@ const std::vector<Agent::Passage>& Agent::passages() const {
       if (straight[axis] != 0) gate.edge[axis] = std::round(pose.position[axis]);
     gate.inside = glm::normalize(straight) * (gate.enters ? 1.0f : -1.0f);
     gate.speed = glm::distance(trip_->Sample(to + kStep).position, trip_->Sample(to - kStep).position) / (2 * kStep);
+    gate.through = std::clamp(wayThrough(length_) / std::max(gate.speed, 0.1f), kShortest, kLongest);
+    if (!gate.enters) {  // it comes from the building's middle, or has just entered
+      const float since = passages_->empty() ? 0 : passages_->back().time, half = (gate.time - since) / 2;
+      if (!passages_->empty()) passages_->back().through = std::min(passages_->back().through, half);
+      gate.through = std::min(gate.through, passages_->empty() ? gate.time : half);
+    }
     passages_->push_back(gate);
   }
   return *passages_;
 }
 
-// Seconds since it passed the plot's edge inwards, or until it passes it outwards; negative if it is not between the
-// edge and the inside.
-float Agent::inGate(const Passage& gate, float time) const {
-  const float since = gate.enters ? time - gate.time : gate.time - time;
-  return since <= kThrough ? since : -1;
-}
-
 const Agent::Passage* Agent::AtGate() const {
-  constexpr float kOpens = 0.55f, kClears = 0.3f;  // seconds before a car arrives or appears, and after it has left
+  constexpr float kOpens = 0.55f, kClears = 0.1f;  // seconds before it arrives or appears; tiles behind it
+  const Passage* near = nullptr;
   for (const Passage& gate : passages()) {
     const float since = time_ - gate.time;
-    if (gate.enters ? since > -kOpens && since < kThrough : since > -kThrough - kOpens && since < kClears) return &gate;
+    if (inGate(gate, time_) >= 0) return &gate;
+    if (since < 0 && since > (gate.enters ? 0 : -gate.through) - kOpens) near = &gate;
+    if (since >= 0 && !gate.enters)
+      near = glm::distance(PoseAt(time_).position, gate.edge) < length_ / 2 + kClears ? &gate : nullptr;
   }
-  return nullptr;
+  return near;
 }
 
 // A long car that only turns beside a building stays visible.
 bool Agent::isIndoors(float time) const {
-  const auto isRoad = [this](const glm::vec2& place) { return sim_.Board.IsRoad(tileUnder(place)); };
-  const Trip::Pose pose = trip_->Sample(time);
-  if (isRoad(pose.position)) return false;
-  if (outdoors_.toDoor > 0) {
-    const glm::vec2 way = glm::normalize(pose.heading) * outdoors_.toDoor;
-    return !isRoad(pose.position + way) && !isRoad(pose.position - way);
-  }
-  return std::ranges::none_of(passages(), [&](const Passage& gate) { return inGate(gate, time) >= 0; });
+  return !sim_.Board.IsRoad(tileUnder(trip_->Sample(time).position)) &&
+         std::ranges::none_of(passages(), [time](const Passage& gate) { return inGate(gate, time) >= 0; });
 }
 
 // Nothing appears in the middle of a crossing, right before another car.

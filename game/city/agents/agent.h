@@ -26,11 +26,11 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   virtual const std::string& TapSound() const = 0;      // empty: the sound of its object
   virtual void OnTap() {}
 
-  // Where a car crosses the edge of a plot, on its way into a building or out of it.
+  // Where it crosses the edge of a plot, on its way into a building or out of it.
   struct Passage {
     float time = 0;                // when its centre is there, in seconds since the start
     glm::vec2 edge{0}, inside{0};  // the middle of the plot's edge, and the direction from there into the plot
-    float speed = 0;
+    float speed = 0, through = 0;  // `through`: seconds between the edge and the inside
     bool enters = false;
   };
   const Passage* AtGate() const;  // while a gate has to be open for it; else null
@@ -55,6 +55,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   void Collide(float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) override;
   const std::vector<int32_t>& TileMask() const override { return tileMask_; }
   const Trip& Plan() const override { return *trip_; }
+  Trip::Pose PoseAt(float time) const override;
   bool IsOutOfSight(float time) const override { return isIndoors(time); }
   bool GivesWay() const override { return !hurries_; }
   void Rest(float time, float seconds) override {
@@ -63,13 +64,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   }
 
  protected:
-  // How far it is visible off the road: cars until their whole length has passed the gate; people until `toDoor` beyond
-  // the road's edge.
-  struct Outdoors {
-    float length = 0, toDoor = 0;
-  };
-  Agent(CitySim& sim, game::Route route, Outdoors outdoors)
-      : sim_(sim), route_(std::move(route)), outdoors_(outdoors) {}
+  Agent(CitySim& sim, game::Route route, float length) : sim_(sim), route_(std::move(route)), length_(length) {}
   // Computes the trip; call it again for a new route.
   void plan(const std::string& curves, const Motion& motion);
   // Puts all events of the trip on the timeline.
@@ -86,10 +81,9 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   void reappear(const Other& other, float now);
   bool isIndoors(float time) const;
   const std::vector<Passage>& passages() const;
-  float inGate(const Passage& gate, float time) const;
   float untilOffCrossing(float time) const;  // seconds
 
-  const Outdoors outdoors_;
+  const float length_;
   std::unique_ptr<Trip> trip_;
   mutable std::optional<std::vector<Passage>> passages_;  // of the current trip; empty until someone asks
   std::vector<int32_t> tileMask_;

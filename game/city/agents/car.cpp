@@ -62,10 +62,7 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
 }
 
 Car::Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data)
-    : Agent(sim, std::move(route), {.length = data.Length}),
-      purpose_(purpose),
-      data_(data),
-      home_(sim.OriginOf(HomeCoord())) {
+    : Agent(sim, std::move(route), data.Length), purpose_(purpose), data_(data), home_(sim.OriginOf(HomeCoord())) {
   const TilePtr tile = sim.Board.Get(HomeCoord());
   building_ = tile ? &ProtoBuilding::Find(sim.DB(), tile->Id.value_or("")) : nullptr;
   plan(data.RouteCurvesPath, {data.Acceleration, data.MaxSpeed, kLane, false, kTurning});

@@ -8,7 +8,6 @@ namespace game {
 
 namespace {
 constexpr float kPavement = -0.365f, kLength = 0.1f, kBodyRadius = 0.075f;
-constexpr float kDoor = 0.42f;                      // from the road's edge to behind the door frame
 constexpr float kHeroWait = 1, kRunnerWait = 0.1f;  // seconds; people from a truck hardly wait
 constexpr float kRunning = 8;                       // speed factor
 constexpr float kLongAfter = 60;
@@ -28,7 +27,7 @@ std::shared_ptr<Citizen> Citizen::Make(CitySim& sim, std::shared_ptr<const Citiz
 
 Citizen::Citizen(CitySim& sim, std::shared_ptr<const CitizenData> data, const ProtoCitizen& record, game::Route route,
                  int32_t indexHint)
-    : Agent(sim, std::move(route), {.toDoor = kDoor}), data_(std::move(data)), record_(record), indexHint_(indexHint) {
+    : Agent(sim, std::move(route), kLength), data_(std::move(data)), record_(record), indexHint_(indexHint) {
   planTrip();
 }
 

@@ -116,9 +116,10 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
 
 void TrafficCapsuleChain::Sample(const ITrafficEntity& entity, float radius) {
   data.clear();
-  const Trip& trip = entity.Plan();
-  for (float time = 0; time < trip.Seconds(); time += dt)
-    data.emplace_back(trip.Sample(time), length, radius).seen = !entity.IsOutOfSight(time);
+  const float end = entity.Plan().Seconds();
+  for (float time = 0; time < end; time += dt)
+    data.emplace_back(entity.PoseAt(time), length, radius).seen =
+        !entity.IsOutOfSight(time) || !entity.IsOutOfSight(time + dt);
 }
 
 void TrafficSystem::Add(TrafficPriority priority, float ttl, EntityPtr entity, float length, float radius) {

@@ -57,6 +57,7 @@ class ITrafficEntity {
   virtual void Collide(float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) = 0;
   virtual const std::vector<int32_t>& TileMask() const = 0;  // all tiles of the trip, without duplicates
   virtual const Trip& Plan() const = 0;
+  virtual Trip::Pose PoseAt(float time) const { return Plan().Sample(time); }
   virtual bool IsOutOfSight(float /*time*/) const { return false; }
   virtual bool GivesWay() const { return false; }          // true: it may wait for others on its trip
   virtual void Rest(float /*time*/, float /*seconds*/) {}  // adds a wait at that time of its trip

@@ -68,7 +68,7 @@ void CityLife::onLateUpdate() {
     // A hero who is talking to the player stays outside until the conversation ends.
     const bool asked = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
     if (asked) mover->Listen();
-    passGate(*agent, *mover);
+    asked ? mover->Pass({}, false) : passGate(*agent, *mover);
     mover->Show(asked || !agent->IsHidden(watched) || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
@@ -80,13 +80,18 @@ void CityLife::onLateUpdate() {
 }
 
 void CityLife::passGate(const Agent& agent, Mover& mover) {
-  constexpr float kAboveRoof = 0.03f;
+  constexpr float kAboveRoof = 0.03f, kHighest = 0.24f;  // fits under an awning
+  constexpr float kForCars = 0.27f, kForPeople = 0.14f;
+  constexpr float kInside = 0.02f;  // what is too high disappears in the wall
   const Agent::Passage* way = root_->ShownBoard ? agent.AtGate() : nullptr;
   if (!way) return mover.Pass({}, false);
+  const bool drives = dynamic_cast<const Car*>(&agent);
   const float away =
-      gates_.Open(*way, mover.Height() + kAboveRoof, *root_->GameboardModel, *root_->ShownBoard, object());
+      gates_.Open(*way, {drives ? kForCars : kForPeople, std::min(mover.Height() + kAboveRoof, kHighest)},
+                  *root_->GameboardModel, *root_->ShownBoard, object());
   const Trip::Pose pose = agent.Sample();
-  mover.Pass(glm::dot(way->edge + way->inside * away - pose.position, glm::normalize(pose.heading)), way->enters);
+  mover.Pass(glm::dot(way->edge + way->inside * (away + kInside) - pose.position, glm::normalize(pose.heading)),
+             way->enters);
 }
 
 // The camera follows until the player opens another screen.

@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "engine/draw/camera.h"
-#include "game/play/city/car_gates.h"
+#include "game/play/city/gates.h"
 #include "game/view/life/agent_pool.h"
 
 namespace game {
@@ -37,7 +37,7 @@ class CityLife final : public engine::Component {
 
   ModelRoot* root_ = nullptr;
   CityAgentPool pool_;
-  CarGates gates_;
+  Gates gates_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> agents_;
   std::set<const Agent*> marked_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;

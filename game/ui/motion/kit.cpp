@@ -108,14 +108,16 @@ void Arrives::fallAndTremble() {
   constexpr float kHigh = 420, kFall = 0.23f, kTrembles = 0.15f, kDegrees = 2.5f;
   Sequence& move = begin(object(), glm::vec2(1), delay);
   const vec3 place = object().transform().localPosition();
-  const Ref<SceneObject> self(object());
-  move.Custom(object(), kFall, {}, [self, place](float share) {
+  const auto fall = [self = Ref<SceneObject>(object()), place](float share) {
     self->transform().setLocalPosition(place + vec3(0, kHigh * (1 - share * share), 0));
-  });
+  };
+  fall(0);            // it becomes visible one frame before it moves
+  fade(0, 1, 0.08f);  // on tall screens it starts below the upper edge
+  move.Custom(object(), kFall, {}, fall);
   move.ScaleTo(object(), {1.09f, 0.84f, 1}, 0.04f, Ease::EaseOutQuad);
   move.ScaleTo(object(), vec3(1), 0.14f, Ease::EaseInOutSine);
   move.ScaleTo(object(), {1.06f, 0.88f, 1}, 0.08f, Ease::EaseOutQuad);
-  move.Custom(object(), kTrembles, {}, [self](float share) {
+  move.Custom(object(), kTrembles, {}, [self = Ref<SceneObject>(object())](float share) {
     self->transform().setLocalEuler({0, 0, share < 1 ? kDegrees * std::sin(share * 18.85f) : 0});
   });
   move.ScaleTo(object(), vec3(kUnseen), 0, Ease::Linear);

@@ -76,6 +76,7 @@ void Mover::Pass(std::optional<float> ahead, bool enters) {
       back = std::min(back, part.mesh()->bounds().low.z);
       front = std::max(front, part.mesh()->bounds().high.z);
     });
+  if (ahead) *ahead /= look_ ? look_->transform().localScale().z : 1;
   isBeyond_ = ahead && (enters ? *ahead <= back : *ahead >= front);
   const float gate = ahead ? std::clamp(*ahead, -kFar, kFar) + (enters ? 1.0f : -1.0f) : 0;
   if (std::exchange(gate_, gate) != gate && look_) setValue(*look_, "_Gate", gate);
@@ -97,7 +98,7 @@ float Mover::Height() const {
     look_->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
       if (part.mesh()) top = std::max(top, part.mesh()->bounds().high.y);
     });
-  return top;
+  return look_ ? top * look_->transform().localScale().y : top;
 }
 
 void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {

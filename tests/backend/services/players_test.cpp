@@ -349,6 +349,15 @@ TEST_F(PlayersServices, LetNobodyCrowdTheChat) {
     EXPECT_EQ(base::readFile(folder.file("players/conversations/" + name)).find(player(ben)), std::string::npos);
 }
 
+TEST_F(PlayersServices, TakeNoNewcomersWhenTheDiskIsNearlyFull) {
+  backend->fault("players", "spared", 1, int64_t{1} << 60);
+  identity("POST", "account/create", Value::map());
+  EXPECT_EQ(status, 503);
+  backend->fault("players", "spared", 1, 0);
+  identity("POST", "account/create", Value::map());
+  EXPECT_EQ(status, 200);
+}
+
 TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
   const auto ask = [&](const std::string& user, const char* path, const Value& body) {
     base::HttpCall call;

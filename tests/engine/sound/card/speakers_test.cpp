@@ -67,22 +67,27 @@ TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
                  });
 }
 
-// A touch must be heard at once, but a processor that is always busy needs more time for each buffer.
-TEST_F(FileCard, GetsALongerBufferIfItWasLate) {
+// A touch must be heard at once, but on a busy processor the sound would have gaps every few seconds.
+TEST_F(FileCard, GetsALongerBufferIfItIsOftenLate) {
   Speakers speakers;
   opens(speakers);
   EXPECT_LT(speakers.lag(), .04);
-  for (int second = 0; second < 3; ++second) {
-    const size_t before = base::readFile(card).size();
-    clock->advance(1.1);
-    kit::waitUntil([&] { return base::readFile(card).size() > before + 20'000; });  // it has asked again since
+  const auto second = [&](int steps) {
+    for (int step = 0; step < steps; ++step) {
+      const int64_t before = base::fileSize(card);
+      clock->advance(1.01 / steps);
+      kit::waitUntil([&] { return base::fileSize(card) > before + 20'000; });  // it has asked again since
+    }
     speakers.play({&voice, 1});
-  }
+  };
+  constexpr int kSmooth = 45;
+  for (int gap = 0; gap < 3; ++gap) second(1), second(kSmooth);
+  EXPECT_LT(speakers.lag(), .04);
+  second(1);
   EXPECT_GT(speakers.lag(), .08);
+  kit::waitUntil([&] { return speakers.silent(); });
   std::filesystem::remove(card);
-  speakers.pause(true);
-  speakers.pause(false);
-  kit::waitUntil([&] { return sounds(); });
+  kit::waitUntil([&] { return sounds(); }, [&] { speakers.play({&voice, 1}); });
 }
 
 // The card is a pipe. Until it is read, the library waits, as for a sound server that hangs.

@@ -25,18 +25,14 @@ TEST(LivingCity, EarnsWhatTheBankReckons) {
   EXPECT_NEAR(static_cast<double>(town.Collected("Coin") - before) / rate, 0.96, 0.06);
 }
 
-// A car is on the road, or on its way straight through a gate. People are also visible on the last steps to their door.
+// Everybody is on the road, or on their way straight through a gate.
 bool standsFree(const LivingTown& town, const Agent& agent) {
-  const Trip::Pose pose = agent.Sample();
-  const auto isRoad = [&](const glm::vec2& place) { return town.board.IsRoad(tileUnder(place)); };
-  if (isRoad(pose.position)) return true;
-  if (dynamic_cast<const Car*>(&agent)) {
-    const Agent::Passage* gate = agent.AtGate();
-    return gate && glm::distance(pose.position, gate->edge + gate->inside * glm::dot(pose.position - gate->edge,
-                                                                                     gate->inside)) < 0.01f;
-  }
-  const glm::vec2 ahead = glm::normalize(pose.heading) * 0.45f;
-  return isRoad(pose.position - ahead) || isRoad(pose.position + ahead);
+  const glm::vec2 place = agent.Sample().position;
+  if (town.board.IsRoad(tileUnder(place))) return true;
+  const Agent::Passage* gate = agent.AtGate();
+  if (!gate) return false;
+  const glm::vec2 way = place - gate->edge;
+  return glm::distance(way, gate->inside * glm::dot(way, gate->inside)) < 0.01f;
 }
 
 TEST(LivingCity, LetsEverybodyComeAndGo) {

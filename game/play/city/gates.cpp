@@ -1,7 +1,8 @@
-#include "game/play/city/car_gates.h"
+#include "game/play/city/gates.h"
 
 #include <algorithm>
 #include <cmath>
+#include <glm/common.hpp>
 
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
@@ -11,8 +12,8 @@
 namespace game {
 
 namespace {
-constexpr float kHigh = 0.22f;     // of the model
-constexpr float kSeconds = 0.22f;  // to open
+constexpr float kWide = 0.27f, kHigh = 0.22f;  // of the model
+constexpr float kSeconds = 0.22f;              // to open
 
 // Distance from the plot's edge to a gate: at the wall, or close to the kerb if there is no wall, or if something
 // stands before it.
@@ -36,16 +37,16 @@ float placeOf(const Agent::Passage& way, const engine::SceneObject* building, co
 }
 }  // namespace
 
-float CarGates::Open(const Agent::Passage& way, float height, const GameboardModel& board, const ShownBoard& shown,
-                     engine::SceneObject& parent) {
+float Gates::Open(const Agent::Passage& way, glm::vec2 size, const GameboardModel& board, const ShownBoard& shown,
+                  engine::SceneObject& parent) {
   const auto half = [](float place) { return static_cast<int32_t>(std::lround(place * 2)); };
   Gate& gate = gates_[{half(way.edge.x), half(way.edge.y), half(way.inside.x), half(way.inside.y)}];
   gate.needed = true;
-  gate.height = std::max(gate.height, height);
+  gate.size = glm::max(gate.size, size);
   if (gate.shown) return gate.away;
   const TileCoordinates plot = board.GetOriginTile(tileUnder(way.edge + way.inside * 0.5f));
   gate.away = placeOf(way, shown.city.GetBuilding(plot), parent);
-  const auto original = engine::load<engine::SceneObject>("city/car_gate");
+  const auto original = engine::load<engine::SceneObject>("city/gate");
   if (!original) return gate.away;
   engine::SceneObject& made = engine::copy(*original, &parent);
   const glm::vec2 place = way.edge + way.inside * gate.away;
@@ -55,12 +56,13 @@ float CarGates::Open(const Agent::Passage& way, float height, const GameboardMod
   return gate.away;
 }
 
-void CarGates::Update() {
+void Gates::Update() {
   const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
   for (auto one = gates_.begin(); one != gates_.end();) {
     Gate& gate = one->second;
     gate.open = std::clamp(gate.open + (std::exchange(gate.needed, false) ? step : -step), 0.0f, 1.0f);
-    if (gate.shown) gate.shown->transform().setLocalScale({1, std::max(gate.open, 0.01f) * gate.height / kHigh, 1});
+    if (gate.shown)
+      gate.shown->transform().setLocalScale({gate.size.x / kWide, std::max(gate.open, 0.01f) * gate.size.y / kHigh, 1});
     if (gate.open <= 0 && gate.shown) engine::destroy(*gate.shown);
     one = gate.open > 0 ? std::next(one) : gates_.erase(one);
   }
