@@ -36,7 +36,7 @@ struct TrafficCapsuleChain {
   double started = 0;  // in the traffic system's time
   // Called with the seconds until the agent starts or stops overlapping another. Empty until the agent has started.
   std::function<void(float time, const std::shared_ptr<TrafficCapsuleChain>& other, bool isColliding)> collisionHandler;
-  bool dead = false;  // the agent has left
+  bool dead = false;        // the agent has left
   uint64_t gatheredIn = 0;  // the last search for agents nearby that found it
 
   void Sample(const ITrafficEntity& entity, float radius);
