@@ -103,6 +103,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     for (const auto& [building, earned] : day.payback)
       EXPECT_LT(earned, 14) << building << " has not earned its price within two weeks, on day " << number;
     quiet += !hasNews(day);
+    EXPECT_TRUE(number < 15 || hasNews(day)) << "nothing was new on day " << number;
     poor += poorTasks(one);
     idle = day.quests.empty() ? idle + 1 : 0;
     EXPECT_TRUE(!one.Quest() || idle < 4) << one.Quest()->id << " takes several days";
