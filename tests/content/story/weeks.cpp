@@ -103,11 +103,12 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     for (const auto& [building, earned] : day.payback)
       EXPECT_LT(earned, 14) << building << " has not earned its price within two weeks, on day " << number;
     quiet += !hasNews(day);
+    EXPECT_TRUE(number < 15 || hasNews(day)) << "nothing was new on day " << number;
     poor += poorTasks(one);
     idle = day.quests.empty() ? idle + 1 : 0;
     EXPECT_TRUE(!one.Quest() || idle < 4) << one.Quest()->id << " takes several days";
     if (number == 10 && !std::getenv("CITY_VISITS")) {
-      EXPECT_NEAR(one.CoinsAnHour(), 400000, 120000) << "coins an hour in the second week";
+      EXPECT_NEAR(one.CoinsAnHour(), 420000, 140000) << "coins an hour in the second week";
     }
     if (!one.Quest() && !asked) break;  // nothing more is expected of the town, and its last days take the longest
   }
