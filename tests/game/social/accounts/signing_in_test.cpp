@@ -109,7 +109,9 @@ TEST_F(SigningIn, WorksAsSoonAsTheConnectionIsBack) {
     backend.refuse(!isBack);
     const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
                                                          sdk::TrackAuthenticationPromptSource::SettingsPage);
-    game.run([&] { return connecting.ended() || Accounts::Current()->IsWorking(); });
+    // The game waits for a second of its own time, which must not be over before a busy machine has connected.
+    kit::waitUntil([&] { return connecting.ended() || Accounts::Current()->IsWorking(); },
+                   [&] { game.stage.frame(0.0001); });
     EXPECT_NE(connecting.ended(), isBack);
   }
 }
