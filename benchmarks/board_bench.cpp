@@ -37,7 +37,8 @@ const Figure change(
       kit::Stage stage;
       base::TempFolder folder;
       game::registerGameTypes();
-      for (const char* part : {"built-in", "delivered"}) stage.app->assets().addFolder(base::joinPath(content, part));
+      for (const char* part : {"built-in", "delivered", "clips"})
+        stage.app->assets().addFolder(base::joinPath(content, part));
       game::registerActions();
       sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
       game::ProtoDatabase definitions;

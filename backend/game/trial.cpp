@@ -21,8 +21,8 @@ using game::TransactionResultPtr;
 using enum game::TransactionResultType;
 
 namespace {
-constexpr size_t kActionsPerStep = 50;
-constexpr size_t kMostVisits = 100;  // in a batch; each reads a list, and may write one of another player
+constexpr size_t kActionsPerStep = 500;  // a few milliseconds; others are served after each step
+constexpr size_t kMostVisits = 100;      // in a batch; each reads a list, and may write one of another player
 constexpr base::TimeSpan kStep{5 * base::TimeSpan::kMillisecond};  // actions are slow on a large save
 
 game::TransactionContext::Parts partsOf(const TrialSetup& setup, const game::Observable<sdk::Pid>& player,

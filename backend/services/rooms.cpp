@@ -229,9 +229,9 @@ size_t Rooms::foundedBy(const std::string& player) const {
 // Drops a conversation of the player who founded the most; if several did, of the one with the highest id. Drops the
 // oldest one, but first those without messages or listeners.
 void Rooms::giveOneUp() {
-  const auto howMany = [](const auto& entry) { return entry.second.size(); };
-  const auto most = std::ranges::max_element(founded_ | std::views::reverse, {}, howMany);
-  if (most == founded_.rend()) return;
+  const auto howMany = [](const auto& entry) { return std::pair(entry.second.size(), std::string_view(entry.first)); };
+  const auto most = std::ranges::max_element(founded_, {}, howMany);
+  if (most == founded_.end()) return;
   const auto worth = [this](const std::string& id) {
     const Room& room = *find(id);
     return std::pair(!room.isSilent() && room.subscribers().size() > 1, room.since());

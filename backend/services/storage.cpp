@@ -38,12 +38,13 @@ class StorageService : public Service {
                                                                  {"incBlob", BlobType::Increment}};
     for (const auto& [word, type] : kinds) {
       const std::string one = path(word) + "/{name}/user/{player}";
-      on("GET", one, [this, type](const Call& call) { return single(call, read(idIn(call), type, readerIn(call))); });
-      on("POST", one, [this, type](const Call& call) { return single(call, create(call, type)); });
-      on("PUT", one, [this, type](const Call& call) { return single(call, write(call, type)); });
-      on("DELETE", one, [this, type](const Call& call) { return single(call, remove(call, type)); });
-      on("POST", path(word) + "/{name}/users/get", [this, type](const Call& call) { return many(call, type); });
-      on("POST", path(word) + "s/users/get", [this, type](const Call& call) { return many(call, type); });
+      on("GET", one,
+         [this, type = type](const Call& call) { return single(call, read(idIn(call), type, readerIn(call))); });
+      on("POST", one, [this, type = type](const Call& call) { return single(call, create(call, type)); });
+      on("PUT", one, [this, type = type](const Call& call) { return single(call, write(call, type)); });
+      on("DELETE", one, [this, type = type](const Call& call) { return single(call, remove(call, type)); });
+      on("POST", path(word) + "/{name}/users/get", [this, type = type](const Call& call) { return many(call, type); });
+      on("POST", path(word) + "s/users/get", [this, type = type](const Call& call) { return many(call, type); });
     }
   }
 

@@ -16,7 +16,6 @@
 
 namespace engine {
 
-using base::Kind;
 using base::Value;
 
 static constexpr int64_t kHour = 3600;
@@ -37,7 +36,7 @@ std::vector<Reminders::Planned> Reminders::takeDue(int64_t now) {
 }
 
 std::string Reminders::Planned::text(std::string_view key) const {
-  const Value* found = content.find<Kind::Text>(key);
+  const Value* found = content.find<base::Kind::Text>(key);
   return found ? std::string(found->asText()) : std::string();
 }
 

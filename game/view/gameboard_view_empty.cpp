@@ -29,6 +29,7 @@ using engine::SceneObject;
 namespace {
 constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // centre of the sign's plate
 constexpr float kFolds = 0.32f, kGrowSeconds = 0.34f;
+constexpr float kNextSign = 1.3f;  // size of the next area's sign
 
 // Scale of a sign or tree while it disappears, and while it grows.
 float folding(float share) {
@@ -70,7 +71,7 @@ void GameboardViewEmpty::onAttached() {
   land_ += models().land.SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
         if (update == SubdivisionVisualUpdate::AddBorder) return edits_ ? showBorders(tiles, true, false) : void();
-        for (const ProtoTileCoordinate& tile : tiles) redraw(tile.ToTileCoordinates());
+        for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
       }));
   land_ += models().land.OnSubdivisionInspect.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
@@ -162,6 +163,14 @@ void GameboardViewEmpty::Unfold(const ProtoSubdivision& area) {
 SceneObject* GameboardViewEmpty::SignAt(TileCoordinates tile) const {
   const auto found = signs_.find(tile.index);
   return found == signs_.end() ? nullptr : found->second.get();
+}
+
+void GameboardViewEmpty::enlargeSign(TileCoordinates tile) const {
+  constexpr float kSeconds = 0.25f;
+  const Ref<SceneObject> sign(SignAt(tile));
+  if (!sign) return;
+  QTween::Instance().Number(sign, 1, kNextSign, kSeconds, Ease::EaseOutBack,
+                            [sign](float now) { SharedSize::Set(*sign, SharedSize::By::Importance, glm::vec3(now)); });
 }
 
 void GameboardViewEmpty::foldSign(TileCoordinates tile) {
@@ -505,12 +514,9 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
     if (draft == Draft()) addWild(*land, tile, look().WildLocked, random);
     return land;
   }
-  const float size = models().land.IsClosestUnlock(tile.index) ? 1.3f : 1.0f;
   if (SceneObject* standing = SignAt(tile)) {  // the sign stays, even if the land below it is drawn again
-    constexpr float kSeconds = 0.25f;
     standing->setParent(land, engine::Keep::Local);
     standing->setLayers(land->layer());
-    QTween::Instance().ScaleTo(Ref<SceneObject>(standing), glm::vec3(size), kSeconds, Ease::EaseOutBack);
     return land;
   }
   const bool premium = area && area->LandType == SubdivisionType::Premium;
@@ -519,7 +525,8 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   SceneObject& sign = engine::copy(*original, land);
   sign.transform().setLocalEuler({0, 60, 0});  // until `FacesEye` turns it to the camera
   sign.add<FacesEye>();
-  sign.transform().setLocalScale(glm::vec3(size));
+  if (models().land.IsClosestUnlock(tile.index))
+    SharedSize::Set(sign, SharedSize::By::Importance, glm::vec3(kNextSign));
   if (!premium && area) writePrice(sign, area->UnlockAmount);
   sign.setLayers(land->layer());
   signs_[tile.index] = Ref<SceneObject>(&sign);

@@ -49,6 +49,7 @@ class GameboardViewEmpty final : public GameboardView {
   bool waits(const std::string& subdivisionId) const { return Waits && Waits(subdivisionId); }
   void unlock(const std::string& subdivisionId);
   void finishTurns(bool alsoUntold);
+  void enlargeSign(TileCoordinates tile) const;
   void foldSign(TileCoordinates tile);
   bool turn(TileCoordinates tile, Turn& turn, float before);
   static void endTurn(const Turn& turn);

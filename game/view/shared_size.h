@@ -14,12 +14,12 @@ namespace game {
 
 class SharedSize final : public engine::Component {
  public:
-  enum class By : uint8_t { Growing, Merging, Hold, Touch, Sight };
+  enum class By : uint8_t { Growing, Merging, Hold, Touch, Sight, Importance };
   static void Set(engine::SceneObject& building, By who, const glm::vec3& size = glm::vec3(1));
 
  private:
   glm::vec3 own_{1};
-  std::array<glm::vec3, 5> sizes_{glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1)};
+  std::array<glm::vec3, 6> sizes_{glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1)};
 };
 
 }  // namespace game

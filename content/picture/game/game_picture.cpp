@@ -15,6 +15,7 @@
 #include "game/shell/texts.h"
 #include "game/ui/binding/spawn_binders.h"
 #include "game/view/tween/tween.h"
+#include "sdk/tasks/logging/config.h"
 
 namespace content {
 
@@ -69,6 +70,7 @@ bool isTemplate(const GameWish& wish) {
 }
 
 void drawGame(const GameWish& wish) {
+  sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);
   const base::TempFolder player;
   GameOptions options;
   options.size = {wish.width, wish.height};

@@ -66,18 +66,21 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   base::TimeSpan looked;
   std::atomic<bool> paused{false};
   std::atomic<float> volume{1};  // 0 once a pause has faded the sound out
-  base::TimeSpan answered;       // when the card last asked
-  std::atomic<Uint64> asked{0};  // the same in milliseconds of real time, as tests set the game's clock
-  std::atomic<bool> late{false};
+  std::atomic<Uint64> asked{0};  // when the card last asked: milliseconds of real time, as tests set the game's clock
+  int64_t given = 0;             // samples
+  // Seconds of sound it was given minus the time: each gap lowers this for good. The highest value since the last look,
+  // as the card may also ask late without a gap.
+  static constexpr double kUnknown = -1e18;
+  std::atomic<double> ahead{kUnknown};
+  double aheadBefore = kUnknown;
   int gaps = 0;          // rises with each second that had one, and falls slowly
   bool reopens = false;  // once the card is closed
 
   // The card asks for its next samples, on a thread of its own.
   void answer(float* to, size_t samples) {
     asked = SDL_GetTicks64();
-    const base::TimeSpan now = base::steadyNow(), before = std::exchange(answered, now);
-    // Some sound servers hold less than one buffer: by then they have run out of samples.
-    if (now - before > base::TimeSpan::exact(.8 * lag())) late = true;
+    ahead = std::max<double>(ahead, static_cast<double>(given) / kRate - base::steadyNow().totalSeconds());
+    given += static_cast<int64_t>(samples);
     constexpr float kFalls = 200.0f / kRate, kRises = 20.0f / kRate;  // slowly, as sound servers skip the first samples
     float loud = volume;
     const float target = paused ? 0 : 1;
@@ -139,7 +142,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     wanted.callback = [](void* self, Uint8* to, int bytes) {
       static_cast<Inner*>(self)->answer(reinterpret_cast<float*>(to), static_cast<size_t>(bytes) / (2 * sizeof(float)));
     };
-    answered = base::steadyNow();
+    ahead = aheadBefore = kUnknown;
     asked = SDL_GetTicks64();
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
       card = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
@@ -184,7 +187,9 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // Whether gaps come more often than every eight seconds.
   bool crackles() {
     constexpr int kWeight = 8;
-    gaps = late.exchange(false) ? gaps + kWeight : std::max(gaps - 1, 0);
+    constexpr double kGap = .002;  // seconds; the clocks of the card and the system differ by less
+    const double now = ahead.exchange(kUnknown), before = std::exchange(aheadBefore, now);
+    gaps = now > kUnknown && now < before - kGap ? gaps + kWeight : std::max(gaps - 1, 0);
     if (gaps < 3 * kWeight || buffer == kLong) return false;
     buffer = kLong;
     return true;

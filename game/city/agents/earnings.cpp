@@ -168,7 +168,8 @@ void CityEarnings::CheckAutoCollect() {
     return amount > 0 && (id != kCoins || room >= std::min(amount, most / 2));
   };
   for (const auto& [tile, waiting] : board_.TapToCollectData) {
-    if (std::ranges::any_of(needless, [&](std::string_view id) { return comes(id, waiting->Items().valueOr(id, 0)); }))
+    if (std::ranges::any_of(
+            needless, [&, here = waiting](std::string_view id) { return comes(id, here->Items().valueOr(id, 0)); }))
       toFetch_.emplace_back(tile);
   }
   if (toFetch_.empty()) return;

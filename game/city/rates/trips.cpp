@@ -60,9 +60,10 @@ engine::Routine CitySimFast::learnOutings(int32_t source) {
   const float boost = 1 + building->HappinessBoost * (static_cast<float>(happiness_.GetHappiness(source)) * 0.01f);
   const float wished = job.outingTargets.empty() ? 0 : building->CarsPerHour;
   if (wished * boost > kNoTrip) {
-    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t, const RoutingCoord& way, float share) {
-      job.averageCommuteSeconds += 2 * commute(*building, static_cast<float>(way.distance) * 0.5f) * share;
-    });
+    RoutingSystem::ForEachTarget(
+        *routes, job.outingTargets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
+          job.averageCommuteSeconds += 2 * commute(*sender, static_cast<float>(way.distance) * 0.5f) * share;
+        });
     job.baseCarsSent = CalculateCarsSentPerHour(building->NumCars, wished, job.averageCommuteSeconds);
     job.carsSent = CalculateCarsSentPerHour(building->NumCars, wished * boost, job.averageCommuteSeconds);
   }
@@ -85,14 +86,15 @@ engine::Routine CitySimFast::learnDeliveries(int32_t source) {
       RouteMapPtr routes;
       while (!(routes = routing_.FindAllRoutes(part(source, job, number)))) co_yield engine::NextFrame{};
       float distances = 0, between = 0, home = 0, found = 0;
-      RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord& way, float share) {
-        const float distance =
-            static_cast<float>(way.distance - (plan.Type != RoutingType::ENTER && plan.PauseSeconds >= 0));
-        distances += distance * share;
-        between += commute(*building, distance * kBetweenStops) * share;
-        home += commute(*building, distance) * share;
-        ++found;
-      });
+      RoutingSystem::ForEachTarget(
+          *routes, targets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
+            const float distance =
+                static_cast<float>(way.distance - (plan.Type != RoutingType::ENTER && plan.PauseSeconds >= 0));
+            distances += distance * share;
+            between += commute(*sender, distance * kBetweenStops) * share;
+            home += commute(*sender, distance) * share;
+            ++found;
+          });
       if (found < 1) continue;
       ++job.numTiles;
       const float legs = std::max(0.0f, std::min(found, stops) - 2);

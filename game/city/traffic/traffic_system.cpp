@@ -147,19 +147,14 @@ void TrafficSystem::Remove(const ITrafficEntity& entity) {
   spawned_.erase(held);
   chain->dead = true;
   chain->collisionHandler = nullptr;
-  for (const int32_t tile : entity.TileMask()) {
-    const auto trips = map_.find(tile);
-    if (trips == map_.end()) continue;
-    std::erase(trips->second, chain);
-    if (trips->second.empty()) map_.erase(trips);
-  }
+  for (const int32_t tile : entity.TileMask()) std::erase(map_[static_cast<size_t>(tile)], chain);
 }
 
 void TrafficSystem::Reset() {
   queue_.clear();
   for (const auto& [entity, held] : spawned_) held.chain->dead = true, held.chain->collisionHandler = nullptr;
   spawned_.clear();
-  map_.clear();
+  for (auto& trips : map_) trips.clear();
 }
 
 std::vector<TrafficSystem::EntityPtr> TrafficSystem::Waiting() const {
@@ -179,11 +174,10 @@ void TrafficSystem::use(const Item& item) {
 
 void TrafficSystem::gatherNear(const Item& item) {
   near_.clear();
+  ++gatherings_;
   for (const int32_t tile : item.entity->TileMask()) {
-    const auto trips = map_.find(tile);
-    if (trips == map_.end()) continue;
-    for (const auto& chain : trips->second) {
-      if (std::ranges::find(near_, chain) == near_.end()) near_.push_back(chain);
+    for (const auto& chain : map_[static_cast<size_t>(tile)]) {
+      if (std::exchange(chain->gatheredIn, gatherings_) != gatherings_) near_.push_back(chain);
     }
   }
 }
@@ -191,7 +185,7 @@ void TrafficSystem::gatherNear(const Item& item) {
 void TrafficSystem::Update(float dt) {
   now_ += dt;
   if (queue_.empty()) return;
-  usedIn_.resize(kTiles);
+  usedIn_.resize(kTiles), map_.resize(kTiles);
   ++pass_;
   for (size_t i = 0; i < queue_.size();) {
     Item& item = queue_[i];
@@ -226,8 +220,7 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
   for (const TrafficCapsule& place : chain.data) {
     const int32_t front = tileUnder(place.center + place.dir).index, rear = tileUnder(place.center - place.dir).index;
     const auto at = [this](int32_t tile) {
-      const auto trips = map_.find(tile);
-      return trips == map_.end() ? nullptr : &trips->second;
+      return tile >= 0 && tile < kTiles ? &map_[static_cast<size_t>(tile)] : nullptr;
     };
     near.push_back(place.seen ? at(front) : nullptr);
     near.push_back(place.seen && rear != front ? at(rear) : nullptr);

@@ -36,7 +36,8 @@ struct TrafficCapsuleChain {
   double started = 0;  // in the traffic system's time
   // Called with the seconds until the agent starts or stops overlapping another. Empty until the agent has started.
   std::function<void(float time, const std::shared_ptr<TrafficCapsuleChain>& other, bool isColliding)> collisionHandler;
-  bool dead = false;  // the agent has left
+  bool dead = false;        // the agent has left
+  uint64_t gatheredIn = 0;  // the last search for agents nearby that found it
 
   void Sample(const ITrafficEntity& entity, float radius);
 
@@ -121,10 +122,11 @@ class TrafficSystem final : public ITrafficSystem {
   };
   std::unordered_map<const ITrafficEntity*, Spawned> spawned_;
   // By tile: the trips that cross it, and the last pass in which an agent waited for it.
-  std::unordered_map<int32_t, std::vector<TrafficCapsuleChain::Ptr>> map_;
+  std::vector<std::vector<TrafficCapsuleChain::Ptr>> map_;
   std::vector<uint32_t> usedIn_;
   uint32_t pass_ = 0;
   std::vector<TrafficCapsuleChain::Ptr> near_;
+  uint64_t gatherings_ = 0;
   int looks_ = 0;  // at the traffic ahead, in this update
 };
 

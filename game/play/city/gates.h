@@ -1,5 +1,5 @@
-// Gates through which cars and people get into buildings and out of them. One opens in the wall when somebody comes, as
-// a door that rolls up, and closes after them. Where there is no wall, as in a park, the gate rises from the ground.
+// Gates through which cars and people enter and leave buildings. When one of them comes, a gate opens in the wall like
+// a roller door, and closes behind them. Where there is no wall, as in a park, the gate rises from the ground.
 #pragma once
 
 #include <map>
@@ -12,7 +12,7 @@ namespace game {
 class Gates {
  public:
   // Opens a gate of this width and height, and returns its distance from the plot's edge. Call it in each frame in
-  // which somebody needs it.
+  // which an agent needs the gate.
   float Open(const Agent::Passage& way, glm::vec2 size, const GameboardModel& board, const ShownBoard& shown,
              engine::SceneObject& parent);
   void Update();  // call after all agents: moves the gates, and removes the closed ones

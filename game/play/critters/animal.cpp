@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/critters/critter_system.h"
@@ -71,6 +72,17 @@ void Animal::MissPark() {
 engine::Routine Animal::react(engine::Ref<Animal> self) {
   co_yield ScaleAndFlashReact(self->object(), self->tapReactFlashDuration, kTapSize);
   if (self) self->canTap_ = true;
+}
+
+// Actions change the direction from one frame to the next, but an animal has to turn.
+void Animal::onLateUpdate() {
+  constexpr float kTurns = 12;  // share of the rest per second
+  engine::SceneObject* model = object().find("Model");
+  if (!model) return;
+  const glm::quat wished = transform().rotation();
+  const float share = 1 - std::exp(-kTurns * static_cast<float>(engine::frameTime().delta));
+  faces_ = glm::slerp(faces_.value_or(wished), wished, share);
+  model->transform().setRotation(*faces_);
 }
 
 void Animal::SetParkDetails(int32_t rotation, const ParkOffset* offset) {

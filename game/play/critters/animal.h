@@ -1,6 +1,9 @@
 // An animal of the open land, until it lives in a park. Taps please it, and after some of them it flies to a park.
 #pragma once
 
+#include <glm/gtc/quaternion.hpp>
+#include <optional>
+
 #include "engine/scene/routine.h"
 #include "game/city/critters/critter.h"
 #include "game/shell/bindable.h"
@@ -13,6 +16,7 @@ class Animal final : public Critter {
 
   void Init(const ProtoCritter& protoData, CritterSystem* system) override;
   void OnPointerClicked() override;
+  void onLateUpdate() override;
   void SetParkDetails(int32_t rotation, const ParkOffset* offset);
   bool IsWon() const;            // on its way to a park, or waiting for one
   void MissPark();               // the park was removed while it flew there: it looks for another one, or stays wild
@@ -24,6 +28,7 @@ class Animal final : public Critter {
   engine::Routine react(engine::Ref<Animal> self);
   bool leave();  // flies to a park; false if there is none
   int32_t numTapped_ = 0;
+  std::optional<glm::quat> faces_;  // rotation of its model, which follows the animal's own
   bool canTap_ = false, leaps_ = false, leaves_ = false;
 };
 

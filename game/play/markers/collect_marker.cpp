@@ -98,7 +98,8 @@ void BuildingCollectDataController::letThemFly() {
     const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
     return item && item->Celebrate && !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(id);
   };
-  RaiseAudio("BuildingCoinTap");
+  constexpr float kAfterIt = 0.15f;
+  RaiseAudio({.id = "BuildingCoinTap", .delay = tells_ ? 0 : kAfterIt});  // the bigger event is heard first
   DooberWorker::Winnings flying;
   SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(TileCoordinates(tile_)) : nullptr;
   for (const auto& [id, amount] : (*acc)->Items()) {

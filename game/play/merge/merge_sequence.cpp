@@ -192,7 +192,8 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->CitySimFast->Simulating();
   };
-  const engine::Wait reckoned([&] { return rate() != perHour || !reckons() || engine::frameTime().now > until; });
+  const engine::Wait reckoned(
+      [&, before = perHour] { return rate() != before || !reckons() || engine::frameTime().now > until; });
   co_yield reckoned;
   if (rate() > perHour && board) flyOff("RateFlyoff", rate() - perHour, over, *board);
 }

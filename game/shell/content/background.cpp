@@ -36,12 +36,7 @@ base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
 // Once all needed files of the release are complete on the device, the next start uses it.
 base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   const TavrinMatchDlcConfigPtr config = newConfig_;
-  DlcGameState state = config->Factory->GetCurrentDlcGameState();
-  state.BackgroundDownloadManifest = true;
-  std::vector<BatchPtr> batches;
-  for (const auto& system : systems_) {
-    if (BatchPtr batch = system->CreateBatchForGameState(config, state, true)) batches.push_back(std::move(batch));
-  }
+  const std::vector<BatchPtr> batches = wholeRelease(config);
   for (const BatchPtr& batch : batches) {
     batch->EndsWithFirstError = true;
     downloads_.AddBatch(batch);
@@ -55,7 +50,7 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   for (const BatchPtr& batch : batches) {
     if (batch->EncounteredErrors()) co_return;  // the next round continues from here
   }
-  const auto searching = findGap(batches);
+  const auto searching = findGap(batches, true);
   if (const base::OptText gap = co_await base::within(life_, searching)) {
     Warn(config_->Logger, "The new release {0} is not used. {1}", manifest->Hash.value_or(""), *gap);
     CrashRecovery.Releases.Refuse(*manifest);

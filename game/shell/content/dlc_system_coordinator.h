@@ -72,8 +72,8 @@ class DLCSystemCoordinator {
   base::Event<LoadingProgress> LoadingProgressUpdated;
   base::Event<> NewReleaseReady;  // fully downloaded; the next checkpoint or start uses it
   // Names what a downloaded release lacks, before it is used during play and when it first starts. Called on another
-  // thread; null: any release will do.
-  std::function<base::OptText(const std::vector<std::string>& files)> FindGap;
+  // thread; null: any release will do. `isWhole`: no file is missing.
+  std::function<base::OptText(const std::vector<std::string>& files, bool isWhole)> FindGap;
   EmergencyCrashRecoverySystem CrashRecovery;
 
   const TavrinMatchDlcConfig& Config() const { return *config_; }
@@ -126,7 +126,8 @@ class DLCSystemCoordinator {
   base::Task<> download(const Batches& batches);
   static std::exception_ptr failureOf(const Batches& batches);
   base::Task<> exchange(std::vector<sdk::content::BatchDiff> diffs);
-  base::Task<base::OptText> findGap(std::vector<BatchPtr> batches);
+  std::vector<BatchPtr> wholeRelease(const TavrinMatchDlcConfigPtr& config) const;
+  base::Task<base::OptText> findGap(std::vector<BatchPtr> batches, bool isWhole);
   DlcFileLoader* loaderOf(const sdk::content::BatchEntry& entry) const;
 
   // background.cpp

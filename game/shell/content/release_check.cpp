@@ -26,7 +26,7 @@ class ReleaseContent {
     texts_.Merge(texts.SuccessValue());
   }
 
-  base::OptText findGap() const {
+  base::OptText findGap(bool isWhole) const {
     std::set<std::string> wanted;
     for (const ProtoBuilding& building : definitions_.GetDataByType<ProtoBuilding>()) {
       const std::string& look = building.ConstructionData.BuildingAssetPath;
@@ -34,6 +34,7 @@ class ReleaseContent {
       if (!texts_.Find("Dialogs", building.id + "_name")) return "\"" + building.id + "\" has no name.";
       wanted.insert(look);
     }
+    if (!isWhole) return std::nullopt;
     // A release may hold unused files that refer to nothing, so only what the buildings lead to counts.
     for (std::set<std::string> seen; !wanted.empty();) {
       const std::string path = wanted.extract(wanted.begin()).value();
@@ -82,7 +83,7 @@ class ReleaseContent {
 
 }  // namespace
 
-base::OptText FindGap(const std::vector<std::string>& files, const std::set<std::string>& builtIn) {
+base::OptText FindGap(const std::vector<std::string>& files, bool isWhole, const std::set<std::string>& builtIn) {
   ReleaseContent content(builtIn);
   for (const std::string& file : files) {
     try {
@@ -91,7 +92,7 @@ base::OptText FindGap(const std::vector<std::string>& files, const std::set<std:
       return file + " is damaged: " + error.message();
     }
   }
-  return content.findGap();
+  return content.findGap(isWhole);
 }
 
 }  // namespace game

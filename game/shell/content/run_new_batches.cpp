@@ -151,8 +151,19 @@ std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
       OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was damaged")));
 }
 
+// All files that the game may ever load from this release.
+std::vector<BatchPtr> DLCSystemCoordinator::wholeRelease(const TavrinMatchDlcConfigPtr& config) const {
+  DlcGameState state = config->Factory->GetCurrentDlcGameState();
+  state.BackgroundDownloadManifest = true;
+  std::vector<BatchPtr> batches;
+  for (const auto& system : systems_) {
+    if (BatchPtr batch = system->CreateBatchForGameState(config, state, true)) batches.push_back(std::move(batch));
+  }
+  return batches;
+}
+
 // The release that came with the game is not checked: this would delay the first start.
-base::Task<base::OptText> DLCSystemCoordinator::findGap(std::vector<BatchPtr> batches) {
+base::Task<base::OptText> DLCSystemCoordinator::findGap(std::vector<BatchPtr> batches, bool isWhole) {
   std::vector<std::string> files;
   bool isDownloaded = false;
   for (const BatchPtr& batch : batches) {
@@ -164,7 +175,8 @@ base::Task<base::OptText> DLCSystemCoordinator::findGap(std::vector<BatchPtr> ba
     }
   }
   if (!FindGap || !isDownloaded) co_return std::nullopt;
-  const auto searching = base::Pool::runApart([find = FindGap, files = std::move(files)] { return find(files); });
+  const auto searching =
+      base::Pool::runApart([isWhole, find = FindGap, files = std::move(files)] { return find(files, isWhole); });
   co_return co_await base::within(life_, searching);
 }
 

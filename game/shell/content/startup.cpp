@@ -143,7 +143,10 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
     for (const auto& [system, batch] : loaded_) {
       if (batch) batches.push_back(batch);
     }
-    const auto searching = findGap(std::move(batches));
+    const bool isWhole = std::ranges::all_of(wholeRelease(config_), [](const BatchPtr& batch) {
+      return std::ranges::all_of(batch->Entries(), [](const auto& entry) { return IsOnDevice(*entry); });
+    });
+    const auto searching = findGap(std::move(batches), isWhole);
     if (const base::OptText gap = co_await base::within(life_, searching)) throw RestartRequiredException(*gap);
   }
   const auto deleting = deleteObsoleteFiles(config_->Manifest, newConfig_->Manifest);

@@ -35,18 +35,22 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
   const std::shared_ptr<DailyTaskData> task =
       TaskIndex >= 0 && TaskIndex < static_cast<int32_t>(tasks.size()) ? tasks[TaskIndex] : nullptr;
   const int32_t today = PaidTasks::DayOf(blob);
-  if (turn.isLate(std::to_string(today) + " " + (task ? task->RewardId.value_or("") : ""))) {
+  std::string prize = task ? task->RewardId.value_or("") : "";
+  if (turn.isLate(std::to_string(today) + " " + prize)) {
     const std::string then = turn.found();
     const size_t space = std::min(then.find(' '), then.size() - 1);
     int32_t day = 0;
-    if (base::parse(std::string_view(then).substr(0, space), day) != base::Parse::Ok) day = today;
+    if (base::parse(std::string_view(then).substr(0, space), day) == base::Parse::Ok)
+      prize = then.substr(space + 1);  // what the player saw: on another device the reward may have changed
+    else
+      day = today;
     if (day != today) {  // the tasks of that day are gone
       turn.checkpoint();
       if (!PaidTasks::Take(blob, day, TaskIndex)) return result;
       if (TaskIndex < 0) {
         payBonus(turn, result->CurrencyChangeEvents);
       } else {
-        pay(turn, then.substr(space + 1), TaskIndex, result->CurrencyChangeEvents);
+        pay(turn, prize, TaskIndex, result->CurrencyChangeEvents);
       }
       return turn.done(std::move(result));
     }
@@ -59,7 +63,7 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
   if (task ? task->Collected.Value() : blob.DailyTasksRewardCollected.Value()) return turn.done(std::move(result));
   if (task) {
     if (!done) task->Progress.SetValue(task->Requirement);
-    pay(turn, task->RewardId.value_or(""), TaskIndex, result->CurrencyChangeEvents);
+    pay(turn, prize, TaskIndex, result->CurrencyChangeEvents);
     task->Collected.SetValue(true);  // last, as its subscribers check the room left in the purse
   } else {
     blob.DailyTasksRewardCollected.SetValue(true);

@@ -125,7 +125,7 @@ base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
       if (const auto* result = read.SuccessValue().find(id)) blob->HandleFetchResult(*result);
     }
     for (const auto& [blob, action] : retries_) {
-      if (std::ranges::any_of(open, [&](const auto& entry) { return entry.second == blob; })) action();
+      if (std::ranges::any_of(open, [&, blob = blob](const auto& entry) { return entry.second == blob; })) action();
     }
     std::erase_if(open, [](const auto& entry) { return !entry.second->Changed(); });
   }

@@ -92,7 +92,7 @@ void ViewModelBase::watch() {
   constexpr std::pair<ObserveFrequency, double> kPeriods[] = {
       {ObserveFrequency::Frame, 0.1}, {ObserveFrequency::Second, 0.99}, {ObserveFrequency::Minute, 60}};
   for (const auto& [frequency, seconds] : kPeriods) {
-    const auto wanted = [&](const Observed& one) { return one.frequency == frequency; };
+    const auto wanted = [often = frequency](const Observed& one) { return one.frequency == often; };
     if (std::any_of(observed_.begin(), observed_.end(), wanted)) start(watching(this, watch_, frequency, seconds));
   }
 }

@@ -24,7 +24,8 @@ class Arrives final : public engine::Component, public IShowsItself {
     Stamp,   // comes down large
     Unroll,  // drops open from its upper edge, like an awning
     Pop,     // bursts out, a little too large
-    Chest,   // falls heavily, trembles, then disappears for what comes out of it
+    Chest,   // falls heavily, trembles, and after 0.6 s makes room for an open one
+    Opens,   // as low as a closed chest at first, then its lid springs up
     Cover,   // covers everything: rises from below the screen, and sinks again
     Light,   // rays that grow from nothing
     Dark,    // fades in and out
@@ -101,8 +102,8 @@ struct base::Names<game::Arrives::How> {
   using E = game::Arrives::How;
   static constexpr EnumName list[] = {{"Dialog", E::Dialog}, {"Parts", E::Parts},   {"Hop", E::Hop},
                                       {"Stamp", E::Stamp},   {"Unroll", E::Unroll}, {"Pop", E::Pop},
-                                      {"Chest", E::Chest},   {"Cover", E::Cover},   {"Light", E::Light},
-                                      {"Dark", E::Dark},     {"Swap", E::Swap}};
+                                      {"Chest", E::Chest},   {"Opens", E::Opens},   {"Cover", E::Cover},
+                                      {"Light", E::Light},   {"Dark", E::Dark},     {"Swap", E::Swap}};
 };
 AUTHORED(Arrives, how, delay);
 AUTHORED(Swells, size, Swell);

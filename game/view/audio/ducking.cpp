@@ -27,7 +27,7 @@ void SoundDuckHelper::set(Group group, Group by, float factor, float seconds, st
   }
   info.time = seconds;
   info.passed = 0;
-  info.done = std::move(done);
+  if (by == group) info.done = std::move(done);  // only new music cancels a fade-out
 }
 
 void SoundDuckHelper::duck(Group group, Group by, const std::string& factor, float seconds) {

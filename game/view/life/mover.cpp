@@ -17,8 +17,7 @@ namespace game {
 
 namespace {
 constexpr float kRoad = 0.015f, kPavement = 0.035f, kDegrees = 57.29578f;
-constexpr float kNarrow = 150;                                   // turning speed in the narrowest curve, in degrees per
-                                                                 // second
+constexpr float kNarrow = 150;                                   // degrees per second in the narrowest curve
 constexpr float kSettle = 8;                                     // fraction of the difference per second
 constexpr float kCrouch = 0.07f, kFlight = 0.25f, kLand = 0.1f;  // seconds
 constexpr float kLow = 0.82f, kSoft = 0.93f;                     // height factors

@@ -61,7 +61,7 @@ TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
     EXPECT_TRUE(device.Do<game::ModifyCity>("0", std::vector{game::ModifyCityAction{x, 4, home}})->IsSuccess());
   };
   build(0);
-  for (int i = 0; i < 60; ++i) device.Do<game::SetBlobFlag>("intro", i + 1);  // more than are judged at one go
+  for (int i = 0; i < 600; ++i) device.Do<game::SetBlobFlag>("intro", i + 1);  // more than are judged at one go
   build(1);
   EXPECT_EQ(device.Blob().GetInventoryAmount("Coin"), 240);
 

@@ -61,14 +61,14 @@ TEST_F(GameServers, KeepNoMarkOfAVisitorWhoseAccountIsDeletedDuringABatch) {
     const auto likes = std::make_shared<std::vector<game::TileVisit>>(1, game::TileVisit(7, "like"));
     (*blob.Cities.TryGetValue("0"))->VisitData.Set(33153, likes);
   });
-  for (int i = 1; i <= 60; ++i) Phone.Do<game::SetBlobFlag>("intro", i);  // more than are judged at one go
+  for (int i = 1; i <= 600; ++i) Phone.Do<game::SetBlobFlag>("intro", i);  // more than are judged at one go
   Judging judging(Server, Player, {Phone.Processor().Batcher.BatchList.Batches.at(0), {}, {}, 1001});
   ASSERT_FALSE(judging.step());
   Server.ForgetVisitor(Player, sdk::Pid(7));
   while (!judging.step()) {
   }
   const std::string save = Players.save(Player).User.value();
-  EXPECT_NE(save.find("\"intro\":60"), std::string::npos) << save;
+  EXPECT_NE(save.find("\"intro\":600"), std::string::npos) << save;
   EXPECT_EQ(save.find("\"visitd\":{\"33153\""), std::string::npos) << save;
 }
 
@@ -81,7 +81,7 @@ TEST_F(GameServers, BringNoMarkOfAVisitorWhoseAccountIsDeletedDuringABatch) {
   EXPECT_TRUE(storage.Append(visits, game::VisitText::Entry(salt, 1, 7, {{4, -2, "like"}}), 0).IsSuccessful());
   Phone.Do<game::ConsumeCityVisits>("0", salt, 1000, Now());
   EXPECT_EQ(Phone.Blob().Cities["0"]->VisitData.Count(), 1);
-  for (int i = 1; i <= 60; ++i) Phone.Do<game::SetBlobFlag>("intro", i);  // more than are judged at one go
+  for (int i = 1; i <= 600; ++i) Phone.Do<game::SetBlobFlag>("intro", i);  // more than are judged at one go
   Judging judging(Server, Player, {Phone.Processor().Batcher.BatchList.Batches.at(0), {}, {}, 1001});
   ASSERT_FALSE(judging.step());
   storage.ForgetVisitor(Player, "7");
@@ -89,8 +89,19 @@ TEST_F(GameServers, BringNoMarkOfAVisitorWhoseAccountIsDeletedDuringABatch) {
   while (!judging.step()) {
   }
   const std::string save = Players.save(Player).User.value();
-  EXPECT_NE(save.find("\"intro\":60"), std::string::npos) << save;
+  EXPECT_NE(save.find("\"intro\":600"), std::string::npos) << save;
   EXPECT_EQ(save.find("like"), std::string::npos) << save;
+}
+
+// After each step, dozens of other players may have their turn.
+TEST_F(GameServers, JudgeDaysOfOfflineWorkInFewSteps) {
+  push(Phone);
+  for (int i = 1; i <= 1000; ++i) Phone.Do<game::SetBlobFlag>("intro", i);
+  Judging judging(Server, Player, {Phone.Processor().Batcher.BatchList.Batches.at(0), {}, {}, 1001});
+  int steps = 1;
+  while (!judging.step()) ++steps;
+  EXPECT_LE(steps, 4);
+  EXPECT_NE(Players.save(Player).User.value().find("\"intro\":1000"), std::string::npos);
 }
 
 TEST_F(GameServers, LeaveNoVisitOfAPlayerWhoIsBeingDeleted) {

@@ -117,7 +117,7 @@ TEST_F(GameServerFaults, JudgeLargeBatchesWhenThereIsRoom) {
       Call call(backend, request);
       return *game->answer(call);
     };
-    Reply large = send("a", 20000000002, 400), small = send("b", 20000000003, 200);
+    Reply large = send("a", 20000000002, 4000), small = send("b", 20000000003, 2000);
     EXPECT_FALSE(large.more(true));
     EXPECT_FALSE(small.more(true)) << "it takes several steps";
     for (int i = 0; i < 20; ++i) EXPECT_FALSE(large.more(true)) << "the large request waits for the small one";
@@ -127,8 +127,8 @@ TEST_F(GameServerFaults, JudgeLargeBatchesWhenThereIsRoom) {
       const auto result = game::EndpointResultParser::ParseBatchResponse(200, base::parseJson(made->body)).BatchResult;
       return result->TransactionResults.back()->IsSuccess() ? result->TransactionResults.size() : 0;
     };
-    EXPECT_EQ(finish(small), 201u);
-    EXPECT_EQ(finish(large), 401u);
+    EXPECT_EQ(finish(small), 2001u);
+    EXPECT_EQ(finish(large), 4001u);
   });
 }
 

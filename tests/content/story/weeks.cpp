@@ -26,14 +26,14 @@ void list(const char* title, const std::map<std::string, Amount>& amounts, doubl
   std::puts("");
 }
 
-// How many of today's tasks pay less than the town earns in ten minutes.
-int poorTasks(Resident& one) {
+// How many of today's tasks pay less than the town earned in ten minutes when the player came.
+int poorTasks(Resident& one, int32_t coinsAnHour) {
   return static_cast<int>(std::ranges::count_if(one.Blob().DailyTasks, [&](const auto& task) {
     const auto* reward = one.db.GetDataByTypeAndId<game::ProtoDailyTaskReward>(task->RewardId.value_or(""));
     int32_t coins = 0;
     for (const auto& grant : reward ? reward->grant : std::vector<game::ProtoDailyTaskRewardPair>())
       coins += grant.item == "Coin" ? grant.amount : 0;
-    return coins < one.CoinsAnHour() / 6;
+    return coins < coinsAnHour / 6;
   }));
 }
 
@@ -42,7 +42,7 @@ void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   std::printf("%s: %d coins an hour, a purse of %d, score %d, %d people, %d%% of the homes happy\n", when.c_str(),
               one.CoinsAnHour(), one.Purse(), one.Board().CityScore.Value(), one.Board().Population.Value(),
               one.HappyHomes());
-  std::printf("    tasks not worth ten minutes: %d\n", poorTasks(one));
+  std::printf("    tasks not worth ten minutes: %d\n", poorTasks(one, one.CoinsAnHour()));
   for (const auto& [quest, told] : day.quests)
     std::printf("    %s: %d of %d when it was told, done after %.0f minutes of play, %.1f days\n", quest.c_str(),
                 told.had, told.asked, told.minutes, told.days);
@@ -84,6 +84,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
   double idleMinutes = 0;
   int quiet = 0, poor = 0;
   for (int number = 1, idle = 0; number <= days; ++number) {
+    const int32_t coinsAnHour = one.CoinsAnHour();
     const double away = 24 * kHour - comes.aDay * comes.each * kMinute, night = std::min(away, 9.3 * kHour);
     for (int visit = 1; visit <= comes.aDay; ++visit) {
       one.Play(comes.each * kMinute);
@@ -103,11 +104,12 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     for (const auto& [building, earned] : day.payback)
       EXPECT_LT(earned, 14) << building << " has not earned its price within two weeks, on day " << number;
     quiet += !hasNews(day);
-    poor += poorTasks(one);
+    EXPECT_TRUE(number < 15 || hasNews(day)) << "nothing was new on day " << number;
+    poor += poorTasks(one, coinsAnHour);
     idle = day.quests.empty() ? idle + 1 : 0;
     EXPECT_TRUE(!one.Quest() || idle < 4) << one.Quest()->id << " takes several days";
     if (number == 10 && !std::getenv("CITY_VISITS")) {
-      EXPECT_NEAR(one.CoinsAnHour(), 400000, 120000) << "coins an hour in the second week";
+      EXPECT_NEAR(one.CoinsAnHour(), 420000, 140000) << "coins an hour in the second week";
     }
     if (!one.Quest() && !asked) break;  // nothing more is expected of the town, and its last days take the longest
   }

@@ -69,6 +69,10 @@ class ShownCity : public testing::Test {
       }
       area.SignCoordinate = ProtoTileCoordinate{2, 5};
       plan.Subdivisions.push_back(area);
+      ProtoSubdivision later{"hill", 900, SubdivisionType::LockedCityScore};
+      later.Tiles = {{12, 5}};
+      later.SignCoordinate = later.Tiles.front();
+      plan.Subdivisions.push_back(later);
       look("BuildingHomeBasic_1", ZoneType::HOME, "Buildings/BuildingHomeBasic_1");
       content.add<ProtoProject>("ProjectWindowBoxes");
       content.add<ProtoProjectSchedule>("leaves").ProjectChoices = {{.Project1 = "ProjectWindowBoxes"}};
@@ -419,6 +423,22 @@ TEST_F(ShownCity, TurnsOpenedLandOverAwayFromItsSign) {
   EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
   EXPECT_FALSE(board->land.IsTurning());
   EXPECT_EQ(board->land.find({0, 0})->go->transform().localPosition().y, 0);
+}
+
+TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
+  show({".............", ".............", ".............", ".............", ".............", "............."});
+  engine::makeObject("Motions").add<QTween>();
+  const engine::Ref<engine::SceneObject> sign(board->land.SignAt({12, 5}));
+  ASSERT_TRUE(sign);
+  const auto size = [&sign] { return sign->transform().localScale().x; };
+  EXPECT_EQ(size(), 1);
+  city->device.Do<UnlockLandSubdivision>("0", "meadow");
+  city->stage.frames(40, 0.1);
+  ASSERT_TRUE(sign) << "it must not be replaced";
+  EXPECT_FLOAT_EQ(size(), 1.3f);
+  Bounce::Begin(*sign);
+  city->stage.frames(10, 0.1);
+  EXPECT_FLOAT_EQ(size(), 1.3f);
 }
 
 TEST_F(ShownCity, ShowsAllOfTheNewLandToWhoWantsToBuild) {

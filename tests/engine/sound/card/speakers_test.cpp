@@ -6,11 +6,13 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
+#include "engine/sound/music/voices.h"
 #include "tests/kit/scene/stage.h"
 #include "tests/kit/wait.h"
 
@@ -67,27 +69,41 @@ TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
                  });
 }
 
-// A touch must be heard at once, but on a busy processor the sound would have gaps every few seconds.
-TEST_F(FileCard, GetsALongerBufferIfItIsOftenLate) {
+// A touch must be heard at once, but on a busy processor the sound would have gaps every few seconds. The card is a
+// pipe, so it plays as fast as the test reads.
+TEST_F(FileCard, GetsALongerBufferIfItOftenHasGaps) {
+  ASSERT_EQ(::mkfifo(card.c_str(), 0600), 0);
+  const int reader = ::open(card.c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC);
+  constexpr int kRoom = 4096, kBuffer = 768, kBytes = kBuffer * 2 * sizeof(float);
+  ASSERT_EQ(::fcntl(reader, F_SETPIPE_SZ, kRoom), kRoom);
   Speakers speakers;
   opens(speakers);
-  EXPECT_LT(speakers.lag(), .04);
-  const auto second = [&](int steps) {
-    for (int step = 0; step < steps; ++step) {
-      const int64_t before = base::fileSize(card);
-      clock->advance(1.01 / steps);
-      kit::waitUntil([&] { return base::fileSize(card) > before + 20'000; });  // it has asked again since
+  std::string piece(kBytes, '\0');
+  const auto second = [&](double gap) {
+    clock->advance(gap);
+    for (int buffer = 0; buffer * kBuffer < kRate; ++buffer) {
+      clock->advance(static_cast<double>(kBuffer) / kRate);
+      size_t got = 0;
+      kit::waitUntil([&] {
+        const ssize_t more = ::read(reader, piece.data(), piece.size() - got);
+        got += static_cast<size_t>(std::max<ssize_t>(more, 0));
+        return got == piece.size();
+      });
     }
     speakers.play({&voice, 1});
   };
-  constexpr int kSmooth = 45;
-  for (int gap = 0; gap < 3; ++gap) second(1), second(kSmooth);
+  second(0);
+  for (int time = 0; time < 3; ++time) second(.004), second(0);
   EXPECT_LT(speakers.lag(), .04);
-  second(1);
+  for (int more = 0; more < 4 && speakers.lag() < .04; ++more) second(more == 0 ? .004 : 0);  // may be noticed late
   EXPECT_GT(speakers.lag(), .08);
-  kit::waitUntil([&] { return speakers.silent(); });
-  std::filesystem::remove(card);
-  kit::waitUntil([&] { return sounds(); }, [&] { speakers.play({&voice, 1}); });
+  const auto sounds = [&] {
+    const ssize_t got = ::read(reader, piece.data(), piece.size());
+    return got > 0 && std::string_view(piece.data(), static_cast<size_t>(got)).find_first_not_of('\0') != piece.npos;
+  };
+  kit::waitUntil([&] { return sounds() && !speakers.silent(); }, [&] { speakers.play({&voice, 1}); });
+  std::signal(SIGPIPE, SIG_IGN);  // the card is pulled out
+  ::close(reader);
 }
 
 // The card is a pipe. Until it is read, the library waits, as for a sound server that hangs.

@@ -173,6 +173,30 @@ TEST(Release, IsNotGoodBeforeItHasBuiltACity) {
   EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
 }
 
+// Models that are not needed in the first hour come in during play.
+TEST(Release, IsGoodBeforeItsLaterGroupsHaveComeIn) {
+  const base::TempFolder served;
+  kit::Start start;
+  publishNext(start.places.packaged, served, {"homes.bundle", "town.bundle"}, commented, true);
+  const std::string list = served.file("manifest.zip");
+  const auto manifest = ManifestUtil::LoadFromDiskZipped(list, true);
+  const sdk::content::ManifestFile homes = *manifest->GetGroupByName("Baseline")->GetFileByPath("homes.bundle");
+  for (sdk::content::ManifestGroup* group : manifest->Groups) {
+    std::erase_if(group->Files, [](const auto& file) { return file.Path == "homes.bundle"; });
+    if (group->Name == "SceneProgression1") group->Files.push_back(homes);
+  }
+  base::removeFile(list);
+  ManifestUtil::SaveToDiskZipped(*manifest, list);
+  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+                           backend::allServices());
+  start.places.servicesPort = backend.port();
+  const auto next = ManifestUtil::LoadFromDiskZipped(list, true)->Hash;
+  for (int starts = 0; starts < 2; ++starts) {
+    EXPECT_TRUE(start.play().GameboardModel->City());
+    EXPECT_EQ(GameComponent::Instance()->GetDLCManifestHash(), next);
+  }
+}
+
 // Only developer builds have a menu, and run its commands.
 TEST(Release, HasNoDoorsForDevelopersButTheirs) {
   for (const bool theirs : {false, true}) {

@@ -187,6 +187,24 @@ TEST(Critters, AnAnimalLeapsWhileTheLandTurnsOverUnderIt) {
   EXPECT_NEAR(seen.localPosition().y, stands, 1e-3f);
 }
 
+TEST(Critters, AnAnimalTurnsInsteadOfFacingAnotherWayAtOnce) {
+  Animals city;
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"),
+                                   TileCoordinates(city.root->GameboardModel->empty.items().front()));
+  const engine::Ref<Animal> duck(engine::World::current().first<Animal>());
+  ASSERT_TRUE(duck);
+  const engine::Transform& seen = duck->object().find("Model")->transform();
+  city.frames(1, 0.016);
+  float most = 0;  // degrees from one frame to the next
+  for (int i = 0; i < 1200; ++i) {
+    const glm::quat before = seen.rotation();
+    city.frames(1, 0.016);
+    most = std::max(most, glm::degrees(2 * std::acos(std::min(std::abs(glm::dot(before, seen.rotation())), 1.0f))));
+  }
+  EXPECT_GT(most, 1);
+  EXPECT_LT(most, 35);
+}
+
 TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   Animals city;
   ProtoCritter kind = city.kind("hotairballoon_medium");

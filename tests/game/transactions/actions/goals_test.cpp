@@ -2,6 +2,7 @@
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
+#include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/complete_daily_task.h"
@@ -133,6 +134,18 @@ TEST(DailyTasks, GetBetterRewardsOnceTheTownHasOutgrownThem) {
   EXPECT_TRUE(tasks[1]->RewardId->starts_with("large"));
   EXPECT_EQ(tasks[1]->Progress.Value(), 4);
   EXPECT_FALSE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
+}
+
+TEST(DailyTasks, PayWhatTheDeviceHasShown) {
+  Tasks town;
+  town.code(RefreshDailyTasks(kNoon));
+  CompleteDailyTask late(0, kNoon);
+  late.Found = std::to_string(PaidTasks::DayOf(town.blob)) + " coins";
+  for (const auto& task : town.blob.DailyTasks) task->RewardId = "gold";  // on another device
+  EXPECT_EQ(town.code(late), Success);
+  EXPECT_EQ(town.coins(), 350);
+  EXPECT_EQ(town.code(late), Success);
+  EXPECT_EQ(town.coins(), 350) << "it is paid once";
 }
 
 TEST(DailyTasks, PayOnceAllAreCollected) {

@@ -148,6 +148,17 @@ TEST_F(Sounds, OfTwoListsOfSongsTheLatestIsPlayed) {
   EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::music));
 }
 
+TEST_F(Sounds, MusicThatFadesOutEndsAlsoIfAFanfareBegins) {
+  SoundSystem sounds(host, shown.db);
+  for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fanfare}) sounds.SetGroupMute(group, false);
+  sounds.OnAudioEvent({.id = "MainTheme"});
+  frames(sounds, 2);
+  sounds.FadeAndStopMusic();
+  sounds.OnAudioEvent({.id = "QuestComplete"});
+  frames(sounds, 80);
+  EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::music));
+}
+
 TEST_F(Sounds, AThirdSongCutsNoneOff) {
   SoundSystem sounds(host, shown.db);
   sounds.SetGroupMute(ProtoSoundGroup::music, false);
