@@ -54,6 +54,7 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   passages_.reset();
   time_ = 0;  // start at the beginning of the new route
   underWay_ = false;
+  setsOut_ = 0;
   if (stood) aside_ = *stood - trip_->Sample(0).position;
   // Keep the old tiles: the agent may still have traffic data on the routes it has left.
   for (const TileCoordinates& tile : route_.data) tileMask_.push_back(tile.index);
@@ -145,8 +146,9 @@ const Agent::Passage* Agent::AtGate() const {
 
 // A long car that only turns beside a building stays visible.
 bool Agent::isIndoors(float time) const {
-  return !sim_.Board.IsRoad(tileUnder(trip_->Sample(time).position)) &&
-         std::ranges::none_of(passages(), [time](const Passage& gate) { return inGate(gate, time) >= 0; });
+  return time < setsOut_ ||
+         (!sim_.Board.IsRoad(tileUnder(trip_->Sample(time).position)) &&
+          std::ranges::none_of(passages(), [time](const Passage& gate) { return inGate(gate, time) >= 0; }));
 }
 
 // Nothing appears in the middle of a crossing, right before another car.

@@ -226,6 +226,7 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
     near.push_back(place.seen && rear != front ? at(rear) : nullptr);
   }
   const auto touches = [&](size_t place, size_t late, bool waits) {
+    if (waits && place == 0) return false;  // it has not set out yet
     const float age = static_cast<float>(place) * TrafficCapsuleChain::dt,
                 ahead = static_cast<float>(place + late) * TrafficCapsuleChain::dt;
     const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
@@ -267,7 +268,8 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
     if (at.left == 0) break;
     next.push({at.cost, at.left - 1, at.late, false, false});
     if (at.late < kLongest)
-      next.push({at.cost + (chain.data[place].seen ? kWaits : kIndoors), at.left, at.late + 1, true, false});
+      next.push(
+          {at.cost + (place > 0 && chain.data[place].seen ? kWaits : kIndoors), at.left, at.late + 1, true, false});
   }
   std::vector<size_t> waits(length);
   for (auto [place, late] = farthest; place > 0 || late > 0;)

@@ -136,7 +136,13 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   const int32_t before = town.board.Population.Value();
   EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::PeopleOut);
   EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::Nothing) << "the passengers have already got out";
-  town.Live(120);
+  int hides = 0;
+  for (int i = 0; i < 480; ++i) {
+    town.Live(0.25);
+    for (const auto& agent : town.sim.Agents())
+      hides += agent->Kind() == AgentKind::Walker && agent->IsHidden() && !agent->IsHidden(true);
+  }
+  EXPECT_EQ(hides, 0) << "they must wait for each other in the truck";
   EXPECT_GT(town.board.Population.Value(), before);
 }
 
