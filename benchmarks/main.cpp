@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "benchmarks/bench.h"
+#include "sdk/tasks/logging/config.h"
 
 namespace {
 thread_local long allocationCount = 0;
@@ -136,6 +137,7 @@ int main(int count, char** arguments) {
     if (!wanted(row)) continue;
     if (std::exchange(kind, kindOf(row)) != kindOf(row))
       if (const auto free = std::exchange(freeing(), nullptr)) free();
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // no log lines between the figures
     if (row.value) {
       const double value = row.value();
       std::printf("%-52s %12.6g %s", row.name.c_str(), value, row.unit.c_str());

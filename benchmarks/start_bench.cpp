@@ -25,8 +25,6 @@ double work() {
 
 const bench::Figure alone("start: to the playable city, everything packaged", work, 1, "s");
 
-void hush() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
-
 // A player returns to the city in real time, including the logo.
 class Phone {
  public:
@@ -48,7 +46,7 @@ class Phone {
     game_.begin();
     for (double last = 0;;) {
       std::this_thread::sleep_for(std::chrono::milliseconds(2));
-      hush();  // the definitions switch the log on
+      sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the definitions switch the log on
       const double now = std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
       game_.stage.frame(now - std::exchange(last, now));
       const auto* game = game::GameComponent::Instance();
@@ -66,7 +64,6 @@ class Phone {
 };
 
 const bench::Comparison onTheWay("start: on a phone's line", "all asked in turn", 0.7, [] {
-  hush();  // the services would report what they load
   Phone phone;
   bench::Comparison::Seconds best{1e9, 1e9};
   for (int round = 0; round < 3; ++round) {
@@ -77,7 +74,6 @@ const bench::Comparison onTheWay("start: on a phone's line", "all asked in turn"
 });
 // Each request times out after ten seconds.
 const bench::Comparison silence("start: behind services that are silent", "all asked in turn", 0.55, [] {
-  hush();  // the services would report what they load
   Phone phone;
   const double ours = phone.start({.silent = true});
   return bench::Comparison::Seconds{ours, ours + phone.contentWaited};

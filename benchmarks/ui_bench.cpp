@@ -2,6 +2,7 @@
 #include <chrono>
 #include <memory>
 
+#include "base/io/files.h"
 #include "benchmarks/bench.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/types.h"
@@ -12,6 +13,7 @@
 #include "engine/ui/theme.h"
 #include "engine/ui/widgets/interface_steps.h"
 #include "game/ui/binding/text_binders.h"
+#include "tests/kit/line/line.h"
 
 namespace game {
 
@@ -36,7 +38,8 @@ struct FullScreen {
 
   FullScreen() {
     registerDrawTypes();
-    app.assets().addFolder("content/templates");
+    const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
+    app.assets().addFolder(base::joinPath(content, "built-in"));
     Theme::use("ui/theme");
     SceneObject& eye = makeObject("Eye");
     eye.transform().setPosition({0, 0, -1000});
