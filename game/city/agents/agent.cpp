@@ -17,7 +17,7 @@ constexpr float kJoins = 0.35f;  // seconds; as long as a jump
 
 // It goes straight on into the building, also where its route turns back before the door.
 float wayThrough(float length) {
-  constexpr float kDeepest = 0.36f, kBumper = 0.06f;  // from the plot's edge to the farthest wall; beyond its length
+  constexpr float kDeepest = 0.36f, kBumper = 0.12f;  // from the plot's edge to the farthest wall; beyond its length
   return kDeepest + length / 2 + kBumper;
 }
 
@@ -40,9 +40,10 @@ Trip::Pose Agent::PoseAt(float time) const {
   for (const Passage& gate : passages()) {
     const float since = inGate(gate, time);
     if (since < 0) continue;
+    constexpr float kTurns = 4;  // it faces the gate after a quarter of the way
     const float share = since / gate.through, faster = wayThrough(length_) - gate.speed * gate.through;
     pose.position = gate.edge + gate.inside * (gate.speed * since + faster * share * share);
-    pose.heading = gate.enters ? gate.inside : -gate.inside;
+    pose.heading = glm::mix(gate.heading, gate.enters ? gate.inside : -gate.inside, std::min(share * kTurns, 1.0f));
   }
   return pose;
 }
@@ -84,6 +85,7 @@ const std::vector<Agent::Passage>& Agent::passages() const {
   if (passages_) return *passages_;
   passages_.emplace();
   constexpr float kStep = 0.05f, kShortest = 0.25f, kLongest = 0.9f;  // seconds
+  constexpr float kOnLine = 0.1f;                                     // tiles
   constexpr int kHalvings = 8;
   const auto isRoad = [this](float time) { return sim_.Board.IsRoad(tileUnder(trip_->Sample(time).position)); };
   bool before = isRoad(0);
@@ -96,13 +98,26 @@ const std::vector<Agent::Passage>& Agent::passages() const {
       (isRoad(middle) == now ? to : from) = middle;
     }
     const Trip::Pose pose = trip_->Sample(to);
-    const glm::vec2 ahead = glm::normalize(pose.heading);
-    // Through the middle of the plot's edge, or across its corner.
-    const glm::vec2 straight = glm::round(ahead);
-    Passage gate{.time = to, .edge = glm::floor(pose.position) + 0.5f, .enters = !now};
-    for (int axis = 0; axis < 2; ++axis)
-      if (straight[axis] != 0) gate.edge[axis] = std::round(pose.position[axis]);
-    gate.inside = glm::normalize(straight) * (gate.enters ? 1.0f : -1.0f);
+    Passage gate{.time = now ? to : from, .heading = glm::normalize(pose.heading), .enters = !now};
+    // Through the middle of the building's side, which may be between two tiles, or across its corner.
+    const TileCoordinates road = tileUnder(trip_->Sample(now ? to : from).position),
+                          plot = tileUnder(trip_->Sample(now ? from : to).position);
+    const auto isSame = [&](int32_t x, int32_t y) {
+      return sim_.OriginOf(TileCoordinates(x, y).index) == sim_.OriginOf(plot.index);
+    };
+    gate.inside = {plot.x - road.x, plot.y - road.y};
+    if (gate.inside.x != 0 && gate.inside.y != 0) {
+      if (isSame(road.x, plot.y))
+        gate.inside.x = 0;
+      else if (isSame(plot.x, road.y))
+        gate.inside.y = 0;
+    }
+    gate.inside = glm::normalize(gate.inside);
+    const glm::vec2 line = glm::round(pose.position);
+    for (int axis = 0; axis < 2; ++axis) {
+      const bool isOnLine = std::abs(pose.position[axis] - line[axis]) < kOnLine;
+      gate.edge[axis] = isOnLine ? line[axis] : std::floor(pose.position[axis]) + 0.5f;
+    }
     gate.speed = glm::distance(trip_->Sample(to + kStep).position, trip_->Sample(to - kStep).position) / (2 * kStep);
     gate.through = std::clamp(wayThrough(length_) / std::max(gate.speed, 0.1f), kShortest, kLongest);
     if (!gate.enters) {  // it comes from the building's middle, or has just entered

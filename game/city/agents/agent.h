@@ -29,7 +29,8 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   // Where it crosses the edge of a plot, on its way into a building or out of it.
   struct Passage {
     float time = 0;                // when its centre is there, in seconds since the start
-    glm::vec2 edge{0}, inside{0};  // the middle of the plot's edge, and the direction from there into the plot
+    glm::vec2 edge{0}, inside{0};  // the middle of the building's side, and the direction from there inwards
+    glm::vec2 heading{0};          // at that time
     float speed = 0, through = 0;  // `through`: seconds between the edge and the inside
     bool enters = false;
   };

@@ -70,11 +70,13 @@ void Mover::Pass(std::optional<float> ahead, bool enters) {
   constexpr float kFar = 0.9f;
   float back = 0, front = 0;
   if (look_ && ahead)
-    look_->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
-      if (!part.mesh()) return;
-      back = std::min(back, part.mesh()->bounds().low.z);
-      front = std::max(front, part.mesh()->bounds().high.z);
-    });
+    look_->each<engine::MeshFilter>(
+        [&](const engine::MeshFilter& part) {
+          if (!part.mesh()) return;
+          back = std::min(back, part.mesh()->bounds().low.z);
+          front = std::max(front, part.mesh()->bounds().high.z);
+        },
+        engine::Search::All);  // it is inactive behind the gate
   if (ahead) *ahead /= look_ ? look_->transform().localScale().z : 1;
   isBeyond_ = ahead && (enters ? *ahead <= back : *ahead >= front);
   const float gate = ahead ? std::clamp(*ahead, -kFar, kFar) + (enters ? 1.0f : -1.0f) : 0;
@@ -94,9 +96,11 @@ void Mover::setFade(float amount) {
 float Mover::Height() const {
   float top = 0;
   if (look_)
-    look_->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
-      if (part.mesh()) top = std::max(top, part.mesh()->bounds().high.y);
-    });
+    look_->each<engine::MeshFilter>(
+        [&](const engine::MeshFilter& part) {
+          if (part.mesh()) top = std::max(top, part.mesh()->bounds().high.y);
+        },
+        engine::Search::All);
   return look_ ? top * look_->transform().localScale().y : top;
 }
 

@@ -52,7 +52,9 @@ TEST_F(MoverTest, JumpsWhenTouchedAndComesDownAgain) {
 }
 
 TEST_F(MoverTest, ComesOutOfAGateWholeAndIsGoneOnceItHasDrivenIn) {
+  mover->object().add<engine::MeshFilter>().setMesh(engine::missingMesh());
   mover->Appear(1);
+  const float front = engine::missingMesh()->bounds().high.z, height = mover->Height();
   go(1, 0);
   const auto isSeen = [&](std::optional<float> gate, bool enters, bool visible) {
     stage.frame();
@@ -60,11 +62,13 @@ TEST_F(MoverTest, ComesOutOfAGateWholeAndIsGoneOnceItHasDrivenIn) {
     mover->Show(visible);
     return mover->object().active() && mover->Opacity() == 1;
   };
-  EXPECT_FALSE(isSeen(0.1f, false, true));  // still behind the gate
-  EXPECT_TRUE(isSeen(-0.1f, false, true));
+  EXPECT_FALSE(isSeen(front + 0.1f, false, true));  // still behind the gate
+  EXPECT_FALSE(isSeen(front + 0.05f, false, true));
+  EXPECT_EQ(mover->Height(), height) << "the gate must be high enough before anyone comes out";
+  EXPECT_TRUE(isSeen(front - 0.1f, false, true)) << "its front must come out first";
   EXPECT_TRUE(isSeen({}, false, true));
   EXPECT_TRUE(isSeen(0.1f, true, true));
-  EXPECT_FALSE(isSeen(-0.1f, true, true));
+  EXPECT_FALSE(isSeen(-front - 0.1f, true, true));
   EXPECT_FALSE(isSeen({}, false, false));
   EXPECT_FALSE(mover->object().active()) << "it must not fade where everybody sees it";
 }
