@@ -340,6 +340,9 @@ flat out vec4 vClip;
 void main() {
   vec3 world = placed(aPosition);
   vColor = aColor * iColor;
+#ifdef _VARIANT_FADE
+  vColor.a *= iAmounts.y;
+#endif
   vUv = aUv;
   vAt = world.xy;
   vForm = aNormal * 127.0;

@@ -12,8 +12,9 @@ namespace game {
 
 namespace {
 constexpr float kLane = 0.1f;
-constexpr float kRadius = 0.075f;                                          // kept free around a car
-constexpr float kTurning = 2.25f;                                          // a corner takes 0.7 seconds
+constexpr float kRadius = 0.075f, kLongRadius = 0.087f;  // kept free around a car, and around one from `kLong` on
+constexpr float kLong = 0.45f;     // length; two of them do not fit into a bend side by side, so that one has to wait
+constexpr float kTurning = 2.25f;  // a corner takes 0.7 seconds
 constexpr float kOutingWait = 3, kDeliveryWait = 10, kHurriedWait = 0.3f;  // seconds to wait for a free street
 constexpr int32_t kMostCars = 45;                                          // further cars earn money without driving
 constexpr const char *kCoin = "Coin", *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
@@ -57,7 +58,8 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
   constexpr size_t kQuiet = 8;  // with more agents, a hurried car would only block others
   car->hurries_ = hurries && sim.Agents().size() < kQuiet;
   const float waits = car->hurries_ ? kHurriedWait : delivers ? kDeliveryWait : kOutingWait;
-  sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waits, car, data->Length, kRadius);
+  sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waits, car, data->Length,
+                  data->Length < kLong ? kRadius : kLongRadius);
   return car;
 }
 

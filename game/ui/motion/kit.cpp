@@ -105,7 +105,7 @@ engine::Routine Arrives::cover(Ref<Arrives> self) {
 }
 
 void Arrives::fallAndTremble() {
-  constexpr float kHigh = 420, kFall = 0.23f, kTrembles = 0.15f, kDegrees = 2.5f, kOpens = 0.6f;
+  constexpr float kHigh = 420, kFall = 0.23f, kTrembles = 0.15f, kDegrees = 2.5f;
   Sequence& move = begin(object(), glm::vec2(1), delay);
   const vec3 place = object().transform().localPosition();
   const auto fall = [self = Ref<SceneObject>(object()), place](float share) {
@@ -120,10 +120,14 @@ void Arrives::fallAndTremble() {
   move.Custom(object(), kTrembles, {}, [self = Ref<SceneObject>(object())](float share) {
     self->transform().setLocalEuler({0, 0, share < 1 ? kDegrees * std::sin(share * 18.85f) : 0});
   });
-  // Not a step of the sequence above, whose steps may each end a frame late.
-  moves_.emplace_back(std::make_unique<Sequence>())
-      ->WaitFor(object(), delay + kOpens,
-                [self = Ref<SceneObject>(object())] { self->getOrAdd<engine::OpacityGroup>().alpha = 0; });
+}
+
+static void hideClosedChest(const SceneObject& opened) {
+  if (!opened.parent()) return;
+  for (SceneObject* beside : opened.parent()->children()) {
+    const auto* piece = beside->get<Arrives>();
+    if (piece && piece->how == Arrives::How::Chest) beside->getOrAdd<engine::OpacityGroup>().alpha = 0;
+  }
 }
 
 // What is large from the start also fades in, so that no frame shows it suddenly.
@@ -169,6 +173,10 @@ void Arrives::onEnabled() {
       remember(object());
       return fallAndTremble();
     case How::Opens: {
+      // The same delay as below, so that no frame shows both chests, or none.
+      moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(object(), delay, [self = Ref<SceneObject>(object())] {
+        hideClosedChest(*self);
+      });
       Sequence& move = begin(object(), {1.06f, 0.62f}, delay);
       move.ScaleTo(object(), {0.97f, 1.14f, 1}, 0.12f, Ease::EaseOutQuad);
       return move.ScaleTo(object(), vec3(1), 0.13f, Ease::EaseInOutSine);

@@ -24,7 +24,7 @@ class Arrives final : public engine::Component, public IShowsItself {
     Stamp,   // comes down large
     Unroll,  // drops open from its upper edge, like an awning
     Pop,     // bursts out, a little too large
-    Chest,   // falls heavily, trembles, and after 0.6 s makes room for an open one
+    Chest,   // falls heavily and trembles, until an open one beside it replaces it
     Opens,   // as low as a closed chest at first, then its lid springs up
     Cover,   // covers everything: rises from below the screen, and sinks again
     Light,   // rays that grow from nothing

@@ -5,6 +5,7 @@
 #include "base/data/per_run.h"
 #include "engine/draw/light.h"
 #include "engine/scene/frame_time.h"
+#include "engine/ui/opacity_group.h"
 #include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
 
@@ -14,6 +15,7 @@ DialogScrimSystem& DialogScrimSystem::Instance() { return *ModelRoot::Instance()
 
 void DialogScrimSystem::changed(bool held) {
   target_ = held ? 1.0f : 0.0f;
+  TakesTouches.SetValue(held);
   if (held) ScrimState.SetValue(State::Dialogs);
   if (running_ || host_.gone()) return;
   running_ = true;
@@ -56,6 +58,10 @@ void DialogScrim::onStarted() {
       NotifyPropertyChanged("GetRatio");
       PaleCity(DarkBehind::Dialog, GetRatio());
     });
+    auto& group = object().getOrAdd<engine::OpacityGroup>();
+    const auto block = [scrim, &group] { group.takesTouches = scrim->TakesTouches.Value(); };
+    listen(scrim->TakesTouches.Changed, block);
+    block();
   }
   NotifyAllPropertiesChanged();
 }

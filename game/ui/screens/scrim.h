@@ -25,6 +25,7 @@ class DialogScrimSystem {
 
   Observable<State> ScrimState{State::NoDialogs};  // `Dialogs` from the first dialog until the overlay is gone
   Observable<float> ScrimRatio{0};                 // how dark, 0 to 1
+  Observable<bool> TakesTouches{false};            // while a dialog is open; the fade out lets them through
 
  private:
   void changed(bool held);

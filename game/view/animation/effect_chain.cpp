@@ -90,6 +90,15 @@ void EffectChain::Finish() {
     engine::guarded("An effect", [&] { effect->FinishImmediately(); });
 }
 
+// Only sparks neither hold back others nor lock the input.
+void EffectChain::BeginNoMore() {
+  effects_.erase(
+      std::ranges::find_if(
+          effects_, [](const auto& effect) { return effect->IsBlocking() || effect->PreventsUserInteraction(); }),
+      effects_.end());
+  guard();
+}
+
 void EffectChain::onDisabled() {
   const auto dropped = std::exchange(effects_, {});  // destroying them may add others
   untouched_ = {};

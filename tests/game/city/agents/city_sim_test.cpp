@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <glm/geometric.hpp>
+
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/buff.h"
@@ -78,6 +80,51 @@ TEST(CitySim, ACarTellsWhatItIsUpTo) {
   for (const char* what :
        {" FadeTraffic\n", " CarSetJobKeys shopping 0,0 --> 4,0\n", " GrantPayload\n", " CarSetState\n"})
     EXPECT_NE(plans.find(what), std::string::npos) << what << plans;
+}
+
+// How deep a corner of one truck is inside the other, in tiles; negative if none is.
+float depthOfCorner(const Trip::Pose& one, const Trip::Pose& other) {
+  const glm::vec2 half(0.09f, 0.207f);  // as they are drawn
+  const glm::vec2 ahead = glm::normalize(one.heading), along = glm::normalize(other.heading);
+  float deepest = -1;
+  for (const glm::vec2 corner : {half, -half, glm::vec2(half.x, -half.y), glm::vec2(-half.x, half.y)}) {
+    const glm::vec2 way = one.position + ahead * corner.y + glm::vec2(ahead.y, -ahead.x) * corner.x - other.position;
+    const float aside = std::abs(way.x * along.y - way.y * along.x), before = std::abs(glm::dot(way, along));
+    deepest = std::max(deepest, std::min(half.x - aside, half.y - before));
+  }
+  return deepest;
+}
+
+TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
+  std::vector<TileCoordinates> way;
+  for (int32_t x = 0; x <= 4; ++x) way.emplace_back(x, 0);
+  way.insert(way.end(), {{4, 1}, {5, 1}});
+  for (int32_t x = 5; x <= 11; ++x) way.emplace_back(x, 2);
+  District town({"H####       ", "    ##      ", "     ######S"}, [](ContentMaker& content) {
+    for (const char* id : {"CarMovingTruck", "CarMovingTruckCompact", "CarMovingTruckOversized"}) {
+      auto& truck = content.add<ProtoCar>(id);
+      truck.Length = 0.5f, truck.Acceleration = 0.9f, truck.MaxSpeed = 1.2f;
+    }
+  });
+  town.device.Blob().Flags.Set("cars", 1);
+  town.Show();
+  town.sim.Update(0.05f);
+  const auto& trucks = town.sim.Agents();
+  int met = 0;
+  for (int later = 1; later < 120; later += 3) {
+    float deepest = -1;
+    town.sim.SendCar(Car::Purpose::TAXI, {{way.rbegin(), way.rend()}, {}, {}});
+    for (int i = 0; i <= later || !trucks.empty() || !town.sim.Traffic.Waiting().empty(); ++i) {
+      if (i == later) town.sim.SendCar(Car::Purpose::TAXI, {way, {}, {}});
+      town.sim.Update(0.05f);
+      if (trucks.size() < 2 || trucks[0]->IsHidden() || trucks[1]->IsHidden()) continue;
+      const Trip::Pose one = trucks[0]->Sample(), other = trucks[1]->Sample();
+      met += glm::distance(one.position, other.position) < 0.3f;
+      deepest = std::max({deepest, depthOfCorner(one, other), depthOfCorner(other, one)});
+    }
+    EXPECT_LT(deepest, 0) << "the second one starts after " << later;
+  }
+  EXPECT_GT(met, 0);
 }
 
 TEST(CitySim, NobodyDrivesToALargePlaceThatIsFull) {

@@ -2,7 +2,10 @@
 
 #include "base/data/random.h"
 #include "engine/device/input.h"
+#include "engine/draw/camera.h"
+#include "engine/scene/assets.h"
 #include "engine/scene/faults.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/input/locks.h"
@@ -11,6 +14,7 @@
 #include "game/ui/screens/dialog_base.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/out_of_currency.h"
+#include "game/ui/screens/scrim.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "tests/kit/screens/screens.h"
 
@@ -388,6 +392,28 @@ TEST_F(Screens, TheDarkTakesItsTimeAndTurnsBackWhereItIs) {
   EXPECT_EQ(scrim.ScrimState.Value(), DialogScrimSystem::State::Dialogs) << "until the dark background has faded out";
   stage.frames(10, 0.1);
   EXPECT_EQ(scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
+}
+
+TEST_F(Screens, TouchesReachTheCityWhileTheDarkFadesOut) {
+  engine::SceneObject& behind = engine::makeObject("Behind", shown.canvas);
+  behind.add<engine::Rect>().setSizeDelta({400, 400});
+  behind.add<DialogScrim>();
+  engine::SceneObject& dark = engine::copy(*engine::load<engine::SceneObject>("ui/scrim"), &behind);
+  const auto& canvas = shown.canvas->need<engine::Canvas>();
+  const auto covered = [&] {
+    std::vector<engine::SceneObject*> found;
+    canvas.hits(canvas.camera()->worldToScreen({0, 0, 0}), found);
+    return std::ranges::count(found, &dark) > 0;
+  };
+  stage.frame(0.1);
+  base::Hold dialog = DialogScrimSystem::GetHandle();
+  stage.frames(4, 0.1);
+  EXPECT_TRUE(covered());
+  dialog.release();
+  EXPECT_GT(shown.systems->Scrim.ScrimRatio.Value(), 0);
+  EXPECT_FALSE(covered());
+  dialog = DialogScrimSystem::GetHandle();
+  EXPECT_TRUE(covered()) << "another dialog opens meanwhile";
 }
 
 }  // namespace
