@@ -20,8 +20,11 @@ const RoutingCoord* RouteMap::find(int32_t tile) const {
   return place ? &steps_[place - 1u] : nullptr;
 }
 
-// Searches in order of cost: a straight step costs 1, a diagonal one 3. The first path to reach a tile wins.
+// Searches in order of cost: a straight step costs 1, a diagonal one 3. Between two parallel roads lies a pavement with
+// lamps and trees, so a step across it is for those who would make a long detour otherwise. The first path to reach a
+// tile wins.
 RouteMapPtr RoutingSystem::search(int32_t source) {
+  constexpr size_t kAcrossPavement = 7;
   if (!board_.Has(source)) return std::make_shared<RouteMap>();
   reachedAt_.resize(size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize);
   steps_.clear(), reached_.clear();
@@ -51,7 +54,8 @@ RouteMapPtr RoutingSystem::search(int32_t source) {
         const bool onRoad = board_.IsRoad(next);
         if (!board_.Has(next) || (!road && !onRoad)) continue;
         if (road && onRoad && isFacing(mask, at.direction, roadMask(board_, next))) continue;
-        reach(cost + 1, {next, place, at.distance + 1, direction});
+        const bool acrossPavement = road && onRoad && isFacing(mask, direction, roadMask(board_, next));
+        reach(cost + (acrossPavement ? kAcrossPavement : 1), {next, place, at.distance + 1, direction});
       }
       for (int32_t k = 0; k < 4; ++k) {
         const int32_t next = at.coord + TileCoordinates::CornerNeighborIndices[static_cast<size_t>((corner + k) % 4)];

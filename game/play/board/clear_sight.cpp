@@ -5,6 +5,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/draw/models_below.h"
+#include "engine/motion/particles.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/board/footprint.h"
 #include "game/view/gameboard_view.h"
@@ -35,6 +36,7 @@ std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
 void foldTo(engine::SceneObject& thing, float height) {
   SharedSize::Set(thing, SharedSize::By::Sight, {1, height, 1});
   setValue(thing, "_Bare", -(1 - height) / (1 - kFlat));
+  thing.each<engine::ParticleSystem>([height](engine::ParticleSystem& smoke) { smoke.emits = height >= 1; });
 }
 
 float heightOf(engine::SceneObject* built) {

@@ -13,7 +13,7 @@ namespace game {
 
 namespace {
 constexpr float kWide = 0.27f, kHigh = 0.22f;  // of the model
-constexpr float kSeconds = 0.22f;              // to open
+constexpr float kSeconds = 0.35f;              // to open
 
 // Distance from the plot's edge to a gate: at the wall, or close to the kerb if there is no wall, or if something
 // stands before it.

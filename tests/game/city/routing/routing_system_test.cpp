@@ -41,6 +41,16 @@ TEST(Routing, NobodyCrossesBetweenRoadsThatRunSideBySide) {
   EXPECT_EQ(routes->size(), 10);
 }
 
+TEST(Routing, GoesRoundThePavementBetweenParallelRoadsIfThatIsNotFar) {
+  District city({"#############", "#############"});
+  city.Show();
+  const auto steps = [&](int32_t x) {
+    return city.routing.Route(District::at(x, 0))->find(District::at(x, 1))->distance;
+  };
+  EXPECT_EQ(steps(2), 5);
+  EXPECT_EQ(steps(6), 1);
+}
+
 TEST(Routing, SearchesOneSourceAFrame) {
   District city({"H#H", ".#H"});
   city.Show();
