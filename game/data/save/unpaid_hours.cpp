@@ -16,7 +16,7 @@ constexpr const char *kShownDays = "HoursShown_Days", *kShownSeconds = "HoursSho
 std::string reserveFlag(const std::string& currency) { return "UnpaidSeconds_" + currency; }
 double flagOf(const PlayerBlob& blob, const std::string& flag) { return blob.Flags.Items().valueOr(flag, 0); }
 
-double secondsOf(const base::OffsetDate& time) {
+double exactSecondsOf(const base::OffsetDate& time) {
   return base::TimeSpan{time.utcTicks() - base::Date::kUnixEpoch}.totalSeconds();
 }
 double shownUntil(const PlayerBlob& blob) { return flagOf(blob, kShownDays) * kDay + flagOf(blob, kShownSeconds); }
@@ -25,7 +25,7 @@ struct Shown {
   double first, again;  // seconds
 };
 Shown shownBetween(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
-  const double begin = secondsOf(from), end = secondsOf(to);
+  const double begin = exactSecondsOf(from), end = exactSecondsOf(to);
   const double first = std::max(end - std::max(begin, shownUntil(blob)), 0.0);
   return {first, std::max(end - begin - first, 0.0)};
 }
@@ -46,7 +46,7 @@ void UnpaidHours::Settle(PlayerBlob& blob, const std::string& currency, const ba
 }
 
 void UnpaidHours::ComeAgain(PlayerBlob& blob, const base::OffsetDate& until) {
-  const double shown = std::ceil(secondsOf(until));
+  const double shown = std::ceil(exactSecondsOf(until));
   if (shown <= shownUntil(blob)) return;
   const double days = std::floor(shown / kDay);
   blob.Flags.Set(kShownDays, static_cast<int32_t>(days));
