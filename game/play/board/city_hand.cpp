@@ -82,7 +82,8 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   const auto* camera = eye_->object().get<engine::Camera>();
   if (!camera) return;
   const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
-  if (!busy && !hinted && TapSomebody && TapSomebody(*camera, event.position)) return;
+  const bool offered = tile && board_->ghosts.At(*tile);  // goes before whoever is passing it
+  if (!busy && !hinted && !offered && TapSomebody && TapSomebody(*camera, event.position)) return;
   if (!tile || !models_->board.GetWithOffsets(*tile)) {
     if (busy && input_->Inspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
     return AnswerGround(*board_, *camera, event.position);
