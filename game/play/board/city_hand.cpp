@@ -82,7 +82,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   const auto* camera = eye_->object().get<engine::Camera>();
   if (!camera) return;
   const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
-  const bool offered = tile && board_->ghosts.At(*tile);  // goes before whoever is passing it
+  const bool offered = tile && board_->ghosts.At(*tile);  // counts before people who pass it
   if (!busy && !hinted && !offered && TapSomebody && TapSomebody(*camera, event.position)) return;
   if (!tile || !models_->board.GetWithOffsets(*tile)) {
     if (busy && input_->Inspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
