@@ -29,6 +29,20 @@ class GameServers : public testing::Test, protected kit::World {
   }
   static PushResultType push(kit::Device& device) { return device.Processor().PushAsync().value().ResultType; }
   void expectSame(kit::Device& device) { EXPECT_EQ(device.Blob().ComputeChecksum(), StoredSum()); }
+
+  // The phone's batch is being judged when the account of visitor 7 is deleted.
+  std::string saveAfterDeletion() {
+    for (int i = 1; i <= 600; ++i) Phone.Do<game::SetBlobFlag>("intro", i);  // more than are judged at one go
+    Judging judging(Server, Player, {Phone.Processor().Batcher.BatchList.Batches.at(0), {}, {}, 1001});
+    EXPECT_FALSE(judging.step());
+    Storage(Players).ForgetVisitor(Player, "7");
+    Server.ForgetVisitor(Player, sdk::Pid(7));
+    while (!judging.step()) {
+    }
+    const std::string save = Players.save(Player).User.value();
+    EXPECT_NE(save.find("\"intro\":600"), std::string::npos) << save;
+    return save;
+  }
 };
 
 TEST_F(GameServers, AgreeWithTheDeviceToTheBit) {
@@ -61,14 +75,7 @@ TEST_F(GameServers, KeepNoMarkOfAVisitorWhoseAccountIsDeletedDuringABatch) {
     const auto likes = std::make_shared<std::vector<game::TileVisit>>(1, game::TileVisit(7, "like"));
     (*blob.Cities.TryGetValue("0"))->VisitData.Set(33153, likes);
   });
-  for (int i = 1; i <= 600; ++i) Phone.Do<game::SetBlobFlag>("intro", i);  // more than are judged at one go
-  Judging judging(Server, Player, {Phone.Processor().Batcher.BatchList.Batches.at(0), {}, {}, 1001});
-  ASSERT_FALSE(judging.step());
-  Server.ForgetVisitor(Player, sdk::Pid(7));
-  while (!judging.step()) {
-  }
-  const std::string save = Players.save(Player).User.value();
-  EXPECT_NE(save.find("\"intro\":600"), std::string::npos) << save;
+  const std::string save = saveAfterDeletion();
   EXPECT_EQ(save.find("\"visitd\":{\"33153\""), std::string::npos) << save;
 }
 
@@ -81,15 +88,7 @@ TEST_F(GameServers, BringNoMarkOfAVisitorWhoseAccountIsDeletedDuringABatch) {
   EXPECT_TRUE(storage.Append(visits, game::VisitText::Entry(salt, 1, 7, {{4, -2, "like"}}), 0).IsSuccessful());
   Phone.Do<game::ConsumeCityVisits>("0", salt, 1000, Now());
   EXPECT_EQ(Phone.Blob().Cities["0"]->VisitData.Count(), 1);
-  for (int i = 1; i <= 600; ++i) Phone.Do<game::SetBlobFlag>("intro", i);  // more than are judged at one go
-  Judging judging(Server, Player, {Phone.Processor().Batcher.BatchList.Batches.at(0), {}, {}, 1001});
-  ASSERT_FALSE(judging.step());
-  storage.ForgetVisitor(Player, "7");
-  Server.ForgetVisitor(Player, sdk::Pid(7));
-  while (!judging.step()) {
-  }
-  const std::string save = Players.save(Player).User.value();
-  EXPECT_NE(save.find("\"intro\":600"), std::string::npos) << save;
+  const std::string save = saveAfterDeletion();
   EXPECT_EQ(save.find("like"), std::string::npos) << save;
 }
 
