@@ -392,6 +392,7 @@ TEST(TurnedClock, PaysNoMonthTwice) {
   EarningTown town;
   kit::Device &phone = town.Phone, &tablet = town.Tablet;
   constexpr int32_t kHour = EarningTown::kHour;
+  town.Clock->advance(60.0 * kDay);
   tablet.Do<CollectBank>("0", town.Now());
   town.Clock->advance(kHour);
   town.returns();
