@@ -110,8 +110,9 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // one call of `serveNext` is pending for it.
   struct Step {
     base::Job work;
-    FairShare::Work effort;  // expected; zero: little
-    bool isShort() const { return effort.time < kLongStep; }
+    FairShare::Work effort;   // expected; zero: little
+    base::TimeSpan lately{};  // what the caller has caused before
+    bool isShort() const { return effort.computed < kLongStep; }
   };
   std::map<std::string, std::deque<Step>> lines;
   // Steps of long calls and packed requests that are ready to run, by effort and order: a few kB can cause a tenth of a
@@ -124,7 +125,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // longest, `computed` an average: one long call must not make all newcomers wait.
   std::map<std::pair<std::string, std::string>, FairShare::Work> efforts;
   bool servesPacked = false;  // a call of `servePacked` is pending
-  bool takesOldest = false;
+  int turn = 0;
   base::TimeSpan longRest;  // after a long step, only short ones run until then, or until nobody says anything
   size_t events = 0, eventsBefore = 0;  // of all connections
 
@@ -563,41 +564,48 @@ void HttpServer::State::serveNext(const std::string& who) {
     loop.post(std::move(again));  // lets other callers in between
     return next.work();
   }
-  // Only a part, or players who do one thing after another would come after newcomers with heavy requests.
-  const base::TimeSpan effort = next.effort.computed + shares.lately(who, now) / 32;
   Step step{[this, again = std::move(again), work = std::move(next.work)]() mutable {
               loop.post(std::move(again));
               work();
             },
-            next.effort};
+            next.effort, shares.lately(who, now)};
+  // Only a part, or players who do one thing after another would come after newcomers with heavy requests.
+  const base::TimeSpan effort = step.effort.computed + step.lately / 32;
   packed.emplace(std::pair(effort, ++lastPacked), std::move(step));
   if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
 }
 
-// Alternates between the step of least effort and the one that has waited longest. After a long step, short ones and
-// other calls get up to three times as much time: even a short call takes several turns of the loop.
+// Every other turn is for the step of least effort. The others are, in turn, for the caller who has caused the least,
+// so that a newcomer's city is founded before the batches of hundreds who have already founded theirs, and for the step
+// that has waited longest. After a long step, short ones and other calls get up to three times as much time: even a
+// short call takes several turns of the loop.
 void HttpServer::State::servePacked() {
   if (packed.empty()) return void(servesPacked = false);
   base::Job again = [self = shared_from_this()] { self->servePacked(); };
-  const base::TimeSpan begun = FairShare::work().time;
+  const FairShare::Work before = FairShare::work();
   auto next = packed.end();
-  if (begun < longRest) {
+  if (before.time < longRest) {
     next = std::ranges::find_if(packed, [](const auto& entry) { return entry.second.isShort(); });
     const bool isSilent = std::exchange(eventsBefore, events) == events;
     if (next == packed.end() && !isSilent) return loop.after(kSilence, std::move(again));
   }
   if (next == packed.end()) {
-    takesOldest = !takesOldest;
     const auto order = [](const auto& entry) { return entry.first.second; };
-    next = takesOldest ? std::ranges::min_element(packed, {}, order) : packed.begin();
+    const auto caused = [](const auto& entry) { return entry.second.effort.computed + entry.second.lately; };
+    turn = (turn + 1) % 4;
+    next = turn == 1   ? std::ranges::min_element(packed, {}, order)
+           : turn == 3 ? std::ranges::min_element(packed, {}, caused)
+                       : packed.begin();
   }
   base::Job work = std::move(next->second.work);
   packed.erase(next);
   loop.post(std::move(again));
   work();
-  const base::TimeSpan now = FairShare::work().time;
-  if (now - begun < kLongStep) return;
-  longRest = now + (now - begun) * 3;
+  const FairShare::Work now = FairShare::work();
+  const base::TimeSpan computed =
+      (now - before).computed;  // each new city waits for the disk: it must not count as long
+  if (computed < kLongStep) return;
+  longRest = now.time + computed * 3;
   ++events;  // others may have come meanwhile
 }
 

@@ -1,7 +1,6 @@
 #include "backend/game/neighbours.h"
 
 #include "backend/game/game_server.h"
-#include "backend/players/storage.h"
 #include "base/tasks/clock.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/change_player_name.h"
@@ -156,8 +155,10 @@ void welcome(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {
     const game::TileCoordinates at(index);
     const std::string entry =
         game::VisitText::Entry(city.Salt, 1, visitor, {game::VisitCityAction{at.x, at.y, "like"}});
-    const sdk::BlobId visits(founder, game::VisitText::BlobName("0", game::VisitText::Week(now())));
-    sdk::ResultHelper::DropErrors(Storage(players).Append(visits, entry, game::VisitText::kLifetime));
+    const StoredBlob visits{game::VisitText::BlobName("0", game::VisitText::Week(now())), entry, 1,
+                            static_cast<int64_t>(now().unixSeconds()) + game::VisitText::kLifetime};
+    // Nobody waits until this greeting is on the disk: hundreds of cities may be founded at the same time.
+    if (players.hasRoomForText(entry.size())) players.keep(founder, sdk::BlobType::Append, visits, base::Flush::Never);
     return;
   }
 }

@@ -96,9 +96,9 @@ std::optional<StoredBlob> Players::blob(sdk::Pid player, sdk::BlobType type, con
   return blob;
 }
 
-void Players::keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob) {
+void Players::keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob, base::Flush flush) {
   base::makeFolder(folderOf(player));
-  writeStored(fileOf(player, type, blob.Name), blob, flush_);
+  writeStored(fileOf(player, type, blob.Name), blob, std::min(flush, flush_));
 }
 
 bool Players::remove(sdk::Pid player, sdk::BlobType type, const std::string& name) {

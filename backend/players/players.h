@@ -36,7 +36,7 @@ class Players : public Service {
   // Other texts damaged beyond repair are set aside and count as missing, as no progress depends on them. One that
   // cannot be read now throws an IoError, or the next write would replace it.
   std::optional<StoredBlob> blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
-  void keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob);
+  void keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob, base::Flush flush = base::Flush::Data);
   bool remove(sdk::Pid player, sdk::BlobType type, const std::string& name);
   std::vector<StoredBlob> blobs(sdk::Pid player, sdk::BlobType type) const;  // those that can be read
   size_t sizeOfTexts(sdk::Pid player) const;                                 // bytes on the disk, without the save

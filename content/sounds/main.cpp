@@ -25,10 +25,14 @@ std::vector<Job> jobsOf(const std::string& folder, const std::string& program) {
   for (const std::string& source : base::listFiles(folder)) {
     if (base::extension(source) != ".json") continue;
     const base::Value sounds = base::parseJson(base::readText(base::joinPath(folder, source)), {.comments = true});
-    for (const auto& [name, description] : sounds.asMap()) {
+    const auto add = [&](const std::string& name, const base::Value& description) {
       const char* ending = content::isSong(description) ? ".song" : ".ogg";
-      jobs.push_back({source, name.str(), name.str() + ending,
-                      base::hex(base::sha256(instruments + base::writeJson(description))), description});
+      jobs.push_back({source, name, name + ending, base::hex(base::sha256(instruments + base::writeJson(description))),
+                      description});
+    };
+    for (const auto& [name, description] : sounds.asMap()) {
+      add(name.str(), description);
+      if (content::isAlsoInF(description)) add(name.str() + "InF", content::inF(description));
     }
   }
   return jobs;

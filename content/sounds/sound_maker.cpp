@@ -43,7 +43,8 @@ double gainOf(const Stereo& sound, const Value& description) {
 
 void check(const Value& description) {
   if (description.isMap())
-    engine::onlyFields(description, {"tempo", "swing", "room", "loop", "song", "level", "phrases", "parts"});
+    engine::onlyFields(
+        description, {"tempo", "swing", "room", "raise", "grows", "loop", "song", "inF", "level", "phrases", "parts"});
 }
 
 }  // namespace
@@ -86,6 +87,14 @@ Stereo makeSound(const Value& description) {
 }
 
 bool isSong(const Value& description) { return description.isMap() && has(description, "song"); }
+
+bool isAlsoInF(const Value& description) { return description.isMap() && has(description, "inF"); }
+
+Value inF(const Value& description) {
+  base::ValueMap raised = description.asMap();
+  raised.set("raise", Value(5));
+  return Value(std::move(raised));
+}
 
 std::string makeSong(const Value& description) {
   check(description);

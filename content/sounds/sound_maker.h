@@ -18,6 +18,11 @@ engine::Stereo makeSound(const base::Value& description);
 bool isSong(const base::Value& description);
 std::string makeSong(const base::Value& description);  // throws BadFormat
 
+// A fanfare with "inF" is made a second time, a fourth higher: the game chooses the one that fits the chord of the
+// music.
+bool isAlsoInF(const base::Value& description);
+base::Value inF(const base::Value& description);
+
 // The loudest 0.4 seconds, in LUFS. That is what "level" sets.
 double loudness(const engine::Stereo& sound);
 

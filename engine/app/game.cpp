@@ -35,8 +35,11 @@ class GameRun::Parts {
     onMissing([](const std::string& text) { writeConsole(ConsoleKind::Warning, text, "Assets"); });
     for (const std::string& folder : options.contentFolders) app_.assets().addFolder(folder);
     if (!options.offscreen) speakers_ = std::make_unique<Speakers>();
-    if (speakers_ && speakers_->silent())
-      writeConsole(ConsoleKind::Log, "No sound card found: the game is silent.", "Sound");
+    const bool opening = speakers_ && speakers_->opening();  // asked first, as it may end at any moment
+    if (speakers_ && speakers_->silent()) {
+      const char* cause = opening ? "The sound server does not answer yet" : "No sound card found";
+      writeConsole(ConsoleKind::Log, std::string(cause) + ": the game is silent.", "Sound");
+    }
     setSoundOutput(speakers_.get());
     learnGraphics();
     if (base::fileExists(options.icon)) {

@@ -4,13 +4,15 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 namespace engine {
 
 struct SoundFormat {
   int channels = 1, rate = 44100;
-  int64_t frames = 0;         // samples of each channel
-  float beat = 0, swing = 0;  // seconds: length of a beat, and by how much half beats are late; 0: not music
+  int64_t frames = 0;          // samples of each channel
+  float beat = 0, swing = 0;   // seconds: length of a beat, and by how much half beats are late; 0: not music
+  std::vector<bool> beatsInF;  // of music: which beats a fanfare in F fits better than one in C
   float seconds() const { return static_cast<float>(static_cast<double>(frames) / rate); }
 };
 

@@ -44,7 +44,7 @@ class Mixdown::Voice {
     // A sound that begins in the middle would click.
     gain_ = read_ > 0 || state.loop ? 0 : state.gain;
     change(state);
-    joins_ = read_ > 0 && !decoder_->ready();
+    joins_ = !decoder_->ready();
     if (!joins_) reads();
   }
 
@@ -68,7 +68,7 @@ class Mixdown::Voice {
 
   void addTo(Stereo& sum) {
     if (joins_ && !decoder_->ready()) {
-      at_ += step_ * static_cast<double>(sum.left.size());
+      if (read_ > 0) at_ += step_ * static_cast<double>(sum.left.size());  // a beginning is not cut off
       return;
     }
     joins_ = false;
@@ -145,7 +145,7 @@ class Mixdown::Voice {
   double at_ = 0, step_ = 1, late_ = 0;
   int64_t read_ = 0;  // frames of the clip
   float gain_ = 0, target_ = 0, change_ = 0;
-  bool joins_ = false;  // a worker still computes the music from where the voice begins
+  bool joins_ = false;  // a worker still computes the music with which the voice begins
   bool loop_ = false, leaves_ = false, over_ = false, follows_ = false;
 };
 

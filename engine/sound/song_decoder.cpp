@@ -56,7 +56,8 @@ class SongDecoder final : public SoundDecoder {
                .rate = kRate,
                .frames = static_cast<int64_t>(band.length()),
                .beat = static_cast<float>(band.beat()),
-               .swing = static_cast<float>(band.swing())};
+               .swing = static_cast<float>(band.swing()),
+               .beatsInF = band.beatsInF()};
   }
 
   int read(int16_t* to, int frames) override {

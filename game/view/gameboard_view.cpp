@@ -285,22 +285,27 @@ static void eachCorner(const SceneObject& thing, float above, float below, See&&
 
 static constexpr float kShade = 0.01f, kHead = 0.24f;  // heights; nobody stumbles over light and shade on the ground
 
-// How far an object on the pavement must move sideways, so that it neither blocks the gate in the middle of its tile
-// nor sticks out around the next corner.
-static float besideGate(const SceneObject& thing) {
-  constexpr float kGate = 0.11f, kCorner = 0.68f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
+// Moves an object on the pavement aside, so that it does not block the gate in the middle of its tile, and shrinks it
+// if it would reach beyond `end`.
+static void fitBesideGate(SceneObject& thing, bool far, float end) {
+  constexpr float kGate = 0.11f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
   float low = 0, high = 0;
   eachCorner(thing, kShade, std::numeric_limits<float>::max(), [&](const glm::vec3& at) {
     low = std::min(low, at.x);
     high = std::max(high, at.x);
   });
-  return high - low > kWhole ? 0 : std::min(kGate - low, kCorner - high);
+  if (high - low > kWhole) return;
+  const float size = std::min(1.0f, (end - kGate) / std::max(high - low, kShade)), aside = kGate - low * size;
+  glm::vec3 place = thing.transform().localPosition();
+  place.x = far ? -aside : aside;
+  thing.transform().setLocalPosition(place);
+  thing.transform().setLocalScale(glm::vec3(size));
 }
 
 // How far an object must move back from the road, so that nobody walks through it. Only crowns and awnings may reach
 // over the pavement.
 static float behindWalkers(const SceneObject& thing) {
-  constexpr float kFree = 0.02f;  // how far its front may reach towards the road
+  constexpr float kFree = 0.005f;  // how far its front may reach towards the road
   float front = kFree;
   eachCorner(thing, kShade, kHead, [&](const glm::vec3& at) { front = std::max(front, at.z); });
   return front - kFree;
@@ -308,12 +313,13 @@ static float behindWalkers(const SceneObject& thing) {
 
 // Places an object on one of the road's pavements, facing the road. People walk between it and the kerb.
 SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
-  constexpr float kPavement = 0.425f;
+  constexpr float kPavement = 0.425f, kNextGate = 0.89f;
   if (!thing) return nullptr;
   SceneObject& made = engine::copy(*thing, &road);
-  const float aside = besideGate(made), back = kPavement + behindWalkers(made);
-  made.transform().setLocalPosition({far ? -aside : aside, kLawnHeight, far ? back : -back});
+  const float back = kPavement + behindWalkers(made);
+  made.transform().setLocalPosition({0, kLawnHeight, far ? back : -back});
   made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
+  fitBesideGate(made, far, kNextGate);
   made.add<Sway>();
   return &made;
 }
@@ -323,8 +329,20 @@ SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& ro
 void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
   const size_t turn = static_cast<size_t>((tile.x + tile.y) & 0xffff), side = turn & 1;
   const StreetSights::Sides* sights = sights_ ? sights_->At(tile) : nullptr;
+  // Where another street joins the next tile from this side, the pavement ends at a corner, and people keep close to
+  // it.
+  constexpr float kCorner = 0.54f;
+  const auto isAtCorner = [&](bool far) {
+    const glm::vec3 next = road.transform().rotation() * glm::vec3(far ? -1 : 1, 0, far ? 1 : -1);
+    return models_->board.IsRoad(
+        tile + TileCoordinates(static_cast<int32_t>(std::lround(next.x)), static_cast<int32_t>(std::lround(next.z))));
+  };
   for (size_t i = 0; sights && i < sights->size(); ++i) {
-    if (SceneObject* brought = stand((*sights)[i], road, i == 1)) brought->rename(kSight);
+    const bool across = i == 1;
+    SceneObject* brought = stand((*sights)[i], road, across);
+    if (!brought) continue;
+    brought->rename(kSight);
+    if (isAtCorner(across)) fitBesideGate(*brought, across, kCorner);
   }
   if (!look().Roadside.empty() && !(sights && (*sights)[side]))
     stand(look().Roadside[turn % look().Roadside.size()], road, side == 1);

@@ -73,13 +73,20 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   static constexpr double kUnknown = -1e18;
   std::atomic<double> ahead{kUnknown};
   double aheadBefore = kUnknown;
-  int gaps = 0;          // rises with each second that had one, and falls slowly
-  bool reopens = false;  // once the card is closed
+  double usual = kUnknown;  // the recent highest value, for the card's thread
+  int gaps = 0;             // rises with each second that had one, and falls slowly
+  bool reopens = false;     // once the card is closed
 
   // The card asks for its next samples, on a thread of its own.
   void answer(float* to, size_t samples) {
     asked = SDL_GetTicks64();
-    ahead = std::max<double>(ahead, static_cast<double>(given) / kRate - base::steadyNow().totalSeconds());
+    const double now = static_cast<double>(given) / kRate - base::steadyNow().totalSeconds();
+    ahead = std::max<double>(ahead, now);
+    if (now < usual - lag()) {  // it had nothing left to play: after the gap, the sound would begin with a tick
+      volume = 0;
+      usual = now;
+    }
+    usual = std::max(now, usual + (now - usual) / 1024);  // the clocks of the card and the system differ slightly
     given += static_cast<int64_t>(samples);
     constexpr float kFalls = 200.0f / kRate, kRises = 20.0f / kRate;  // slowly, as sound servers skip the first samples
     float loud = volume;
@@ -216,6 +223,7 @@ Speakers::~Speakers() {
 }
 
 bool Speakers::silent() const { return inner_->silent(); }
+bool Speakers::opening() const { return inner_->busy; }
 double Speakers::lag() const { return inner_->lag(); }
 
 void Speakers::play(std::span<const VoiceState> voices) {

@@ -12,8 +12,9 @@ class Speakers final : public SoundOutput {
  public:
   Speakers();
   ~Speakers() override;
-  bool silent() const;  // there is no sound card now
-  double lag() const;   // the most seconds between `play` and the card playing it
+  bool silent() const;   // there is no sound card now
+  bool opening() const;  // the sound server has not answered yet
+  double lag() const;    // the most seconds between `play` and the card playing it
 
   void play(std::span<const VoiceState> voices) override;
   void pause(bool paused) override;

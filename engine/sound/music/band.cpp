@@ -56,6 +56,7 @@ Band::Band(const Value& score) {
   Phrases phrases;
   const Timing timing{phrases, numberIn(score, "tempo", 60, 20, 300), numberIn(score, "swing", 0, 0, .5)};
   room_ = static_cast<float>(numberIn(score, "room", 0, 0, 1));
+  raised_ = std::exp2(numberIn(score, "raise", 0, -12, 12) / 12);  // half tones
   if (const Value* given = score.find<base::Kind::Map>("phrases")) {
     for (const auto& [name, notes] : given->asMap()) {
       if (!notes.isText()) fail("the phrase \"" + name.str() + "\" is not a text");
@@ -77,6 +78,12 @@ Band::Band(const Value& score) {
   beat_ = 60 / timing.tempo;
   swing_ = beat_ * timing.swing / 2;
   length_ = std::max<size_t>(1, static_cast<size_t>(beats * beat_ * kRate));
+  const double grows = numberIn(score, "grows", 0, 0, 12) / 20;  // louder at the end than at the beginning, in dB
+  for (Strike& note : strikes_) {
+    const double softer = grows * (static_cast<double>(note.at) / static_cast<double>(length_) - 1);
+    const auto loud = static_cast<float>(std::pow(10, softer));
+    note.left *= loud, note.right *= loud;
+  }
   std::ranges::stable_sort(strikes_, {}, &Strike::at);
   checkCrowds();
   for (const bool right : {false, true}) {
@@ -108,6 +115,7 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
     for (const auto name : voiceNames()) names.append(names.empty() ? "" : ", ").append(name);
     fail("\"voice\" is one of " + names);
   }
+  const double lead = leadOf(voice);
   if (!part["notes"].isText()) fail("a part needs \"notes\"");
   std::vector<Note> notes = readNotes(part["notes"].asText(), timing.phrases);
   if (part["rhythm"].isText()) notes = struck(notes, part["rhythm"].asText());
@@ -119,10 +127,10 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
     for (const Note& note : notes) {
       const double from = timing.at(note.at + time * length, random), seconds = note.length * 60 / timing.tempo;
       if (!note.pitches.empty() && seconds > kLongestNote) fail("a note lasts longer than two minutes");
-      double strum = 0;  // fingers reach the strings one after the other
+      double strum = from > lead ? -lead : 0;  // fingers reach the strings one after the other
       for (const double hz : note.pitches) {
         const double force = note.force * (timing.swing > 0 ? .88 + .12 * random.unit() : 1), loud = volume * force;
-        strikes_.push_back({static_cast<size_t>((from + strum) * kRate), static_cast<float>(hz),
+        strikes_.push_back({static_cast<size_t>((from + strum) * kRate), static_cast<float>(hz * raised_),
                             static_cast<float>(seconds), static_cast<float>(force),
                             static_cast<float>(loud * std::sqrt((1 - pan) / 2)),
                             static_cast<float>(loud * std::sqrt((1 + pan) / 2)), voice, random.next()});
@@ -132,6 +140,26 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
     }
   }
   return length * times;
+}
+
+// Only E and F decide: each of them is in one of the chords and rubs against the other.
+std::vector<bool> Band::beatsInF() const {
+  constexpr long kOctave = 12, kE = 7, kF = 8;  // half tones above A
+  const double beat = beat_ * kRate;
+  std::vector<double> more(static_cast<size_t>(std::ceil(static_cast<double>(length_) / beat)));
+  for (const Strike& note : strikes_) {
+    const long step = std::lround(kOctave * std::log2(note.hz / 440)) % kOctave, tone = (step + kOctave) % kOctave;
+    if (tone != kE && tone != kF) continue;
+    const double loud = note.left + note.right, from = static_cast<double>(note.at) / beat;
+    const double to = std::min(from + note.seconds / beat_, static_cast<double>(more.size()));
+    for (double at = from, next = 0; at < to; at = next) {
+      next = std::min(std::floor(at) + 1, to);
+      more[static_cast<size_t>(at)] += (tone == kF ? loud : -loud) * (next - at);
+    }
+  }
+  std::vector<bool> inF;
+  for (const double one : more) inF.push_back(one > 0);
+  return inF;
 }
 
 // `at` counts from the start; what should have been heard before `now_` is left out.

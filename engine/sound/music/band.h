@@ -24,6 +24,7 @@ class Band {
   size_t length() const { return length_; }  // samples until the end of the last note
   double beat() const { return beat_; }      // seconds
   double swing() const { return swing_; }    // seconds by which half beats are late
+  std::vector<bool> beatsInF() const;        // whether a chord of F fits each beat better than one of C
 
   // The next samples. After the last note the first one follows, while the others still ring.
   Stereo play(size_t samples);
@@ -56,7 +57,7 @@ class Band {
   std::vector<Strike> strikes_;  // by time
   size_t length_ = 1, next_ = 0;
   size_t now_ = 0, round_ = 0;  // samples since the start, and at the start of the current round
-  double beat_ = 1, swing_ = 0;
+  double beat_ = 1, swing_ = 0, raised_ = 1;
   float room_ = 0;
   Stereo ringing_;  // what is already known of the samples from `now_` on
   Wall walls_[2];

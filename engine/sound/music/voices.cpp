@@ -41,6 +41,7 @@ struct Partial {
 // Bars, bells and cups are sums of pitches that die away, the high ones first.
 Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, double click, Random& random,
                    double touch = .001) {
+  touch *= std::max(1.0, 2 - s.force);  // soft sticks and thumbs take longer
   double longest = 0;
   for (const Partial& p : partials) longest = std::max(longest, p.decay);
   Samples out = silence(longest * 1.1);
@@ -48,7 +49,8 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
   for (const Partial& p : partials) {
     const double hz = s.hz * p.ratio;
     if (hz > kRate * 0.45) continue;
-    const double differs = .88 + .24 * random.unit();  // no two strokes meet the same spot
+    // No two strokes meet the same spot, which the high pitches show most.
+    const double differs = 1 + (p.ratio > 1.5 ? .8 : .24) * (random.unit() - .5);
     const double volume = differs * p.volume * std::pow(softness, std::log2(p.ratio) + 1), step = kTurn * hz / kRate;
     const double fade = std::exp(-6.0 / (p.decay * kRate)), phase = random.unit() * 0.3;
     // Each sample of a fading sine follows from two before it. Every fourth one is a sine as well, so four are computed
@@ -111,9 +113,17 @@ Samples bass(const Stroke& s, Random& r) {
   return out;
 }
 
+constexpr double kFinger = .014;  // seconds from the touch of the string to its release
+
 // A nylon string: a burst of noise that runs round and gets duller each time. A wooden body answers it.
 Samples guitar(const Stroke& s, Random& r) {
-  Samples out = silence(std::min(s.seconds + 0.5, 3.0));
+  Samples out = silence(kFinger + std::min(s.seconds + 0.5, 3.0));
+  const auto released = static_cast<size_t>(kFinger * kRate);
+  Filter skin(1900 + 900 * r.unit(), 1.1);
+  for (size_t i = 0; i < released; ++i) {
+    const double slides = std::sin(std::numbers::pi * static_cast<double>(i) / static_cast<double>(released));
+    out[i] = static_cast<float>(.05 * (.4 + .6 * s.force) * slides * skin.band(noise(r)));
+  }
   // The length of the loop sets the pitch: whole samples, half a sample by averaging two, the rest in an all-pass.
   const double length = kRate / s.hz - 0.5;
   const auto whole = static_cast<size_t>(length - 0.1);
@@ -131,15 +141,17 @@ Samples guitar(const Stroke& s, Random& r) {
   for (double& point : string) point *= loud;
   Filter air(98, 3), top(204, 4), back(410, 3.5);  // the body: its air and its two plates
   double last = 0, mean = 0, shifted = 0, level = 1;
-  for (size_t i = 0, at = 0; i < out.size(); ++i, at = at + 1 < whole ? at + 1 : 0) {
+  const double touched = .002 * std::max(1.0, 2.5 - 1.5 * s.force) * kRate;
+  for (size_t i = 0, at = 0; released + i < out.size(); ++i, at = at + 1 < whole ? at + 1 : 0) {
     const double read = string[at], before = std::exchange(mean, 0.498 * (read + last));
     shifted = bend * mean + before - bend * shifted;
     string[at] = shifted;
     last = read;
     if (static_cast<double>(i) > s.seconds * kRate) level *= 1 - 9.0 / kRate;
-    const double touch = std::min(1.0, static_cast<double>(i) / (.002 * kRate));
+    const double touch = std::min(1.0, static_cast<double>(i) / touched);
     const double plain = 1.6 * s.force * touch * read * level;
-    out[i] = static_cast<float>(.84 * plain + .5 * air.band(plain) + .45 * top.band(plain) + .3 * back.band(plain));
+    out[released + i] =
+        static_cast<float>(.84 * plain + .5 * air.band(plain) + .45 * top.band(plain) + .3 * back.band(plain));
   }
   return out;
 }
@@ -369,6 +381,8 @@ Voice findVoice(std::string_view name) {
     if (one.name == name) return one.voice;
   return nullptr;
 }
+
+double leadOf(Voice voice) { return voice == guitar ? kFinger : 0; }
 
 std::vector<std::string_view> voiceNames() {
   std::vector<std::string_view> names;

@@ -18,8 +18,9 @@ struct Stroke {
 
 using Voice = std::vector<float> (*)(const Stroke& stroke, base::Random& random);
 
-// Empty for an unknown name.
-Voice findVoice(std::string_view name);
+Voice findVoice(std::string_view name);  // null for an unknown name
+// How many seconds a voice begins before its tone: a finger touches the string first.
+double leadOf(Voice voice);
 std::vector<std::string_view> voiceNames();
 
 }  // namespace engine

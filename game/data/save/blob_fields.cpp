@@ -299,15 +299,18 @@ constexpr BlobField uncounted(const char* key, const char* name) {
 // The city earns again from now on. Without a time, a late action could set an old one.
 constexpr BlobField withBank(BlobField row) {
   row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
-    bool any = forget(blob.Cities, latest);
+    const bool any = forget(blob.Cities, latest);
+    OffsetDate until = latest;
+    const OffsetDate now = base::offsetNow();
     for (const auto& [id, city] : blob.Cities) {
-      const OffsetDate banked = city->LastBankTime.Value(), now = base::offsetNow();
+      const OffsetDate banked = city->LastBankTime.Value();
       if (banked <= latest) continue;
-      UnpaidHours::ComeAgain(blob, banked);
+      until = std::max(until, banked);
       city->LastBankTime.SetValue(now);
-      any = true;
     }
-    return any;
+    if (until == latest) return any;
+    UnpaidHours::ComeAgain(blob, until, now);
+    return true;
   };
   return row;
 }

@@ -4,53 +4,100 @@
 #include <cmath>
 
 #include "base/text/number.h"
+#include "game/data/records/currencies.h"
+#include "game/data/save/paid_hours.h"
 #include "game/data/save/player_blob.h"
 
 namespace game {
 
 namespace {
 constexpr double kHour = 3600, kDay = 24 * kHour, kRounding = 0.001;  // seconds
-// The latest time that was set back. Seconds since 1970 would end in 2038.
-constexpr const char *kShownDays = "HoursShown_Days", *kShownSeconds = "HoursShown_Seconds";
+constexpr double kLongestAbsence = 30 * kDay;  // before the city was founded; a longer one is a jump of the clock
+// Two moments, each stored as days and seconds, as seconds since 1970 would end in 2038.
+constexpr std::string_view kShown = "HoursShown";    // the latest time that was set back
+constexpr std::string_view kFounded = "HoursBegan";  // absent in saves from older versions
+// By how many seconds the clocks have shown earlier times than that, and by how many more the clock does now.
+constexpr const char *kEarlier = "HoursBegan_Earlier", *kPerhapsEarlier = "HoursBegan_PerhapsEarlier";
 
 std::string reserveFlag(const std::string& currency) { return "UnpaidSeconds_" + currency; }
 double flagOf(const PlayerBlob& blob, const std::string& flag) { return blob.Flags.Items().valueOr(flag, 0); }
+void setFlag(PlayerBlob& blob, const std::string& flag, double value) {
+  const auto stored = base::saturated<int32_t>(value);
+  if (stored != flagOf(blob, flag)) blob.Flags.Set(flag, stored);
+}
 
 double exactSecondsOf(const base::OffsetDate& time) {
   return base::TimeSpan{time.utcTicks() - base::Date::kUnixEpoch}.totalSeconds();
 }
-double shownUntil(const PlayerBlob& blob) { return flagOf(blob, kShownDays) * kDay + flagOf(blob, kShownSeconds); }
+double momentOf(const PlayerBlob& blob, std::string_view moment) {
+  const std::string name(moment);
+  return flagOf(blob, name + "_Days") * kDay + flagOf(blob, name + "_Seconds");
+}
+void setMoment(PlayerBlob& blob, std::string_view moment, double seconds) {
+  const std::string name(moment);
+  const double days = std::floor(seconds / kDay);
+  setFlag(blob, name + "_Days", days);
+  setFlag(blob, name + "_Seconds", seconds - days * kDay);
+}
+double earliestOf(const PlayerBlob& blob) { return momentOf(blob, kFounded) - flagOf(blob, kEarlier); }
 
-struct Shown {
+struct Absence {
   double first, again;  // seconds
+  // The clock jumps while it shows times before the city was founded; and past them, so it was behind.
+  bool jumps = false, wasBehind = false;
+
+  double pays(double reserve) const { return std::max(first + std::min(again, reserve), 0.0); }
 };
-Shown shownBetween(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
-  const double begin = exactSecondsOf(from), end = exactSecondsOf(to);
-  const double first = std::max(end - std::max(begin, shownUntil(blob)), 0.0);
-  return {first, std::max(end - begin - first, 0.0)};
+Absence absenceOf(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
+  const double begin = exactSecondsOf(from), end = exactSecondsOf(to), founded = earliestOf(blob);
+  const double first = std::max(end - std::max(begin, momentOf(blob, kShown)), 0.0);
+  Absence absence{first, std::max(end - begin - first, 0.0)};
+  const double early = std::min(end, founded) - begin;
+  if (early <= 0) return absence;
+  const double seen = flagOf(blob, kPerhapsEarlier) - (founded - begin);
+  absence.jumps = early > kLongestAbsence || (end >= founded && early > seen);
+  absence.wasBehind = absence.jumps && end >= founded;
+  return absence;
 }
 }  // namespace
 
+void UnpaidHours::Begin(PlayerBlob& blob, const base::OffsetDate& last) {
+  const bool isNew = momentOf(blob, kFounded) == 0 && momentOf(blob, kShown) == 0 && !PaidHours::Any(blob);
+  if (isNew) setMoment(blob, kFounded, std::floor(exactSecondsOf(last)));
+}
+
 double UnpaidHours::Between(const PlayerBlob& blob, const std::string& currency, const base::OffsetDate& from,
                             const base::OffsetDate& to) {
-  const auto [first, again] = shownBetween(blob, from, to);
-  return (first + std::min(again, flagOf(blob, reserveFlag(currency)))) / kHour;
+  const Absence absence = absenceOf(blob, from, to);
+  const double early = flagOf(blob, kEarlier) + (absence.jumps ? 0 : flagOf(blob, kPerhapsEarlier));
+  return absence.pays(flagOf(blob, reserveFlag(currency)) + early) / kHour;
 }
 
-void UnpaidHours::Settle(PlayerBlob& blob, const std::string& currency, const base::OffsetDate& from,
-                         const base::OffsetDate& to, double paid) {
-  const std::string flag = reserveFlag(currency);
-  const double before = flagOf(blob, flag), left = before + shownBetween(blob, from, to).first - paid * kHour;
-  const auto reserve = base::saturated<int32_t>(std::max(std::floor(left + kRounding), 0.0));
-  if (reserve != before) blob.Flags.Set(flag, reserve);
+void UnpaidHours::Settle(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
+                         const base::OrderedMap<std::string, double>& paid) {
+  Begin(blob, from);
+  const Absence absence = absenceOf(blob, from, to);
+  const auto settle = [&](const std::string& currency, double hours) {
+    const std::string flag = reserveFlag(currency);
+    setFlag(blob, flag, std::floor(flagOf(blob, flag) + absence.first - hours * kHour + kRounding));
+  };
+  for (const auto& [currency, hours] : paid) settle(currency, hours);
+  for (const Currency& one : kCurrencies) {
+    if (!paid.contains(one.id)) settle(one.id, 0);
+  }
+  if (absence.wasBehind) setFlag(blob, kPerhapsEarlier, 0);
 }
 
-void UnpaidHours::ComeAgain(PlayerBlob& blob, const base::OffsetDate& until) {
+void UnpaidHours::ComeAgain(PlayerBlob& blob, const base::OffsetDate& until, const base::OffsetDate& now) {
+  Begin(blob, until);
   const double shown = std::ceil(exactSecondsOf(until));
-  if (shown <= shownUntil(blob)) return;
-  const double days = std::floor(shown / kDay);
-  blob.Flags.Set(kShownDays, static_cast<int32_t>(days));
-  blob.Flags.Set(kShownSeconds, static_cast<int32_t>(shown - days * kDay));
+  if (shown >= earliestOf(blob)) {  // no jump has led there
+    setFlag(blob, kEarlier, flagOf(blob, kEarlier) + flagOf(blob, kPerhapsEarlier));
+    setFlag(blob, kPerhapsEarlier, 0);
+  }
+  const double earlier = std::floor(earliestOf(blob) - exactSecondsOf(now));
+  if (earlier > flagOf(blob, kPerhapsEarlier)) setFlag(blob, kPerhapsEarlier, earlier);
+  if (shown > momentOf(blob, kShown)) setMoment(blob, kShown, shown);
 }
 
 }  // namespace game

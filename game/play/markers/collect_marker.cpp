@@ -151,12 +151,14 @@ class BuildingCollectPicks final : public IBuildingPickType {
 
   std::vector<int32_t> GetTileIndices() const override {
     const bool all = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);  // collected without a tap
-    std::vector<std::pair<int32_t, int32_t>> rich;
+    constexpr int64_t kStays = 2;  // a bubble only leaves for a roof with twice as much, or it would jump to and fro
+    std::vector<std::pair<int64_t, int32_t>> rich;
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-      if (sum > coins || coins >= (all ? 1 : kLeastCoins)) rich.emplace_back(-sum, tile);
+      if (sum > coins || coins >= (all ? 1 : kLeastCoins))
+        rich.emplace_back(ShowsBubble(tile) ? -sum * kStays : -sum, tile);
     }
     std::ranges::sort(rich);
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a

@@ -53,7 +53,7 @@ void GuitarPick::Leave() {
   if (gone()) return;
   const bool seen = Content && Content->active() && transform().localScale().x > 0;
   if (!seen) return engine::destroy(engine::Ref<SceneObject>(&object()));
-  LeavingBubble::Begin(object(), target_);
+  LeavingBubble::Begin(object(), target_, screens_.empty() ? LeavingBubble::kSeconds : LeavingBubble::kWithScreen);
 }
 
 void GuitarPick::Kill(const SceneObject& owner) {
@@ -68,7 +68,8 @@ void GuitarPick::KillLayer(const GameController& screen) {
 
 // While another screen is open, or it is not wanted. Returns false once nothing is left of it.
 bool GuitarPick::shrinkAway() {
-  left_ = std::max(left_ - static_cast<float>(engine::frameTime().delta) / LeavingBubble::kSeconds, 0.0f);
+  const float seconds = ToDoList::Instance().Controller() ? LeavingBubble::kWithScreen : LeavingBubble::kSeconds;
+  left_ = std::max(left_ - static_cast<float>(engine::frameTime().delta) / seconds, 0.0f);
   transform().setLocalScale(glm::vec3(leftFrom_ * left_));
   return left_ > 0;
 }

@@ -20,7 +20,7 @@ std::optional<glm::vec3> LeavingBubble::onScreen(const glm::vec3& place) {
   return context->UICamera->screenToWorld({screen.x, screen.y, 0});
 }
 
-void LeavingBubble::Begin(engine::SceneObject& bubble, const glm::vec3& place) {
+void LeavingBubble::Begin(engine::SceneObject& bubble, const glm::vec3& place, float seconds) {
   bubble.each<engine::Component>(
       [](engine::Component& part) {
         if (dynamic_cast<ViewModelBase*>(&part) || dynamic_cast<UIBinderBase*>(&part) ||
@@ -33,13 +33,14 @@ void LeavingBubble::Begin(engine::SceneObject& bubble, const glm::vec3& place) {
   if (auto* touched = bubble.get<engine::NonDrawingGraphic>()) touched->touchTarget = false;
   const glm::vec3 at = bubble.transform().position();
   auto& leaving = bubble.add<LeavingBubble>();
+  leaving.seconds_ = seconds;
   leaving.place_ = place;
   leaving.beside_ = at - onScreen(place).value_or(at);
   leaving.scale_ = bubble.transform().localScale();
 }
 
 void LeavingBubble::onLateUpdate() {
-  left_ -= static_cast<float>(engine::frameTime().delta) / kSeconds;
+  left_ -= static_cast<float>(engine::frameTime().delta) / seconds_;
   const auto place = onScreen(place_);
   if (left_ <= 0 || !place) return engine::destroy(engine::Ref<engine::SceneObject>(&object()));
   transform().setLocalScale(scale_ * left_);

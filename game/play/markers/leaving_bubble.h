@@ -10,16 +10,16 @@ namespace game {
 class LeavingBubble final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
-  static constexpr float kSeconds = 0.1f;
+  static constexpr float kSeconds = 0.2f, kWithScreen = 0.1f;        // by itself; together with a screen, or for one
 
   // Removes the behaviour of `bubble` at once, as what it shows may no longer exist; only the graphics stay.
-  static void Begin(engine::SceneObject& bubble, const glm::vec3& place);
+  static void Begin(engine::SceneObject& bubble, const glm::vec3& place, float seconds = kSeconds);
   void onLateUpdate() override;
 
  private:
   static std::optional<glm::vec3> onScreen(const glm::vec3& place);
   glm::vec3 place_{0}, beside_{0}, scale_{1};  // `beside_`: from the place to the bubble, in interface units
-  float left_ = 1;
+  float seconds_ = kSeconds, left_ = 1;
 };
 
 }  // namespace game

@@ -89,16 +89,20 @@ void Minigame::Initialize(int64_t host, std::string cityId, std::string minigame
   id_ = std::move(minigameId);
   const auto* city = Saved() ? blob().Cities.TryGetValue(cityId_) : nullptr;
   if (city) host_ = (*city)->MinigameHosts.valueOr(id_, 0);
+  lastCollected_ = blob().LastMinigameTimes.valueOr(id_, {});
   ViewModelBase::Initialize();
   listen(blob().Minigames.CollectionModified, [this](const auto&) {
-    if (begun_ && !over_ && !Saved()) start(endIfCollected());
+    if (begun_ && !over_) start(endIfCollected());
   });
 }
+
+// A turn that was sent after that has begun the next game.
+bool Minigame::isCollected() const { return !Saved() || blob().LastMinigameTimes.valueOr(id_, {}) > lastCollected_; }
 
 // A sync takes the server's save first, and then repeats the latest turns on it.
 engine::Routine Minigame::endIfCollected() {
   co_yield engine::Seconds{1};
-  if (!Saved()) endUnpaid();
+  if (isCollected()) endUnpaid();
 }
 
 // The player has collected the prizes on another device.
@@ -139,10 +143,9 @@ void Minigame::Startup() {
 }
 
 void Minigame::Save(const Amounts& added, std::function<void()> saved) {
-  const MinigameWinnings* state = Saved();
-  if (!state) return endUnpaid();
+  if (isCollected()) return endUnpaid();
   Amounts totals;
-  for (const auto& [key, amount] : *state) totals.set(key, amount.Value() + added.valueOr(key, 0));
+  for (const auto& [key, amount] : *Saved()) totals.set(key, amount.Value() + added.valueOr(key, 0));
   store(totals, std::move(saved));
 }
 

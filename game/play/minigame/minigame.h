@@ -43,11 +43,13 @@ class Minigame : public ScreenModel {
 
  private:
   void store(const Amounts& totals, std::function<void()> saved);
+  bool isCollected() const;  // on another device
   void endUnpaid();
   engine::Routine endIfCollected();
   int64_t host_ = 0;
   bool begun_ = false, over_ = false;
   std::string cityId_, id_;
+  base::OffsetDate lastCollected_;  // when the game opened
 };
 
 // Opens a minigame, or continues it where the player left it.

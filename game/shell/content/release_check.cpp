@@ -7,6 +7,7 @@
 #include "engine/draw/mesh.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
+#include "game/data/records/quest.h"
 #include "sdk/localization/package_file.h"
 
 namespace game {
@@ -33,6 +34,10 @@ class ReleaseContent {
       if (look.empty()) continue;  // bare land
       if (!texts_.Find("Dialogs", building.id + "_name")) return "\"" + building.id + "\" has no name.";
       wanted.insert(look);
+    }
+    for (const ProtoQuest& quest : definitions_.GetDataByType<ProtoQuest>()) {
+      const std::string& key = quest.locKey.empty() ? quest.id : quest.locKey;
+      if (!texts_.Find("Dialogs", key + "_directive")) return "\"" + quest.id + "\" has no text.";
     }
     if (!isWhole) return std::nullopt;
     // A release may hold unused files that refer to nothing, so only what the buildings lead to counts.

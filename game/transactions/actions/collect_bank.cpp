@@ -50,19 +50,18 @@ Outcome CollectBank::Process(Turn& turn) {
   auto result = std::make_shared<CollectBankResult>();
   const base::OffsetDate last = city->LastBankTime.Value();
   if (!last.isNone()) {
+    base::OrderedMap<std::string, double> paid;  // hours
     for (const auto& [currency, perHour] : city->AverageCurrencyPerHour) {
       const double hours = UnpaidHours::Between(turn.blob, currency, last, Timestamp);
       const auto amount = base::saturated<int32_t>(hours * perHour);
       const Credit credited = credit(turn, currency, amount, kBanked);
-      const double paid = credited.rise() >= amount ? hours : std::max<double>(credited.rise(), 0) / perHour;
-      if (perHour > 0) UnpaidHours::Settle(turn.blob, currency, last, Timestamp, paid);
+      if (perHour > 0)
+        paid.set(currency, credited.rise() >= amount ? hours : std::max<double>(credited.rise(), 0) / perHour);
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(currency, credited, "game_grant", "session_start", std::nullopt);
       QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);
     }
-    for (const Currency& one : kCurrencies) {
-      if (!earnsWhileAway(*city, one.id)) UnpaidHours::Settle(turn.blob, one.id, last, Timestamp, 0);
-    }
+    UnpaidHours::Settle(turn.blob, last, Timestamp, paid);
   }
   PaidHours::Keep(turn.blob, last, Timestamp);
   if (last < Timestamp) city->LastBankTime.SetValue(Timestamp);

@@ -7,19 +7,34 @@
 
 namespace game {
 
+namespace {
+// A building keeps its seed when it is moved or upgraded; empty for plots.
+std::string seedOn(const std::shared_ptr<TileData>& tile) {
+  const bool isBuilding = tile && tile->Offset == TileReference::O && !tile->IsEmptyPlot();
+  return isBuilding ? std::to_string(tile->Seed) : "";
+}
+std::optional<int32_t> indexOfSeed(const CityData& city, const std::string& seed) {
+  for (const auto& [index, tile] : city.TileDict) {
+    if (!seed.empty() && seedOn(tile) == seed) return index;
+  }
+  return {};
+}
+}  // namespace
+
 Outcome CollectCritter::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const auto* critter = turn.db.GetDataByTypeAndId<ProtoCritter>(CritterId);
   if (!critter) return TransactionResultType::UnknownCritter;
-  const int32_t index = TileCoordinates::Index(X, Z);
-  const auto standing = tileAt(*city, index);
-  const bool late = turn.isLate(standing ? standing->Id.value_or("") : "");  // the park may be elsewhere by now
+  std::optional<int32_t> index = TileCoordinates::Index(X, Z);
+  const bool late = turn.isLate(seedOn(tileAt(*city, *index)));
+  if (late) index = indexOfSeed(*city, turn.found());  // the park may be elsewhere by now, or stored
   turn.checkpoint();
-  const bool found = !late && changeTile(*city, index, [&](TileData& park) {
+  const auto welcome = [&](TileData& park) {
     park.Xp += critter->Xp;
     if (UpdateVisuals) park.CritterId = CritterId;
-  });
+  };
+  const bool found = index && changeTile(*city, *index, welcome);
   if (found || late) turn.blob.DiscoveredIds.Add(CritterId);
   DailyTaskHelper::CollectCritters(turn.db, turn.blob, 1, CritterId);
   return turn.done();

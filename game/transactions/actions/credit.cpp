@@ -32,8 +32,9 @@ void noteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time) 
   const base::OffsetDate last = city.LastBankTime.Value();
   if (time <= last) return;
   constexpr base::TimeSpan kJump{base::TimeSpan::kHour};  // the game has learned the time: nothing was earned meanwhile
-  if (!last.isNone() && time - last > kJump) {
-    for (const Currency& one : kCurrencies) UnpaidHours::Settle(blob, one.id, last, time, 0);
+  if (!last.isNone()) {
+    UnpaidHours::Begin(blob, last);
+    if (time - last > kJump) UnpaidHours::Settle(blob, last, time);
   }
   city.LastBankTime.SetValue(time);
 }

@@ -82,7 +82,8 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::chance().between(1, 100)) return nullptr;
   const std::string& file = how.anyFile ? draw(sound) : sound.soundFiles.front();
-  const auto clip = GetAudioClip(file);
+  auto clip = how.inF ? GetAudioClip(file + kInF) : nullptr;
+  if (!clip) clip = GetAudioClip(file);
   if (!clip) {
     engine::writeConsole(engine::ConsoleKind::Error, " Audio Clip : " + file + " is invalid!\n", "SoundGroup");
     return nullptr;

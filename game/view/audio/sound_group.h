@@ -17,6 +17,9 @@ namespace game {
 engine::Ref<engine::AudioClip> GetAudioClip(const std::string& file,
                                             CachePolicy policy = CachePolicy::EvictOnLevelEntryAndExit);
 
+// The end of the file names of fanfares in F; the others are in C.
+constexpr const char* kInF = "InF";
+
 class SoundGroup {
  public:
   using Callback = std::function<void()>;
@@ -37,6 +40,7 @@ class SoundGroup {
     bool loops = true;    // false: ignore the record's loop flag
     float volume = -1;    // negative: random, as set in the record
     bool anyFile = true;  // false: use the first file
+    bool inF = false;     // use its version in F, if there is one
   };
 
   SoundGroup(engine::SceneObject& object, int voices);

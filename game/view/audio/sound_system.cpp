@@ -7,6 +7,7 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/setting.h"
+#include "game/view/audio/game_audio_settings.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
@@ -65,9 +66,14 @@ const ProtoSound* SoundSystem::find(std::string_view id) const {
 void SoundSystem::PreCacheGameSoundId(std::string_view id) const {
   const ProtoSound* sound = find(id);
   if (!sound) return;
-  for (const std::string& file : sound->soundFiles) {
-    const auto clip = file.empty() ? nullptr : GetAudioClip(file, CachePolicy::EvictManually);
+  const auto prepare = [](const std::string& file) {
+    const auto clip = GetAudioClip(file, CachePolicy::EvictManually);
     if (clip) sdk::LogExceptions(clip->prepare());
+  };
+  for (const std::string& file : sound->soundFiles) {
+    if (file.empty()) continue;
+    prepare(file);
+    if (sound->group == Group::fanfare) prepare(file + kInF);
   }
 }
 
@@ -166,6 +172,8 @@ void SoundSystem::playFanfare(const ProtoSound& sound, float fadeIn, float pitch
   coming_ = nullptr;
   const float wait = untilBeat();
   if (wait <= 0) return startFanfare(sound, fadeIn, pitch);
+  const std::string& click = GameAudioSettings::GetSettings().buttonClick;
+  if (!IsSoundEventPlaying(click)) OnAudioEvent({.id = click});  // something is heard at once
   coming_ = &sound;
   ducking_.FanfareStarted(sound);
   comes_ = later(wait, [=, this, &sound] {
@@ -174,23 +182,42 @@ void SoundSystem::playFanfare(const ProtoSound& sound, float fadeIn, float pitch
   });
 }
 
+// The source of the current song; null if it has no beat, or if the player has switched off the music.
+const engine::AudioSource* SoundSystem::heardSong() const {
+  if (of(Group::music).Mute()) return nullptr;
+  for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
+    if (voice.playing() && !voice.ending && voice.source->clip->format().beat > 0) return voice.source.get();
+  }
+  return nullptr;
+}
+
 // Seconds until the music's next half beat, at most 0.4; 0 if it is now, or if there is no music.
 float SoundSystem::untilBeat() const {
   constexpr float kNow = 0.03f, kLongest = 0.4f;
-  if (of(Group::music).Mute()) return 0;
-  for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
-    if (!voice.playing() || voice.ending || voice.source->clip->format().beat <= 0) continue;
-    const engine::SoundFormat& music = voice.source->clip->format();
-    const float at = std::fmod(voice.source->time(), music.beat), half = music.beat / 2 + music.swing;
-    if (at < kNow || std::abs(at - half) < kNow) return 0;
-    const float wait = (at < half ? half : music.beat) - at;
-    return wait > kLongest ? wait - music.beat / 4 : wait;  // in slow music, a quarter beat earlier
-  }
-  return 0;
+  const engine::AudioSource* const song = heardSong();
+  if (!song) return 0;
+  const engine::SoundFormat& music = song->clip->format();
+  const float at = std::fmod(song->time(), music.beat), half = music.beat / 2 + music.swing;
+  if (at < kNow || std::abs(at - half) < kNow) return 0;
+  const float wait = (at < half ? half : music.beat) - at;
+  return wait > kLongest ? wait - music.beat / 4 : wait;  // in slow music, a quarter beat earlier
+}
+
+// Whether a fanfare that begins now fits the music better in F than in C.
+bool SoundSystem::isInF() const {
+  constexpr float kHeard = 2.5f;  // seconds; then the fanfare fades out
+  const engine::AudioSource* const song = heardSong();
+  if (!song) return false;
+  const engine::SoundFormat& music = song->clip->format();
+  int beats = 0, inF = 0;
+  for (float at = song->time(); at < song->time() + kHeard; at += music.beat, ++beats)
+    inF += music.beatsInF[static_cast<size_t>(at / music.beat) % music.beatsInF.size()];
+  return 2 * inF > beats;
 }
 
 void SoundSystem::startFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
-  const SoundGroup::Voice* voice = start(crossFade(of(Group::fanfare)), sound, fadeIn, pitch);
+  const SoundGroup::Play how{.fadeIn = fadeIn, .pitch = pitch, .outlet = outletOf(sound), .inF = isInF()};
+  const SoundGroup::Voice* voice = of(Group::fanfare).Start(crossFade(of(Group::fanfare)), sound, how);
   if (!voice) return;
   ducking_.FanfareStarted(sound);
   fanfare_ = {&sound, soundingTime(*voice)};

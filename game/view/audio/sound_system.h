@@ -72,7 +72,9 @@ class SoundSystem {
   void playSong(const ProtoSound& sound, float fadeIn, bool loops);
   void playFanfare(const ProtoSound& sound, float fadeIn, float pitch);
   void startFanfare(const ProtoSound& sound, float fadeIn, float pitch);
+  const engine::AudioSource* heardSong() const;
   float untilBeat() const;
+  bool isInF() const;
   void playVoice(const ProtoSound& sound, float fadeIn);
   void stop(const ProtoSound& sound, float fade);
   void endPushing(Group group);

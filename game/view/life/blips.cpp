@@ -19,6 +19,12 @@ constexpr float kLife = 1, kRise = 0.55f;
 constexpr float kPause = 0.35f;      // seconds between batches, unless the item sets it
 constexpr int32_t kMostFlying = 12;  // more would be confusing
 int32_t flyingNow = 0;
+
+// A house that makes way for the view: whatever rose from it would float over the street, close to the camera.
+bool isFolded(const SceneObject& owner) {
+  const glm::vec3 size = owner.transform().localScale();
+  return size.y < size.x * 0.5f;
+}
 }  // namespace
 
 int32_t Blip::flying() { return flyingNow; }
@@ -44,7 +50,7 @@ void BlipQueue::onUpdate() {
   if (queue_.empty()) return tick(false, false);
   const Batch batch = std::move(queue_.front());
   queue_.pop_front();
-  if (object().active() && Blip::flying() < kMostFlying) show(batch);
+  if (object().active() && !isFolded(object()) && Blip::flying() < kMostFlying) show(batch);
   pause_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kPause;
   if (batch.then) batch.then();
 }

@@ -417,6 +417,21 @@ TEST(HttpServer, ServesFirstWhoHasCausedTheLeastWork) {
   EXPECT_LE(server.servedBeforeTheLast(callers), kPlayers / 4);
 }
 
+// Strangers can found hundreds of cities, and then send batches that cause less work than founding the next one.
+TEST(HttpServer, ServesNewcomersBeforeCallersWhoHaveJustBegun) {
+  constexpr int kPlayers = 60;
+  BusyServer server;
+  std::vector<BusyServer::Caller> callers;
+  server.comes("first/batch/0.005");
+  for (int i = 0; i < kPlayers; ++i) {
+    callers.push_back(server.comes(std::to_string(i) + "/city/0.006"));
+    callers.back().call = std::to_string(i) + "/batch/0.005";
+  }
+  callers.push_back(server.comes("hello/hello/0"));
+  callers.back().call = "newcomer/city/0.006";
+  EXPECT_LT(server.servedBeforeTheLast(callers), kPlayers / 4);
+}
+
 // An attacker can create an account for each heavy request.
 TEST(HttpServer, ServesActivePlayersBeforeNewcomersWithHeavyRequests) {
   constexpr int kPlayers = 60;

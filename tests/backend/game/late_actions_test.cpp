@@ -9,6 +9,7 @@
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/collect_city_currency.h"
+#include "game/transactions/actions/collect_critter.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/merge_tiles.h"
@@ -17,6 +18,7 @@
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/actions/set_minigame_result.h"
+#include "game/transactions/actions/upgrade_building.h"
 #include "tests/kit/line/world.h"
 
 namespace backend {
@@ -25,7 +27,7 @@ namespace {
 using namespace game;
 
 constexpr const char *kHome = "BuildingHomeBasic_0", *kBetterHome = "BuildingHomeBasic_1", *kShop = "BuildingShop_0",
-                     *kLandmark = "BuildingLibrary";
+                     *kLandmark = "BuildingLibrary", *kPark = "BuildingPark_0";
 constexpr int64_t kDay = base::TimeSpan::kDay / base::TimeSpan::kSecond;
 
 struct Town : kit::World {
@@ -82,6 +84,16 @@ struct Town : kit::World {
       merge(device, kHome, {20, 21});
     }
     for (int i = 30; i < 110; ++i) build(device, i, kHome);
+  }
+  void plantPark() {  // on plot 0
+    agree();
+    Server.Edit(Player, [](PlayerBlob& blob) { blob.Storage.Set(kPark, 1); });
+    agree();
+    build(Phone, 0, kPark);
+  }
+  void collectDucks(kit::Device& device, int count) {  // for that park
+    const TileCoordinates park(plots[0]);
+    for (int i = 0; i < count; ++i) device.Do<CollectCritter>("0", park.x, park.y, "critter_duck", true);
   }
   int32_t collect(kit::Device& device) {
     int32_t done = 0;
@@ -175,6 +187,19 @@ const Case kCases[] = {
      },
      [](Town& t) { t.build(t.Phone, 0, kLandmark); }, [](Town& t) { t.build(t.Tablet, 4, kLandmark); },
      [](Town& t) { EXPECT_EQ(t.ids(0, 1) + t.ids(4, 5), kNothing + kLandmark + " "); }},
+    {"AnimalsOfAMovedPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.Phone, 5); },
+     [](Town& t) { t.move(t.Tablet, 0, 4); },
+     [](Town& t) {
+       EXPECT_EQ(t.at(t.Phone, 4).Xp, 5);
+       EXPECT_EQ(t.at(t.Phone, 0).Xp, 0);
+     }},
+    {"AnimalsOfAGrownPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.Phone, 5); },
+     [](Town& t) {
+       t.collectDucks(t.Tablet, 8);
+       const TileCoordinates park(t.plots[0]);
+       EXPECT_TRUE(t.Tablet.Do<UpgradeBuilding>("0", park.x, park.y)->IsSuccess());
+     },
+     [](Town& t) { EXPECT_EQ(t.at(t.Phone, 0).Xp, 5); }},
     {"Page",
      [](Town& t) {
        for (const char* item : {"Coin", "EPGreen"}) t.earn(t.Phone, item, 2000);
@@ -392,6 +417,7 @@ TEST(TurnedClock, PaysNoMonthTwice) {
   EarningTown town;
   kit::Device &phone = town.Phone, &tablet = town.Tablet;
   constexpr int32_t kHour = EarningTown::kHour;
+  town.Clock->advance(60.0 * kDay);
   tablet.Do<CollectBank>("0", town.Now());
   town.Clock->advance(kHour);
   town.returns();

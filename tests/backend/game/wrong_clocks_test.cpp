@@ -21,8 +21,10 @@ enum class Reach { SameClock, OwnClock, None };
 
 class ClockedCity : public kit::World {
  public:
-  explicit ClockedCity(Reach reach) : World({.seedCitizens = false}) {
+  explicit ClockedCity(Reach reach, int64_t ahead = 0) : World({.seedCitizens = false}) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // differences between phone and server are expected
+    Clock->turn({ahead * base::TimeSpan::kSecond});
+    base::syncUtc();
     for (kit::Device* device : {&Phone, &Tablet}) {
       device->Kill();
       device->Files = std::make_shared<kit::FilesInMemory>();
@@ -32,10 +34,12 @@ class ClockedCity : public kit::World {
     Phone.Do<game::SetCityCurrencyPerHour>(
         "0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}, {"Coin", kCoinsPerHour}}, Now());
     spend(), spent_ = 0;
+    ahead_ = earliest_ = latest_ = ahead;
     Line.Next = [this, reach] {
       if (reach == Reach::OwnClock && ahead_ != 0) {  // the phone learns the time from the answer
         Clock->turn({-std::exchange(ahead_, 0) * base::TimeSpan::kSecond});
         base::syncUtc();
+        earliest_ = std::min(earliest_, shown());
       }
       return reach == Reach::None ? kit::Line::Trouble::Down : kit::Line::Trouble::None;
     };
@@ -46,13 +50,14 @@ class ClockedCity : public kit::World {
   // cover.
   int64_t passed() const { return static_cast<int64_t>((base::steadyNow() - beganAt_).totalSeconds()); }
   int64_t shown() const { return passed() + ahead_; }
-  int64_t latest() const { return latest_; }
+  int64_t everShown() const { return latest_ - earliest_; }  // from the earliest to the latest time
   int64_t paid() { return Used->Blob().GetInventoryAmount("EPWhite"); }
   int64_t paidInCoins() { return (Phone.Blob().GetInventoryAmount("Coin") + spent_) * kHour / kCoinsPerHour; }
 
   void turn(int64_t ahead) {
     Clock->turn({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
     base::syncUtc();
+    earliest_ = std::min(earliest_, shown());
     for (kit::Device* device : {&Phone, &Tablet}) device->Kill(), device->Start();
   }
   void meet() {  // or try to
@@ -78,7 +83,7 @@ class ClockedCity : public kit::World {
  private:
   static constexpr int32_t kCoinsPerHour = 500;  // fills the purse in five hours
   const base::TimeSpan beganAt_ = base::steadyNow();
-  int64_t ahead_ = 0, latest_ = 0, spent_ = 0;
+  int64_t ahead_ = 0, earliest_ = 0, latest_ = 0, spent_ = 0;
 };
 
 // Days by which the clock is ahead during an absence of eight hours, and the hours that are paid for it.
@@ -88,15 +93,18 @@ TEST(WrongClock, PaysNoHourTwice) {
     std::vector<std::pair<int, int>> absences;
   } cases[] = {
       {"ahead, then right", {{2, 2 * 24 + 8}, {0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 8}, {0, 8}}},
-      {"ahead, behind, then right", {{365, 365 * 24 + 8}, {-5, 0}, {0, 0}, {0, 0}, {0, 0}}},
-      {"behind, then right", {{0, 8}, {-30, 0}, {0, 16}, {0, 8}}},
+      {"ahead, behind, then right", {{365, 365 * 24 + 8}, {-5, 8}, {0, 0}, {0, 0}, {0, 0}}},
+      {"behind, then right", {{0, 8}, {-30, 8}, {0, 8}, {0, 8}}},
       {"ahead twice", {{10, 10 * 24 + 8}, {0, 0}, {10, 16}, {0, 0}}},
       {"ahead by less each time", {{10, 10 * 24 + 8}, {0, 0}, {8, 0}, {0, 0}, {6, 0}, {0, 0}}},
+      {"founded ahead, then right",
+       {{2, 8}, {0, 8}, {0, 8}, {0, 8}, {0, 8}, {0, 8}, {0, 0}, {0, 8}, {-900, 8}, {0, 8}}},
+      {"founded ahead, right, behind, then right", {{2, 8}, {0, 8}, {-900, 8}, {0, 0}, {0, 8}}},
       {"far in the future", {{60 * 365, 60 * 365 * 24 + 8}, {0, 0}, {60 * 365, 16}, {0, 0}}},
   };
   for (const auto& [what, absences] : cases) {
     SCOPED_TRACE(what);
-    ClockedCity city(Reach::SameClock);
+    ClockedCity city(Reach::SameClock, std::string_view(what).starts_with("founded ahead") ? 2 * kDay : 0);
     for (const auto& [days, hours] : absences) {
       city.turn(days * kDay), city.meet();
       EXPECT_NEAR(city.beAway(8 * kHour), hours * kHour, 5) << days << " days ahead";
@@ -155,7 +163,8 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
       const auto seconds = [&](int from, int to) {  // powers of ten
         return static_cast<int64_t>(std::pow(10, random.between(from * 10, to * 10) / 10.0));
       };
-      ClockedCity city(reach);
+      const int64_t founded = random.between(0, 2) ? seconds(2, 8) : 0;  // ahead
+      ClockedCity city(reach, founded);
       for (int i = 0; i < 150; ++i) {
         const int what = random.between(0, 10);
         if (what < 3) city.turn(random.between(0, 2) ? seconds(2, 8) : -seconds(2, 8));
@@ -165,10 +174,10 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
         const int64_t away = seconds(2, 5);
         city.beAway(away);
         if (random.between(0, 2)) city.spend();
-        const int64_t most = city.latest() + 2 * kHour;  // clocks may differ by as much
+        const int64_t most = city.everShown() + 2 * kHour;  // clocks may differ by as much
         ASSERT_LE(city.paid(), most);
         ASSERT_LE(city.paidInCoins(), most);
-        if (city.shown() != city.passed()) continue;
+        if (founded != 0 || city.shown() != city.passed()) continue;
         ASSERT_GE(city.paid(), city.passed() - 60) << "the clock is right";
         if (meets && reach == Reach::OwnClock) {
           ASSERT_LE(city.paid(), city.passed() + 2 * kHour) << "the clock is known to be right";
@@ -184,7 +193,8 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgainOnTwoDevices) {
     for (const Reach reach : {Reach::SameClock, Reach::OwnClock}) {
       SCOPED_TRACE(static_cast<int>(reach));
       base::Random random(seed);
-      ClockedCity city(reach);
+      const int64_t founded = random.between(0, 2) * random.between(1, 60) * kDay;  // ahead
+      ClockedCity city(reach, founded);
       city.Used = &city.Tablet, city.meet();
       for (int i = 0; i < 100; ++i) {
         city.Used = random.between(0, 2) ? &city.Phone : &city.Tablet;
@@ -193,9 +203,9 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgainOnTwoDevices) {
         if (what == 3 || what == 4) city.turn(0);
         if (what > 6) city.meet();
         city.beAway(random.between(60, 30 * kHour));
-        const bool isRight = city.shown() == city.passed();
+        const bool isRight = founded == 0 && city.shown() == city.passed();
         if (random.between(0, 3) == 0) city.meet();
-        ASSERT_LE(city.paid(), city.latest() + 2 * kHour);
+        ASSERT_LE(city.paid(), city.everShown() + 2 * kHour);
         ASSERT_GE(city.paid(), isRight ? city.passed() - 60 : 0);
       }
     }

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/data/json.h"
+#include "base/text/text.h"
 
 namespace content {
 namespace {
@@ -31,6 +32,15 @@ TEST(Sounds, LoopsKeepTimeAndNothingClips) {
     for (const float sample : one.left) ASSERT_TRUE(std::abs(sample) <= 1) << name;
     EXPECT_LT(std::abs(one.left.back()), .01) << name;
   }
+}
+
+TEST(Sounds, FanfaresInFAreAFourthHigher) {
+  const std::string ends = R"("parts": [{"voice": "pop", "notes": "C5:.3"}]})";  // sounds the same each time
+  const base::Value fanfare = base::parseJson(R"({"inF": true, )" + ends);
+  ASSERT_TRUE(isAlsoInF(fanfare));
+  const engine::Stereo higher = makeSound(inF(fanfare)), expected = made(base::replaceAll("{" + ends, "C5", "F5"));
+  ASSERT_EQ(higher.left.size(), expected.left.size());
+  for (size_t i = 0; i < higher.left.size(); ++i) ASSERT_NEAR(higher.left[i], expected.left[i], 1e-3) << i;
 }
 
 TEST(Sounds, NameWhatIsWrong) {

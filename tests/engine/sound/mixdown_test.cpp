@@ -127,8 +127,22 @@ TEST_F(MixdownTest, MusicContinuesWithoutFrames) {
   const AudioClip tune(R"({"tempo": 120, "gain": 0.5, "parts": [{"voice": "pad", "notes": "C4+E4:40"}]})");
   const VoiceState voice{1, 1, &tune, 0, 1, 1, true};
   mixdown.play({&voice, 1});
+  base::Pool::settle();
   next(1);
   for (int tenth = 0; tenth < 100; ++tenth) ASSERT_GT(highest(next(.1)), .05f) << tenth;
+}
+
+// The first notes take long to compute, and the frame must not wait for them.
+TEST_F(MixdownTest, MusicIsNotCutOffIfItBeginsLate) {
+  const AudioClip tune(R"({"tempo": 60, "gain": 0.5, "parts": [{"voice": "wood", "notes": "C5 -:9"}]})");
+  std::latch rest(1);
+  for (unsigned i = 0; i < 2 * std::thread::hardware_concurrency() + 8; ++i) base::Pool::post([&] { rest.wait(); });
+  const VoiceState voice{1, 1, &tune, 0, 1, 1, true};
+  mixdown.play({&voice, 1});
+  EXPECT_EQ(highest(next(.3)), 0);
+  rest.count_down();
+  base::Pool::settle();
+  EXPECT_GT(highest(next(.1)), .05f);
 }
 
 // Muted music that returns in the middle would stop the frame until all its notes that ring there are computed.

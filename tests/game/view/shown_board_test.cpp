@@ -196,6 +196,37 @@ TEST_F(ShownCity, WhatAProjectHasBroughtIsSeenAlongAStreet) {
   EXPECT_EQ(told, std::vector<std::string>());
 }
 
+// People walk along the pavements and around the corner of the side street; cars come through the gates in the middle.
+TEST_F(ShownCity, NobodyWalksThroughAStall) {
+  constexpr float kWalker = 0.365f + 0.049f, kHead = 0.24f, kGate = 0.1f;  // from the middle of the street or tile
+  show({".#........", ".########.", ".#........", ".#........"});
+  city->device.Do<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
+  city->stage.frames(2);
+  int seen = 0;
+  for (const TileCoordinates tile : board->sights.Of("ProjectMarketDay")) {
+    for (const engine::SceneObject* stall : board->city.GetBuilding(tile)->children()) {
+      if (stall->name() != GameboardView::kSight) continue;
+      float toCorner = 9, toGate = 9, toKerb = 9;
+      stall->each<engine::MeshFilter>(
+          [&](const engine::MeshFilter& part) {
+            for (const engine::Vertex& one : part.mesh()->vertices()) {
+              if (one.position.y < 0.01f || one.position.y > kHead) continue;
+              const glm::vec3 at = part.transform().toWorld(one.position);
+              toCorner = std::min(toCorner, std::abs(at.x - 1.5f));
+              toGate = std::min(toGate, std::abs(at.x - static_cast<float>(tile.x) - 0.5f));
+              toKerb = std::min(toKerb, std::abs(at.z - 1.5f));
+            }
+          },
+          engine::Search::All);
+      EXPECT_GT(toCorner, kWalker) << tile.ToString();
+      EXPECT_GT(toGate, kGate) << tile.ToString();
+      EXPECT_GT(toKerb, kWalker) << tile.ToString();
+      ++seen;
+    }
+  }
+  EXPECT_GE(seen, 6);
+}
+
 // At existing homes and at later ones, but not at a building site.
 TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
   show({"######", "......", "......"});

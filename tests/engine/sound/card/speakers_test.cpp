@@ -47,6 +47,31 @@ class FileCard : public testing::Test {
     return written.find_first_not_of('\0') != std::string::npos;
   }
 
+  static constexpr int kBuffer = 768;  // samples
+
+  // Makes the card a pipe, so it plays as fast as the test reads.
+  int pipe() const {
+    constexpr int kRoom = 4096;
+    EXPECT_EQ(::mkfifo(card.c_str(), 0600), 0);
+    const int reader = ::open(card.c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC);
+    EXPECT_EQ(::fcntl(reader, F_SETPIPE_SZ, kRoom), kRoom);
+    return reader;
+  }
+  // The next buffer, left and right in turn. The time that it lasts passes before.
+  std::vector<float> hear(int reader) const {
+    clock->advance(static_cast<double>(kBuffer) / kRate);
+    std::vector<float> heard(2 * kBuffer);
+    char* const bytes = reinterpret_cast<char*>(heard.data());
+    const size_t size = heard.size() * sizeof(float);
+    size_t got = 0;
+    kit::waitUntil([&] {
+      const ssize_t more = ::read(reader, bytes + got, size - got);
+      got += static_cast<size_t>(std::max<ssize_t>(more, 0));
+      return got == size;
+    });
+    return heard;
+  }
+
   const kit::Stage stage;
   const base::TempFolder folder;
   const std::string card = folder.file("card");
@@ -69,27 +94,14 @@ TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
                  });
 }
 
-// A touch must be heard at once, but on a busy processor the sound would have gaps every few seconds. The card is a
-// pipe, so it plays as fast as the test reads.
+// A touch must be heard at once, but on a busy processor the sound would have gaps every few seconds.
 TEST_F(FileCard, GetsALongerBufferIfItOftenHasGaps) {
-  ASSERT_EQ(::mkfifo(card.c_str(), 0600), 0);
-  const int reader = ::open(card.c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC);
-  constexpr int kRoom = 4096, kBuffer = 768, kBytes = kBuffer * 2 * sizeof(float);
-  ASSERT_EQ(::fcntl(reader, F_SETPIPE_SZ, kRoom), kRoom);
+  const int reader = pipe();
   Speakers speakers;
   opens(speakers);
-  std::string piece(kBytes, '\0');
   const auto second = [&](double gap) {
     clock->advance(gap);
-    for (int buffer = 0; buffer * kBuffer < kRate; ++buffer) {
-      clock->advance(static_cast<double>(kBuffer) / kRate);
-      size_t got = 0;
-      kit::waitUntil([&] {
-        const ssize_t more = ::read(reader, piece.data(), piece.size() - got);
-        got += static_cast<size_t>(std::max<ssize_t>(more, 0));
-        return got == piece.size();
-      });
-    }
+    for (int buffer = 0; buffer * kBuffer < kRate; ++buffer) hear(reader);
     speakers.play({&voice, 1});
   };
   second(0);
@@ -97,12 +109,33 @@ TEST_F(FileCard, GetsALongerBufferIfItOftenHasGaps) {
   EXPECT_LT(speakers.lag(), .04);
   for (int more = 0; more < 4 && speakers.lag() < .04; ++more) second(more == 0 ? .004 : 0);  // may be noticed late
   EXPECT_GT(speakers.lag(), .08);
+  std::string piece(kBuffer, '\0');
   const auto sounds = [&] {
     const ssize_t got = ::read(reader, piece.data(), piece.size());
     return got > 0 && std::string_view(piece.data(), static_cast<size_t>(got)).find_first_not_of('\0') != piece.npos;
   };
   kit::waitUntil([&] { return sounds() && !speakers.silent(); }, [&] { speakers.play({&voice, 1}); });
   std::signal(SIGPIPE, SIG_IGN);  // the card is pulled out
+  ::close(reader);
+}
+
+TEST_F(FileCard, FadesInAfterAGap) {
+  const AudioClip tone(R"({"gain": 0.5, "parts": [{"voice": "flute", "notes": "C4:60"}]})");
+  const VoiceState plays{1, 1, &tone, 0, 1, 1, true};
+  const int reader = pipe();
+  Speakers speakers;
+  opens(speakers);
+  const auto rests = [&] {  // for longer than where a wave crosses zero
+    const std::vector<float> heard = hear(reader);
+    return std::ranges::search_n(heard, 20, 0, [](float sample, int) { return std::abs(sample) < .002f; }).size() > 0;
+  };
+  kit::waitUntil([&] { return !rests(); }, [&] { speakers.play({&plays, 1}); });
+  for (int buffer = 0; buffer < 60; ++buffer) ASSERT_FALSE(rests()) << buffer;
+  clock->advance(.1);
+  int fades = 0;
+  for (int buffer = 0; buffer < 5; ++buffer) fades += rests();
+  EXPECT_EQ(fades, 1);
+  std::signal(SIGPIPE, SIG_IGN);
   ::close(reader);
 }
 

@@ -105,6 +105,12 @@ std::string cutFiles(std::string bundle) {
   return repacked(std::move(bundle), [](const std::string&, std::string bytes) { return bytes.substr(0, 5000); });
 }
 
+std::string without(const char* text, const std::string& texts) {
+  sdk::localization::LocPackage package = sdk::localization::ReadPackage(texts).SuccessValue();
+  package.Bundles.find("Dialogs")->Strings.remove(text);
+  return sdk::localization::WritePackage(package);
+}
+
 // The player only waits a little longer.
 TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
   const auto noise = [](std::string) { return std::string(5000, 'x'); };
@@ -114,15 +120,13 @@ TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
       return name == "looks/house_1.mesh" ? "" : bytes;
     });
   };
-  const auto lacksAName = [](std::string texts) {
-    sdk::localization::LocPackage package = sdk::localization::ReadPackage(texts).SuccessValue();
-    package.Bundles.find("Dialogs")->Strings.remove("BuildingHomeBasic_0_name");
-    return sdk::localization::WritePackage(package);
-  };
+  const auto lacksAName = [](std::string texts) { return without("BuildingHomeBasic_0_name", texts); };
+  const auto lacksATask = [](std::string texts) { return without("Quest002_directive", texts); };
   const std::pair<const char*, std::string (*)(std::string)> cases[] = {
-      {"data/game.protodb", noise},     {"text/en_US/game.bytes", lacksAName}, {"homes.bundle", lacksAModel},
-      {"text/en_US/game.bytes", noise}, {"text/en_US/game.bytes", noTexts},    {"homes.bundle", noise},
-      {"homes.bundle", cutFiles}};
+      {"data/game.protodb", noise},     {"text/en_US/game.bytes", lacksAName},
+      {"homes.bundle", lacksAModel},    {"text/en_US/game.bytes", lacksATask},
+      {"text/en_US/game.bytes", noise}, {"text/en_US/game.bytes", noTexts},
+      {"homes.bundle", noise},          {"homes.bundle", cutFiles}};
   for (const auto& [path, change] : cases) {
     SCOPED_TRACE(path);
     const base::TempFolder served;

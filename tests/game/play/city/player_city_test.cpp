@@ -11,6 +11,8 @@
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/loot.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/clear_sight.h"
@@ -28,6 +30,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/building_tap.h"
 #include "game/view/camera/gameboard_camera_controller.h"
+#include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
 #include "game/view/life/car_load.h"
 #include "game/view/life/mood.h"
@@ -612,8 +615,18 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
     stage.frames(120);  // after a while it rises again
     return house->transform().localScale().y;
   };
+  const auto shownCoins = [&] {
+    BlipQueue::Of(*house).AddBlip(*root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin"), 2);
+    stage.frames(3);
+    return std::ranges::count_if(engine::World::current().all<Blip>(), [&](const Blip* coin) {
+      const glm::vec3 away = coin->transform().position() - stands;
+      return std::hypot(away.x, away.z) < 0.5f;
+    });
+  };
   EXPECT_LT(heightWhen(behind), 0.2f) << "someone is behind the house";
+  EXPECT_EQ(shownCoins(), 0) << "they would float over the street";
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "someone is in front of the house";
+  EXPECT_GE(shownCoins(), 2);
   EXPECT_FLOAT_EQ(heightWhen(behind + beside), 1) << "someone is next to the house";
   EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign is half behind the house";
 

@@ -349,7 +349,7 @@ TEST_F(Markers, ABubbleIsGoneAtOnceForTheGameAndShrinksAwayForTheEye) {
   ASSERT_TRUE(picture && face->active());
   EXPECT_GT(picture->transform().localScale().x, 0);
   EXPECT_LT(picture->transform().localScale().x, whole);
-  stage.frames(6);
+  stage.frames(12);
   EXPECT_FALSE(picture);
 }
 

@@ -42,21 +42,28 @@ struct Pachinko : testing::Test {
   }
 };
 
-struct PachinkoElsewhere : Pachinko, testing::WithParamInterface<bool> {};
+struct PachinkoElsewhere : Pachinko, testing::WithParamInterface<std::tuple<bool, bool>> {};
 
 TEST_P(PachinkoElsewhere, EndsAGameWhosePrizesWereCollectedThere) {
   MinigamePachinko* game = open();
   ASSERT_TRUE(game);
   city.stage.frames(40);
-  if (GetParam()) game->Drop();  // a ball falls
+  const auto [ballFalls, ballWasLate] = GetParam();
+  if (ballFalls) game->Drop();
   city.stage.frames(5);
+  blob.LastMinigameTimes.set("Pachinko", base::offsetNow());
   blob.Minigames.Remove("Pachinko");
+  if (ballWasLate) {  // it has begun the next game
+    const auto next = std::make_shared<MinigameWinnings>();
+    (*next)["usedBalls"].SetValue(1);
+    blob.Minigames.Set("Pachinko", next);
+  }
   city.stage.frames(300);
   EXPECT_FALSE(city.stage.app->world().first<MinigamePachinko>());
-  EXPECT_EQ(stored("usedBalls"), -1);
+  EXPECT_EQ(stored("usedBalls"), ballWasLate ? 1 : -1);
   EXPECT_FALSE(ToDoList::Busy());
 }
-INSTANTIATE_TEST_SUITE_P(Fair, PachinkoElsewhere, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(Fair, PachinkoElsewhere, testing::Combine(testing::Bool(), testing::Bool()));
 
 TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
   MinigamePachinko* game = open();

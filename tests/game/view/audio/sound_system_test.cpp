@@ -69,7 +69,8 @@ TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
 
 TEST_F(Sounds, FanfaresBeginOnAHalfBeatOfTheMusic) {
   SoundSystem sounds(host, shown.db);
-  for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fanfare}) sounds.SetGroupMute(group, false);
+  for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx, ProtoSoundGroup::fanfare})
+    sounds.SetGroupMute(group, false);
   constexpr float kFrame = 1 / 60.0f;
   const auto pass = [&](int count) {
     for (int i = 0; i < count; ++i) sounds.Update(kFrame), shown.stage.frame(kFrame);
@@ -84,6 +85,7 @@ TEST_F(Sounds, FanfaresBeginOnAHalfBeatOfTheMusic) {
     pass(200 + frame);
     sounds.OnAudioEvent({.id = "QuestComplete"});
     EXPECT_TRUE(sounds.IsSoundEventPlaying("QuestComplete")) << "others may wait for its end";
+    EXPECT_TRUE(fanfares.IsPlaying() || sounds.IsSoundEventPlaying("ButtonClick")) << "something is heard at once";
     int waited = 0;
     for (; !fanfares.IsPlaying(); ++waited) pass(1);
     EXPECT_LE(waited, 25);
@@ -95,6 +97,24 @@ TEST_F(Sounds, FanfaresBeginOnAHalfBeatOfTheMusic) {
   sounds.OnAudioEvent({.id = "QuestComplete", .stop = true});
   pass(30);
   EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::fanfare));
+}
+
+// A fanfare in C over a chord of F would rub against it.
+TEST_F(Sounds, FanfaresFitTheChordOfTheMusic) {
+  SoundSystem sounds(host, shown.db);
+  for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fanfare}) sounds.SetGroupMute(group, false);
+  sounds.OnAudioEvent({.id = "MinigameMusic"});
+  frames(sounds, 1);
+  const engine::AudioSource& music = *sounds.GetSoundGroup(ProtoSoundGroup::music).Voices()[0].source;
+  for (const auto& [time, file] : {std::pair{1.8f, "ProjectComplete"}, std::pair{13.6f, "ProjectCompleteInF"}}) {
+    while (music.time() < time) frames(sounds, 1);
+    sounds.OnAudioEvent({.id = "ProjectComplete"});
+    frames(sounds, 6);
+    const auto& voices = sounds.GetSoundGroup(ProtoSoundGroup::fanfare).Voices();
+    const auto playing = std::ranges::find_if(voices, [](const auto& voice) { return voice.playing(); });
+    ASSERT_NE(playing, voices.end());
+    EXPECT_EQ(playing->source->clip, GetAudioClip(file));
+  }
 }
 
 TEST_F(Sounds, EachWaitsUntilTheOneBeforeItHasEnded) {
