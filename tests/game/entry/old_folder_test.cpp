@@ -29,6 +29,7 @@ base::Value lasting(const PlayerBlob& save) {
        {"Inventory", "inventory", "dqprogress", "citizens", "MostRecentTransactionMap", "SessionCount"})
     parts.asMap().remove(name);
   for (const char* name : {"time", "taptocollect"}) parts["Cities"]["0"].asMap().remove(name);
+  for (const char* name : {"HoursBegan_Days", "HoursBegan_Seconds"}) parts["Flags"].asMap().remove(name);  // newer
   return parts;
 }
 
@@ -66,7 +67,7 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
   const base::Value expected = lasting(left), opened = lasting(now);
   EXPECT_GT(expected["Cities"]["0"].size(), 5u);
   for (const auto& [name, value] : expected.asMap())
-    EXPECT_EQ(base::writeJson(opened[name]), base::writeJson(value)) << std::string_view(name);
+    EXPECT_TRUE(opened[name] == value) << std::string_view(name) << " is now " << base::writeJson(opened[name]);
   start.end();
   engine::openPreferences({});
 }
