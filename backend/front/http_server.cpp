@@ -117,8 +117,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   std::map<std::string, std::deque<Step>> lines;
   // Steps of long calls and packed requests that are ready to run, by effort and order: a few kB can cause a tenth of a
   // second of work, and a hundred players may send them at once. They run one at a time, with all others served in
-  // between. What the caller has lately caused counts as effort, too, so that those who cause little soon get their
-  // turn.
+  // between.
   std::map<std::pair<base::TimeSpan, int64_t>, Step> packed;
   int64_t lastPacked = 0;
   // What each kind of call has caused lately, by kind and caller; an empty name means all callers. `time` is the
@@ -569,9 +568,8 @@ void HttpServer::State::serveNext(const std::string& who) {
               work();
             },
             next.effort, shares.lately(who, now)};
-  // Only a part, or players who do one thing after another would come after newcomers with heavy requests.
-  const base::TimeSpan effort = step.effort.computed + step.lately / 32;
-  packed.emplace(std::pair(effort, ++lastPacked), std::move(step));
+  const std::pair key(step.effort.computed, ++lastPacked);
+  packed.emplace(key, std::move(step));
   if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
 }
 
@@ -599,11 +597,12 @@ void HttpServer::State::servePacked() {
   }
   base::Job work = std::move(next->second.work);
   packed.erase(next);
-  loop.post(std::move(again));
+  // Only then, as the same caller's next step may be the shortest: strangers, who create accounts, are one caller.
+  const base::Hold after([&] { loop.post(std::move(again)); });
   work();
   const FairShare::Work now = FairShare::work();
-  const base::TimeSpan computed =
-      (now - before).computed;  // each new city waits for the disk: it must not count as long
+  // Without the waits for the disk: each new city has some.
+  const base::TimeSpan computed = (now - before).computed;
   if (computed < kLongStep) return;
   longRest = now.time + computed * 3;
   ++events;  // others may have come meanwhile

@@ -156,6 +156,12 @@ void VisitController::Enter() {
                  std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), base::offsetNow()));
 }
 
+// A game that the player has left before its last ball waits at the stadium.
+void VisitController::Resume() {
+  constexpr float kWay = 0.6f;  // seconds
+  if (there_ && !pick_ && !playMinigame_.empty() && WasClosedToday(Host())) ShowMinigamePick(kWay);
+}
+
 void VisitController::showTheWay() {
   const UIContext& context = UIContext::Instance();
   const ProtoPrefab* data = GetDialogData("LoadingScreen");
@@ -240,7 +246,7 @@ std::optional<TileCoordinates> VisitController::PickMinigameBuilding() const {
   return stadiums && !stadiums->empty() ? std::optional<TileCoordinates>(*stadiums->begin()) : std::nullopt;
 }
 
-void VisitController::ShowMinigamePick() {
+void VisitController::ShowMinigamePick(float way) {
   const auto stadium = PickMinigameBuilding();
   const auto* view = engine::World::current().first<GameboardViewCity>();
   if (!stadium || !view || !view->object().parent()) return;
@@ -270,7 +276,7 @@ void VisitController::ShowMinigamePick() {
       return visit != nullptr;
     };
   }
-  root_.GameboardCameraSystem->LookAtMe({x, z}, kAtOnce);
+  root_.GameboardCameraSystem->LookAtMe({x, z}, way);
 }
 
 void VisitController::removePick() {

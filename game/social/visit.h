@@ -23,6 +23,7 @@ class VisitController final : public GameController {
   std::string Name() const override { return screens::kVisit; }
   int32_t GetPriority() const override { return MID; }
   void Enter() override;
+  void Resume() override;
   void Exit() override;
   bool OnBackButton() override;  // goes home; ignored on the way there
   const InputLimits::Roots* EnabledUI() const override { return there_ ? nullptr : &enabledUI_; }
@@ -32,7 +33,7 @@ class VisitController final : public GameController {
   bool IsTeamGameCooldown() const { return GetTeamGameCooldown() > 0; }
   void SendLike(TileCoordinates tile, std::string data);
   std::optional<TileCoordinates> PickMinigameBuilding() const;  // on the board
-  void ShowMinigamePick();                                      // an invitation to play, above it
+  void ShowMinigamePick(float way = 0.01f);  // an invitation to play, above it; seconds to look there
   void PlayMinigame();
 
  private:

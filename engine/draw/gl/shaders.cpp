@@ -247,13 +247,17 @@ void main() {
 #ifdef PALES
   // Anything unimportant at the moment loses its colour: while a building is being moved, behind a character who
   // speaks, and outside the spotlight. The sides of the lit ground are packed into one number, x + 1 / (z + 1).
-  float pale = max(1.0 - _MergeFade, 0.8 * _BehindScreen);
+  float pale = max(1.0 - _MergeFade, 0.8 * _BehindScreen), lit = 0.0;
   if (_SpotLight.w > 0.0) {
     vec2 sides = vec2(floor(_SpotLight.z), 1.0 / max(fract(_SpotLight.z), 0.001) - 1.0);
     vec2 beside = abs(vWorld.xz - _SpotLight.xy) - 0.5 * sides;
-    pale = max(pale, _SpotLight.w * smoothstep(0.0, 0.25, length(max(beside, 0.0))));
+    float dark = smoothstep(0.0, 0.25, length(max(beside, 0.0)));
+    // Around a person, the street's own colour would look like a stain: the ground is lit instead.
+    bool ground = sides.x < 0.5 && sides.y > 0.01 && vWorld.y < 0.04;
+    pale = max(pale, _SpotLight.w * (ground ? 1.0 : dark));
+    if (ground) lit = 0.5 * _SpotLight.w * (1.0 - dark);
   }
-  paint = mix(paint, vCard, 0.62 * pale);
+  paint = mix(mix(paint, vCard, 0.62 * pale), vec3(1.0, 0.9, 0.68), lit);
   shine *= 1.0 - 0.62 * pale;
 #endif
   vec3 c = paint * (ambient * vMore.x + direct * facing * sun);

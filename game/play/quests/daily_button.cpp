@@ -161,6 +161,7 @@ DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const
 }
 
 void DynamicQuestButtonViewModel::checkState() {
+  if (gone()) return;  // the city is being closed, while its tasks still change
   const State state = GetState();
   for (const char* name : {"GetState", "ShouldShowNotif"}) NotifyPropertyChanged(name);
   if (state == State::OFFSCREEN) return HUDTween::Hide("DynamicQuestContents");

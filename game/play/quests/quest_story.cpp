@@ -96,7 +96,7 @@ bool balloonInvites(const ModelRoot& root) {
 }
 
 // An advisor's scene waits for open tutorials, which would block it, until the player has stopped moving the city, and
-// for a balloon in sight, which it would cover.
+// for a balloon in sight and its coins, which it would cover.
 // A step that moves the camera waits until the player inspects nothing.
 engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
   const GameboardCameraSystem& eye = *root.GameboardCameraSystem;
@@ -104,12 +104,13 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
     return engine::Wait(LooksFreely);
   const bool speaks =
       step.type == ProtoQuestSequenceType::ADVISOR_SCENE || step.type == ProtoQuestSequenceType::ANNOUNCE;
-  constexpr double kRests = 0.7, kPatience = 5, kFlies = 15;  // seconds; the player may go on dragging
+  constexpr double kRests = 0.7, kPatience = 5, kFlies = 15, kPays = 3;  // seconds; the player may go on dragging
   const double now = engine::frameTime().now;
   return engine::Wait([&root, &eye, speaks, now, at = eye.FocusPoint.Value(), since = now - kRests,
-                       latest = now + kPatience]() mutable {
+                       latest = now + kPatience, invited = now - kPays]() mutable {
     const double time = engine::frameTime().now;
-    if (speaks && time < now + kFlies && balloonInvites(root)) return false;
+    if (speaks && time < now + kFlies && balloonInvites(root)) invited = time;
+    if (speaks && time < invited + kPays) return false;
     if (std::exchange(at, eye.FocusPoint.Value()) != eye.FocusPoint.Value()) since = time;
     return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
   });

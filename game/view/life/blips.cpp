@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "engine/draw/camera.h"
 #include "engine/draw/models_below.h"
@@ -94,7 +95,10 @@ void Blip::onUpdate() {
                      : share < 0.25f ? 1.15f - 1.5f * (share - 0.15f)
                      : share < 0.8f  ? 1
                                      : left / 0.2f;
-  transform().setLocalScale(glm::vec3(share > 0 ? size : 0));
+  // What rises close to the camera would be as large as a truck in the street behind it.
+  constexpr float kWhole = 6.5f;  // tiles from the camera
+  const float near = eye ? std::min(glm::distance(eye->transform().position(), from_) / kWhole, 1.0f) : 1;
+  transform().setLocalScale(glm::vec3(share > 0 ? size * near : 0));
 }
 
 }  // namespace game

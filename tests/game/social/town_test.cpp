@@ -5,7 +5,9 @@
 #include <glm/geometric.hpp>
 
 #include "engine/device/preferences.h"
+#include "engine/scene/world.h"
 #include "engine/ui/label.h"
+#include "engine/ui/pointer/event_system.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -150,6 +152,24 @@ TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
   game.run([&] { return top() != "CollectDialog"; });
   EXPECT_EQ(root->LocalPlayerInfo->Blob.Inventory["EPYellow"], points + 7);
   EXPECT_FALSE(root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"));
+  game.end();
+}
+
+TEST_F(Town, AGameLeftEarlyWaitsAtTheStadium) {
+  constexpr int64_t kSelma = 30000000003;
+  as(ada);
+  const auto invited = [] { return engine::World::current().find("VisitPickHandle") != nullptr; };
+  ShowVisit(kSelma, "0", "PachinkoVisit");
+  game.run(invited);
+  engine::PointerEvent finger;
+  engine::eachWithRole<engine::IClickHandler>(*engine::World::current().find("VisitPickHandle"),
+                                              [&](engine::IClickHandler& role) { role.OnPointerClicked(finger); });
+  game.run([&] { return top() != "Visit"; });
+  game.stage.frames(60);
+  EXPECT_FALSE(invited());
+  root->InnerToDoList->Controller()->OnBackButton();
+  game.run([&] { return top() == "Visit"; });
+  EXPECT_TRUE(invited());
   game.end();
 }
 

@@ -20,6 +20,7 @@
 #include "game/data/records/agents.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/critters/balloon.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
@@ -833,6 +834,26 @@ TEST_F(Quests, NobodySpeaksInFrontOfABalloonThatCanBeTapped) {
   EXPECT_TRUE(until([&] { return top() != ""; })) << "the story must continue";
 }
 
+TEST_F(Quests, NobodySpeaksInFrontOfABalloonsCoins) {
+  save.Flags.Set("camera", 1);
+  city.HearOut();
+  ProtoQuestReward gift;
+  gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
+  const engine::RoutineRef shows = story.Present(gift);
+  ASSERT_TRUE(until([&] { return !shows.running(); }));
+  reachGoal();
+  city.stage.frames(120);
+  auto* balloon = city.root->City->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
+  for (int tap = 0; tap < 60 && !balloon->HasPopped(); ++tap) {
+    balloon->OnPointerClicked();
+    city.stage.frames(10);
+  }
+  ASSERT_TRUE(balloon->HasPopped());
+  city.stage.frames(140);
+  EXPECT_EQ(top(), "");
+  EXPECT_TRUE(until([&] { return top() != ""; })) << "the story must continue";
+}
+
 // ---- the tasks of the day ------------------------------------------------------------------------------------------
 
 TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
@@ -1218,6 +1239,17 @@ TEST_F(Quests, WhoeverHasSeenTheListHearsOnlyOfWhatIsDoneAfterThat) {
     covered.release();
     EXPECT_EQ(tells(3), another);
   }
+}
+
+TEST_F(Quests, NoNoteBeginsWhileTheCityCloses) {
+  beginDay({"task_score"});
+  EXPECT_FALSE(tells(7));
+  std::string told;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  engine::destroy(engine::Ref<engine::SceneObject>(city.find("HUD/Safe/Daily")));
+  save.DailyTasks[0]->Progress.SetValue(3);
+  engine::sendFaultsTo({});
+  EXPECT_EQ(told, "");
 }
 
 // Thanks, and the chest of the night, come first. A note that is shown can be read before anybody speaks.
