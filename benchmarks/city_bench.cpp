@@ -1,8 +1,11 @@
 // The cost of the living city, and how it grows with the city's size.
 #include <chrono>
 
+#include "base/io/files.h"
 #include "benchmarks/bench.h"
+#include "game/entry/types.h"
 #include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/line.h"
 #include "tests/kit/town/living_town.h"
 
 namespace {
@@ -22,6 +25,9 @@ double milliseconds(int runs, const std::function<void()>& work) {
 
 std::unique_ptr<kit::LivingTown> town(int buildings) {
   auto made = std::make_unique<kit::LivingTown>(buildings, 2);
+  game::registerGameTypes();
+  const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
+  made->stage.app->assets().addFolder(base::joinPath(content, "built-in"));  // the curves on which cars turn
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   made->LiveUntilRatesAreKnown();
   made->Live(60);
@@ -67,11 +73,11 @@ double search(int side) {
 const Figure seen(
     "city: half a minute of 300 buildings in one frame", [] { return halfAMinute(300); }, 50, "ms");
 const Figure seenLarge(
-    "city: the same with 1,200 buildings", [] { return halfAMinute(1200); }, 100, "ms");
+    "city: half a minute of 1,200 buildings in one frame", [] { return halfAMinute(1200); }, 100, "ms");
 const Figure changed(
     "city: one of 300 buildings replaced, and all that follows", [] { return change(300); }, 1, "ms");
 const Figure changedLarge(
-    "city: the same with 1,200 buildings", [] { return change(1200); }, 1, "ms");
+    "city: one of 1,200 buildings replaced, and all that follows", [] { return change(1200); }, 1, "ms");
 const Figure searched(
     "city: the ways over 2,025 road tiles", [] { return search(45); }, 1, "ms");
 const Figure searchedLarge(

@@ -148,12 +148,12 @@ const Glide& glide() {
 }
 
 const Figure calls(
-    "city: draw calls of that frame while the camera glides", [] { return glide().calls; }, 80);
+    "city: a gliding camera, draw calls", [] { return glide().calls; }, 80);
 const Figure triangles(
-    "city: its triangles, shadows included", [] { return glide().triangles; }, 250, "thousand");
+    "city: a gliding camera, triangles", [] { return glide().triangles; }, 250, "thousand");
 const Figure shadows(
-    "city: those of its shadows", [] { return glide().shadows; }, 30, "thousand");
+    "city: a gliding camera, triangles of shadows", [] { return glide().shadows; }, 30, "thousand");
 const Figure most(
-    "city: triangles of a frame that draws all shadows", [] { return glide().mostTriangles; }, 0, "thousand");
+    "city: a gliding camera, triangles with all shadows", [] { return glide().mostTriangles; }, 0, "thousand");
 
 }  // namespace

@@ -47,7 +47,7 @@ double wakingsASecond(bool paused) {
 
 const bench::Figure silence("sound: wakings a second while it mixes silence", [] { return wakingsASecond(false); });
 const bench::Figure background(
-    "sound: the same in the background", [] { return wakingsASecond(true); }, 0.5);
+    "sound: wakings a second in the background", [] { return wakingsASecond(true); }, 0.5);
 
 // The processor's time for a second of music.
 double songCost() {

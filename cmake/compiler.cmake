@@ -20,6 +20,11 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   if(CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 13)
     add_compile_options(-Wno-dangling-reference)
   endif()
+else()
+  # These are intended: a class declared as a struct elsewhere, which only Microsoft's compiler minds; typeid(*object);
+  # captures that only some uses of a template need; and static members of templates that one source file defines.
+  add_compile_options(-Wno-mismatched-tags -Wno-potentially-evaluated-expression -Wno-unused-lambda-capture
+                      -Wno-undefined-var-template)
 endif()
 add_compile_definitions(_REENTRANT)  # some packages set it, and the precompiled headers need the same definitions everywhere
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")

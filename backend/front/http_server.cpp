@@ -111,7 +111,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   struct Step {
     base::Job work;
     FairShare::Work effort;   // expected; zero: little
-    base::TimeSpan lately{};  // what the caller has caused before
+    base::TimeSpan lately{};  // what the caller had caused before this call
+    int64_t order = 0;        // of the call
     bool isShort() const { return effort.computed < kLongStep; }
   };
   std::map<std::string, std::deque<Step>> lines;
@@ -119,7 +120,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // second of work, and a hundred players may send them at once. They run one at a time, with all others served in
   // between.
   std::map<std::pair<base::TimeSpan, int64_t>, Step> packed;
-  int64_t lastPacked = 0;
+  int64_t lastCall = 0, lastPacked = 0;
   // What each kind of call has caused lately, by kind and caller; an empty name means all callers. `time` is the
   // longest, `computed` an average: one long call must not make all newcomers wait.
   std::map<std::pair<std::string, std::string>, FairShare::Work> efforts;
@@ -333,7 +334,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       effort = {effort.time + reading, effort.computed + reading};
     }
     effort_ = admitted_.staysPacked ? effort : FairShare::Work();
-    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? FairShare::Work() : effort});
+    lately_ = server_->shares.lately(who(), FairShare::now());
+    order_ = ++server_->lastCall;
+    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? FairShare::Work() : effort, lately_, order_});
   }
 
   std::string sender() const {
@@ -364,7 +367,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
         auto made = self->working([&] { return guarded([&] { return more(self->listens()); }); });
         self->deliver(made ? std::move(*made) : Reply{.more = std::move(more), .keeps = std::move(keeps)}, keep, head);
       };
-      return server_->queue(who(), {std::move(step), effort_});
+      return server_->queue(who(), {std::move(step), effort_, lately_, order_});
     }
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
@@ -471,6 +474,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   // Of the next step and those before it, so that short calls come before long ones; only if the service unpacks the
   // request.
   FairShare::Work effort_;
+  base::TimeSpan lately_;
+  int64_t order_ = 0;
   bool asks_ = false;
   std::string out_;   // being written, from `at_` on
   std::string body_;  // follows `out_`
@@ -567,15 +572,15 @@ void HttpServer::State::serveNext(const std::string& who) {
               loop.post(std::move(again));
               work();
             },
-            next.effort, shares.lately(who, now)};
+            next.effort, next.lately, next.order};
   const std::pair key(step.effort.computed, ++lastPacked);
   packed.emplace(key, std::move(step));
   if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
 }
 
 // Every other turn is for the step of least effort. The others are, in turn, for the caller who has caused the least,
-// so that a newcomer's city is founded before the batches of hundreds who have already founded theirs, and for the step
-// that has waited longest. After a long step, short ones and other calls get up to three times as much time: even a
+// so that a newcomer's city is founded before the batches of hundreds who have already founded theirs, and for the call
+// that came first. After a long step, short ones and other calls get up to three times as much time: even a
 // short call takes several turns of the loop.
 void HttpServer::State::servePacked() {
   if (packed.empty()) return void(servesPacked = false);
@@ -588,8 +593,8 @@ void HttpServer::State::servePacked() {
     if (next == packed.end() && !isSilent) return loop.after(kSilence, std::move(again));
   }
   if (next == packed.end()) {
-    const auto order = [](const auto& entry) { return entry.first.second; };
-    const auto caused = [](const auto& entry) { return entry.second.effort.computed + entry.second.lately; };
+    const auto order = [](const auto& entry) { return entry.second.order; };
+    const auto caused = [](const auto& entry) { return entry.second.lately; };
     turn = (turn + 1) % 4;
     next = turn == 1   ? std::ranges::min_element(packed, {}, order)
            : turn == 3 ? std::ranges::min_element(packed, {}, caused)

@@ -11,6 +11,8 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "base/io/open_file.h"
+
 namespace base {
 namespace fs = std::filesystem;
 namespace {
@@ -18,7 +20,7 @@ namespace {
 class Descriptor {
  public:
   Descriptor(const std::string& path, int flags, const char* verb, mode_t mode = 0644)
-      : path_(path), id_(::open(path.c_str(), flags | O_CLOEXEC, mode)) {
+      : path_(path), id_(openOwnFile(path, flags, mode)) {
     if (id_ < 0) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
   }
   ~Descriptor() {

@@ -9,6 +9,7 @@
 #include <filesystem>
 
 #include "base/io/files.h"
+#include "base/io/open_file.h"
 
 namespace base {
 
@@ -46,7 +47,7 @@ FolderLock::FolderLock(const std::string& folder) {
   }
   if (isNew) ::chmod(folder.c_str(), 0700);  // some file systems have no permissions
   const std::string path = joinPath(folder, "lock");
-  file_ = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  file_ = openOwnFile(path, O_RDWR | O_CREAT, 0600);
   if (file_ < 0) throw IoError::fromErrno(errno, "Cannot save files in the folder " + folder);
   if (::flock(file_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {  // some file systems have no locks
     ::close(file_);

@@ -7,6 +7,8 @@
 #include <cstdio>
 #include <memory>
 
+#include "base/io/open_file.h"
+
 namespace base {
 namespace {
 
@@ -45,8 +47,7 @@ WrittenInPlace::WrittenInPlace(const std::string& path, std::string_view bytes, 
     : path_(path),
       bytes_(bytes),
       start_(start),
-      file_{
-          ::open(path.c_str(), O_RDWR | O_CLOEXEC | (start > 0 ? 0 : O_CREAT), access == Access::Owner ? 0600 : 0644)} {
+      file_{openOwnFile(path, O_RDWR | (start > 0 ? 0 : O_CREAT), access == Access::Owner ? 0600 : 0644)} {
   need(file_.id >= 0, "write", path);
   const off_t size = ::lseek(file_.id, 0, SEEK_END);
   wasEmpty_ = size == 0;

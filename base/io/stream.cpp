@@ -7,6 +7,8 @@
 #include <cerrno>
 #include <cstring>
 
+#include "base/io/open_file.h"
+
 namespace base {
 
 void Stream::write(std::string_view) { throw BadOperation("This stream can only be read."); }
@@ -56,7 +58,7 @@ FileStream::FileStream(const std::string& path, FileOpen open, FileAccess access
                   : open == FileOpen::Create    ? O_CREAT | O_TRUNC
                   : open == FileOpen::CreateNew ? O_CREAT | O_EXCL
                                                 : O_CREAT;
-  id_ = ::open(path.c_str(), use | how | O_CLOEXEC, 0644);
+  id_ = openOwnFile(path, use | how);
   if (id_ < 0) throw IoError::fromErrno(errno, "Cannot open " + path);
 }
 

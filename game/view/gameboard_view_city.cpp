@@ -15,6 +15,7 @@
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/sound.h"
+#include "game/transactions/actions/buildings.h"
 #include "game/view/animation/accents.h"
 #include "game/view/building_tap.h"
 #include "game/view/construction_state.h"
@@ -173,6 +174,7 @@ void GameboardViewCity::arrive(TileCoordinates tile, SceneObject* made) {
 }
 
 engine::SceneObject* GameboardViewCity::open(TileCoordinates tile, const TileData& data, GameboardRandom random) {
+  if (isUnknown(models().db, data)) return spawnConstruction(tile, data, random);
   engine::SceneObject* building = spawnBuilding(tile, data, random);
   if (auto* action = building ? building->get<IBuildingAction>() : nullptr) action->StartForGameboard();
   const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().db, data.Id.value_or("")).ConstructionData;
@@ -231,7 +233,9 @@ void GameboardViewCity::RealizeChanges(bool) {
 }
 
 SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {
-  const ProtoBuilding& building = ProtoBuilding::Find(models().db, data.Id.value_or(""));
+  const ProtoBuilding* home =
+      isUnknown(models().db, data) ? ProtoBuilding::GetCake2(models().db, ZoneType::HOME, 0) : nullptr;
+  const ProtoBuilding& building = home ? *home : ProtoBuilding::Find(models().db, data.Id.value_or(""));
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (found.ConstructionAssetPath.empty()) return nullptr;

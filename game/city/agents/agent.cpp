@@ -5,6 +5,7 @@
 #include <glm/geometric.hpp>
 
 #include "game/city/agents/city_sim.h"
+#include "game/city/agents/gated_way.h"
 #include "game/city/board/board_tiles.h"
 #include "game/city/traffic/crossings.h"
 #include "game/city/traffic/route_shapes.h"
@@ -50,14 +51,17 @@ Trip::Pose Agent::PoseAt(float time) const {
 
 void Agent::plan(const std::string& curves, const Motion& motion) {
   const auto stood = trip_ ? std::optional(Sample().position) : std::nullopt;
-  trip_ = std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), route_, motion);
+  game::Route way = route_;
+  const bool drives = Kind() == AgentKind::Car || Kind() == AgentKind::MovingTruck;
+  if (const HasGate& gates = shownGates()) leadThroughGates(sim_.Board, gates, drives, way);
+  trip_ = std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), way, motion);
   passages_.reset();
   time_ = 0;  // start at the beginning of the new route
   underWay_ = false;
   setsOut_ = 0;
   if (stood) aside_ = *stood - trip_->Sample(0).position;
   // Keep the old tiles: the agent may still have traffic data on the routes it has left.
-  for (const TileCoordinates& tile : route_.data) tileMask_.push_back(tile.index);
+  for (const TileCoordinates& tile : way.data) tileMask_.push_back(tile.index);
   std::ranges::sort(tileMask_);
   tileMask_.erase(std::unique(tileMask_.begin(), tileMask_.end()), tileMask_.end());
 }
@@ -169,8 +173,12 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
   // Do not hide from an agent that has left meanwhile. An agent that did hide must reappear, whatever happened to the
   // other.
   if (isColliding) {
-    fadeTimes_.push_back(time_ + time - TrafficSettings::FadeSeconds());
-    Timeline.Insert(time - TrafficSettings::FadeSeconds(), "FadeTraffic", [this, other] {
+    constexpr float kSoon = 2, kStep = 0.1f;  // seconds
+    const float fades = time - TrafficSettings::FadeSeconds();
+    fadeTimes_.push_back(time_ + fades);
+    float since = 0;  // it does not come out of a building only to fade before the door
+    while (since <= kSoon && !isIndoors(std::max(time_ + fades - since, 0.0f))) since += kStep;
+    Timeline.Insert(since <= kSoon ? fades - since : fades, "FadeTraffic", [this, other] {
       if (other->dead) return;
       hiddenFor_.push_back(other);
       ++fades_;

@@ -5,6 +5,7 @@
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/sound.h"
+#include "game/transactions/actions/buildings.h"
 
 namespace game {
 
@@ -62,6 +63,7 @@ void BuildTool::use(TileCoordinates tile) {
   switch (mode()) {
     case BuildModeType::ERASE:
       if (seen->ZoneType(db_) == ZoneType::EMPTY) return;
+      if (isUnknown(db_, *seen)) return InTrouble.raise(Trouble::Taken, tile);
       plan_.Erase(tile, true);
       return RaiseAudio("PlanErase");
     case BuildModeType::ROAD:

@@ -1,6 +1,7 @@
 #include "game/city/tools/held_building.h"
 
 #include "game/data/save/player_blob.h"
+#include "game/transactions/actions/buildings.h"
 #include "game/transactions/actions/modify_city.h"
 
 namespace game {
@@ -81,7 +82,8 @@ bool HeldBuilding::CanMerge() const {
 bool HeldBuilding::CanSwap() const {
   if (isNew_ || target_ == origin_) return false;
   const TilePtr under = board_.Get(target_);
-  if (!under || under->Offset != TileReference::O || !stands(under->ZoneType(db_))) return false;
+  if (!under || under->Offset != TileReference::O || !stands(under->ZoneType(db_)) || isUnknown(db_, *under))
+    return false;
   if (under->Id == data_->Id && !size().UpgradeTo.empty()) return false;
   return sameGround(*under);
 }

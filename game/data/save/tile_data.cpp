@@ -67,8 +67,11 @@ std::shared_ptr<TileData> TileData::Clone() const {
 
 game::ZoneType TileData::ZoneType(const IProtoDatabase& db) const {
   if (!zoneType_) {
-    const ProtoBuilding& building = ProtoBuilding::Find(db, Id.value_or(""));
-    zoneType_ = building.ZoneData ? building.ZoneData->Type : game::ZoneType::FROSTING;
+    const std::string id = Id.value_or("");
+    const auto* building =
+        id.empty() || IsEmptyPlot() ? &ProtoBuilding::Find(db, id) : db.GetDataByTypeAndId<ProtoBuilding>(id);
+    // A building that only newer content has must not look like a free plot.
+    zoneType_ = building && building->ZoneData ? building->ZoneData->Type : game::ZoneType::FROSTING;
   }
   return *zoneType_;
 }

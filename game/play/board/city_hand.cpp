@@ -6,6 +6,7 @@
 #include "game/play/board/touch_answer.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/marker_types.h"
+#include "game/transactions/actions/buildings.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
@@ -125,7 +126,8 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
 void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
   if (InputSystem::Instance().Limits.hintUI()) return;  // the card would cover the hint
   const ZoneType zone = standing.ZoneType(models_->db);
-  const bool building = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(standing);
+  const bool building =
+      zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(standing) && !isUnknown(models_->db, standing);
   const bool locked = !models_->board.visiting() && !models_->land.IsUnlocked(origin.index);
   // Land whose score is reached opens at any touch, not only through its sign.
   const auto sign = locked && TapSign ? models_->land.GetReadySign(origin.index) : std::nullopt;

@@ -4,7 +4,9 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/shell/model_root.h"
+#include "game/transactions/actions/buildings.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 
@@ -55,7 +57,7 @@ bool GameboardInputSystem::mayLift() const {
 bool GameboardInputSystem::mayHold() const {
   if (!mayLift()) return false;
   const TilePtr tile = board_.GetWithOffsets(HoldCoord);
-  if (!tile || !isBuilt(*tile)) return false;
+  if (!tile || !isBuilt(*tile) || isUnknown(*ModelRoot::Instance().ProtoDB, *tile)) return false;
   const ZoneType zone = board_.ZoneAt(HoldCoord.index);
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
 }

@@ -9,6 +9,7 @@
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/agents/gated_way.h"
 #include "game/city/city_systems.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -41,6 +42,10 @@ constexpr float kFlash = 0.5f;    // seconds; must end before the truck may disa
 void CityLife::attach(ModelRoot& root) {
   root_ = &root;
   listen(root.CitySim->OnAgentGone, [this](const Agent& agent) { forget(agent); });
+  gates_.attach(root, object());
+  shownGates() = [life = engine::Ref<CityLife>(this)](TileCoordinates road, TileCoordinates plot, bool drives) {
+    return !life || life->gates_.FitsBetween(road, plot, drives);
+  };
 }
 
 // Heroes and the cars of a house always look the same; people from a moving truck look random.
@@ -79,18 +84,20 @@ void CityLife::onLateUpdate() {
   gates_.Update();
 }
 
+// A house may be folded while somebody is on the way there: then they fold, too.
 void CityLife::passGate(const Agent& agent, Mover& mover) {
   constexpr float kAboveRoof = 0.03f, kHighest = 0.24f;  // fits under an awning
-  constexpr float kForCars = 0.27f, kForPeople = 0.14f;
-  constexpr float kInside = 0.02f;  // what is too high disappears in the wall
+  constexpr float kInside = 0.02f;                       // what is too high disappears in the wall
+  constexpr float kFolds = 0.3f;                         // tiles
   const Agent::Passage* way = root_->ShownBoard ? agent.AtGate() : nullptr;
+  const std::optional<float> away =
+      way ? gates_.Open(*way, dynamic_cast<const Car*>(&agent), std::min(mover.Height() + kAboveRoof, kHighest))
+          : std::nullopt;
+  if (agent.IsOutOfSight(agent.OnTheWay())) return mover.Fold(0);  // the gate may open already
   if (!way) return mover.Pass({}, false);
-  const bool drives = dynamic_cast<const Car*>(&agent);
-  const float away =
-      gates_.Open(*way, {drives ? kForCars : kForPeople, std::min(mover.Height() + kAboveRoof, kHighest)},
-                  *root_->GameboardModel, *root_->ShownBoard, object());
   const Trip::Pose pose = agent.Sample();
-  mover.Pass(glm::dot(way->edge + way->inside * (away + kInside) - pose.position, glm::normalize(pose.heading)),
+  if (!away) return mover.Fold(1 - glm::dot(pose.position - way->edge, way->inside) / kFolds);
+  mover.Pass(glm::dot(way->edge + way->inside * (*away + kInside) - pose.position, glm::normalize(pose.heading)),
              way->enters);
 }
 

@@ -7,53 +7,94 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/shell/model_root.h"
 #include "game/view/board_touch.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
 namespace {
-constexpr float kWide = 0.27f, kHigh = 0.22f;  // of the model
-constexpr float kSeconds = 0.35f;              // to open
+constexpr float kWide = 0.27f, kHigh = 0.22f;          // of the model
+constexpr float kForCars = 0.27f, kForPeople = 0.14f;  // width of a gate
+constexpr float kSeconds = 0.35f;                      // to open
 
-// Distance from the plot's edge to a gate: at the wall, or close to the kerb if there is no wall, or if something
-// stands before it.
-float placeOf(const Agent::Passage& way, const engine::SceneObject* building, const engine::SceneObject& parent) {
-  constexpr float kFarthest = 0.36f, kDeep = 0.1f,
-                  kBefore = 0.005f;  // of the model; how far it is before what it covers
-  constexpr float kNearest = 0.03f, kKerb = 0.1f;
-  const glm::vec2 aside(way.inside.y, -way.inside.x);
-  float wall = 0, first = kFarthest;
-  for (const float height : {0.09f, 0.16f}) {
-    for (const float side : {-0.09f, -0.045f, 0.0f, 0.045f, 0.09f}) {
-      const glm::vec2 from = way.edge + aside * side;
-      const glm::vec3 start = parent.transform().toWorld({from.x, height, from.y}),
-                      ahead = parent.transform().vectorToWorld({way.inside.x, 0, way.inside.y});
-      const float away = building ? meetsFaces({start, ahead}, *building).value_or(1) : 1;
-      wall = std::max(wall, away), first = std::min(first, away);
-    }
-  }
-  const bool isWall = wall <= kFarthest && wall - first < kDeep;
-  return isWall ? first - kBefore : std::clamp(first - kBefore, kNearest, kKerb);
-}
+glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) + 0.5f; }
 }  // namespace
 
-float Gates::Open(const Agent::Passage& way, glm::vec2 size, const GameboardModel& board, const ShownBoard& shown,
-                  engine::SceneObject& parent) {
+void Gates::attach(const ModelRoot& root, engine::SceneObject& parent) { root_ = &root, parent_ = &parent; }
+
+Gates::Key Gates::keyOf(const Side& side) {
   const auto half = [](float place) { return static_cast<int32_t>(std::lround(place * 2)); };
-  Gate& gate = gates_[{half(way.edge.x), half(way.edge.y), half(way.inside.x), half(way.inside.y)}];
+  return {half(side.edge.x), half(side.edge.y), half(side.inside.x), half(side.inside.y)};
+}
+
+bool Gates::FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives) {
+  if (road.x != plot.x && road.y != plot.y) return false;  // across a corner
+  const GameboardModel& board = *root_->GameboardModel;
+  const TileCoordinates origin = board.GetOriginTile(plot);
+  if (!root_->ShownBoard || !root_->ShownBoard->city.GetBuilding(origin)) {  // while the city is loading
+    const ZoneType zone = board.ZoneAt(origin.index);
+    return zone == ZoneType::HOME || zone == ZoneType::SHOP || zone == ZoneType::OFFICE || zone == ZoneType::FACTORY;
+  }
+  const glm::vec2 from = middleOfTile(road), to = middleOfTile(plot);
+  const Wall& wall = wallAt({(from + to) / 2.0f, to - from});
+  return (drives ? wall.forCars : wall.forPeople).has_value();
+}
+
+const Gates::Wall& Gates::wallAt(const Side& side) {
+  const GameboardModel& board = *root_->GameboardModel;
+  const TileCoordinates plot = board.GetOriginTile(tileUnder(side.edge + side.inside * 0.5f));
+  const engine::Ref<engine::SceneObject> building(root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(plot)
+                                                                    : nullptr);
+  const glm::vec3 stands = building ? building->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);
+  Wall& wall = walls_[keyOf(side)];
+  if (wall.building == building && wall.stands == stands) return wall;
+  wall = {building, stands, {}, {}};
+  if (!building || !building->find("CoinAnchor") || board.constructing.contains(plot.index)) return wall;
+  measure(side, wall);
+  return wall;
+}
+
+// A wall is flat over the width of those who pass, and nothing stands before it.
+void Gates::measure(const Side& side, Wall& wall) const {
+  constexpr float kFarthest = 0.36f, kDeep = 0.1f;
+  constexpr float kBefore = 0.005f;                // how far the gate is before what it covers
+  constexpr float kPerson = 0.045f, kCar = 0.09f;  // half their widths
+  const glm::vec2 aside(side.inside.y, -side.inside.x);
+  const auto within = [&](std::initializer_list<float> sides, float& first, float& last) {
+    for (const float height : {0.09f, 0.16f}) {
+      for (const float away : sides) {
+        const glm::vec2 from = side.edge + aside * away;
+        const glm::vec3 start = parent_->transform().toWorld({from.x, height, from.y}),
+                        ahead = parent_->transform().vectorToWorld({side.inside.x, 0, side.inside.y});
+        const float face = meetsFaces({start, ahead}, *wall.building).value_or(1);
+        first = std::min(first, face), last = std::max(last, face);
+      }
+    }
+    return last <= kFarthest && last - first < kDeep ? std::optional(first - kBefore) : std::nullopt;
+  };
+  float first = 1, last = 0;
+  wall.forPeople = within({-kPerson, 0, kPerson}, first, last);
+  if (wall.forPeople) wall.forCars = within({-kCar, kCar}, first, last);
+}
+
+std::optional<float> Gates::Open(const Agent::Passage& way, bool drives, float height) {
+  const Side side{way.edge, way.inside};
+  const Wall& wall = wallAt(side);
+  const std::optional<float> away = drives ? wall.forCars : wall.forPeople;
+  if (!away) return std::nullopt;
+  Gate& gate = gates_[keyOf(side)];
   gate.needed = true;
-  gate.size = glm::max(gate.size, size);
-  if (gate.shown) return gate.away;
-  const TileCoordinates plot = board.GetOriginTile(tileUnder(way.edge + way.inside * 0.5f));
-  gate.away = placeOf(way, shown.city.GetBuilding(plot), parent);
-  const auto original = engine::load<engine::SceneObject>("city/gate");
-  if (!original) return gate.away;
-  engine::SceneObject& made = engine::copy(*original, &parent);
-  const glm::vec2 place = way.edge + way.inside * gate.away;
+  gate.size = glm::max(gate.size, {drives ? kForCars : kForPeople, height});
+  const auto original = gate.shown ? nullptr : engine::load<engine::SceneObject>("city/gate");
+  if (!original) return away;
+  engine::SceneObject& made = engine::copy(*original, parent_);
+  const glm::vec2 place = way.edge + way.inside * *away;
   made.transform().setLocalPosition({place.x, 0.02f, place.y});
   made.transform().setLocalEuler({0, std::atan2(way.inside.x, way.inside.y) * 57.29578f, 0});
   gate.shown = engine::Ref<engine::SceneObject>(&made);
-  return gate.away;
+  return away;
 }
 
 void Gates::Update() {

@@ -1,31 +1,52 @@
 // Gates through which cars and people enter and leave buildings. When one of them comes, a gate opens in the wall like
-// a roller door, and closes behind them. Where there is no wall, as in a park, the gate rises from the ground.
+// a roller door, and closes behind them. What has no wall, such as a park or a folded house, has no gate.
 #pragma once
 
 #include <map>
+#include <optional>
 
+#include "engine/scene/object.h"
 #include "game/city/agents/agent.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 
+struct ModelRoot;
+
 class Gates {
  public:
-  // Opens a gate of this width and height, and returns its distance from the plot's edge. Call it in each frame in
-  // which an agent needs the gate.
-  float Open(const Agent::Passage& way, glm::vec2 size, const GameboardModel& board, const ShownBoard& shown,
-             engine::SceneObject& parent);
+  void attach(const ModelRoot& root, engine::SceneObject& parent);  // both must outlive this
+  // Whether the building on `plot` has a wall towards `road` that is wide enough for a car, or for a person.
+  bool FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives);
+  // Opens a gate of this height, and returns its distance from the plot's edge, or nothing where there is no wall. Call
+  // it in each frame in which an agent needs the gate.
+  std::optional<float> Open(const Agent::Passage& way, bool drives, float height);
   void Update();  // call after all agents: moves the gates, and removes the closed ones
 
  private:
+  // The middle of a building's side, and the direction from there inwards.
+  struct Side {
+    glm::vec2 edge, inside;
+  };
+  using Key = std::array<int32_t, 4>;  // a side, in halves of a tile
+  struct Wall {
+    engine::Ref<engine::SceneObject> building;
+    glm::vec3 stands{0};                      // changes when the building is turned or folded
+    std::optional<float> forPeople, forCars;  // distance from the plot's edge
+  };
   struct Gate {
     engine::Ref<engine::SceneObject> shown;
-    float away = 0;
     glm::vec2 size{0};
     float open = 0;  // 0 to 1
     bool needed = false;
   };
-  std::map<std::array<int32_t, 4>, Gate> gates_;  // by edge and direction, in halves of a tile
+  static Key keyOf(const Side& side);
+  const Wall& wallAt(const Side& side);
+  void measure(const Side& side, Wall& wall) const;
+
+  const ModelRoot* root_ = nullptr;
+  engine::SceneObject* parent_ = nullptr;
+  std::map<Key, Wall> walls_;
+  std::map<Key, Gate> gates_;
 };
 
 }  // namespace game

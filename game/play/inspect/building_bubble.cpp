@@ -149,8 +149,9 @@ namespace {
 struct Zone {
   const char *key, *icon, *guest;
 };
-Zone wordsOf(ZoneType zone) {
-  switch (zone) {
+Zone wordsOf(const TileData& tile, const IProtoDatabase& db) {
+  if (!tile.Id) return {"", "ui_icon_inspect_homes", "InspectArrivalShoppers_name"};  // the building has just gone
+  switch (tile.ZoneType(db)) {
     case ZoneType::HOME:
       return {"Home", "ui_icon_inspectpop_homes", "InspectArrivalVisitor_name"};
     case ZoneType::SHOP:
@@ -165,11 +166,9 @@ Zone wordsOf(ZoneType zone) {
 }
 }  // namespace
 
-std::string InspectBuildingViewModel::GetBuildingKey() const { return wordsOf(Data().ZoneType(*root_->ProtoDB)).key; }
+std::string InspectBuildingViewModel::GetBuildingKey() const { return wordsOf(Data(), *root_->ProtoDB).key; }
 
-std::string InspectBuildingViewModel::GetPopulationIcon() const {
-  return wordsOf(Data().ZoneType(*root_->ProtoDB)).icon;
-}
+std::string InspectBuildingViewModel::GetPopulationIcon() const { return wordsOf(Data(), *root_->ProtoDB).icon; }
 
 std::string InspectBuildingViewModel::GetCar() const {
   const std::string& own = Building().CarType;
@@ -181,7 +180,7 @@ std::string InspectBuildingViewModel::GetCarIcon() const {
   return car && !car->DepartIcon.empty() ? car->DepartIcon : "car";
 }
 
-std::string InspectBuildingViewModel::GetGuest() const { return wordsOf(Data().ZoneType(*root_->ProtoDB)).guest; }
+std::string InspectBuildingViewModel::GetGuest() const { return wordsOf(Data(), *root_->ProtoDB).guest; }
 
 std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const std::string& suffix) const {
   for (const std::string& kind : {GetBuildingKey(), GetCar()}) {

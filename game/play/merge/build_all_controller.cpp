@@ -16,6 +16,7 @@
 #include "game/play/merge/refusal.h"
 #include "game/play/merge/road_arrows.h"
 #include "game/play/merge/show.h"
+#include "game/play/merge/store_question.h"
 #include "game/play/merge/tool_callouts.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/shell/local_player_info.h"
@@ -232,6 +233,18 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 // ---- leaving
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
+  const auto loses = [this](const auto& change) {
+    const TilePtr now = root_.GameboardModel->Get(TileCoordinates(change.first));
+    return now && change.second->IsEmptyPlot() && now->ZoneType(*root_.ProtoDB) == ZoneType::FROSTING &&
+           HasGained(*now);
+  };
+  if (std::ranges::none_of(root_.BuildModeModel->Planned(), loses)) return carryOutPlan(preserveConstructionTime);
+  AskToStore([this, life = weak_from_this(), preserveConstructionTime] {
+    if (life.lock()) carryOutPlan(preserveConstructionTime);
+  });
+}
+
+void BuildAllController::carryOutPlan(bool preserveConstructionTime) {
   const int32_t planned = root_.BuildModeModel->GetPlanningCount();
   if (view_) view_->KeepPaid(true);
   if (!CarryOut([&](BuildModeModel::Done done) { return tool_.Apply(std::move(done), preserveConstructionTime); })) {

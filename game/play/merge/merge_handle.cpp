@@ -22,13 +22,13 @@
 #include "game/play/merge/merge_controller.h"
 #include "game/play/merge/merge_sequence.h"
 #include "game/play/merge/refusal.h"
+#include "game/play/merge/store_question.h"
 #include "game/play/merge/tool_callouts.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/simple_dialog.h"
 #include "game/view/building_model.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
@@ -263,6 +263,7 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
   held_->MoveTo(tile);
   raw_ = middleAt(*held_, tile);
   refresh();
+  RaiseAudio("Move");
   if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // marks the new place
     SceneObject& made = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
     made.transform().setLocalPosition({raw_.x, 0.1f, raw_.y});
@@ -441,25 +442,13 @@ void MergeHandleViewModel::CancelButton() {
   if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->TryClose();
 }
 
-// The storage only counts buildings, so what this one has gained would be lost.
-static bool hasGained(const TileData& building) {
-  const auto has = [](const base::OptText& id) { return !id.value_or("").empty(); };
-  return building.Xp > 0 || has(building.CritterId) || has(building.PaletteId);
-}
-
 void MergeHandleViewModel::StoreButton() {
   if (merging_ || ended_) return;
   const TilePtr now = held_->IsNew() ? nullptr : root_->GameboardModel->Get(held_->Origin());
-  if (!now || !hasGained(*now)) return store();
-  ShowDialog({.TextBundle = "Dialogs",
-              .TitleKey = "StoreConfirmTitle",
-              .BodyKey = "StoreConfirmBody",
-              .Buttons = {{"Dialogs", "StoreConfirmYes",
-                           [self = Ref<MergeHandleViewModel>(*this)] {
-                             if (self) self->store();
-                           }},
-                          {"Dialogs", "StoreConfirmNo"}},
-              .BackButton = 1});
+  if (!now || !HasGained(*now)) return store();
+  AskToStore([self = Ref<MergeHandleViewModel>(*this)] {
+    if (self) self->store();
+  });
 }
 
 void MergeHandleViewModel::store() {

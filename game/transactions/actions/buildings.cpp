@@ -42,4 +42,9 @@ bool isStored(const IProtoDatabase& db, std::string_view buildingId) {
   return !building || !building->ZoneData || building->ZoneData->Type == ZoneType::FROSTING;
 }
 
+bool isUnknown(const IProtoDatabase& db, const TileData& tile) {
+  const std::string id = tile.Id.value_or("");
+  return !id.empty() && !tile.IsEmptyPlot() && !db.GetDataByTypeAndId<ProtoBuilding>(id);
+}
+
 }  // namespace game

@@ -22,4 +22,7 @@ int32_t startingPopulation(const IProtoDatabase& db, std::string_view buildingId
 // Whether a building belongs in storage when it is not placed, as it is in no zone.
 bool isStored(const IProtoDatabase& db, std::string_view buildingId);
 
+// Whether only newer content has this building. It cannot be shown, and stays where it is.
+bool isUnknown(const IProtoDatabase& db, const TileData& tile);
+
 }  // namespace game

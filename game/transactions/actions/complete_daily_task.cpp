@@ -58,7 +58,9 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
   if (TaskIndex >= 0 && !task) return TransactionResultType::UnknownCity;
   const bool done = task ? task->Progress.Value() >= task->Requirement
                          : std::ranges::all_of(tasks, [](const auto& one) { return one && one->Collected.Value(); });
-  if (!done && !turn.wasAccepted()) return TransactionResultType::UnknownCity;
+  // Only newer content has this prize: it waits until the game is that new, too.
+  const bool isUnknown = !prize.empty() && !turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(prize);
+  if ((!done || isUnknown) && !turn.wasAccepted()) return TransactionResultType::UnknownCity;
   turn.checkpoint();
   if (task ? task->Collected.Value() : blob.DailyTasksRewardCollected.Value()) return turn.done(std::move(result));
   if (task) {

@@ -47,6 +47,9 @@ Outcome ModifyCity::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   for (const ModifyCityAction& action : Actions) {
     if (!action.Data) return TransactionResultType::InvalidCityModification;
+    const auto before = turn.wasAccepted() ? nullptr : tileAt(*city, action.Coord().index);
+    const bool stays = !before || (before->Id == action.Data->Id && before->Seed == action.Data->Seed);
+    if (!stays && isUnknown(turn.db, *before)) return TransactionResultType::InvalidCityModification;
   }
   const std::vector<ModifyCityAction> changes = stillPossible(turn, *city, Actions);
   turn.checkpoint();

@@ -78,9 +78,16 @@ void Mover::Pass(std::optional<float> ahead, bool enters) {
         },
         engine::Search::All);  // it is inactive behind the gate
   if (ahead) *ahead /= look_ ? look_->transform().localScale().z : 1;
+  folded_ = 1;
   isBeyond_ = ahead && (enters ? *ahead <= back : *ahead >= front);
   const float gate = ahead ? std::clamp(*ahead, -kFar, kFar) + (enters ? 1.0f : -1.0f) : 0;
   if (std::exchange(gate_, gate) != gate && look_) setValue(*look_, "_Gate", gate);
+}
+
+void Mover::Fold(float height) {
+  Pass({}, false);
+  folded_ = std::clamp(height, 0.01f, 1.0f);
+  isBeyond_ = height <= 0;
 }
 
 // The fading materials are only used while it is partly visible.
@@ -118,7 +125,7 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
   placed_ = true;
   transform().setLocalPosition({position.x, (steps > 0 ? kPavement : kRoad) + lift(seconds, walks), position.y});
   transform().setLocalEuler({0, turned(yaw, seconds), leaning_});
-  transform().setLocalScale({1, tall_, 1});
+  transform().setLocalScale({1, tall_ * folded_, 1});
 }
 
 // A pedestrian turns to the player who has touched them.

@@ -32,6 +32,7 @@ class Mover final : public engine::Component {
   // Hides what is beyond a gate, which stands `ahead` of its centre. Call before `Show`; without a gate, every frame
   // too.
   void Pass(std::optional<float> ahead, bool enters);
+  void Fold(float height);  // instead of `Pass`: lowers it; it is invisible at 0
   float Opacity() const { return isBeyond_ ? 0 : 1 - faded_; }
   float Height() const;                                             // the model's height
   void Place(const glm::vec2& position, const glm::vec2& heading);  // call each frame
@@ -53,9 +54,10 @@ class Mover final : public engine::Component {
   float facing_ = 0;    // 1: at the player, 0: ahead
   bool placed_ = false;
   float tall_ = 1;                  // vertical scale during a jump
+  float folded_ = 1;                // another vertical scale
   float fadeTime_ = 0, faded_ = 0;  // fade progress; `faded_` of 1 is invisible
   float gate_ = 0;                  // as the shader reads it
-  bool isBeyond_ = false;           // completely behind a gate
+  bool isBeyond_ = false;           // completely behind a gate, or folded
   bool wasBeyond_ = false;          // in the previous frame
   engine::Ref<engine::SceneObject> look_;
 };

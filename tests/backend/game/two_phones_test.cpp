@@ -11,12 +11,14 @@
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/collect_city_currency.h"
+#include "game/transactions/actions/collect_critter.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
+#include "game/transactions/actions/upgrade_building.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/world.h"
 #include "tests/kit/seeds.h"
@@ -36,8 +38,19 @@ class Ledger : public kit::World {
     Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{kSecond, 3600}}, Now());
     settle();
     for (const auto& [index, tile] : Phone.Blob().Cities["0"]->TileDict) {
-      if (tile->IsEmptyPlot() && plots_.size() < 40) plots_.push_back(index);
+      if (!tile->IsEmptyPlot()) continue;
+      if (plots_.size() < 40)
+        plots_.push_back(index);
+      else if (parkPlots_.size() < 5)
+        parkPlots_.push_back(index);
     }
+    Server.Edit(Player, [](PlayerBlob& blob) { blob.Storage.Set(kPark, 2); });
+    settle();
+    for (int32_t park = 0; park < 2; ++park) {
+      const TileCoordinates at(parkPlots_[park]);
+      Phone.Do<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>(kPark, --park_)}});
+    }
+    settle();
     Line.MostActions = static_cast<size_t>(random_.between(2, 100));
     Line.Next = [this] {
       return random_.between(0, 5) ? Trouble::None : Trouble(random_.between(0, kit::Line::kTroubles));
@@ -109,14 +122,15 @@ class Ledger : public kit::World {
     for (const auto& [index, tile] : blob.Cities["0"]->TileDict) {
       if (tile->PaletteId && tile->PaletteId->starts_with("house ")) ++standing[*tile->PaletteId];
     }
-    // A merge that comes late may take another house of the same kind: the one that it had taken first then stays.
-    int stayed = 0;
-    for (const std::string& house : left_) stayed += standing[house];
     for (const std::string& house : houses_) {
       EXPECT_LE(standing[house], 1) << house << " stands twice:" << story_[house];
-      const bool isLost = standing[house] == 0 && !left_.contains(house) && --stayed < 0;
+      const bool isLost = standing[house] == 0 && !left_.contains(house);
       EXPECT_FALSE(isLost) << house << " is lost:" << story_[house];
     }
+    int32_t animals = 0;
+    for (const int32_t at : parkPlots_)
+      animals += tile(Phone, at).Xp + (tile(Phone, at).Id == kGrownPark ? kToGrow : 0);
+    EXPECT_EQ(animals, animals_);
     EXPECT_EQ(MarksOf(Phone), marks_);
     for (const auto& [guest, marks] : guests_) {
       Server.Edit(guest, [&](const PlayerBlob& save) { EXPECT_EQ(save.GetInventoryAmount("Marker"), marks); });
@@ -141,7 +155,9 @@ class Ledger : public kit::World {
   }
 
  private:
-  static constexpr const char *kHome = "BuildingHomeBasic_0", *kSecond = "EPWhite";
+  static constexpr const char *kHome = "BuildingHomeBasic_0", *kSecond = "EPWhite", *kPark = "BuildingPark_0",
+                              *kGrownPark = "BuildingPark_1";
+  static constexpr int32_t kToGrow = 8;  // animals
 
   const TileData& tile(kit::Device& device, int32_t index) { return *device.Blob().Cities["0"]->TileDict[index]; }
   std::string houseOn(kit::Device& device, int32_t index) { return tile(device, index).PaletteId.value_or(""); }
@@ -306,8 +322,10 @@ class Ledger : public kit::World {
     } else if (what < 92) {
       const int32_t contest = blob.ContestAck + 1;
       if (device.Do<AcknowledgeContest>(contest, 1, Now())->IsSuccess()) contests_.insert(contest);
-    } else if (what < 95) {
+    } else if (what < 94) {
       device.Do<RefreshDailyTasks>(Now());
+    } else if (what < 97) {
+      tend(device);
     } else {
       for (int i = 0; i < 15; ++i) {
         device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
@@ -319,6 +337,23 @@ class Ledger : public kit::World {
         if (device.Do<CompleteDailyTask>(task, Now())->IsSuccess()) prizes_.insert({day, task});
       }
     }
+  }
+
+  // Animals come to a park; it grows, or is moved.
+  void tend(kit::Device& device) {
+    const auto any = [&] { return parkPlots_[random_.between(0, static_cast<int32_t>(parkPlots_.size()))]; };
+    const int32_t from = any(), to = any();
+    const TileData& park = tile(device, from);
+    if (park.IsEmptyPlot()) return;
+    const TileCoordinates at(from), next(to);
+    for (int32_t i = random_.between(0, 5); i-- > 0; ++animals_)
+      ASSERT_TRUE(device.Do<CollectCritter>("0", at.x, at.y, "critter_duck", false)->IsSuccess());
+    if (tile(device, from).Id == kPark && tile(device, from).Xp >= kToGrow) {
+      ASSERT_TRUE(device.Do<UpgradeBuilding>("0", at.x, at.y)->IsSuccess());
+    }
+    if (random_.between(0, 2) && tile(device, to).IsEmptyPlot())
+      device.Do<ModifyCity>("0", std::vector<ModifyCityAction>{{at.x, at.y, tile(device, to).Clone()},
+                                                               {next.x, next.y, tile(device, from).Clone()}});
   }
 
   void merge(kit::Device& device) {
@@ -360,8 +395,8 @@ class Ledger : public kit::World {
   double latest_ = 0;  // the phones pay until the latest time that their clock has shown
   int32_t banked_ = 0;
   std::map<kit::Device*, base::TimeSpan> earned_;  // the time until which this phone has been paid
-  std::vector<int32_t> plots_;
-  int32_t named_ = 0, marks_ = 0;
+  std::vector<int32_t> plots_, parkPlots_;
+  int32_t named_ = 0, marks_ = 0, animals_ = 0, park_ = 0;
   std::set<std::string> houses_;          // accepted by the phones
   std::map<std::string, int32_t> built_;  // new ones that the server may not have yet, with their plots
   std::set<std::string> beaten_;          // new ones whose plots the other phone took first

@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
+
+#include "base/data/hold.h"
 
 namespace base {
 namespace {
@@ -28,6 +31,25 @@ TEST(Files, ReplaceLeavesTheOldContentWhenItFails) {
   EXPECT_EQ(kindOf([&] { replaceFile(folder.file("none/save.json"), "x"); }), IoKind::NotFound);
   EXPECT_EQ(kindOf([&] { readFile(folder.file("none")); }), IoKind::NotFound);
   EXPECT_EQ(kindOf([&] { writeFile("/dev/full", "x"); }), IoKind::NoSpace);
+}
+
+// A city's folder may come from an archive or another medium that makes all files read-only.
+TEST(Files, ReadOnlyCopiesCanBeWritten) {
+  const TempFolder folder;
+  const std::string path = folder.file("save.json");
+  writeFile(path, "old");
+  constexpr uid_t kNobody = 65534;
+  const bool isRoot = ::geteuid() == 0;  // may write any file
+  if (isRoot) {
+    for (const std::string& own : {folder.path(), path}) ASSERT_EQ(::chown(own.c_str(), kNobody, kNobody), 0);
+    ASSERT_EQ(::seteuid(kNobody), 0);
+  }
+  const Hold back([isRoot] { EXPECT_TRUE(!isRoot || ::seteuid(0) == 0); });
+  ASSERT_EQ(::chmod(path.c_str(), 0444), 0);
+  writeFile(path, "new");
+  ASSERT_EQ(::chmod(path.c_str(), 0444), 0);
+  appendFile(path, "er");
+  EXPECT_EQ(readFile(path), "newer");
 }
 
 TEST(Files, RemoveFolderRefusesWhatWouldHurt) {

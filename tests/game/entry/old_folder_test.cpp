@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "backend/players/players.h"
+#include "base/data/json.h"
 #include "base/io/zip.h"
 #include "game/shell/local_player_info.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -19,6 +20,17 @@ void unpack(const std::string& archive, const base::TempFolder& folder) {
     base::makeFolder(std::string(base::folderOf(path)));
     if (!entry.name.ends_with('/')) base::writeFile(path, zip.read(entry.name));
   }
+}
+
+// The save without the parts that change as soon as the game runs: the town earns, and its people move.
+base::Value lasting(const PlayerBlob& save) {
+  const base::Value parts = base::parseJson(save.Serialize());
+  for (const char* name :
+       {"Inventory", "inventory", "dqprogress", "citizens", "MostRecentTransactionMap", "SessionCount"})
+    parts.asMap().remove(name);
+  for (const char* name : {"time", "taptocollect"}) parts["Cities"]["0"].asMap().remove(name);
+  for (const char* name : {"HoursBegan_Days", "HoursBegan_Seconds"}) parts["Flags"].asMap().remove(name);  // newer
+  return parts;
 }
 
 TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
@@ -50,17 +62,12 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
     const int32_t inAMinute = before.AverageCurrencyPerHour[id] / 60 + 1;  // the town goes on earning
     EXPECT_NEAR(now.GetInventoryAmount(id), amount, inAMinute) << id;
   }
-  const auto& after = **now.Cities.TryGetValue("0");
-  int built = 0;
-  for (const auto& [index, tile] : before.TileDict) {
-    if (tile->IsEmptyPlot()) continue;
-    ++built;
-    EXPECT_EQ((*after.TileDict.TryGetValue(index))->Id, tile->Id) << index;
-  }
-  EXPECT_EQ(built, 63);
-  EXPECT_EQ(now.CompletedQuest.Value(), left.CompletedQuest.Value());
+  EXPECT_EQ((*now.Cities.TryGetValue("0"))->TapToCollect.size(), before.TapToCollect.size());
   EXPECT_EQ(now.Citizens.Count(), left.Citizens.Count());
-  EXPECT_EQ(now.DailyTasks.size(), left.DailyTasks.size());
+  const base::Value expected = lasting(left), opened = lasting(now);
+  EXPECT_GT(expected["Cities"]["0"].size(), 5u);
+  for (const auto& [name, value] : expected.asMap())
+    EXPECT_TRUE(opened[name] == value) << std::string_view(name) << " is now " << base::writeJson(opened[name]);
   start.end();
   engine::openPreferences({});
 }

@@ -220,5 +220,34 @@ TEST(BuildTool, AStrokeSaysOnceWhyItLaysNothing) {
   }
 }
 
+// An older game opens a city with a building that only newer content has.
+TEST(BuildTool, ReplacesNoUnknownBuilding) {
+  Town town({"H#."}, 1000);
+  const auto put = [&](const char* id) {
+    return town.device.Do<ModifyCity>(town.board.CityId.Value(),
+                                      std::vector{ModifyCityAction{2, 0, std::make_shared<TileData>(id, 7)}});
+  };
+  ASSERT_TRUE(put("BuildingOfTomorrow")->IsSuccess());
+  {
+    BuildTool tool(town.db, town.board, town.plan, town.land);
+    std::vector<BuildTool::Trouble> told;
+    const base::Subscription heard =
+        tool.InTrouble.on([&](BuildTool::Trouble why, TileCoordinates) { told.push_back(why); });
+    for (const BuildModeType mode : {BuildModeType::ZONE, BuildModeType::ROAD, BuildModeType::ERASE}) {
+      tool.Take(mode, mode == BuildModeType::ZONE ? ZoneType::HOME : ZoneType::EMPTY);
+      tool.Tap({2, 0});
+    }
+    EXPECT_EQ(told, std::vector<BuildTool::Trouble>(3, BuildTool::Trouble::Taken));
+    EXPECT_FALSE(town.plan.AnyPlanningChanges());
+    tool.Take(BuildModeType::NONE);
+  }
+  HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
+  held.MoveTo({2, 0});
+  EXPECT_EQ(held.WhatNow(), Drop::Nothing);
+  for (const char* id : {"BuildingHome", TileData::kEmpty})
+    EXPECT_EQ(put(id)->ResultType, TransactionResultType::InvalidCityModification);
+  EXPECT_EQ(town.board.Get({2, 0})->Id, "BuildingOfTomorrow");
+}
+
 }  // namespace
 }  // namespace game

@@ -9,6 +9,8 @@
 #include "engine/ui/rect.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/car_tap_reminder.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/agents/gated_way.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
@@ -25,6 +27,7 @@
 #include "game/play/merge/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
+#include "game/transactions/actions/modify_city.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/screens/to_do_list.h"
@@ -484,6 +487,23 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
     highest = std::max(highest, shown.transform().position().y);
   }
   EXPECT_GT(highest, stands + 0.05f);
+}
+
+// The guests of a park use a neighbour's gate, so that nothing rises from its lawn.
+TEST_F(Play, OnlyWallsHaveGates) {
+  const GameboardModel& board = *root->GameboardModel;
+  const TileCoordinates plot(board.GetTilesById("BuildingHomeBasic_0")->items().front());
+  const auto road = std::ranges::find_if(TileCoordinates::CardinalNeighbors,
+                                         [&](TileCoordinates step) { return board.IsRoad(plot + step); });
+  ASSERT_NE(road, TileCoordinates::CardinalNeighbors.end());
+  const auto hasGate = [&](bool drives) { return shownGates()(plot + *road, plot, drives); };
+  EXPECT_TRUE(hasGate(true) && hasGate(false));
+  const TilePtr park = board.Get(plot.index)->Clone();
+  park->Id = "BuildingPark_0";
+  root->CitySim->Commit(
+      std::make_shared<ModifyCity>(board.CityId.Value(), std::vector{ModifyCityAction{plot.x, plot.y, park}}));
+  stage.frames(5);
+  EXPECT_FALSE(hasGate(true) || hasGate(false));
 }
 
 TEST_F(Play, TheEyeGoesWithACarUntilTheToolsAreOut) {

@@ -146,7 +146,9 @@ TEST_F(Merging, NothingOfItReachesACityThatTakesThePlaceOfThisOne) {
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
 }
 
-TEST_F(Merging, AParkLosesItsAnimalOnlyAfterAYes) {
+struct ParkWithADuck : Merging, testing::WithParamInterface<bool> {};
+
+TEST_P(ParkWithADuck, GoesIntoTheStoreOnlyAfterAYes) {
   constexpr TileCoordinates kPark(-5, -1);
   const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
   park->CritterId = "critter_duck";
@@ -160,13 +162,25 @@ TEST_F(Merging, AParkLosesItsAnimalOnlyAfterAYes) {
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
   }
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kPark, nullptr};
-  ShowMerge();
+  const bool isCleared = GetParam();  // or picked up and stored
+  if (isCleared) {
+    ShowBuildTools();
+    stage.frames(60);
+    root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ERASE, ZoneType::EMPTY});
+    root->GameboardInputSystem->OnClick.raise(kPark);
+  } else {
+    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kPark, nullptr};
+    ShowMerge();
+  }
   stage.frames(60);
   for (const char* answer : {"Second", "First"}) {  // no, then yes
     SCOPED_TRACE(answer);
-    ASSERT_TRUE(MergeHandleViewModel::Active());
-    MergeHandleViewModel::Active()->StoreButton();
+    if (isCleared) {
+      dynamic_cast<BuildAllController&>(*ToDoList::Instance().Controller()).Apply();
+    } else {
+      ASSERT_TRUE(MergeHandleViewModel::Active());
+      MergeHandleViewModel::Active()->StoreButton();
+    }
     stage.frames(60);
     EXPECT_EQ(root->GameboardModel->Get(kPark)->CritterId, "critter_duck");
     ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog");
@@ -177,6 +191,7 @@ TEST_F(Merging, AParkLosesItsAnimalOnlyAfterAYes) {
   EXPECT_EQ(standing(kPark), "BuildingEmpty");
   EXPECT_FALSE(ToDoList::Busy());
 }
+INSTANTIATE_TEST_SUITE_P(Merging, ParkWithADuck, testing::Bool());
 
 TEST_F(Merging, WhatIsInTheHandIsNotInTheStore) {
   const UIRootViewModel& hud = *UIRootViewModel::Instance();

@@ -1,0 +1,82 @@
+#include "game/city/agents/gated_way.h"
+
+#include <algorithm>
+
+#include "base/data/per_run.h"
+#include "game/city/board/board_tiles.h"
+#include "game/city/routing/road_mask.h"
+
+namespace game {
+
+namespace {
+using Way = std::vector<TileCoordinates>;
+using HasWall = std::function<bool(TileCoordinates road, TileCoordinates plot)>;
+
+bool areJoined(const BoardTiles& board, TileCoordinates road, size_t direction) {
+  const TileCoordinates next = road + TileCoordinates::CardinalNeighbors[direction];
+  return !isFacing(roadMask(board, road.index), static_cast<int32_t>(direction), roadMask(board, next.index));
+}
+
+// Leads the way to the gate nearest to its end, by shortening it or going on. The first tiles stay, up to `kept`; if
+// that is a building, the way must not end there, too.
+void endAtGate(const BoardTiles& board, const HasWall& hasGate, Way& way, size_t kept) {
+  constexpr size_t kMost = 60;  // tiles to look at
+  if (kept + 1 >= way.size() || board.IsRoad(way.back()) || hasGate(way[way.size() - 2], way.back())) return;
+  const TileCoordinates other = board.GetOriginTile(way[kept]);
+  std::vector<Way> found{Way(way.begin(), way.end() - 1)};  // to each road tile, by its distance from the old end
+  Way seen{found[0].back()};
+  for (size_t i = 0; i < found.size() && i < kMost; ++i) {
+    for (size_t direction = 0; direction < 4; ++direction) {
+      Way there = found[i];
+      const TileCoordinates road = there.back(), next = road + TileCoordinates::CardinalNeighbors[direction];
+      if (!board.IsRoad(next)) {
+        if (board.GetOriginTile(next) == other || !hasGate(road, next)) continue;
+        there.push_back(next);
+        way = std::move(there);
+        return;
+      }
+      if (std::ranges::find(seen, next) != seen.end() || !areJoined(board, road, direction)) continue;
+      seen.push_back(next);
+      const bool goesBack = there.size() > 1 && there[there.size() - 2] == next;
+      goesBack ? there.pop_back() : there.push_back(next);
+      if (there.size() > std::max<size_t>(kept, 1)) found.push_back(std::move(there));
+    }
+  }
+}
+}  // namespace
+
+HasGate& shownGates() {
+  static base::PerRun<HasGate> gates;
+  return *gates;
+}
+
+void leadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives, Route& route) {
+  const HasWall hasGate = [&](TileCoordinates road, TileCoordinates plot) { return gates(road, plot, drives); };
+  Way& way = route.data;
+  const auto moveAll = [&route](const auto& change) {
+    for (Route::Waypoint& waypoint : route.waypoints) change(waypoint.place);
+    for (Route::Stop& stop : route.stops) change(stop.place);
+  };
+  // A visit to one building: without a gate on either side, it goes back the way it came.
+  if (route.waypoints.size() == 1) {
+    const auto place = static_cast<size_t>(route.waypoints[0].place);
+    const bool enters = place > 0 && place + 1 < way.size() && !board.IsRoad(way[place]);
+    if (enters && (!hasGate(way[place - 1], way[place]) || !hasGate(way[place + 1], way[place]))) {
+      way.resize(place + 1);
+      endAtGate(board, hasGate, way, 0);
+      moveAll([end = static_cast<int32_t>(way.size()) - 1](int32_t& there) { there = end; });
+      const Way out = way;
+      way.insert(way.end(), out.rbegin() + 1, out.rend());
+    }
+  }
+  endAtGate(board, hasGate, way, route.waypoints.empty() ? 0 : static_cast<size_t>(route.waypoints.back().place));
+  const size_t before = way.size(),
+               first = route.waypoints.empty() ? before : route.waypoints.front().place + size_t{1};
+  std::ranges::reverse(way);
+  endAtGate(board, hasGate, way, before - std::min(first, before));
+  std::ranges::reverse(way);
+  const int32_t less = static_cast<int32_t>(before) - static_cast<int32_t>(way.size());
+  moveAll([less](int32_t& place) { place -= less; });
+}
+
+}  // namespace game

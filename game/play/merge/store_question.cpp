@@ -1,0 +1,21 @@
+#include "game/play/merge/store_question.h"
+
+#include "game/data/save/tile_data.h"
+#include "game/ui/screens/simple_dialog.h"
+
+namespace game {
+
+bool HasGained(const TileData& building) {
+  const auto has = [](const base::OptText& id) { return !id.value_or("").empty(); };
+  return building.Xp > 0 || has(building.CritterId) || has(building.PaletteId);
+}
+
+void AskToStore(std::function<void()> store) {
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "StoreConfirmTitle",
+              .BodyKey = "StoreConfirmBody",
+              .Buttons = {{"Dialogs", "StoreConfirmYes", std::move(store)}, {"Dialogs", "StoreConfirmNo"}},
+              .BackButton = 1});
+}
+
+}  // namespace game
