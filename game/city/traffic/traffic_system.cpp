@@ -210,21 +210,13 @@ void TrafficSystem::Update(float dt) {
 }
 
 // Finds where on its trip an agent has to wait, and how long, so that it touches others as briefly as possible, and
-// among these ways the one with the shortest waits. Returns the samples to wait at each sample of the trip.
+// among these ways the one with the shortest waits. Returns the samples to wait at each sample of the trip. It compares
+// with all agents near the trip, as somebody may step aside from the tiles of their route.
 std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
   constexpr size_t kLongest = 80;                                // samples
   constexpr uint32_t kTouches = 1000, kWaits = 2, kIndoors = 1;  // costs of each sample
   const size_t length = chain.data.size();
   if (length == 0) return {};
-  std::vector<const std::vector<TrafficCapsuleChain::Ptr>*> near;  // two for each sample: at its front and its rear
-  for (const TrafficCapsule& place : chain.data) {
-    const int32_t front = tileUnder(place.center + place.dir).index, rear = tileUnder(place.center - place.dir).index;
-    const auto at = [this](int32_t tile) {
-      return tile >= 0 && tile < kTiles ? &map_[static_cast<size_t>(tile)] : nullptr;
-    };
-    near.push_back(place.seen ? at(front) : nullptr);
-    near.push_back(place.seen && rear != front ? at(rear) : nullptr);
-  }
   const auto touches = [&](size_t place, size_t late, bool waits) {
     if (waits && place == 0) return false;  // it has not set out yet
     const float age = static_cast<float>(place) * TrafficCapsuleChain::dt,
@@ -232,8 +224,7 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
     const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
       return touch(chain, age, *other, static_cast<float>(now_ - other->started) + ahead, waits);
     };
-    return (near[place * 2] && std::ranges::any_of(*near[place * 2], meets)) ||
-           (near[place * 2 + 1] && std::ranges::any_of(*near[place * 2 + 1], meets));
+    return std::ranges::any_of(near_, meets);
   };
   // The cheapest way to each place of the trip, for each delay. Of equally cheap ways, the one that has come farthest
   // is continued first, so that an agent waits right before what blocks it. Whether a step touches others is only

@@ -31,6 +31,7 @@ using engine::SceneObject;
 namespace {
 
 constexpr float kGliderShare = 0.2f, kSpins = 1080, kRise = 0.4f, kGone = 20, kFar = 60, kEscape = 0.025f;
+constexpr float kAboveRoofs = 3, kClimb = 4;  // height; haste per second
 
 // Leaving: tells the view, then idles until the balloon is removed.
 class Exit : public ICritterAction {
@@ -84,7 +85,9 @@ class BalloonExitEscapeAction final : public Exit {
   // It accelerates; speeds are tuned for 60 frames per second.
   void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override {
     state.Elapsed += seconds;
-    const glm::vec3 to = transform.position() + state.Target * (kEscape * state.Elapsed * seconds * 60);
+    glm::vec3 to = transform.position() + state.Target * (kEscape * state.Elapsed * seconds * 60);
+    // It may have made way for the interface, down to the houses, and would fly through them.
+    to.y = glm::mix(to.y, std::max(to.y, kAboveRoofs), 1 - std::exp(-kClimb * seconds));
     transform.setPosition(to);
     if (std::max(std::abs(to.x), std::abs(to.z)) > kFar) state.EarlyOut = true;
   }

@@ -263,6 +263,7 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
   held_->MoveTo(tile);
   raw_ = middleAt(*held_, tile);
   refresh();
+  RaiseAudio("Move");
   if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // marks the new place
     SceneObject& made = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
     made.transform().setLocalPosition({raw_.x, 0.1f, raw_.y});

@@ -166,7 +166,7 @@ struct News {
 engine::Routine tellResult(Ref<SceneObject> board, News news) {
   const auto& [gifts, score, perHour, discovered, over, overGift] = news;
   const Flyoff::Sight more(true);  // also between two texts
-  co_yield engine::Seconds{0.1};
+  co_yield engine::Seconds{0.4};   // until the house swells
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
   if (gifts > 0 && board) {

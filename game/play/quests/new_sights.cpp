@@ -10,6 +10,7 @@
 #include "engine/scene/frame_time.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/quests/board_point.h"
+#include "game/shell/climbing_note.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/place_over_city.h"
@@ -108,9 +109,9 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   float delay = kWay;
   for (size_t i = 0; i < sights.size(); ++i, delay += kBetween) {
     SpringsUp::Begin(*sights[i], {.delay = delay});
-    // Play a sound for every second one, each a step higher.
+    // Play a sound for every second one, each a note higher.
     if (i % 2 == 0)
-      RaiseAudio({.id = "ConstructionPop", .delay = delay, .freqMult = ShiftAudioPitch(static_cast<int32_t>(i / 2))});
+      RaiseAudio({.id = "SightAppears", .delay = delay, .freqMult = ClimbingNote(static_cast<int32_t>(i / 2))});
   }
   const float whole = delay + kPainted;
   root.ShownBoard->root.start(keepFree(sights, whole + kSeen));

@@ -131,10 +131,12 @@ static constexpr Announcement kAnnouncements[] = {
      "Announcement_Building_cta", "BuildingFound"},
     {Type::CityPopulationMilestone, "Announcement_Population_Increase", "", "", "", "Awesome", "PopulationLevelUp"},
     {Type::CityPopulationReward, "Announcement_Population_Reward", "", "Announcement_Population_Reward_Description", "",
-     "Awesome"},
+     "Awesome", "PopulationLevelUp"},
     {Type::EPDiscovered, "", "", "Announcement_Discovery_EP_", "", "Announcement_EP_cta", "EPDiscovered"},
-    {Type::TownSquare, "", "", "Announcement_TownSquare_Completion", "ep_reward_image", "Announcement_TownSquare_cta"},
-    {Type::CapRaise, "", "", "Announcement_CapRaise_Completion", "ep_reward_image", "Announcement_CapRaise_cta"}};
+    {Type::TownSquare, "", "", "Announcement_TownSquare_Completion", "ep_reward_image", "Announcement_TownSquare_cta",
+     "TownSquare"},
+    {Type::CapRaise, "", "", "Announcement_CapRaise_Completion", "ep_reward_image", "Announcement_CapRaise_cta",
+     "LimitRaised"}};
 
 static const Announcement& rowOf(Type type) { return *std::ranges::find(kAnnouncements, type, &Announcement::type); }
 

@@ -106,6 +106,7 @@ TEST_F(Street, WaitsBehindWhoeverStops) {
   const auto truck = std::make_shared<Driver>(city.board, std::vector{1, 2, 3, 4, 5, 6, 7}, "truck", log);
   truck->route.stops = {{3, 2.0f}};
   truck->trip = std::make_unique<Trip>(city.board, RouteShapesAsset(), truck->route, Motion{1, 1, 0, false});
+  std::erase(truck->mask, District::at(4, 0));  // where it stops: agents may leave the tiles of their route a little
   traffic.Add(TrafficPriority::LOW, 0, truck, 0.3f, 0.1f);
   after(0.1f);
   const auto car = std::make_shared<Driver>(city.board, std::vector{0, 1, 2, 3, 4, 5, 6, 7}, "car", log);
