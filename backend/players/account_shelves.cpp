@@ -51,6 +51,12 @@ void AccountShelves::change(const std::string& key, const Change& change) {
   write();
 }
 
+void AccountShelves::changeQuickly(const std::string& key, const Change& change) {
+  const bool isNew = !files_.contains(nameOf(key));  // no other account depends on it
+  changeLater(key, change);
+  write(restored_ && isNew ? base::Flush::Never : base::Flush::Data);
+}
+
 void AccountShelves::changeLater(const std::string& key, const Change& change) {
   const std::string name = nameOf(key);
   change(held(name).content);

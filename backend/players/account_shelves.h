@@ -40,6 +40,8 @@ class AccountShelves {
   using Change = std::function<void(StoredShelf& shelf)>;
   void change(const std::string& key, const Change& change);       // on the disk when it returns
   void changeLater(const std::string& key, const Change& change);  // on the disk after `write`
+  // Does not flush a new shelf, if damaged files may be lost: a power cut may take this change, but nothing older.
+  void changeQuickly(const std::string& key, const Change& change);
   void write() { write(base::Flush::Data); }
   // Writes a new folder with a single flush, as flushing each file would take a minute, and then gives it this name.
   void writeAs(const std::string& folder);

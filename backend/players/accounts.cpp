@@ -1,5 +1,6 @@
 #include "backend/players/accounts.h"
 
+#include "backend/players/players.h"
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 #include "base/data/random.h"
@@ -137,7 +138,9 @@ Accounts::Install Accounts::install(std::optional<sdk::Pid> player) {
   const Install made{lastInstall_, newSecret(), player ? *player : sdk::Pid(++lastPlayer_)};
   reserve();
   const auto stored = std::make_shared<StoredInstall>(StoredInstall{made.id, made.player.Value(), sum(made.secret)});
-  shelves_.change(shelfOf(made.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
+  const bool mayBeLost = !player && ++newcomers_ > kFlushedNewcomers;
+  const auto change = mayBeLost ? &AccountShelves::changeQuickly : &AccountShelves::change;
+  (shelves_.*change)(shelfOf(made.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
   return made;
 }
 

@@ -80,6 +80,7 @@ class Accounts : public Service {
   std::optional<base::WholeFile> file_;
   StoredAccounts held_;
   int64_t lastInstall_ = 0, lastPlayer_ = 0;
+  size_t newcomers_ = 0;  // since the start
   mutable AccountShelves shelves_;
   struct Codes {
     std::vector<std::pair<std::string, int64_t>> open;  // with expiry; all times here in seconds since 1970

@@ -8,8 +8,8 @@ namespace backend {
 
 static constexpr const char *kSave = "save.bin", *kHadSave = "had_save", *kForgotten = "forgotten";
 
-Players::Players(const std::string& folder, base::Flush flush)
-    : Service("players"), flush_(folder.empty() ? base::Flush::Never : flush) {
+Players::Players(const std::string& folder, base::Flush flush, bool restored)
+    : Service("players"), flush_(folder.empty() ? base::Flush::Never : flush), restored_(restored) {
   if (folder.empty()) own_.emplace();
   folder_ = base::joinPath(own_ ? own_->path() : folder, "players");
   base::makeFolder(folder_);
@@ -36,7 +36,9 @@ StoredSave Players::save(sdk::Pid player) const {
 
 void Players::keep(sdk::Pid player, const StoredSave& save) {
   base::makeFolder(folderOf(player));
-  writeStored(saveOf(player), save, flush_);
+  const bool isFounded = save.Cas == 1;
+  const bool mayBeLost = restored_ && isFounded && newcomers_.size() >= kFlushedNewcomers;
+  writeStored(saveOf(player), save, mayBeLost ? base::Flush::Never : flush_);
   if (!hadSave(player)) {
     newcomers_.insert(player);
     base::writeFile(base::joinPath(folderOf(player), kHadSave), "");

@@ -13,20 +13,24 @@ namespace backend {
 
 inline constexpr size_t kLongestPlayer = 40;  // characters in the id of a player
 
+// Each flush takes milliseconds, and hundreds of strangers may arrive at once. So after this many newcomers since the
+// start, new accounts and cities are not flushed, if devices may bring back what a power cut has taken.
+inline constexpr size_t kFlushedNewcomers = 20;
+
 // Names of private texts that only the services may write, as they also read them for other players.
 inline constexpr const char *kChatSettings = "chat", *kProfile = "profile";
 
 class Players : public Service {
  public:
-  // Without a folder it uses a temporary one, deleted with the object.
-  explicit Players(const std::string& folder, base::Flush flush = base::Flush::Data);
+  // Without a folder it uses a temporary one, deleted with the object. `restored`: devices may bring back their saves.
+  explicit Players(const std::string& folder, base::Flush flush = base::Flush::Data, bool restored = false);
 
   std::string folder() const { return folder_; }
   std::vector<sdk::Pid> all() const;
 
   // For a new player, the save's texts are empty.
   StoredSave save(sdk::Pid player) const;
-  void keep(sdk::Pid player, const StoredSave& save);     // on the disk when it returns
+  void keep(sdk::Pid player, const StoredSave& save);     // on the disk when it returns, but see `kFlushedNewcomers`
   bool hadSave(sdk::Pid player) const;                    // true even if the save has been deleted
   void forget(sdk::Pid player);                           // deletes the player's save, so that they start again
   bool isForgotten(sdk::Pid player) const;                // the player's account was deleted
@@ -60,6 +64,7 @@ class Players : public Service {
   size_t spared_ = 16u << 20;
   std::set<sdk::Pid> newcomers_;  // whose first save was written in this run
   const base::Flush flush_;       // Never: only where a power cut does not matter
+  const bool restored_;
 };
 
 }  // namespace backend

@@ -4,6 +4,8 @@
 
 namespace backend {
 
-std::unique_ptr<Service> makePlayers(Backend& backend) { return std::make_unique<Players>(backend.options().folder); }
+std::unique_ptr<Service> makePlayers(Backend& backend) {
+  return std::make_unique<Players>(backend.options().folder, base::Flush::Data, backend.options().restored);
+}
 
 }  // namespace backend

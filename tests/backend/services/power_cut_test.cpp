@@ -1,0 +1,154 @@
+// A power cut takes whatever was never flushed to the disk. Players may then lose only what their devices bring back.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "backend/players/accounts.h"
+#include "backend/players/players.h"
+
+// While this is set, files are copied to it instead of being flushed.
+static std::map<ino_t, std::string>* disk = nullptr;
+
+extern "C" int fsync(int id) { return disk ? 0 : static_cast<int>(::syscall(SYS_fsync, id)); }  // for folders
+
+extern "C" int fdatasync(int id) {
+  if (!disk) return static_cast<int>(::syscall(SYS_fdatasync, id));
+  struct stat facts {};
+  if (::fstat(id, &facts) != 0) return -1;
+  (*disk)[facts.st_ino] = base::readFile("/proc/self/fd/" + std::to_string(id));
+  return 0;
+}
+
+namespace backend {
+namespace {
+
+namespace fs = std::filesystem;
+
+class PowerCut : public testing::TestWithParam<bool> {
+ protected:
+  PowerCut() { disk = &flushed; }
+  ~PowerCut() override { disk = nullptr; }
+
+  template <class Visit>
+  void eachFile(const Visit& visit) {
+    std::vector<std::string> paths;
+    for (const auto& one : fs::recursive_directory_iterator(folder.path())) {
+      if (one.is_regular_file()) paths.push_back(one.path());
+    }
+    for (const std::string& path : paths) {
+      struct stat facts {};
+      ASSERT_EQ(::stat(path.c_str(), &facts), 0);
+      visit(path, facts.st_ino);
+    }
+  }
+  void passHalfAMinute() {  // the system has written everything
+    eachFile([&](const std::string& path, ino_t id) { flushed[id] = base::readFile(path); });
+  }
+  void cutPower() {
+    std::map<std::string, std::optional<std::string>> left;
+    eachFile([&](const std::string& path, ino_t id) {
+      const auto kept = flushed.find(id);
+      const std::string last = base::readFile(path);
+      if (kept != flushed.end())
+        left[path] = kept->second == last ? last : last.substr(0, last.size() / 2);
+      else
+        left[path] = GetParam() ? std::nullopt : std::optional(std::string());
+    });
+    players.reset();
+    accounts.reset();
+    for (const auto& [path, bytes] : left) {
+      if (!bytes)
+        base::removeFile(path);
+      else if (base::readFile(path) != *bytes)
+        base::writeFile(path, *bytes);
+    }
+  }
+  void start(bool restored) {
+    players.emplace(folder.path(), base::Flush::Data, restored);
+    accounts.emplace(folder.path(), sdk::Pid(), restored);
+  }
+  std::vector<Accounts::Install> found(int cities) {
+    std::vector<Accounts::Install> made;
+    while (cities-- > 0) {
+      made.push_back(accounts->install(std::nullopt));
+      players->keep(made.back().player, {.User = "new", .Cas = 1});
+    }
+    return made;
+  }
+  base::OptText cityOf(const Accounts::Install& one) {
+    try {
+      return players->save(one.player).User;
+    } catch (const base::DamagedFile&) {  // the device is told so, and sends it back
+      return std::nullopt;
+    }
+  }
+  size_t known(const std::vector<Accounts::Install>& all) {
+    return static_cast<size_t>(
+        std::ranges::count_if(all, [&](const auto& one) { return accounts->check(one.id, one.secret) != nullptr; }));
+  }
+
+  std::map<ino_t, std::string> flushed;
+  base::TempFolder folder;
+  std::optional<Players> players;
+  std::optional<Accounts> accounts;
+};
+
+TEST_P(PowerCut, TakesOnlyTheNewestOfManyNewcomers) {
+  constexpr size_t kMany = 60;
+  start(true);
+  const std::vector old = found(kMany);
+  passHalfAMinute();
+  const std::vector fresh = found(kMany);
+  for (size_t i = 0; i < kMany; i += 2) players->keep(fresh[i].player, {.User = "played", .Cas = 2});
+  cutPower();
+
+  start(true);
+  EXPECT_EQ(known(old), old.size());
+  EXPECT_LT(known(fresh), fresh.size() / 2) << "each of them has waited for the disk";
+  for (const auto& one : old) EXPECT_EQ(cityOf(one), "new") << one.player.ToString();
+  for (size_t i = 0; i < kMany; ++i) EXPECT_EQ(cityOf(fresh[i]), i % 2 == 0 ? base::OptText("played") : std::nullopt);
+  std::set<int64_t> ids;
+  for (const auto& all : {old, fresh, found(kMany)}) {  // those who were lost register again
+    for (const auto& one : all) EXPECT_TRUE(ids.insert(one.id).second && ids.insert(one.player.Value()).second);
+  }
+}
+
+TEST_P(PowerCut, SparesOlderAccountsInTheSameFile) {
+  for (int64_t count = 1; count <= 4; ++count) {
+    const std::string place = folder.file(std::to_string(count));
+    AccountShelves shelves(place, true);
+    shelves.open("salt", true);
+    for (int64_t id = 1; id <= count; ++id) {
+      passHalfAMinute();
+      shelves.changeQuickly("key", [&](StoredShelf& shelf) {
+        shelf.Installs.push_back(std::make_shared<StoredInstall>(StoredInstall{id, id, "sum"}));
+      });
+    }
+    cutPower();
+    AccountShelves after(place, true);
+    after.open("salt", false);
+    EXPECT_GE(after.of("key").Installs.size(), static_cast<size_t>(count - 1));
+  }
+}
+
+// One player at home must not be asked to register again, and elsewhere no device may bring back a city.
+TEST_P(PowerCut, TakesNothingWhereFewArriveOrNoneMayComeBack) {
+  for (const bool restored : {true, false}) {
+    start(restored);
+    const std::vector all = found(restored ? 10 : 100);
+    cutPower();
+    start(restored);
+    EXPECT_EQ(known(all), all.size());
+    for (const auto& one : all) EXPECT_EQ(cityOf(one), "new");
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(LeavesFiles, PowerCut, testing::Bool(),
+                         [](const auto& info) { return info.param ? "Missing" : "Empty"; });
+
+}  // namespace
+}  // namespace backend
