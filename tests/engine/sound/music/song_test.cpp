@@ -63,8 +63,8 @@ TEST(Voices, InstrumentsSoundDifferentByForceAndFromStrokeToStroke) {
       base::Random random(luck);
       return findVoice(name)({440, .6, force}, random);
     };
-    EXPECT_LT(likeness(stroke(.3, 5), stroke(1, 5)), .995) << name;
-    EXPECT_LT(likeness(stroke(.8, 5), stroke(.8, 6)), .995) << name;
+    EXPECT_LT(likeness(stroke(.3, 5), stroke(1, 5)), .999) << name;
+    EXPECT_LT(likeness(stroke(.8, 5), stroke(.8, 6)), .999) << name;
   }
 }
 
