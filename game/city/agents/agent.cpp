@@ -53,7 +53,7 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   const auto stood = trip_ ? std::optional(Sample().position) : std::nullopt;
   game::Route way = route_;
   const bool drives = Kind() == AgentKind::Car || Kind() == AgentKind::MovingTruck;
-  if (const HasGate& gates = shownGates()) leadThroughGates(sim_.Board, gates, drives, way);
+  if (sim_.HasGate) leadThroughGates(sim_.Board, sim_.HasGate, drives, way);
   trip_ = std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), way, motion);
   passages_.reset();
   time_ = 0;  // start at the beginning of the new route

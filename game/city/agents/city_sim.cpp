@@ -175,6 +175,7 @@ void CitySim::SendCar(Car::Purpose purpose, Route route, bool hurries) {
 }
 
 void CitySim::TryFromEachTile(int32_t building, const std::function<bool(int32_t tile)>& serves) {
+  building = OriginOf(building);
   const TilePtr tile = Board.Get(building);
   if (!tile) return;
   const Footprint ground(ProtoBuilding::Find(DB(), tile->Id.value_or("")), tile->Rotation);

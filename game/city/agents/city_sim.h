@@ -10,6 +10,7 @@
 
 #include "game/city/agents/car.h"
 #include "game/city/agents/earnings.h"
+#include "game/city/agents/gated_way.h"
 #include "game/city/agents/heroes.h"
 #include "game/city/agents/route_builder.h"
 #include "game/city/agents/taxis.h"
@@ -81,7 +82,8 @@ class CitySim {
   // Tries the building's tiles, starting at a random one, until `serves` returns true.
   void TryFromEachTile(int32_t building, const std::function<bool(int32_t tile)>& serves);
   const IProtoDatabase& DB() const { return Session.ProtoDB; }
-  bool CarBlingEnabled = true;                             // a tap takes the money out of a car
+  bool CarBlingEnabled = true;  // a tap takes the money out of a car
+  game::HasGate HasGate;        // set by the view, which knows the walls; while empty, every building can be entered
   void Commit(std::shared_ptr<Transaction> action) const;  // does nothing during a visit, as the city is not the
                                                            // player's
 

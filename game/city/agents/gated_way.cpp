@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/data/per_run.h"
 #include "game/city/board/board_tiles.h"
 #include "game/city/routing/road_mask.h"
 
@@ -44,11 +43,6 @@ void endAtGate(const BoardTiles& board, const HasWall& hasGate, Way& way, size_t
   }
 }
 }  // namespace
-
-HasGate& shownGates() {
-  static base::PerRun<HasGate> gates;
-  return *gates;
-}
 
 void leadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives, Route& route) {
   const HasWall hasGate = [&](TileCoordinates road, TileCoordinates plot) { return gates(road, plot, drives); };

@@ -12,8 +12,6 @@ class BoardTiles;
 
 // Whether a car, or a person, can enter the building on `plot` from `road`. False for open land.
 using HasGate = std::function<bool(TileCoordinates road, TileCoordinates plot, bool drives)>;
-// Set by the view, as only that knows the walls. While it is empty, every building can be entered.
-HasGate& shownGates();
 
 void leadThroughGates(const BoardTiles& board, const HasGate& hasGate, bool drives, Route& route);
 

@@ -210,9 +210,9 @@ void TrafficSystem::Update(float dt) {
 }
 
 // Finds where on its trip an agent has to wait, and how long, so that it touches others as briefly as possible, and
-// among these ways the one with the shortest waits. Returns the samples to wait at each sample of the trip. It compares
-// with all agents near the trip, as somebody may step aside from the tiles of their route.
-std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
+// among these ways the one with the shortest waits. It compares with all agents near the trip, as somebody may step
+// aside from the tiles of their route.
+TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
   constexpr size_t kLongest = 80;                                // samples
   constexpr uint32_t kTouches = 1000, kWaits = 2, kIndoors = 1;  // costs of each sample
   const size_t length = chain.data.size();
@@ -241,7 +241,8 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
   };
   std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
   next.push({0, length - 1, 0, false, true});
-  std::pair<size_t, size_t> farthest;                           // place and delay
+  std::pair<size_t, size_t> farthest;  // place and delay
+  bool isFree = false;
   for (const int last = looks_ + kMostLooks; looks_ < last;) {  // the next try goes on from there
     Step at = next.top();
     next.pop();
@@ -256,7 +257,10 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
     }
     there = {at.waited, true};
     if (place > farthest.first) farthest = {place, at.late};
-    if (at.left == 0) break;
+    if (at.left == 0) {
+      isFree = at.cost < kTouches;
+      break;
+    }
     next.push({at.cost, at.left - 1, at.late, false, false});
     if (at.late < kLongest)
       next.push(
@@ -265,18 +269,20 @@ std::vector<size_t> TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
   std::vector<size_t> waits(length);
   for (auto [place, late] = farthest; place > 0 || late > 0;)
     reached[place * (kLongest + 1) + late].waited ? (++waits[place], --late) : --place;
-  return waits;
+  return {std::move(waits), isFree};
 }
 
-// An agent that has waited too long for a free street sets out anyway, and gives way to all who are there already. Even
-// if the street seemed free, two may touch between the samples.
-void TrafficSystem::giveWay(Item& item) {
-  constexpr int kTries = 3;          // braking changes the trip a little, so look again
-  constexpr float kDistance = 0.2f;  // to keep, in tiles
+// An agent that has waited too long for a free street gives way to all who are there already. Even if the street seemed
+// free, two may touch between the samples. False if it has to set out later, as it would still touch somebody.
+bool TrafficSystem::giveWay(Item& item) {
+  constexpr int kTries = 6;                           // braking changes the trip a little, so look again
+  constexpr float kDistance = 0.2f;                   // to keep, in tiles
+  constexpr float kTryAgain = 1, kLongestDelay = 30;  // seconds
   for (int i = 0; item.entity->GivesWay() && i < kTries; ++i) {
     TrafficCapsuleChain trip = *item.chain;
     trip.length += kDistance;
-    const std::vector<size_t> waits = planWaits(trip);
+    const auto [waits, isFree] = planWaits(trip);
+    if (!isFree && item.age < item.ttl + kLongestDelay) return item.blockedUntil = item.age + kTryAgain, false;
     size_t late = 0;
     for (size_t place = 0; place < waits.size(); ++place) {
       if (waits[place] == 0) continue;
@@ -284,9 +290,10 @@ void TrafficSystem::giveWay(Item& item) {
                         static_cast<float>(waits[place]) * TrafficCapsuleChain::dt);
       late += waits[place];
     }
-    if (late == 0) return;
+    if (late == 0) break;
     item.chain->Sample(*item.entity, item.radius);
   }
+  return true;
 }
 
 // Tells the agent when to fade. If two agents only pass closely, neither needs to.
@@ -303,24 +310,29 @@ void TrafficSystem::reportMeetings(const Item& item) {
   };
 }
 
-// True if it can start now. If not, it reserves its tiles against later ones.
+// True if it can start now. If not, it reserves its tiles against later ones, unless it has waited too long: nobody
+// else should have to.
 bool TrafficSystem::trySpawn(Item& item) {
   if (overlapsUsed(item)) return use(item), false;
   if (item.entity->ShouldDelaySpawn()) return false;
-  if (item.age <= item.ttl && item.age < item.blockedUntil) return use(item), false;
+  const bool isOverdue = item.age > item.ttl;
+  if (item.age < item.blockedUntil) {
+    if (!isOverdue) use(item);
+    return false;
+  }
   gatherNear(item);
   const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
     return TrafficCapsuleChain::Collide(other, static_cast<float>(now_ - other->started), item.chain);
   };
-  if (item.age <= item.ttl && std::ranges::any_of(near_, meets)) {
-    item.blockedUntil = item.age + kLookAgain;
+  if (!isOverdue && std::ranges::any_of(near_, meets)) {
+    item.blockedUntil = std::min(item.age + kLookAgain, item.ttl);
     return use(item), false;
   }
   const size_t before = item.chain->data.size();
-  giveWay(item);
+  if (!giveWay(item)) return false;
   item.chain->started = now_;
   reportMeetings(item);
-  if (item.age <= item.ttl && item.chain->data.size() == before) return true;  // it still meets nobody
+  if (!isOverdue && item.chain->data.size() == before) return true;  // it still meets nobody
   for (const auto& other : near_) meets(other);
   return true;
 }

@@ -1,6 +1,7 @@
 // Keeps agents from driving through each other without comparing them while they move: as each trip is known in
-// advance, an agent waits to start until its trip would meet no other. An agent that has waited too long starts anyway
-// and gives way to the others on its trip. Where two still meet, one of them is told when to fade.
+// advance, an agent waits to start until its trip would meet no other. An agent that has waited too long gives way to
+// the others on its trip instead. If even that is impossible, it starts later. Only where two meet in the end, one of
+// them is told when to fade.
 #pragma once
 
 #include <functional>
@@ -108,8 +109,12 @@ class TrafficSystem final : public ITrafficSystem {
   bool overlapsUsed(const Item& item) const;
   void use(const Item& item);
   void gatherNear(const Item& item);
-  std::vector<size_t> planWaits(const TrafficCapsuleChain& chain);
-  void giveWay(Item& item);
+  struct Waits {
+    std::vector<size_t> at;  // each sample of the trip: for so many samples
+    bool isFree = false;     // it then touches nobody
+  };
+  Waits planWaits(const TrafficCapsuleChain& chain);
+  bool giveWay(Item& item);
   void reportMeetings(const Item& item);
   bool trySpawn(Item& item);
   void enter(size_t place);

@@ -9,7 +9,6 @@
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
-#include "game/city/agents/gated_way.h"
 #include "game/city/city_systems.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -43,7 +42,8 @@ void CityLife::attach(ModelRoot& root) {
   root_ = &root;
   listen(root.CitySim->OnAgentGone, [this](const Agent& agent) { forget(agent); });
   gates_.attach(root, object());
-  shownGates() = [life = engine::Ref<CityLife>(this)](TileCoordinates road, TileCoordinates plot, bool drives) {
+  root.CitySim->HasGate = [life = engine::Ref<CityLife>(this)](TileCoordinates road, TileCoordinates plot,
+                                                               bool drives) {
     return !life || life->gates_.FitsBetween(road, plot, drives);
   };
 }
@@ -110,7 +110,16 @@ void CityLife::keepInSight(const glm::vec2& place) {
   camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(place) : place);
 }
 
-// Shows a bubble over a hero who has an offer.
+// Whether the agent is in a building, and only for a moment.
+static bool looksIn(const Agent& agent) {
+  constexpr float kMoment = 1.5f, kStep = 0.05f;  // seconds
+  const float now = agent.OnTheWay();
+  float since = 0;
+  while (since < kMoment && agent.IsOutOfSight(now - since)) since += kStep;
+  return since < kMoment && !agent.IsOutOfSight(now - since + kMoment);
+}
+
+// Shows a bubble over a hero who has an offer. It stays over the door while the hero looks into a building.
 void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   constexpr float kOverHead = 0.25f;
   const auto* citizen =
@@ -126,9 +135,12 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   GuitarPick& pick = GuitarPick::Spawn("CitizenGuitarPick");
   pick.Owner = pick.Follow = carrier;
   pick.FollowOffset = {0, kOverHead, 0};
-  pick.isVisible = [carrier] { return carrier && carrier->active() && !MergeHandleViewModel::Active(); };
+  pick.isVisible = [carrier, who = std::weak_ptr(agent)] {
+    const auto hero = who.lock();
+    return hero && carrier && (carrier->active() || looksIn(*hero)) && !MergeHandleViewModel::Active();
+  };
   shown.getOrAdd<TapTarget>().Tapped = [this, carrier, who = std::weak_ptr(agent)] {
-    if (const auto hero = who.lock(); hero && carrier) answer(*hero, *carrier);
+    if (const auto hero = who.lock(); hero && carrier && carrier->active()) answer(*hero, *carrier);
   };
 }
 

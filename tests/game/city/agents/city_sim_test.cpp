@@ -127,6 +127,16 @@ TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
   EXPECT_GT(met, 0);
 }
 
+TEST(CitySim, TripsFromALargePlaceBeginInside) {
+  Town town({"H###B"});
+  const std::set<int32_t> place{District::at(4, 0), District::at(5, 0), District::at(4, 1), District::at(5, 1)};
+  for (const int32_t part : place) {
+    std::set<int32_t> tried;
+    town.sim.TryFromEachTile(part, [&](int32_t tile) { return tried.insert(tile), false; });
+    EXPECT_EQ(tried, place);
+  }
+}
+
 TEST(CitySim, NobodyDrivesToALargePlaceThatIsFull) {
   for (const int guests : {3, 4}) {  // one for each of its tiles
     Town town({"H###B"});

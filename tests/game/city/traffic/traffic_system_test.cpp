@@ -126,6 +126,19 @@ TEST_F(Street, WaitsBehindWhoeverStops) {
   EXPECT_LT(fastest, 0.06f) << "it must not jump";
 }
 
+TEST_F(Street, SetsOutLaterIfTheWayStaysBlocked) {
+  const auto truck = std::make_shared<Driver>(city.board, std::vector{2, 3, 4, 5, 6, 7}, "truck", log);
+  truck->route.stops = {{2, 30.0f}};
+  truck->trip = std::make_unique<Trip>(city.board, RouteShapesAsset(), truck->route, Motion{1, 1, 0, false});
+  traffic.Add(TrafficPriority::LOW, 0, truck, 0.3f, 0.1f);
+  after(0.1f);
+  add("car", {0, 1, 2, 3, 4, 5, 6, 7}, TrafficPriority::LOW, 1, 0.1f);
+  EXPECT_EQ(after(5), "");
+  const std::string told = after(30);
+  EXPECT_TRUE(told.ends_with("car goes;")) << told;
+  EXPECT_EQ(told.find("meets"), std::string::npos) << told;
+}
+
 TEST_F(Street, IsFreeForEverybodyWhereNobodyLooks) {
   TrafficSystemHeadless free;
   for (const char* name : {"a", "b"})

@@ -10,7 +10,6 @@
 #include "game/city/agents/car.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/city_sim.h"
-#include "game/city/agents/gated_way.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
@@ -496,7 +495,7 @@ TEST_F(Play, OnlyWallsHaveGates) {
   const auto road = std::ranges::find_if(TileCoordinates::CardinalNeighbors,
                                          [&](TileCoordinates step) { return board.IsRoad(plot + step); });
   ASSERT_NE(road, TileCoordinates::CardinalNeighbors.end());
-  const auto hasGate = [&](bool drives) { return shownGates()(plot + *road, plot, drives); };
+  const auto hasGate = [&](bool drives) { return root->CitySim->HasGate(plot + *road, plot, drives); };
   EXPECT_TRUE(hasGate(true) && hasGate(false));
   const TilePtr park = board.Get(plot.index)->Clone();
   park->Id = "BuildingPark_0";
