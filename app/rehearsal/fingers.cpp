@@ -180,7 +180,7 @@ void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
 
 // Touches the next visible car, or another moving object of that name.
 void Player::catchMoving(const std::string& name) {
-  constexpr double kLongest = 600;
+  constexpr int64_t kLongest = 10 * base::TimeSpan::kMinute;
   const auto next = [&]() -> std::optional<Place> {
     if (!name.empty()) {
       const auto made = look({name + "(Clone)", false});
@@ -195,7 +195,7 @@ void Player::catchMoving(const std::string& name) {
     return std::nullopt;
   };
   std::string seen = " comes by";
-  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
+  for (const int64_t began = life_.clock; life_.clock < began + kLongest; frame()) {  // moving the view takes time, too
     if (!life_.listens) hearOut();
     const auto place = next();
     if (!place) continue;

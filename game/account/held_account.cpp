@@ -87,6 +87,11 @@ bool HeldAccount::Bring() const {
   if (!HoldsCity()) return true;
   const auto last = accounts_.GetLastUsedAccount();
   const auto own = kept();
+  // The game may have ended in the middle of a move to another city. Its key must not wait here for the next guest.
+  for (const sdk::AccountDetails& other : own ? accounts_.GetAccounts() : std::vector<sdk::AccountDetails>()) {
+    if (other.IsWhole() && other.CanComeBack() && other.GameAccount->PlayerId != own->GameAccount->PlayerId)
+      accounts_.Delete(other.InstallCredentials->Identifier);
+  }
   if (own && !(last && same(*last, *own))) accounts_.Save(*own);
   return own || last;
 }

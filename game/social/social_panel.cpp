@@ -1,6 +1,7 @@
 #include "game/social/social_panel.h"
 
 #include "base/text/text.h"
+#include "engine/ui/pointer/event_system.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/make_room.h"
 #include "game/shell/model_root.h"
@@ -72,7 +73,7 @@ void SocialPanelViewModel::OnChatSubmit() {
   if (!Input) return;
   const std::string text = Input->text();
   Input->setText("");
-  Input->invite();  // the button has taken the keyboard from it
+  engine::EventSystem::current().select(&Input->object());  // the button has taken the keyboard from it
   OnInputChanged();
   if (base::trim(text).empty() || !chat_) return;
   const auto sending =

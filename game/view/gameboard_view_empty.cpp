@@ -53,6 +53,12 @@ void eachPlant(const SceneObject& land, F&& visit) {
   }
 }
 
+std::vector<SceneObject*> plantsOn(const SceneObject& land) {
+  std::vector<SceneObject*> all;
+  eachPlant(land, [&all](SceneObject& plant) { all.push_back(&plant); });
+  return all;
+}
+
 // Visits the ground's mesh, without the plants.
 template <class F>
 void eachGround(const SceneObject& land, F&& visit) {
@@ -96,7 +102,10 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   const Ref<SceneObject> before = std::exchange(shown.go, {});
   const base::Hold replaced([&before] { engine::destroy(before); });
   shown.data = data;
-  if (data->ZoneType(models().db) != ZoneType::EMPTY) return;
+  if (data->ZoneType(models().db) != ZoneType::EMPTY) {
+    if (before && !initialChange) clearAway(plantsOn(*before));
+    return;
+  }
   GameboardRandom random = models().board.GetRNG(*data);
   // Newly unlocked land stays locked paper until its tile flips.
   const auto turning = turns_.find(tile.index);
@@ -280,8 +289,7 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
 
 void GameboardViewEmpty::replant(const SceneObject* before, const SceneObject& land) {
   constexpr float kSame = 1e-3f;  // tiles
-  std::vector<SceneObject*> gone;
-  if (before) eachPlant(*before, [&gone](SceneObject& plant) { gone.push_back(&plant); });
+  std::vector<SceneObject*> gone = before ? plantsOn(*before) : std::vector<SceneObject*>();
   eachPlant(land, [&gone](SceneObject& plant) {
     engine::Transform& now = plant.transform();
     const glm::vec3 size = now.localScale();
@@ -294,7 +302,11 @@ void GameboardViewEmpty::replant(const SceneObject* before, const SceneObject& l
     if (now.localScale() != size)
       QTween::Instance().ScaleTo(Ref<SceneObject>(&plant), size, kGrowSeconds, Ease::EaseOutBack);
   });
-  for (SceneObject* plant : gone) {
+  clearAway(gone);
+}
+
+void GameboardViewEmpty::clearAway(const std::vector<SceneObject*>& plants) {
+  for (SceneObject* plant : plants) {
     plant->setParent(&object(), engine::Keep::World);
     ShrinkAway(Ref<SceneObject>(plant));
   }

@@ -56,6 +56,7 @@ class GameboardViewEmpty final : public GameboardView {
   void grow(engine::SceneObject& land) const;
   // New plants grow, those that the land has lost shrink away, and all others stay.
   void replant(const engine::SceneObject* before, const engine::SceneObject& land);
+  void clearAway(const std::vector<engine::SceneObject*>& plants);
 
   // ---- sketches of the future city ----
   struct Draft {

@@ -176,12 +176,15 @@ class Turning {
 Samples pad(const Stroke& s, Random& r) {
   Samples out = silence(s.seconds + 0.8);
   Turning a(r.unit() * kTurn), b(r.unit() * kTurn);
-  a.tune(s.hz * 1.002), b.tune(s.hz * 0.998);
+  const double apart = .0015 + .001 * r.unit(), rise = .3 + .4 * (1 - s.force);
+  a.tune(s.hz * (1 + apart)), b.tune(s.hz * (1 - apart));
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kRate;
-    const double swell = std::min(1.0, t / 0.5) * (t > s.seconds ? std::exp(-(t - s.seconds) * 5) : 1);
+    const double swell = std::min(1.0, t / rise) * (t > s.seconds ? std::exp(-(t - s.seconds) * 5) : 1);
     a.step(), b.step();
-    out[i] = static_cast<float>(0.3 * s.force * swell * (a.sine() + b.sine() + 0.3 * a.sine() * a.cosine()));
+    const double second = 2 * a.sine() * a.cosine(), third = b.sine() * (3 - 4 * b.sine() * b.sine());
+    const double bright = s.force * (.5 * second + .4 * s.force * third);
+    out[i] = static_cast<float>(0.3 * s.force * swell * (a.sine() + b.sine() + bright));
   }
   return out;
 }
@@ -192,13 +195,14 @@ Samples flute(const Stroke& s, Random& r) {
   Samples out = silence(s.seconds + 4 * kRelease);
   Filter breath(std::min(s.hz * 2, 4000.0), 1.2);
   Turning tone;
-  const double rise = .035 + .03 * (1 - s.force), rate = 4.7 + .6 * r.unit(), bright = .35 + .65 * s.force;
-  double air = .5;
+  const double rise = (.035 + .03 * (1 - s.force)) * (.8 + .4 * r.unit()), rate = 4.7 + .6 * r.unit();
+  const double bright = (.35 + .65 * s.force) * (.75 + .5 * r.unit()), lips = .0015 * (2 * r.unit() - 1);
+  double air = .35 + .3 * r.unit();
   for (size_t i = 0; i < out.size(); ++i, air *= 1 - 22.0 / kRate) {
     const double t = static_cast<double>(i) / kRate;
     if (i % 32 == 0) {
       const double settled = std::clamp((t - kSettles) / .4, 0.0, 1.0), arrives = std::exp(-t * 60);
-      tone.tune(s.hz * (1 + .0035 * settled * std::sin(kTurn * rate * t) - .012 * arrives));
+      tone.tune(s.hz * (1 + lips + .0035 * settled * std::sin(kTurn * rate * t) - .012 * arrives));
     }
     tone.step();
     const double sine = tone.sine(), second = 2 * sine * tone.cosine(), third = sine * (3 - 4 * sine * sine);
@@ -241,17 +245,18 @@ Samples reed(const Stroke& s, Random& r) {
   return out;
 }
 
-// Two people: four palms within 24 thousandths of a second.
+// Two people: four palms within 24 thousandths of a second. Soft ones are cupped, so they sound darker.
 Samples clap(const Stroke& s, Random& r) {
   Samples out = silence(.16);
+  const double sudden = 400 + 2600 * s.force * s.force;
   double when = 0;
   for (int palm = 0; palm < 4; ++palm, when += .004 + .004 * r.unit()) {
-    Filter hollow(s.hz * (1.9 + .9 * r.unit()), 1.6);
+    Filter hollow(s.hz * (.9 + 1.2 * s.force + .9 * r.unit()), 2.2 - .7 * s.force);
     const bool last = palm == 3;
     const double loud = 3 * s.force * (last ? 1.5 : .8 + .4 * r.unit()), fade = last ? 55 : 190;
     for (auto i = static_cast<size_t>(when * kRate); i < out.size(); ++i) {
       const double t = static_cast<double>(i) / kRate - when;
-      out[i] += static_cast<float>(loud * std::exp(-t * fade) * std::min(1.0, t * 2500) * hollow.band(noise(r)));
+      out[i] += static_cast<float>(loud * std::exp(-t * fade) * std::min(1.0, t * sudden) * hollow.band(noise(r)));
     }
   }
   return out;
@@ -273,13 +278,19 @@ Samples brush(const Stroke& s, Random& r) {
   return hiss(std::max(s.seconds, .08), s.hz * 8, s.hz * 6, .7, .25, s.force * .6, r);
 }
 Samples whoosh(const Stroke& s, Random& r) { return hiss(s.seconds, s.hz, s.hz * 4, 1.6, .4, s.force, r); }
-Samples kick(const Stroke& s, Random&) {  // a soft foot on a wooden floor
+// A soft foot on a wooden floor: the harder it steps, the more the boards answer.
+Samples kick(const Stroke& s, Random& r) {
   Samples out = silence(.28);
-  double phase = 0;
+  Filter boards(250 + 130 * r.unit(), 2);
+  const double floor = 46 + 5 * r.unit(), leap = (35 + 45 * s.force) * (.85 + .3 * r.unit());
+  const double sudden = 60 + 400 * s.force, answer = 6.5 * s.force * s.force;
+  double phase = .5 * r.unit();
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kRate;
-    phase += kTurn * (48 + 70 * std::exp(-t * 45)) / kRate;
-    out[i] = static_cast<float>(s.force * std::min(1.0, t * 400) * std::exp(-t * 17) * std::sin(phase));
+    phase += kTurn * (floor + leap * std::exp(-t * 45)) / kRate;
+    const double knock = answer * std::exp(-t * 70) * boards.band(noise(r));
+    out[i] =
+        static_cast<float>(s.force * std::min(1.0, t * sudden) * (.9 * std::exp(-t * 17) * std::sin(phase) + knock));
   }
   return out;
 }

@@ -58,8 +58,11 @@ void SubdivisionSign::onLateUpdate() {
   const engine::Box plate{seen(kFoot, -1), seen(kTop, 1)};
   constexpr float kInside = 0.5f;  // share of the plate in free room: it is shown whole or not at all
   const bool stands = FreeRoom::ShareFor(plate) > kInside && over_.isFree(OverCity::Sign, plate);
-  const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
-  room_ = std::clamp(room_ + (stands ? step : -step), 0.0f, 1.0f);
+  constexpr float kWaits = 0.3f;  // for lasting room, or it would blink while the camera passes
+  const auto passed = static_cast<float>(engine::frameTime().delta);
+  free_ = stands ? free_ + passed : 0;
+  const bool comes = room_ > 0 ? stands : free_ >= kWaits;
+  room_ = std::clamp(room_ + (comes ? passed : -passed) / kSeconds, 0.0f, 1.0f);
   if (room_ > 0) over_.take(OverCity::Sign, plate);
   shown_ = size_ * std::max(room_, 0.001f);
   transform().setLocalScale(glm::vec3(shown_));

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <set>
 
+#include "base/data/per_run.h"
 #include "engine/device/input.h"
 #include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
@@ -324,14 +326,16 @@ void MergeHandleViewModel::settle() {
   if (!waits) ConfirmButton();
 }
 
+// Results of costly merges that the player has confirmed: there is no need to ask again.
+static base::PerRun<std::set<std::string>> confirmedCostly;
+
 bool MergeHandleViewModel::IsCostly() const {
   constexpr int32_t kMuch = 1000;
   if (merging_ || ended_ || held_->WhatNow() != HeldBuilding::Drop::Merge) return false;
   const ProtoBuilding* better =
       ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
   const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-  return better && held_->MergeCost() >= std::max(kMuch, coins / 2) &&
-         !root_->LocalPlayerInfo->Blob.DiscoveredIds.Contains(better->id);
+  return better && held_->MergeCost() >= std::max(kMuch, coins / 2) && !confirmedCostly->contains(better->id);
 }
 
 void MergeHandleViewModel::updateStates() {
@@ -374,6 +378,9 @@ void MergeHandleViewModel::ConfirmButton() {
 void MergeHandleViewModel::MergeButton() {
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   if (merging_ || ended_ || !screen || held_->WhatNow() != HeldBuilding::Drop::Merge) return;
+  if (IsCostly())
+    confirmedCostly->insert(
+        ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).ConstructionData.UpgradeTo);
   count("merge", std::to_string(around_->GroupSize()));
   count("apply", {}, around_->GroupSize());
   merging_ = true;

@@ -168,6 +168,14 @@ std::string MergingToolViewModel::GetPalette() const {
                                                      : "";
 }
 
+int32_t MergingToolViewModel::GetSeed() const { return heldBy(handle_) ? handle_->Held().Data().Seed : 0; }
+
+int32_t MergingToolViewModel::GetBetterSeed() const {
+  if (!heldBy(handle_)) return 0;
+  const TilePtr below = ModelRoot::Instance().GameboardModel->Get(handle_->Held().Target());
+  return below ? below->Seed : 0;
+}
+
 void MergePanelViewModel::Initialize(MergeHandleViewModel& handle, TileCoordinates tile) {
   mergeHandle_ = handle;
   mergeCoords_ = tile;

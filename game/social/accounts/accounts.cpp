@@ -288,6 +288,8 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   const auto working = guarded(life_.ref(), *this, std::move(work));
   co_await base::within(life_, working);
   flow()->MayLeave = nullptr;
+  const auto tidying = flow()->LeaveOtherLogins();  // whatever was refused, cancelled or has failed
+  co_await base::within(life_, tidying);
   Changed.raise();
   if (!leaving_) co_return HardSyncResult{HardSyncResultType::Success};
   const auto leaving = std::exchange(leaving_, nullptr);
@@ -409,9 +411,6 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
     const auto asking = AskToConfirm(AuthQuestion::SwitchAccount);
     if (!(co_await base::within(life_, asking)).value_or(false)) {
       Log::Info("not recovering {0}", base::nameOf(method));
-      // The player keeps the account. Logging out of the network lets them choose another user next time.
-      if (method == Method::Facebook)
-        root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
       co_return tracking().RecoverPrompt(&conflict, Cancel);
     }
   }
@@ -421,8 +420,6 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   const auto entering = flow()->Login(conflict.LoginCredentials, false);
   const sdk::LoginResult result = co_await base::within(life_, entering);
   if (result.IsSuccessful()) {
-    // The network still knows the player who has left.
-    if (method != Method::Facebook) root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
     const auto looking = comesBackFromResting(before);
     const bool rests = co_await base::within(life_, looking);
     co_return rests ? tracking().RecoverPrompt(&conflict, Fail, "marked")

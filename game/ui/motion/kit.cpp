@@ -177,7 +177,7 @@ void Arrives::onEnabled() {
       moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(object(), delay, [self = Ref<SceneObject>(object())] {
         hideClosedChest(*self);
       });
-      Sequence& move = begin(object(), {1.06f, 0.62f}, delay);
+      Sequence& move = begin(object(), {1.04f, 0.85f}, delay);
       move.ScaleTo(object(), {0.97f, 1.14f, 1}, 0.12f, Ease::EaseOutQuad);
       return move.ScaleTo(object(), vec3(1), 0.13f, Ease::EaseInOutSine);
     }
@@ -274,7 +274,8 @@ void UICountBinder::show(int64_t number) {
   constexpr int64_t kTooLong = 10'000'000;  // longer numbers don't fit a counter
   engine::Label* label = widget(_target);
   if (!label) return;
-  label->setText(number < kTooLong ? base::format(playersCulture(), stringFormat, number) : ShortNumber(number));
+  const bool isShort = stringFormat.empty() || number >= kTooLong;
+  label->setText(isShort ? ShortNumber(number) : base::format(playersCulture(), stringFormat, number));
 }
 
 void UICountBinder::OnBind() {

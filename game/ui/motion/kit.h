@@ -79,7 +79,7 @@ class UICountBinder final : public UIBinderBase, public IAsynchronousBinder {
   UICountBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<engine::Label> _target;
   BoundProperty bindProperty;
-  std::string stringFormat = "{0:N0}";
+  std::string stringFormat = "{0:N0}";  // empty: as a `ShortNumber`
   float duration = 0.4f;
   bool IsBindComplete() const override { return !run_.IsRunning(); }
 

@@ -21,12 +21,13 @@ namespace game {
 using engine::Ref;
 using engine::SceneObject;
 
-static Ref<SceneObject> templateOf(const std::string& id) {
+static Ref<SceneObject> templateOf(const std::string& id, std::optional<int32_t> luck) {
   const ModelRoot* session = ModelRoot::Current();
   const IProtoDatabase* db = session ? session->ProtoDB : nullptr;
   if (const auto* building = db ? db->GetDataByTypeAndId<ProtoBuilding>(id) : nullptr) {
-    GameboardRandom first = GameboardModel::GetRNG();
-    return BuildingAsset::GetBuildingAsset(building->ConstructionData.BuildingAssetPath).Find(first).Prefab;
+    GameboardRandom random =
+        luck ? session->GameboardModel->GetRNG(TileData(id, *luck)) : GameboardModel::GetRNG();  // or the first
+    return BuildingAsset::GetBuildingAsset(building->ConstructionData.BuildingAssetPath).Find(random).Prefab;
   }
   if (const auto* car = db ? db->GetDataByTypeAndId<ProtoCar>(id) : nullptr)
     return engine::load<SceneObject>(car->Prefab);
@@ -45,8 +46,8 @@ void ModelView::Clear() {
   turned_ = model_ = {};
 }
 
-void ModelView::Show(const std::string& id, const std::string& paletteId) {
-  const Ref<SceneObject> original = id.empty() ? Ref<SceneObject>() : templateOf(id);
+void ModelView::Show(const std::string& id, const std::string& paletteId, std::optional<int32_t> luck) {
+  const Ref<SceneObject> original = id.empty() ? Ref<SceneObject>() : templateOf(id, luck);
   if (!original) return Clear();
   Show(*original);
   const ModelRoot* session = ModelRoot::Current();
@@ -119,7 +120,7 @@ void UIModelBinder::OnBind() {
   const std::string all = id + '|' + palette + (card ? "|card" : "") + (luck ? '|' + std::to_string(*luck) : "");
   if (std::exchange(shown_, all) == all) return;
   view->card = card;
-  view->Show(id, palette);
+  view->Show(id, palette, luck);
   if (luck) view->Dress(static_cast<uint64_t>(*luck));
 }
 

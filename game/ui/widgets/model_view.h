@@ -7,6 +7,8 @@
 // An id names a building, a car or an animal; a template can be named by its path.
 #pragma once
 
+#include <optional>
+
 #include "engine/scene/object.h"
 #include "engine/ui/rect.h"
 #include "game/ui/binding/binder.h"
@@ -21,7 +23,8 @@ class ModelView final : public engine::Component, public engine::RectFollower {
   float spin = 0;               // degrees a second
   bool card = false;            // drawn as white card: not the player's yet
 
-  void Show(const std::string& id, const std::string& paletteId = {});
+  // `luck` chooses among the variations of a building, as its seed does on the board.
+  void Show(const std::string& id, const std::string& paletteId = {}, std::optional<int32_t> luck = {});
   void Show(const engine::SceneObject& original);
   void Dress(uint64_t luck);  // gives a citizen the same look as in the street
   void Clear();
@@ -44,7 +47,7 @@ class UIModelBinder final : public UIBinderBase {
   UIModelBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<ModelView> _target;
   BoundProperty bindProperty, paletteProperty;
-  BoundProperty luckProperty;  // the seed of a citizen's clothes
+  BoundProperty luckProperty;  // the seed of a citizen's clothes, or of a building
   BoundProperty cardProperty;  // true: white card
 
  protected:

@@ -116,24 +116,42 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
     if (!mayLeave) co_return R::Error(LogoutError::Unknown, "The game could not release its player.");
   }
   const AccountDetails leaving = *account_;
-  const auto networks = leaveNetworks(leaving.UserAccount.value_or(UserAccount()));
+  const auto networks = leaveNetworks([user = leaving.UserAccount.value_or(UserAccount())](const auto& channel) {
+    const auto method = channel.AuthenticationMethod();
+    return isEmail(method) ? user.Email.has_value() : method != AuthenticationMethod::Facebook || user.Facebook;
+  });
   co_await networks;
   clear(leaving, true);
   co_return R::Success();
 }
 
-Task<> AuthenticationFlow::leaveNetworks(std::optional<UserAccount> user) {
+Task<> AuthenticationFlow::leaveNetworks(std::function<bool(const LoginChannelBase&)> leaves) {
   const auto self = shared_from_this();
   std::vector<Task<ChannelLogoutResult>> channels;
   for (const auto& channel : channels_) {
-    const auto method = channel->AuthenticationMethod();
-    const bool used = !user || (isEmail(method)                            ? user->Email.has_value()
-                                : method == AuthenticationMethod::Facebook ? user->Facebook.has_value()
-                                                                           : true);
-    if (used) channels.push_back(channel->Logout());
+    if (leaves(*channel)) channels.push_back(channel->Logout());
   }
   const Task<> left = base::allOf(std::move(channels));
   co_await left;
+}
+
+Task<> AuthenticationFlow::leaveNetworksOfOthers(Pid player) {
+  return leaveNetworks([player](const LoginChannelBase& channel) {
+    return channel.KeptFor().Value() != 0 && channel.KeptFor() != player;
+  });
+}
+
+Task<> AuthenticationFlow::LeaveOtherLogins() {
+  const Pid player = account_ ? account_->GameAccount->PlayerId : Pid();
+  return leaveNetworks([player](const LoginChannelBase& channel) {
+    return channel.KeptFor().Value() == 0 ? channel.IsAuthenticated() : channel.KeptFor() != player;
+  });
+}
+
+// The login now belongs to the current account, so the device may remember it.
+void AuthenticationFlow::keepLogin(const LoginCredentials& login) {
+  LoginChannelBase* channel = channelOf(login.Type);
+  if (channel && account_ && account_->UserAccount) channel->Keep(account_->GameAccount->PlayerId);
 }
 
 // A device that has found its player by a login may hold an older key to the same player.
@@ -167,7 +185,7 @@ Task<> AuthenticationFlow::forget(AccountDetails refused) {
   const bool another = account_ && account_->InstallCredentials->Identifier != refused.InstallCredentials->Identifier;
   clear(refused, false);
   if (another) co_return;
-  const auto networks = leaveNetworks(std::nullopt);
+  const auto networks = leaveNetworks([](const LoginChannelBase&) { return true; });
   co_await networks;
 }
 

@@ -181,6 +181,7 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
       FlowLog::Info("account secured: {0}", answer.SuccessValue());
       const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
       if (!co_await adopting) co_return flow::asAttach(flow::kept());
+      keepLogin(login);
       const auto verifying = verifyNew(login, answer.SuccessValue().VerificationMethod);
       const LoginResult verified = co_await verifying;
       co_return flow::asAttach(verified);
@@ -204,6 +205,7 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
     } else if (category == Category::AuthMethodAlreadyAttached) {
       const auto checking = alreadyAttached(login);
       result = co_await checking;
+      if (result.PeekSuccessful()) keepLogin(login);
     } else {
       const flow::Reaction& reaction = flow::reactionTo(kAttach, failure);
       leaves = reaction.leaves;

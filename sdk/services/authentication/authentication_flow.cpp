@@ -46,6 +46,8 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
     const bool mayLeave = co_await asking;
     if (!mayLeave) co_return false;
   }
+  const auto leaving = leaveNetworksOfOthers(account.GameAccount->PlayerId);
+  co_await leaving;
   // As after a logout: if a login leads back to the player, their key does not stay on the device.
   if (isAnother() && !impersonating_ && account_->CanComeBack()) dropKeys(*account_);
   account_ = std::move(account);

@@ -62,6 +62,9 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   // Forgets the account on this device, but only if a login leads back to it. Otherwise it is kept, and the next login
   // opens it.
   Task<Result<LogoutError>> Logout();
+  // Logs out of every network whose login is not the current account's. Call once the player has decided about an
+  // `AttachConflict`, and after any other failure.
+  Task<> LeaveOtherLogins();
 
   const std::vector<std::shared_ptr<LoginChannelBase>>& LoginChannels() const { return channels_; }
   // Whether requests for new and recovered accounts include the device's advertising ids; only with the player's
@@ -99,7 +102,9 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }
   Task<bool> adopt(AccountDetails account);  // false: the current player stays
   Task<> forget(AccountDetails refused);
-  Task<> leaveNetworks(std::optional<UserAccount> user);  // those of this user; empty: all of them
+  Task<> leaveNetworks(std::function<bool(const LoginChannelBase&)> leaves);
+  Task<> leaveNetworksOfOthers(Pid player);  // only those kept for them: the player may still decide about a new login
+  void keepLogin(const LoginCredentials& login);
   LoginChannelBase* channelOf(AuthenticationMethod method) const;
   LoginRequest request(MaybeLogin login, Security security) const;
 

@@ -67,6 +67,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
       const auto adopting = adopt(AccountDetails::From(created, nullptr));
       if (!co_await adopting) co_return flow::kept();
       if (!login) co_return LoginResult::Success(*account_);
+      keepLogin(*login);
       const auto verifying = verifyNew(*login, created.VerificationMethod);
       const LoginResult result = co_await verifying;
       co_return result;
@@ -192,6 +193,7 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
       track(TrackPromptAction::Success);
       const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), nullptr));
       if (!co_await adopting) co_return flow::kept();
+      keepLogin(login);
       co_return LoginResult::Success(*account_);
     }
     const auto failure = answer.ErrorInfo();

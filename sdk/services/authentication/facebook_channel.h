@@ -30,6 +30,9 @@ class FacebookWrapperBase {
   virtual Task<> Init(std::string appId, base::OptText clientToken) = 0;  // later calls are ignored
   virtual Task<FacebookLoginResult> Login(std::vector<std::string> permissions) = 0;
   virtual void Logout() = 0;
+  // Logins must not survive the end of the game unless they are kept. A wrapper that keeps none needs neither.
+  virtual void Keep(Pid) {}
+  virtual Pid KeptFor() const { return {}; }
 };
 
 // For a build without the network: nobody is logged in, and every login fails.
@@ -65,6 +68,8 @@ class LoginChannelFacebook final : public LoginChannelBase, public std::enable_s
   Task<ChannelLoginResult> Login() override;
   Task<ChannelLoginResult> LoginFrictionless() override;
   Task<ChannelLogoutResult> Logout() override;
+  void Keep(Pid player) override { facebook_->Keep(player); }
+  Pid KeptFor() const override { return facebook_->KeptFor(); }
 
  private:
   Task<ChannelLoginResult> loginSilently();

@@ -91,6 +91,11 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
   const auto track = [this](TrackPromptAction action, base::OptText text = {}) {
     tracking_->FlowStep(TrackQisAccount::GameAccount, Refresh, action, std::move(text));
   };
+  // The game may have been killed in the middle of a change of players. The services may not answer, so do it first.
+  if (account.GameAccount) {
+    const auto leaving = leaveNetworksOfOthers(account.GameAccount->PlayerId);
+    co_await leaving;
+  }
   for (;;) {
     FlowLog::Trace("found previous account {0}, refresh token",
                    account.GameAccount ? account.GameAccount->PlayerId.ToString() : "");

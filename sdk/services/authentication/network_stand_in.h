@@ -11,10 +11,12 @@ namespace sdk {
 class FacebookWrapperStandIn final : public FacebookWrapperBase,
                                      public std::enable_shared_from_this<FacebookWrapperStandIn> {
  public:
-  static constexpr const char* UserKey = "socialNetworkUser";
+  static constexpr const char *UserKey = "socialNetworkUser", *PlayerKey = "socialNetworkPlayer";
   static constexpr size_t ShortestPassword = 8;
-  // `device` remembers the user until the logout; if null, the user is forgotten when the game ends.
-  explicit FacebookWrapperStandIn(PreferencesBase* device = nullptr) : device_(device) {}
+  // `device` stores the user that is kept; if null, every user is forgotten when the game ends.
+  explicit FacebookWrapperStandIn(PreferencesBase* device = nullptr) : device_(device ? *device : memory_) {
+    if (KeptFor().Value() == 0) forget();  // older versions stored users without their player
+  }
 
   // Returns "name/password"; empty if the player cancels.
   std::function<Task<base::OptText>()> AskUser;
@@ -26,27 +28,40 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
     return FacebookAccessToken{.TokenString = *user_, .UserId = user_->substr(0, user_->find('/'))};
   }
   Task<> Init(std::string, base::OptText) override {
-    if (!std::exchange(initialized_, true) && device_ && device_->HasKey(UserKey)) user_ = device_->GetString(UserKey);
+    if (!std::exchange(initialized_, true) && device_.HasKey(UserKey)) user_ = device_.GetString(UserKey);
     return base::finished();
   }
   Task<FacebookLoginResult> Login(std::vector<std::string>) override {
     const auto self = shared_from_this();
     if (!user_ && AskUser) {
       const auto asking = AskUser();
-      if (const base::OptText user = co_await asking.inlined()) keep(user);
+      if (const base::OptText user = co_await asking.inlined()) user_ = user;
     }
     co_return FacebookLoginResult{.AccessToken = CurrentAccessToken(), .Cancelled = !user_};
   }
-  void Logout() override { keep(std::nullopt); }
+  void Logout() override {
+    user_.reset();
+    forget();
+  }
+  void Keep(Pid player) override {
+    if (!user_) return;
+    device_.SetString(UserKey, *user_);
+    device_.SetLong(PlayerKey, player.Value());
+    device_.Save();
+  }
+  Pid KeptFor() const override {
+    const int64_t player = device_.GetLong(PlayerKey);
+    return player > 0 ? Pid(player) : Pid();
+  }
 
  private:
-  void keep(const base::OptText& user) {
-    user_ = user;
-    if (!device_) return;
-    user ? device_->SetString(UserKey, *user) : device_->DeleteKey(UserKey);
-    device_->Save();
+  void forget() {
+    if (!device_.HasKey(UserKey)) return;
+    for (const char* key : {UserKey, PlayerKey}) device_.DeleteKey(key);
+    device_.Save();
   }
-  PreferencesBase* const device_;
+  InMemoryPreferences memory_;
+  PreferencesBase& device_;
   base::OptText user_;
   bool initialized_ = false;
 };

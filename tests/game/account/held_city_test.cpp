@@ -2,6 +2,8 @@
 // own city, and no stranger takes it over.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "backend/services/table.h"
@@ -99,11 +101,14 @@ class HeldCity : public testing::Test {
                                                          sdk::TrackAuthenticationPromptSource::SettingsPage);
     device.run([&] {
       if (left || (!untilRestart && connecting.ended())) return true;
-      const auto dialogs = game->UIContext->DialogRoot->children();
-      engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
-      if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
+      confirm();
       return left;
     });
+  }
+  void confirm() {
+    const auto dialogs = game->UIContext->DialogRoot->children();
+    engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
+    if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
   }
   void askForProof() {
     const base::Value way = base::Value::map({{"email_authcode", base::Value::map({{"id", "a@b"}, {"label", ""}})}});
@@ -376,6 +381,36 @@ TEST_F(HeldCity, StaysWithItsPlayerWhereTheOtherOneDoesNotCome) {
     EXPECT_EQ(game->ClientPackages->Sdk().Authentication()->AccountStore()->GetAccounts().size(), 1u)
         << "otherwise the next guest would get Ben's city";
   }
+}
+
+// The game is killed after Ben's login, but before his city is here.
+TEST_F(HeldCity, KeepsNoLoginOfAPlayerWhoseCityNeverCame) {
+  serve("services");
+  const sdk::Pid ben = beginAsBen();
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  game->ClientPackages->Prompts().AskNetworkUser = asBen;
+  const base::Subscription changing = game->ClientPackages->Pid.Changed.on([&] {
+    if (game->ClientPackages->Pid.Value() == ben) backend->fault("game", "503", -1);
+  });
+  const std::string killed = folder.file("killed"), secret = "long password";
+  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  device.run([&] {
+    confirm();
+    if (!isIn(folder.file("ada"), secret)) return false;
+    std::filesystem::copy(folder.file("ada"), killed, std::filesystem::copy_options::recursive);
+    return true;
+  });
+  device.run([&] { return connecting.ended(); });
+  EXPECT_FALSE(isIn(folder.file("ada"), secret));
+  backend->fault("game", "503", 0);
+  start("killed");
+  agree();
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+  EXPECT_EQ(game->ClientPackages->Sdk().Authentication()->AccountStore()->GetAccounts().size(), 1u);
+  EXPECT_FALSE(isIn(killed, secret));
 }
 
 TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <complex>
 #include <numbers>
+#include <numeric>
 
 #include "base/data/json.h"
 #include "engine/sound/music/score.h"
@@ -46,6 +47,25 @@ double centsOff(std::string_view voice, double hz) {
 
 TEST(Band, TheGuitarIsInTune) {
   for (const double hz : {196.0, 261.63, 293.66, 392.0, 440.0, 523.25}) EXPECT_NEAR(centsOff("guitar", hz), 0, 3) << hz;
+}
+
+// 1 if one sound is the other, only louder or softer.
+double likeness(const std::vector<float>& a, const std::vector<float>& b) {
+  const auto product = [](const auto& x, const auto& y) {
+    return std::inner_product(x.begin(), x.begin() + static_cast<long>(std::min(x.size(), y.size())), y.begin(), 0.0);
+  };
+  return product(a, b) / std::sqrt(product(a, a) * product(b, b));
+}
+
+TEST(Voices, InstrumentsSoundDifferentByForceAndFromStrokeToStroke) {
+  for (const char* name : {"marimba", "thumb", "guitar", "bell", "bass", "reed", "flute", "pad", "kick", "clap"}) {
+    const auto stroke = [&](double force, uint64_t luck) {
+      base::Random random(luck);
+      return findVoice(name)({440, .6, force}, random);
+    };
+    EXPECT_LT(likeness(stroke(.3, 5), stroke(1, 5)), .999) << name;
+    EXPECT_LT(likeness(stroke(.8, 5), stroke(.8, 6)), .999) << name;
+  }
 }
 
 constexpr const char* kSong = R"({"tempo": 120, "room": 0.5, "gain": 3, "parts": [

@@ -284,6 +284,7 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   }
 
   board.Population.SetValue(99'999);
+  city.stage.frames(60);
   const std::string shown = city.find("HUD/Safe/TopBar/People/Amount")->get<engine::Label>()->text();
   EXPECT_NE(shown.find("100.0"), std::string::npos) << shown;
 }

@@ -314,18 +314,16 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
 }
 
-// It cannot be taken back. Later merges of the same kind are no surprise.
+// It cannot be taken back. Who has confirmed one is not asked again.
 TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   constexpr int32_t kCoins = 1910, kPrice = 1500;
-  for (const bool waits : {false, true}) {
+  for (const bool waits : {true, false}) {
     SCOPED_TRACE(waits);
     std::vector<ModifyCityAction> pair;
     for (const int32_t x : {-5, -4}) pair.push_back({x, 2, std::make_shared<TileData>("BuildingHomeBasic_1", x + 100)});
     root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
         .value();
-    blob.DiscoveredIds.Remove("BuildingHomeBasic_2");
-    if (!waits) blob.DiscoveredIds.Add("BuildingHomeBasic_2");
     blob.Inventory.Set("Coin", kCoins);
     beyondLessons();
     const base::Hold still = root->GameboardModel->PauseGoldAccumulation();

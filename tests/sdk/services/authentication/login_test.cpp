@@ -187,6 +187,58 @@ TEST_F(Accounts, ASocialNetworkCreatesAttachesAndRecovers) {
   EXPECT_FALSE(thief->line->wait(thief->flow().Login(AuthenticationMethod::Facebook, false)).IsSuccessful());
 }
 
+// Otherwise the next guest on this phone would need no password for Ben's city.
+TEST_F(Accounts, AnotherPlayersNetworkLoginDoesNotStay) {
+  const auto ben = phone();
+  ben->networkUser = "ben/long password";
+  ASSERT_TRUE(ben->login().IsSuccessful());
+  ASSERT_TRUE(ben->attach(AuthenticationMethod::Facebook).IsSuccessful());
+  ben->start();
+  ASSERT_TRUE(ben->login().IsSuccessful());
+  (void)ben->network->Init({}, {});
+  EXPECT_TRUE(ben->network->IsLoggedIn()) << "his own login stays";
+
+  enum class End { KilledWhenAsked, Declined, KilledInTheOtherCity };
+  for (const End end : {End::KilledWhenAsked, End::Declined, End::KilledInTheOtherCity}) {
+    for (const bool hasOwn : {false, true}) {  // a login at the network, which she has left on this phone
+      SCOPED_TRACE(std::to_string(static_cast<int>(end)) + (hasOwn ? " with an own login" : ""));
+      const auto lena = phone();
+      ASSERT_TRUE(lena->login().IsSuccessful());
+      const Pid player = lena->player();
+      lena->networkUser = "lena" + std::to_string(player.Value()) + "/long password";
+      if (hasOwn) {
+        ASSERT_TRUE(lena->attach(AuthenticationMethod::Facebook).IsSuccessful());
+        lena->network->Logout();
+      }
+      const AccountDetails before = *lena->flow().Account();
+      lena->networkUser = ben->networkUser;
+      const AttachResult conflict = lena->attach(AuthenticationMethod::Facebook);
+      ASSERT_FALSE(conflict.IsSuccessful());
+      const AttachError error = conflict.ErrorInfo()->Error;
+      EXPECT_TRUE(lena->network->IsLoggedIn());  // until she has decided
+      if (end == End::Declined) lena->line->wait(lena->flow().LeaveOtherLogins());
+      if (end == End::KilledInTheOtherCity) {
+        const LoginCredentials login = std::get<AttachConflict>(error).LoginCredentials;
+        ASSERT_TRUE(lena->line->wait(lena->flow().Login(login, false)).IsSuccessful());
+        EXPECT_EQ(lena->player(), ben->player());
+        EXPECT_TRUE(lena->preferences.HasKey(FacebookWrapperStandIn::UserKey));
+        lena->start();
+        lena->package->AccountStore()->Save(before);  // her city is still the one on this phone
+      } else {
+        EXPECT_FALSE(lena->preferences.HasKey(FacebookWrapperStandIn::UserKey));
+        if (end == End::KilledWhenAsked) lena->start();
+      }
+      backend.refuse(end == End::KilledInTheOtherCity);  // also without a connection
+      lena->login();
+      backend.refuse(false);
+      EXPECT_FALSE(lena->preferences.HasKey(FacebookWrapperStandIn::UserKey));
+      EXPECT_FALSE(lena->network->IsLoggedIn());
+      ASSERT_TRUE(lena->login().IsSuccessful());
+      EXPECT_EQ(lena->player(), player);
+    }
+  }
+}
+
 TEST_F(Accounts, ASignOnTokenSparesTheNextLogin) {
   const auto anna = phone();
   anna->networkUser = "anna/long password";
