@@ -5,7 +5,6 @@
 
 #include "base/text/number.h"
 #include "game/data/records/currencies.h"
-#include "game/data/save/paid_hours.h"
 #include "game/data/save/player_blob.h"
 
 namespace game {
@@ -62,7 +61,8 @@ Absence absenceOf(const PlayerBlob& blob, const base::OffsetDate& from, const ba
 }  // namespace
 
 void UnpaidHours::Begin(PlayerBlob& blob, const base::OffsetDate& last) {
-  const bool isNew = momentOf(blob, kFounded) == 0 && momentOf(blob, kShown) == 0 && !PaidHours::Any(blob);
+  // A save from an older version, which did not record this, has had daily tasks by now.
+  const bool isNew = momentOf(blob, kFounded) == 0 && momentOf(blob, kShown) == 0 && blob.DailyTasks.empty();
   if (isNew) setMoment(blob, kFounded, std::floor(exactSecondsOf(last)));
 }
 

@@ -313,6 +313,15 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
 }
 
+// An older game could only put it down with the wrong size.
+TEST_F(Merging, ABuildingFromNewerContentStaysInTheStorage) {
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingOfTomorrow", 1);
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
+  const std::vector<StorageModel> offered = StoredBuildings(*root);
+  ASSERT_EQ(offered.size(), 1);
+  EXPECT_EQ(offered[0].Data->Id, "BuildingPostOffice");
+}
+
 // It cannot be taken back. Who has confirmed one is not asked again.
 TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
