@@ -322,7 +322,7 @@ TEST_F(Merging, ABuildingFromNewerContentStaysInTheStorage) {
   EXPECT_EQ(offered[0].Data->Id, "BuildingPostOffice");
 }
 
-// It cannot be taken back. Who has confirmed one is not asked again.
+// It cannot be taken back. A player who has confirmed one is not asked again.
 TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   constexpr int32_t kCoins = 1910, kPrice = 1500;
