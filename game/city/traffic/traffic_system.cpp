@@ -282,7 +282,11 @@ bool TrafficSystem::giveWay(Item& item) {
     TrafficCapsuleChain trip = *item.chain;
     trip.length += kDistance;
     const auto [waits, isFree] = planWaits(trip);
-    if (!isFree && item.age < item.ttl + kLongestDelay) return item.blockedUntil = item.age + kTryAgain, false;
+    const float overdue = item.age - item.ttl;
+    if (!isFree && overdue < kLongestDelay) {
+      item.blockedUntil = item.age + std::max(kTryAgain, overdue);  // less and less often, as looking takes time
+      return false;
+    }
     size_t late = 0;
     for (size_t place = 0; place < waits.size(); ++place) {
       if (waits[place] == 0) continue;
