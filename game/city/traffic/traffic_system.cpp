@@ -277,7 +277,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
 bool TrafficSystem::giveWay(Item& item) {
   constexpr int kTries = 6;                           // braking changes the trip a little, so look again
   constexpr float kDistance = 0.2f;                   // to keep, in tiles
-  constexpr float kTryAgain = 2, kLongestDelay = 30;  // seconds
+  constexpr float kTryAgain = 2, kLongestDelay = 60;  // seconds
   for (int i = 0; item.entity->GivesWay() && i < kTries; ++i) {
     TrafficCapsuleChain trip = *item.chain;
     trip.length += kDistance;
