@@ -12,6 +12,7 @@
 #include "game/data/schedule/timeline.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/quests/admired.h"
+#include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
@@ -25,6 +26,7 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
@@ -123,7 +125,8 @@ void SocialSystems::askSomething() const {
     PlayerPrefsManager::LastQuestion.Set(now);
 }
 
-// Waits for a calm moment: the question must interrupt neither a dialog nor a tool in use.
+// Waits for a calm moment: the question must interrupt neither a dialog nor a tool in use, and not cover what the
+// player is shown.
 void SocialSystems::askOnceQuiet(int calm, int patience) const {
   constexpr int kCalm = 5;  // seconds
   constexpr double kAway = 30;
@@ -131,10 +134,12 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
   root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience, asked = base::utcNow()] {
     if (!alive) return;
     const QuestStory* story = QuestStory::Instance();
+    const QuestHints* hints = QuestHints::Instance();
     const bool comesBack =
         (base::utcNow() - asked).totalSeconds() > kAway;  // the player was away, and first sees what happened meanwhile
     const bool quiet = !comesBack && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
-                       !Flyoff::HasToBeRead() && !(story && story->IsTelling()) &&
+                       !Flyoff::HasToBeRead() && !(story && story->IsTelling()) && !(hints && hints->ArePointing()) &&
+                       root_.GameboardCameraSystem->IsFree() &&
                        SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
     if (quiet && calm >= kCalm) return askSomething();
     askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);
