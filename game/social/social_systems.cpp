@@ -6,12 +6,14 @@
 #include "base/tasks/clock.h"
 #include "engine/device/facts.h"
 #include "engine/scene/safely.h"
+#include "engine/scene/world.h"
 #include "game/account/client_packages.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/quests/admired.h"
+#include "game/play/quests/quest_cursor.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
@@ -25,6 +27,7 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
@@ -133,8 +136,10 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
     const QuestStory* story = QuestStory::Instance();
     const bool comesBack =
         (base::utcNow() - asked).totalSeconds() > kAway;  // the player was away, and first sees what happened meanwhile
-    const bool quiet = !comesBack && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
-                       !Flyoff::HasToBeRead() && !(story && story->IsTelling()) &&
+    const bool isShownSomething =
+        engine::World::current().first<QuestHint>() || root_.GameboardCameraSystem->followTransform;
+    const bool quiet = !comesBack && !isShownSomething && !root_.GameboardModel->OfflineEarningsWait() &&
+                       !ToDoList::Busy() && !Flyoff::HasToBeRead() && !(story && story->IsTelling()) &&
                        SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
     if (quiet && calm >= kCalm) return askSomething();
     askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);
