@@ -6,14 +6,13 @@
 #include "base/tasks/clock.h"
 #include "engine/device/facts.h"
 #include "engine/scene/safely.h"
-#include "engine/scene/world.h"
 #include "game/account/client_packages.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
+#include "game/play/merge/show.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/quests/admired.h"
-#include "game/play/quests/quest_cursor.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
@@ -136,8 +135,7 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
     const QuestStory* story = QuestStory::Instance();
     const bool comesBack =
         (base::utcNow() - asked).totalSeconds() > kAway;  // the player was away, and first sees what happened meanwhile
-    const bool isShownSomething =
-        engine::World::current().first<QuestHint>() || root_.GameboardCameraSystem->followTransform;
+    const bool isShownSomething = TwinsAreShown() || root_.GameboardCameraSystem->followTransform;
     const bool quiet = !comesBack && !isShownSomething && !root_.GameboardModel->OfflineEarningsWait() &&
                        !ToDoList::Busy() && !Flyoff::HasToBeRead() && !(story && story->IsTelling()) &&
                        SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
