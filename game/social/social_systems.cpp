@@ -10,9 +10,9 @@
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
-#include "game/play/merge/show.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/quests/admired.h"
+#include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
@@ -125,7 +125,8 @@ void SocialSystems::askSomething() const {
     PlayerPrefsManager::LastQuestion.Set(now);
 }
 
-// Waits for a calm moment: the question must interrupt neither a dialog nor a tool in use.
+// Waits for a calm moment: the question must interrupt neither a dialog nor a tool in use, and not cover what the
+// player is shown.
 void SocialSystems::askOnceQuiet(int calm, int patience) const {
   constexpr int kCalm = 5;  // seconds
   constexpr double kAway = 30;
@@ -133,11 +134,12 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
   root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience, asked = base::utcNow()] {
     if (!alive) return;
     const QuestStory* story = QuestStory::Instance();
+    const QuestHints* hints = QuestHints::Instance();
     const bool comesBack =
         (base::utcNow() - asked).totalSeconds() > kAway;  // the player was away, and first sees what happened meanwhile
-    const bool isShownSomething = TwinsAreShown() || root_.GameboardCameraSystem->followTransform;
-    const bool quiet = !comesBack && !isShownSomething && !root_.GameboardModel->OfflineEarningsWait() &&
-                       !ToDoList::Busy() && !Flyoff::HasToBeRead() && !(story && story->IsTelling()) &&
+    const bool quiet = !comesBack && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
+                       !Flyoff::HasToBeRead() && !(story && story->IsTelling()) && !(hints && hints->ArePointing()) &&
+                       root_.GameboardCameraSystem->IsFree() &&
                        SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
     if (quiet && calm >= kCalm) return askSomething();
     askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);

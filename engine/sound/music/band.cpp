@@ -142,7 +142,7 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
   return length * times;
 }
 
-// Only E and F decide: each of them is in one of the chords and rubs against the other.
+// Only E and F decide: each of them is in one of the chords and clashes with the other.
 std::vector<bool> Band::beatsInF() const {
   constexpr long kOctave = 12, kE = 7, kF = 8;  // half tones above A
   const double beat = beat_ * kRate;

@@ -1,5 +1,5 @@
-// Lets trips begin and end at buildings that can be entered. A park or a square has no wall with a gate: whoever goes
-// there, or comes from there, uses the gate of a neighbour.
+// Lets trips begin and end at buildings that can be entered. A park or a square has no wall with a gate: its guests
+// use a neighbour's.
 #pragma once
 
 #include <functional>

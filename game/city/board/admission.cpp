@@ -12,4 +12,22 @@ bool IsAdmitted(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordina
          });
 }
 
+TileSet StreetsFrom(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates road) {
+  TileSet found;
+  std::vector<TileCoordinates> next{road};
+  while (!next.empty()) {
+    const TileCoordinates at = next.back();
+    next.pop_back();
+    const TilePtr tile = tiles.Get(at);
+    if (!tile || tile->ZoneType(db) != ZoneType::ROAD || !found.add(at.index)) continue;
+    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) next.push_back(at + step);
+  }
+  return found;
+}
+
+bool ReachTown(const BoardTiles& board, const TileSet& streets) {
+  const auto standing = std::ranges::count_if(board.roads, [&](int32_t road) { return streets.contains(road); });
+  return 2 * static_cast<size_t>(standing) >= board.roads.size();
+}
+
 }  // namespace game

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "base/data/random.h"
+#include "game/city/board/admission.h"
 #include "game/city/board/footprint.h"
 #include "game/data/records/setting.h"
 
@@ -110,19 +111,34 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, Gameboa
   look();  // a quiet city sends no report
 }
 
-bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile) {
+// Empty if the building does not need a road, as parks. Cars and people also turn in across a corner.
+static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatabase& db, const GameboardModel& board,
+                                                               TileCoordinates tile) {
   const TileCoordinates origin = board.GetOriginTile(tile);
   const TilePtr held = board.Get(origin);
   const ProtoBuilding& building = ProtoBuilding::Find(db, held ? held->Id.value_or("") : "");
   const bool isZone = building.ZoneData && building.ZoneData->Type >= ZoneType::HOME;
-  if (!isZone && building.OutingData.LootDrops.empty()) return false;  // parks do not need a road
+  if (!isZone && building.OutingData.LootDrops.empty()) return std::nullopt;
   const Footprint ground(building, held->Rotation);
+  std::vector<TileCoordinates> roads;
   for (int32_t i = 0; i < ground.size(); ++i) {
-    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
-      if (board.IsRoad(origin + ground.tile(i) + step)) return false;
+    for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
+      const TileCoordinates beside = origin + ground.tile(i) + step;
+      if (board.IsRoad(beside)) roads.push_back(beside);
     }
   }
-  return true;
+  return roads;
+}
+
+bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile) {
+  const auto roads = roadsBeside(db, board, tile);
+  return roads && roads->empty();
+}
+
+bool IsApart(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile) {
+  const auto roads = roadsBeside(db, board, tile);
+  return roads && std::ranges::none_of(
+                      *roads, [&](TileCoordinates road) { return ReachTown(board, StreetsFrom(board, db, road)); });
 }
 
 void ComplaintSystemCutOff::look() {

@@ -60,6 +60,9 @@ class ComplaintSystemCars final : public ComplaintSystem {
 // True if no road touches the building at this tile and it depends on visitors or on sending cars.
 bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
 
+// True if the roads beside the building do not lead to the town.
+bool IsApart(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
+
 // Complaints of cut-off landmarks, which send no cars that could find out.
 class ComplaintSystemCutOff final : public ComplaintSystem {
  public:

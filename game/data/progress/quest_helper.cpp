@@ -118,11 +118,13 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
   const auto* wanted =
       db.GetDataByTypeAndId<ProtoBuilding>(quest.goalType == QuestGoalType::BUILD ? quest.goalTileId : "");
   if (!wanted || wanted->ConstructionData.UpgradeFrom.empty()) return false;  // must be built with the tools
+  std::vector<std::string_view> enough;                                       // it may have been merged further
+  for (const ProtoBuilding* one = wanted; one; one = one->GetUpgradeTo(db)) enough.push_back(one->id);
   int32_t standing = 0;
   for (const auto& [id, city] : blob.Cities.Items()) {
     for (const auto& [index, tile] : city->TileDict)
-      standing +=
-          tile->Id.value_or("") == wanted->id && tile->Offset == TileReference::O && tile->ConstructionTime.isNone();
+      standing += tile->Offset == TileReference::O && tile->ConstructionTime.isNone() &&
+                  std::ranges::find(enough, tile->Id.value_or("")) != enough.end();
   }
   return standing >= quest.goalAmount;
 }

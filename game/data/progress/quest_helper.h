@@ -30,7 +30,8 @@ struct QuestHelper {
   static void Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest);
   static void CoinsPerHour(PlayerBlob& blob, Db db, int32_t amount, Quest quest);
   static void MergeZone(PlayerBlob& blob, Db db, int32_t numResults, std::string_view buildingId, Quest quest);
-  // Whether the city already meets the goal: its score is high enough, or it has a building that only merging makes.
+  // Whether the city already meets the goal: its score is high enough, or it has a building that only merging makes,
+  // or a better one.
   static bool IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& quest);
   static void CityScore(PlayerBlob& blob, Db db, Quest quest);  // call when the city has changed
   static void CompleteProject(PlayerBlob& blob, Db db, Quest quest);

@@ -65,8 +65,6 @@ void PaidHours::Keep(PlayerBlob& blob, const base::OffsetDate& from, const base:
   }
 }
 
-bool PaidHours::Any(const PlayerBlob& blob) { return !paidHoursOf(blob).empty(); }
-
 std::optional<int32_t> PaidHours::EndOf(const PlayerBlob& blob, const base::OffsetDate& time) {
   const int32_t second = secondsOf(time);
   std::optional<int32_t> first;

@@ -5,7 +5,6 @@
 
 #include "base/text/number.h"
 #include "game/data/records/currencies.h"
-#include "game/data/save/paid_hours.h"
 #include "game/data/save/player_blob.h"
 
 namespace game {
@@ -16,7 +15,7 @@ constexpr double kLongestAbsence = 30 * kDay;  // before the city was founded; a
 // Two moments, each stored as days and seconds, as seconds since 1970 would end in 2038.
 constexpr std::string_view kShown = "HoursShown";    // the latest time that was set back
 constexpr std::string_view kFounded = "HoursBegan";  // absent in saves from older versions
-// By how many seconds the clocks have shown earlier times than that, and by how many more the clock does now.
+// The most seconds before the founding that a clock has shown; and how many more the clock shows now.
 constexpr const char *kEarlier = "HoursBegan_Earlier", *kPerhapsEarlier = "HoursBegan_PerhapsEarlier";
 
 std::string reserveFlag(const std::string& currency) { return "UnpaidSeconds_" + currency; }
@@ -43,7 +42,8 @@ double earliestOf(const PlayerBlob& blob) { return momentOf(blob, kFounded) - fl
 
 struct Absence {
   double first, again;  // seconds
-  // The clock jumps while it shows times before the city was founded; and past them, so it was behind.
+  // `jumps`: the clock was changed while it showed a time before the founding. `wasBehind`: it jumped past the
+  // founding, so it had been behind.
   bool jumps = false, wasBehind = false;
 
   double pays(double reserve) const { return std::max(first + std::min(again, reserve), 0.0); }
@@ -62,7 +62,8 @@ Absence absenceOf(const PlayerBlob& blob, const base::OffsetDate& from, const ba
 }  // namespace
 
 void UnpaidHours::Begin(PlayerBlob& blob, const base::OffsetDate& last) {
-  const bool isNew = momentOf(blob, kFounded) == 0 && momentOf(blob, kShown) == 0 && !PaidHours::Any(blob);
+  // A save from an older version, which did not record this, has had daily tasks by now.
+  const bool isNew = momentOf(blob, kFounded) == 0 && momentOf(blob, kShown) == 0 && blob.DailyTasks.empty();
   if (isNew) setMoment(blob, kFounded, std::floor(exactSecondsOf(last)));
 }
 

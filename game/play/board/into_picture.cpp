@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
+#include <glm/vector_relational.hpp>
 
 #include "engine/draw/camera.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/city.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/markers/building_picture.h"
 #include "game/shell/model_root.h"
@@ -55,6 +58,25 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   if (!way || !looksAt || !edge) return;
   if (!byHand && glm::length(*way) > glm::distance(*looksAt, *edge)) return;
   eye.LookAtMe(eye.FocusPoint.Value() + *way, kWay);
+}
+
+void BringTownIntoPicture(const ModelRoot& root) {
+  constexpr glm::vec2 kLow(0.1f, 0.3f), kHigh(0.9f, 0.85f);  // the part of the screen that no sheet covers
+  constexpr float kWay = 0.9f;                               // seconds
+  const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
+  const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+  const auto* tiles = root.GameboardModel->data();
+  if (!eye || !tiles || !middle || !middle->TileCoordinate || root.GameboardModel->visiting() ||
+      !root.GameboardCameraSystem->IsFree())
+    return;
+  const bool isSeen = std::ranges::any_of(*tiles, [&](const auto& tile) {
+    const TileCoordinates at(tile.first);
+    const glm::vec3 seen = eye->worldToViewport({static_cast<float>(at.x) + 0.5f, 0, static_cast<float>(at.y) + 0.5f});
+    return seen.z > 0 && glm::all(glm::greaterThan(glm::vec2(seen), kLow)) &&
+           glm::all(glm::lessThan(glm::vec2(seen), kHigh)) && root.LandSubdivisionSystem->IsUnlocked(at.index);
+  });
+  const TileCoordinates town = middle->TileCoordinate->ToTileCoordinates();
+  if (!isSeen) root.GameboardCameraSystem->LookAtMe({town.x, town.y}, kWay);
 }
 
 }  // namespace game

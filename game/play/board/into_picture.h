@@ -1,4 +1,4 @@
-// Moves the camera to a building that is cut off by the edge of the screen or covered by a button.
+// Moves the camera to a building that is cut off by the edge of the screen or covered by a button, or back to the town.
 #pragma once
 
 #include <optional>
@@ -13,6 +13,9 @@ struct ModelRoot;
 // Takes the shortest way to show the whole building. Does nothing if it is far from what the player is looking at,
 // unless `byHand` is set: then the player has chosen it.
 void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand = false);
+
+// If the player has followed something out over the water or wild land, the camera returns to the middle of the town.
+void BringTownIntoPicture(const ModelRoot& root);
 
 // How far the camera has to move over the ground, at least, until that part of the screen (in interface units) is free
 // of counters and buttons, with a margin. Empty if it would have to look above the horizon.

@@ -31,7 +31,7 @@ using engine::SceneObject;
 namespace {
 
 constexpr float kGliderShare = 0.2f, kSpins = 1080, kRise = 0.4f, kGone = 20, kFar = 60, kEscape = 0.025f;
-constexpr float kAboveRoofs = 3, kClimb = 4;  // height; haste per second
+constexpr float kAboveRoofs = 3, kClimb = 4;  // height; how fast it gets there, per second
 
 // Leaving: tells the view, then idles until the balloon is removed.
 class Exit : public ICritterAction {

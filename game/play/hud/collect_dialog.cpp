@@ -8,6 +8,7 @@
 #include "engine/ui/rect.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -119,7 +120,9 @@ class CollectViewModel final : public ScreenModel {
     constexpr float kSlide = 0.5f, kLeast = 2, kNextKind = 0.25f;  // seconds: long enough to enjoy it
     constexpr float kCounts = 0.5f;
     while (self && engine::frameTime().now < self->filled_ + kCounts) co_yield engine::NextFrame{};
-    if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();  // points fly to the books there
+    auto* hud = UIRootViewModel::Instance();
+    if (hud && !ModelRoot::Instance().BuildModeModel->IsBuildPanel.Value())  // the player holds no building
+      hud->ShowCityPanel();                                                  // points fly to the books there
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
     if (self) self->NotifyPropertyChanged("GetAnswerAlpha");
     if (row && middle) {

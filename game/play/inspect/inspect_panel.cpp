@@ -130,6 +130,8 @@ std::string InspectPanelViewModel::GetWords() const {
   }
   if (coord_ && !root_->GameboardModel->visiting() && IsCutOff(*root_->ProtoDB, *root_->GameboardModel, *coord_))
     return T("Dialogs", "Complaint_Roads");
+  if (coord_ && !root_->GameboardModel->visiting() && IsApart(*root_->ProtoDB, *root_->GameboardModel, *coord_))
+    return T("Dialogs", "StreetApart");
   if (ShouldNotShowFindCar()) return T("Dialogs", "Car_None");
   return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
 }

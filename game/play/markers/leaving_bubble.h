@@ -10,7 +10,7 @@ namespace game {
 class LeavingBubble final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
-  static constexpr float kSeconds = 0.2f, kWithScreen = 0.1f;        // by itself; together with a screen, or for one
+  static constexpr float kSeconds = 0.2f, kWithScreen = 0.1f;        // alone; when a screen opens or closes
 
   // Removes the behaviour of `bubble` at once, as what it shows may no longer exist; only the graphics stay.
   static void Begin(engine::SceneObject& bubble, const glm::vec3& place, float seconds = kSeconds);

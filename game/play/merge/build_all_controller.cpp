@@ -10,6 +10,7 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/board/into_picture.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/build_mode_view_model.h"
@@ -93,6 +94,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     if (const auto target = root_.BuildModeModel->BuildModeTarget.Value()) TrySwitchTools(target);
   }));
   plan.IsBuildPanel.SetValue(true);
+  BringTownIntoPicture(root_);
   const BuildModeType mode = plan.BuildMode.Value();
   const auto asked = plan.BuildModeTarget.Value();
   take(asked                         ? asked

@@ -6,6 +6,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
+#include "game/city/board/admission.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -31,7 +32,8 @@ MergeOutlook::MergeOutlook(const ModelRoot& root) {
   noTargets = root.BuildModeModel->GetExactZoneCount(id) < 1;
   if (!isMaxLevel) cost = building->GetUpgradeCost(db, *root.GameboardModel->Blob());
   const int32_t coins = root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-  canAfford = cost <= coins;
+  missing = std::max(0, cost - coins);
+  canAfford = missing == 0;
   isBeyondPurse = cost - coins > RoomInPurse(root);
 }
 
@@ -40,7 +42,7 @@ std::string MergeOutlook::Text() const {
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
   if (noTargets) return T("Dialogs", "NoMergeTargets");
   if (isBeyondPurse) return T("Dialogs", "PurseTooSmall");
-  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", cost))}});
+  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", missing))}});
 }
 
 static bool isFull(const ModelRoot& root) {
@@ -125,6 +127,19 @@ static bool bothersHomes(const ModelRoot& root) {
   return false;
 }
 
+// Whether the player is planning a street that nobody can reach.
+static bool plansApart(const ModelRoot& root) {
+  const BuildModeModel& plan = *root.BuildModeModel;
+  TileSet joined;
+  return std::ranges::any_of(plan.Planned(), [&](const auto& planned) {
+    const bool isRoad = planned.second && planned.second->ZoneType(*root.ProtoDB) == ZoneType::ROAD;
+    if (!isRoad || joined.contains(planned.first)) return false;
+    const TileSet streets = StreetsFrom(plan, *root.ProtoDB, TileCoordinates(planned.first));
+    for (const int32_t road : streets) joined.add(road);
+    return !ReachTown(*root.GameboardModel, streets);
+  });
+}
+
 // Hides when a tall held building is behind it, unless it lists what would be lost.
 bool BuildTipViewModel::covers() const {
   constexpr float kWalls = 40;  // to each side of its middle, in interface units
@@ -152,6 +167,8 @@ std::string BuildTipViewModel::GetText() const {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
+  } else if (plan.BuildMode.Value() == BuildModeType::ROAD && !plan.EnabledTiles && plansApart(*root_)) {
+    key = "BuildModeTipRoadApart";
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {
     key = MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // building held, or no tool yet
   }

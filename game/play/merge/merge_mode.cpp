@@ -23,7 +23,8 @@ std::vector<StorageModel> StoredBuildings(const ModelRoot& root) {
   std::vector<StorageModel> stored;
   for (const auto& [id, owned] : root.LocalPlayerInfo->Blob.Storage.Items()) {
     const int32_t placed = root.ToolBox->Placed(id);
-    if (placed >= owned) continue;
+    const bool isKnown = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);  // others come from newer content
+    if (placed >= owned || !isKnown) continue;
     const auto data = std::make_shared<TileData>(id, base::chance().between(0, 65535));
     data->Rotation = 1;
     stored.push_back({data, placed, owned});

@@ -122,6 +122,8 @@ void QuestHints::HintTool(ZoneType zone, float delay) {
   if (std::string tool = toolOf(zone); !tool.empty()) ForceHint(QuestHintType::TOOLS, std::move(tool), delay);
 }
 
+bool QuestHints::ArePointing() const { return !object().children().empty(); }
+
 void QuestHints::FreezeHints() {
   if (frozen_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
@@ -282,13 +284,15 @@ engine::Routine QuestHints::retry() {
   SetHints();
 }
 
-// Hints pause while the buildings that the player has begun are under construction.
+// Hints pause once the player has planned enough, and while what they have begun is under construction.
 bool QuestHints::IsUnderWay(const ProtoQuest& quest) const {
+  if (quest.goalType != QuestGoalType::BUILD) return false;
   const GameboardModel& board = *root_->GameboardModel;
-  const TileSet* sites = quest.goalType == QuestGoalType::BUILD ? board.GetTilesById(quest.goalTileId) : nullptr;
-  int32_t promised = root_->LocalPlayerInfo->Blob.QuestProgress.Value();
+  const TileSet* sites = board.GetTilesById(quest.goalTileId);
+  int32_t promised =
+      root_->LocalPlayerInfo->Blob.QuestProgress.Value() + root_->BuildModeModel->GetPlanningCount(quest.goalTileId);
   for (const int32_t site : sites ? *sites : TileSet()) promised += board.constructing.contains(site);
-  return sites && promised >= quest.goalAmount;
+  return promised >= quest.goalAmount;
 }
 
 bool QuestHints::canBuyPage() const {

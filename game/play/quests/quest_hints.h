@@ -29,6 +29,7 @@ class QuestHints final : public engine::Component {
   // Shows an additional hand until ProcessForcedHint reports the press.
   void ForceHint(QuestHintType type, std::string target, float delay);
   void ProcessForcedHint(QuestHintType type, std::string_view source);
+  bool ArePointing() const;                   // whether any hand is shown, also one for a task
   void HintTool(ZoneType zone, float delay);  // at the tool for that kind, after the way to the toolbox
 
   // While frozen, the hints stay with the quest of that moment.
@@ -39,7 +40,7 @@ class QuestHints final : public engine::Component {
   const std::optional<InputLimits::Roots>& EnabledUI() const { return enabledUI_; }
   const std::optional<TileSet>& EnabledTiles() const { return enabledTiles_; }
   bool IsQuestWaitingForGameboardInteraction() const;
-  bool IsUnderWay(const ProtoQuest& quest) const;  // its goal is under construction
+  bool IsUnderWay(const ProtoQuest& quest) const;  // enough for its goal is planned or under construction
 
   // Whether the player holds a building; set by the module that handles that.
   enum class Carried { Nothing, Moving, Resting };

@@ -17,6 +17,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
+#include "game/play/board/into_picture.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/admired.h"
@@ -336,6 +337,7 @@ engine::Routine QuestStory::intro() {
     }
     remind();
     if (quest && card) card->Show(*quest);
+    if (quest) BringTownIntoPicture(root_);
     for (size_t i = 0; quest && i < quest->Intro.size(); ++i) {
       const ProtoQuestSequence& step = quest->Intro[i];
       Log::Info("quest: {0}, intro: {1}, type: {2}", quest->id, i, base::nameOf(step.type));

@@ -154,6 +154,27 @@ TEST(WrongClock, TakesNothingBackThatWasPaidOffline) {
   EXPECT_NEAR(city.paid(), paid, 5);
 }
 
+// Its hours before the update count as paid.
+TEST(WrongClock, PaysNoHourTwiceInASaveFromBeforeTheseRecords) {
+  for (const int64_t days : {5, 50}) {
+    ClockedCity city(Reach::SameClock);
+    for (int i = 0; i < 60; ++i) city.beAway(kDay);
+    city.meet();
+    city.Server.Edit(city.Player, [](game::PlayerBlob& blob) {
+      blob.DailyTasks.push_back(std::make_shared<game::DailyTaskData>());
+      for (const std::string& flag : blob.Flags.Keys()) {
+        if (flag.find("Hours") != std::string::npos || flag.starts_with("Unpaid")) blob.Flags.Remove(flag);
+      }
+    });
+    city.meet(), city.beAway(8 * kHour), city.meet();
+    city.turn(-days * kDay), city.meet();
+    for (int i = 0; i < days; ++i) city.beAway(kDay);
+    city.turn(0), city.meet();
+    city.beAway(8 * kHour);
+    EXPECT_LE(city.paid(), city.passed() + 60) << days;
+  }
+}
+
 // By minutes to years, at random.
 TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
   kit::forSeeds(5, [](uint64_t seed) {

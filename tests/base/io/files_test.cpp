@@ -2,11 +2,10 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <filesystem>
 
-#include "base/data/hold.h"
+#include "tests/base/io/as_anybody.h"
 
 namespace base {
 namespace {
@@ -38,13 +37,7 @@ TEST(Files, ReadOnlyCopiesCanBeWritten) {
   const TempFolder folder;
   const std::string path = folder.file("save.json");
   writeFile(path, "old");
-  constexpr uid_t kNobody = 65534;
-  const bool isRoot = ::geteuid() == 0;  // may write any file
-  if (isRoot) {
-    for (const std::string& own : {folder.path(), path}) ASSERT_EQ(::chown(own.c_str(), kNobody, kNobody), 0);
-    ASSERT_EQ(::seteuid(kNobody), 0);
-  }
-  const Hold back([isRoot] { EXPECT_TRUE(!isRoot || ::seteuid(0) == 0); });
+  const AsAnybody anybody({folder.path(), path});
   ASSERT_EQ(::chmod(path.c_str(), 0444), 0);
   writeFile(path, "new");
   ASSERT_EQ(::chmod(path.c_str(), 0444), 0);

@@ -1,11 +1,13 @@
 #include "base/io/folder_lock.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <optional>
 
 #include "base/io/files.h"
+#include "tests/base/io/as_anybody.h"
 
 namespace base {
 namespace {
@@ -35,6 +37,19 @@ TEST(FolderLock, LetsOneInAndTidiesUp) {
   const FolderLock next(folder.path());
   const FolderLock made(folder.file("player/city"));
   EXPECT_EQ(std::filesystem::status(folder.file("player/city")).permissions(), std::filesystem::perms::owner_all);
+}
+
+// `cp -r` gives the copy the permissions of the medium.
+TEST(FolderLock, MakesACopyFromAReadOnlyMediumWritable) {
+  const TempFolder folder;
+  const std::string city = folder.file("city"), inner = folder.file("city/inner");
+  makeFolder(inner);
+  writeFile(joinPath(city, "lock"), "");
+  for (const std::string& copied : {inner, city}) ASSERT_EQ(::chmod(copied.c_str(), 0555), 0);
+  const AsAnybody anybody({folder.path(), city, inner, joinPath(city, "lock")});
+  const FolderLock lock(city);
+  writeFile(joinPath(inner, "save"), "x");
+  writeFile(joinPath(city, "save"), "x");
 }
 
 }  // namespace

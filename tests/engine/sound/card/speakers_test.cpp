@@ -57,7 +57,7 @@ class FileCard : public testing::Test {
     EXPECT_EQ(::fcntl(reader, F_SETPIPE_SZ, kRoom), kRoom);
     return reader;
   }
-  // The next buffer, left and right in turn. The time that it lasts passes before.
+  // The next buffer, left and right in turn. First advances the clock by its length.
   std::vector<float> hear(int reader) const {
     clock->advance(static_cast<double>(kBuffer) / kRate);
     std::vector<float> heard(2 * kBuffer);

@@ -62,7 +62,7 @@ TEST(Complaints, GoWithTheHouse) {
 }
 
 TEST(Complaints, ComeFromALandmarkToWhichNoRoadLeads) {
-  District city({"H###", "...."}, [](ContentMaker& content) {
+  District city({"H###", "....", "...."}, [](ContentMaker& content) {
     ProtoBuilding& landmark = content.add<ProtoBuilding>("BuildingLibrary");
     landmark.OutingData.OutingTarget = true;
     landmark.OutingData.LootDrops.emplace_back().ItemId = "Coin";
@@ -70,12 +70,12 @@ TEST(Complaints, ComeFromALandmarkToWhichNoRoadLeads) {
   city.Show();
   const ComplaintSystemCutOff sad(city.city.Session, city.board, city.rates);
   const auto library = std::make_shared<TileData>("BuildingLibrary", 1);
-  city.device.Do<ModifyCity>("0", std::vector{ModifyCityAction{0, 1, library}});
+  city.device.Do<ModifyCity>("0", std::vector{ModifyCityAction{0, 2, library}});
   city.rates.OnReport.raise();
-  EXPECT_TRUE(sad.IsSad(District::at(0, 1)));
-  city.build(1, 1, '#');
+  EXPECT_TRUE(sad.IsSad(District::at(0, 2)));
+  city.build(1, 1, '#');  // cars turn in across the corner
   city.rates.OnReport.raise();
-  EXPECT_FALSE(sad.IsSad(District::at(0, 1)));
+  EXPECT_FALSE(sad.IsSad(District::at(0, 2)));
 }
 
 }  // namespace

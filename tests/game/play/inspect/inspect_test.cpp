@@ -352,6 +352,39 @@ TEST_F(Inspecting, AFireStationMissesItsRoad) {
   }
 }
 
+TEST_F(Inspecting, AHomeThatNobodyCanReachSaysWhy) {
+  const GameboardModel& board = *root.GameboardModel;
+  const auto isFree = [&](TileCoordinates tile) {
+    return board.empty.contains(tile.index) && root.LandSubdivisionSystem->IsUnlocked(tile.index);
+  };
+  const auto roads = [&](TileCoordinates tile, const auto& steps) {
+    return std::ranges::count_if(steps, [&](int32_t step) { return board.IsRoad(tile.index + step); });
+  };
+  const auto& sides = TileCoordinates::CardinalNeighborIndices;
+  const auto& corners = TileCoordinates::CornerNeighborIndices;
+  std::optional<TileCoordinates> atCorner, apart;
+  constexpr TileCoordinates kBeside(1, 0);
+  for (const int32_t plot : board.empty) {
+    const TileCoordinates tile(plot), beside = tile + kBeside;
+    if (!isFree(tile) || roads(tile, sides) > 0) continue;
+    if (roads(tile, corners) > 0) {
+      atCorner = tile;
+    } else if (isFree(beside) && roads(beside, sides) == 0) {
+      apart = tile;
+    }
+  }
+  ASSERT_TRUE(atCorner && apart);
+  put("BuildingHomeBasic_0", *atCorner);
+  put("BuildingHomeBasic_0", *apart);
+  put("BuildingRoad_0", *apart + kBeside);
+  stage.frames(2);
+  look(*apart);
+  EXPECT_EQ(panel().GetWords(), "This street doesn't reach the town. Join them with a road.");
+  close();
+  look(*atCorner);
+  EXPECT_EQ(panel().GetWords(), "Small, warm and full of people.") << "cars turn in across the corner";
+}
+
 TEST_F(Inspecting, TheSheetShrinksWithItsLastButton) {
   const std::shared_ptr<Car> car = onItsWay();
   ASSERT_TRUE(car);

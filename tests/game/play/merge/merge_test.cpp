@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "base/tasks/clock.h"
 #include "engine/draw/mesh_renderer.h"
@@ -313,7 +314,16 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
 }
 
-// It cannot be taken back. Who has confirmed one is not asked again.
+// An older game could only put it down with the wrong size.
+TEST_F(Merging, ABuildingFromNewerContentStaysInTheStorage) {
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingOfTomorrow", 1);
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
+  const std::vector<StorageModel> offered = StoredBuildings(*root);
+  ASSERT_EQ(offered.size(), 1);
+  EXPECT_EQ(offered[0].Data->Id, "BuildingPostOffice");
+}
+
+// It cannot be taken back. A player who has confirmed one is not asked again.
 TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   constexpr int32_t kCoins = 1910, kPrice = 1500;
@@ -344,6 +354,21 @@ TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
     stage.frames(240);
     HearOut();
   }
+}
+
+TEST_F(Merging, AMergeThatIsTooExpensiveSaysWhatIsMissing) {
+  std::vector<ModifyCityAction> pair;
+  for (const int32_t x : {-5, -4}) pair.push_back({x, 2, std::make_shared<TileData>("BuildingHomeBasic_1", x + 100)});
+  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
+      .value();
+  root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 1394);
+  beyondLessons();
+  const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-5, 2}, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
+  EXPECT_EQ(tip->GetText(), "Merging needs 106 more coins");
 }
 
 TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
@@ -594,6 +619,44 @@ TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
   EXPECT_EQ(tip->GetShownText(), T("Dialogs", "BuildModeTipPlaced")) << "the last text has to fade first";
   stage.frames(30);
   EXPECT_EQ(tip->GetShownText(), tip->GetText());
+}
+
+// Cars, and with them all earnings, come only by road.
+TEST_F(Merging, AStreetOfItsOwnAsksToBeJoined) {
+  const BuildTipViewModel* tip = openTools();
+  ASSERT_TRUE(tip);
+  const GameboardModel& board = *root->GameboardModel;
+  BuildModeModel& plan = *root->BuildModeModel;
+  plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD, ZoneType::EMPTY});
+  const auto besideRoad = [&](int32_t tile) {
+    return std::ranges::any_of(TileCoordinates::CardinalNeighbors,
+                               [&](TileCoordinates step) { return board.IsRoad(TileCoordinates(tile) + step); });
+  };
+  const auto lay = [&](bool joined) {
+    const auto place = std::ranges::find_if(board.empty, [&](int32_t tile) { return besideRoad(tile) == joined; });
+    plan.Set(TileCoordinates(*place), std::make_shared<TileData>("BuildingRoad_0", 0));
+  };
+  lay(true);
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipRoad"));
+  lay(false);
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipRoadApart"));
+}
+
+TEST_F(Merging, WhoeverBuildsSeesTheTown) {
+  beyondLessons();
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
+  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  const glm::vec2 town = eye.FocusPoint.Value(), aside = town + glm::vec2(1.5f, 0);
+  for (const auto& [from, to] : {std::pair(aside, aside), {town + glm::vec2(-40, 0), town}}) {
+    eye.LookAtMe(from, 0.1f);
+    stage.frames(30);
+    ASSERT_LT(glm::distance(eye.FocusPoint.Value(), from), 1);
+    ShowBuildTools();
+    stage.frames(90);
+    EXPECT_LT(glm::distance(eye.FocusPoint.Value(), to), 1);
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+  }
 }
 
 TEST_F(Merging, AFactoryBesideHomesIsNoSecret) {

@@ -761,12 +761,41 @@ TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
   EXPECT_FALSE(city.find("Hand"));
 }
 
+TEST_F(Quests, NobodyPointsToAPlaceForWhatIsPlannedElsewhere) {
+  reachGoal();
+  city.HearOut();  // this quest asks for two homes, and offers places for them
+  changed();
+  ShowBuildTools();
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::HOME});
+  for (const int32_t x : {-8, -5}) {
+    city.stage.frames(30);
+    EXPECT_TRUE(shownHint(city, "show_home")) << x;
+    plan.Set({x, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+  }
+  city.stage.frames(30);
+  EXPECT_FALSE(shownHint(city, "show_home"));
+}
+
+TEST_F(Quests, TheEyeComesBackToTheTownWithTheNextQuest) {
+  save.Flags.Set("camera", 1);
+  city.HearOut();
+  GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  const glm::vec2 town = eye.FocusPoint.Value();
+  eye.LookAtMe(town + glm::vec2(-40, 0), 0.1f);  // behind a balloon
+  city.stage.frames(30);
+  ASSERT_GT(glm::distance(eye.FocusPoint.Value(), town), 8);
+  save.CompletedQuest.SetValue("Quest004");
+  changed();
+  EXPECT_TRUE(until([&] { return glm::distance(eye.FocusPoint.Value(), town) < 3; }));
+}
+
 // A player may have merged up to a town house before a quest asks for one: the quest still appears, and is already
 // complete.
 TEST_F(Quests, WhatOnlyMergingMakesMayStandAlready) {
   const auto& town = city.root->GameboardModel->City()->TileDict;
   const auto home = std::ranges::find_if(town, [](const auto& one) { return one.second->Id == "BuildingHomeBasic_0"; });
-  home->second->Id = "BuildingHomeBasic_2";
+  home->second->Id = "BuildingHomeBasic_3";  // and further
   save.CompletedQuest.SetValue("Quest016");
   reachGoal();
   changed();

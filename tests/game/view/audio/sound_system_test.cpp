@@ -99,7 +99,7 @@ TEST_F(Sounds, FanfaresBeginOnAHalfBeatOfTheMusic) {
   EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::fanfare));
 }
 
-// A fanfare in C over a chord of F would rub against it.
+// A fanfare in C over a chord of F would clash with it.
 TEST_F(Sounds, FanfaresFitTheChordOfTheMusic) {
   SoundSystem sounds(host, shown.db);
   for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fanfare}) sounds.SetGroupMute(group, false);
