@@ -42,7 +42,8 @@ std::string MergeOutlook::Text() const {
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
   if (noTargets) return T("Dialogs", "NoMergeTargets");
   if (isBeyondPurse) return T("Dialogs", "PurseTooSmall");
-  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", missing))}});
+  const auto number = [](int32_t coins) { return base::Any(base::format(playersCulture(), "{0:N0}", coins)); };
+  return T("Dialogs", "CannotAffordMerge", {{"num", number(cost)}, {"missing", number(missing)}});
 }
 
 static bool isFull(const ModelRoot& root) {

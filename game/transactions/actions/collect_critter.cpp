@@ -27,7 +27,9 @@ Outcome CollectCritter::Process(Turn& turn) {
   const auto* critter = turn.db.GetDataByTypeAndId<ProtoCritter>(CritterId);
   if (!critter) return TransactionResultType::UnknownCritter;
   std::optional<int32_t> index = TileCoordinates::Index(X, Z);
-  const bool late = turn.isLate(seedOn(tileAt(*city, *index)));
+  const auto standing = tileAt(*city, *index);
+  // Older versions stored the building's id.
+  const bool late = turn.isLate(seedOn(standing)) && !(standing && turn.found() == standing->Id);
   if (late) index = indexOfSeed(*city, turn.found());  // the park may be elsewhere by now, or stored
   turn.checkpoint();
   const auto welcome = [&](TileData& park) {

@@ -368,7 +368,7 @@ TEST_F(Merging, AMergeThatIsTooExpensiveSaysWhatIsMissing) {
   ShowMerge();
   stage.frames(30);
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
-  EXPECT_EQ(tip->GetText(), "Merging needs 106 more coins");
+  EXPECT_EQ(tip->GetText(), "Merging costs 1,500 coins, you need 106 more");
 }
 
 TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {

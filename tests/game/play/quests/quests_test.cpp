@@ -81,6 +81,13 @@ struct Quests : testing::Test {
     const ProtoQuest* quest = nullptr;
     QuestHelper::ForceComplete(save, db, quest);
   }
+  engine::RoutineRef sendBalloon() {
+    save.Flags.Set("camera", 1);
+    city.HearOut();
+    ProtoQuestReward gift;
+    gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
+    return story.Present(gift);
+  }
   // Sets the reward of a task to 250 coins, whatever the content has.
   std::string smallGift() const {
     auto* reward = const_cast<ProtoDailyTaskReward*>(db.GetDataByTypeAndId<ProtoDailyTaskReward>("reward_yellow"));
@@ -852,11 +859,7 @@ TEST_F(Quests, ALessonSaysWhereToTapWhenSomebodyTapsElsewhere) {
 }
 
 TEST_F(Quests, NobodySpeaksInFrontOfABalloonThatCanBeTapped) {
-  save.Flags.Set("camera", 1);
-  city.HearOut();
-  ProtoQuestReward gift;
-  gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
-  const engine::RoutineRef shows = story.Present(gift);
+  const engine::RoutineRef shows = sendBalloon();
   city.stage.frames(120);
   ASSERT_TRUE(shows.running());
   reachGoal();
@@ -866,11 +869,7 @@ TEST_F(Quests, NobodySpeaksInFrontOfABalloonThatCanBeTapped) {
 }
 
 TEST_F(Quests, NobodySpeaksInFrontOfABalloonsCoins) {
-  save.Flags.Set("camera", 1);
-  city.HearOut();
-  ProtoQuestReward gift;
-  gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
-  const engine::RoutineRef shows = story.Present(gift);
+  const engine::RoutineRef shows = sendBalloon();
   ASSERT_TRUE(until([&] { return !shows.running(); }));
   reachGoal();
   city.stage.frames(120);

@@ -110,5 +110,15 @@ TEST(CollectCritter, TheParkGainsExperience) {
   EXPECT_TRUE(town.blob.DiscoveredIds.Contains("fox"));
 }
 
+// Made with an older version, and sent after the update.
+TEST(CollectCritter, CountsWhenTheActionKnowsTheParkByItsId) {
+  Citizens town;
+  const int32_t park = town.build(0, 0, "BuildingPark_0");
+  CollectCritter sent("0", 0, 0, "fox", false);
+  sent.Found = "BuildingPark_0";
+  EXPECT_EQ(town.code(sent), Success);
+  EXPECT_EQ(town.tile(park).Xp, 4);
+}
+
 }  // namespace
 }  // namespace game
