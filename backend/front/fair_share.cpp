@@ -17,7 +17,7 @@ constexpr TimeSpan kFree{20 * TimeSpan::kMillisecond};  // more than a normal ca
 constexpr TimeSpan kStrangersFree{200 * TimeSpan::kMillisecond};
 constexpr TimeSpan kLately{10 * TimeSpan::kSecond};
 constexpr TimeSpan kAlone{TimeSpan::kSecond};  // after this long without other callers, the caller counts as alone
-constexpr int64_t kPart = 11;                  // a busy player gets one part in 11 of the time
+constexpr int64_t kPart = 11;                  // a busy player gets an eleventh of the time
 constexpr int64_t kStrangersPart = 2;
 }  // namespace
 
@@ -41,7 +41,7 @@ FairShare::Work FairShare::work() {
   long long ran = 0, waited = 0;  // nanoseconds
   if (::pread(file.number, text, sizeof text - 1, 0) <= 0 || std::sscanf(text, "%lld %lld", &ran, &waited) != 2)
     waited = 0;
-  timespec computed{};  // the file's number is some milliseconds old
+  timespec computed{};  // not `ran`, which the system only updates every few milliseconds
   ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &computed);
   return {now() - TimeSpan{waited / 100}, TimeSpan{computed.tv_sec * TimeSpan::kSecond + computed.tv_nsec / 100}};
 }
@@ -77,7 +77,8 @@ TimeSpan FairShare::wait(const std::string& who, TimeSpan now) {
 
 void FairShare::used(const std::string& who, TimeSpan now, const Work& work) {
   Account& own = account(who, now);
-  // New accounts wait for the disk. If that counted, sixty of them would keep the next one waiting for seconds.
+  // Strangers create accounts, which takes time on the disk. If that counted, sixty new accounts would delay the next
+  // one by seconds.
   if (!isAlone(who, now)) own.owes = own.owes + (who.empty() ? work.computed : work.time);
   if (who.empty()) return;
   own.lately = own.lately + work.computed;

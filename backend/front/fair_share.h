@@ -1,5 +1,5 @@
-// Callers that cause much work have to wait themselves: while others are active they get a tenth of the time, alone
-// they may use all of it.
+// Shares the server's time among its callers. A caller that causes much work has to wait while others are active, and
+// gets about a tenth of the time. Without other callers, it may use all of the time.
 #pragma once
 
 #include <map>
@@ -29,8 +29,8 @@ class FairShare {
   // the time.
   base::TimeSpan wait(const std::string& who, base::TimeSpan now);
   void used(const std::string& who, base::TimeSpan now, const Work& work);
-  // How long the caller's work was computed within about the last ten seconds. Callers without a login have none, as
-  // they are many.
+  // Computing time of the caller's work in about the last ten seconds. It is zero for callers without a login, as these
+  // are many people.
   base::TimeSpan lately(const std::string& who, base::TimeSpan now);
 
  private:

@@ -37,9 +37,9 @@ namespace {
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
-constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};
-constexpr double kSilence = 0.002;                                     // seconds
-constexpr size_t kBytesPerTick = 2;                                    // of an unpacked body, to read it
+constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
+constexpr double kSilence = 0.002;                                     // seconds without events: no one else is calling
+constexpr size_t kBytesPerTick = 2;                                    // speed of reading an unpacked body
 constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};     // hundreds of such calls may run in a row
 constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
@@ -106,19 +106,19 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   size_t held = 0;  // bytes held by all sessions
   FairShare shares;
   std::map<std::string, size_t> asking;  // by caller: requests waiting for a response
-  // Queued work by caller: a long response is queued again after each of its steps. While a caller has a queue, exactly
-  // one call of `serveNext` is pending for it.
+  // One piece of the work for a call. A long call queues its next step when the last one is done.
   struct Step {
     base::Job work;
-    FairShare::Work effort;   // expected; zero: little
-    base::TimeSpan lately{};  // what the caller had caused before this call
-    int64_t order = 0;        // of the call
-    bool isShort() const { return effort.computed < kLongStep; }
+    base::TimeSpan effort;    // expected computing time of this step; zero: so little that it runs at once
+    base::TimeSpan before{};  // computing time of the call's earlier steps
+    base::TimeSpan lately{};  // computing time of the caller's other calls in the last seconds before this one
+    int64_t order = 0;        // calls are numbered as they arrive
   };
+  // Queued steps by caller. While a caller has a queue, exactly one call of `serveNext` is pending for it.
   std::map<std::string, std::deque<Step>> lines;
-  // Steps of long calls and packed requests that are ready to run, by effort and order: a few kB can cause a tenth of a
-  // second of work, and a hundred players may send them at once. They run one at a time, with all others served in
-  // between.
+  // Steps of long calls and of packed requests that are ready to run, sorted by the effort of the whole call so far. A
+  // packed request of a few kB can cause a tenth of a second of work, and a hundred players may send one at the same
+  // time. So these steps run one at a time, and other callers are served in between.
   std::map<std::pair<base::TimeSpan, int64_t>, Step> packed;
   int64_t lastCall = 0, lastPacked = 0;
   // What each kind of call has caused lately, by kind and caller; an empty name means all callers. `time` is the
@@ -126,7 +126,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   std::map<std::pair<std::string, std::string>, FairShare::Work> efforts;
   bool servesPacked = false;  // a call of `servePacked` is pending
   int turn = 0;
-  base::TimeSpan longRest;  // after a long step, only short ones run until then, or until nobody says anything
+  base::TimeSpan longRest;  // after a long step: until this time, no other long one runs while others are calling
   size_t events = 0, eventsBefore = 0;  // of all connections
 
   void listen() {
@@ -147,7 +147,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void serveNext(const std::string& who);
   void servePacked();
   void learnEffort(const std::string& kind, const std::string& who, const FairShare::Work& work);
-  FairShare::Work effortOf(const std::string& kind, const std::string& who) const;
+  base::TimeSpan effortOf(const std::string& kind, const std::string& who) const;
   Reply answerTo(Request request, const BodyLimits& limits);
   static std::optional<Reply> guarded(const std::function<std::optional<Reply>()>& make);
 };
@@ -191,7 +191,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
     Request request = std::exchange(request_, {});
     request.body = std::move(message.body());
-    // What stays packed has only been accepted by then.
+    // A body that stays packed is only read in later steps, so this one does not show how long such calls take.
     Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_); }, !admitted_.staysPacked);
     hold(0);
     if (!reply.talk) return deliver(std::move(reply), keep, head);
@@ -309,7 +309,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     const FairShare::Work done = FairShare::work() - before;
     server_->shares.used(who(), FairShare::now(), done);
     if (isTypical) server_->learnEffort(admitted_.kind, who(), done);
-    if (effort_.time.ticks > 0) effort_.computed = effort_.computed + done.computed;
+    done_ = done_ + done.computed;
     return result;
   }
 
@@ -322,21 +322,20 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     const bool isPacked = base::equalIgnoringCase(request_.header("Content-Encoding"), "gzip");
     const size_t size = isPacked ? statedSize(body) : body.size();
     if (size > admitted_.unpacked) return send({413, "", "text/plain"}, false, false);
-    admitted_.unpacked = std::max<size_t>(size, 1);  // nobody gets ahead of others with a false statement
+    admitted_.unpacked = std::max<size_t>(size, 1);  // a body that is larger than it states is refused
     const auto serveIfOpen = [weak = weak_from_this()] {
       if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
     };
     // Calls of one kind and about the same size take about as long.
     admitted_.kind += " " + std::to_string(std::bit_width(size) / 2);
-    FairShare::Work effort = server_->effortOf(admitted_.kind, who());
-    if (isPacked || admitted_.staysPacked) {
-      const base::TimeSpan reading{1 + static_cast<int64_t>(size / kBytesPerTick)};
-      effort = {effort.time + reading, effort.computed + reading};
-    }
-    effort_ = admitted_.staysPacked ? effort : FairShare::Work();
+    base::TimeSpan effort = server_->effortOf(admitted_.kind, who());
+    if (isPacked || admitted_.staysPacked)
+      effort = effort + base::TimeSpan{1 + static_cast<int64_t>(size / kBytesPerTick)};
+    done_ = {};
+    effort_ = admitted_.staysPacked ? std::exchange(effort, {}) : base::TimeSpan();  // accepting the call takes little
     lately_ = server_->shares.lately(who(), FairShare::now());
     order_ = ++server_->lastCall;
-    server_->queue(who(), {serveIfOpen, admitted_.staysPacked ? FairShare::Work() : effort, lately_, order_});
+    server_->queue(who(), {serveIfOpen, effort, {}, lately_, order_});
   }
 
   std::string sender() const {
@@ -367,7 +366,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
         auto made = self->working([&] { return guarded([&] { return more(self->listens()); }); });
         self->deliver(made ? std::move(*made) : Reply{.more = std::move(more), .keeps = std::move(keeps)}, keep, head);
       };
-      return server_->queue(who(), {std::move(step), effort_, lately_, order_});
+      return server_->queue(who(), {std::move(step), effort_, done_, lately_, order_});
     }
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
@@ -470,11 +469,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   std::chrono::steady_clock::time_point since_;
   Request request_;  // the head only: fields that follow the body were not admitted
   BodyLimits admitted_;
-  size_t held_ = 0;  // bytes of its request or response
-  // Of the next step and those before it, so that short calls come before long ones; only if the service unpacks the
-  // request.
-  FairShare::Work effort_;
-  base::TimeSpan lately_;
+  size_t held_ = 0;                        // bytes of its request or response
+  base::TimeSpan effort_, done_, lately_;  // of the current call: `effort`, `before` and `lately` of its next step
   int64_t order_ = 0;
   bool asks_ = false;
   std::string out_;   // being written, from `at_` on
@@ -564,31 +560,31 @@ void HttpServer::State::serveNext(const std::string& who) {
   if (wait > 0) return loop.after(wait, std::move(again));
   Step next = std::move(line->second.front());
   line->second.pop_front();
-  if (next.effort.time.ticks == 0) {
+  if (next.effort.ticks == 0) {
     loop.post(std::move(again));  // lets other callers in between
     return next.work();
   }
-  Step step{[this, again = std::move(again), work = std::move(next.work)]() mutable {
-              loop.post(std::move(again));
-              work();
-            },
-            next.effort, next.lately, next.order};
-  const std::pair key(step.effort.computed, ++lastPacked);
-  packed.emplace(key, std::move(step));
+  next.work = [this, again = std::move(again), work = std::move(next.work)]() mutable {
+    loop.post(std::move(again));
+    work();
+  };
+  packed.emplace(std::pair(next.before + next.effort, ++lastPacked), std::move(next));
   if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
 }
 
-// Every other turn is for the step of least effort. The others are, in turn, for the caller who has caused the least,
-// so that a newcomer's city is founded before the batches of hundreds who have already founded theirs, and for the call
-// that came first. After a long step, short ones and other calls get up to three times as much time: even a
-// short call takes several turns of the loop.
+// Runs one step of `packed`. Every second turn is for the call with the least effort so far. The other turns are for
+// the oldest call, and for the caller that has caused the least work lately: a newcomer's city is then founded before
+// the server reads the batches of hundreds who already have one.
+//
+// After a long step, short steps and other calls get up to three times as much time as it took. This includes later
+// steps of long calls, or every heavy request that arrives would delay a player who sends many short actions.
 void HttpServer::State::servePacked() {
   if (packed.empty()) return void(servesPacked = false);
   base::Job again = [self = shared_from_this()] { self->servePacked(); };
   const FairShare::Work before = FairShare::work();
   auto next = packed.end();
   if (before.time < longRest) {
-    next = std::ranges::find_if(packed, [](const auto& entry) { return entry.second.isShort(); });
+    next = std::ranges::find_if(packed, [](const auto& entry) { return entry.second.effort < kLongStep; });
     const bool isSilent = std::exchange(eventsBefore, events) == events;
     if (next == packed.end() && !isSilent) return loop.after(kSilence, std::move(again));
   }
@@ -602,15 +598,16 @@ void HttpServer::State::servePacked() {
   }
   base::Job work = std::move(next->second.work);
   packed.erase(next);
-  // Only then, as the same caller's next step may be the shortest: strangers, who create accounts, are one caller.
+  // Continue after `work`, which queues the same caller's next step: that may be the shortest one. All strangers who
+  // create accounts count as one caller.
   const base::Hold after([&] { loop.post(std::move(again)); });
   work();
   const FairShare::Work now = FairShare::work();
-  // Without the waits for the disk: each new city has some.
+  // Waits for the disk do not count: every new city causes some.
   const base::TimeSpan computed = (now - before).computed;
   if (computed < kLongStep) return;
   longRest = now.time + computed * 3;
-  ++events;  // others may have come meanwhile
+  ++events;  // others may have called meanwhile
 }
 
 void HttpServer::State::learnEffort(const std::string& kind, const std::string& who, const FairShare::Work& work) {
@@ -625,10 +622,10 @@ void HttpServer::State::learnEffort(const std::string& kind, const std::string& 
   }
 }
 
-// Zero: little.
-FairShare::Work HttpServer::State::effortOf(const std::string& kind, const std::string& who) const {
+// Expected computing time of one step of such a call; zero if short.
+base::TimeSpan HttpServer::State::effortOf(const std::string& kind, const std::string& who) const {
   const auto own = efforts.find({kind, who}), expected = own == efforts.end() ? efforts.find({kind, ""}) : own;
-  return expected == efforts.end() || expected->second.time < kShort ? FairShare::Work() : expected->second;
+  return expected == efforts.end() || expected->second.time < kShort ? base::TimeSpan() : expected->second.computed;
 }
 
 Reply HttpServer::State::answerTo(Request request, const BodyLimits& limits) {

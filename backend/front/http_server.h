@@ -24,7 +24,7 @@ struct HttpLimits {
 // Of one request, by its head.
 struct BodyLimits {
   size_t sent = 8u << 20, unpacked = 12u << 20;
-  std::string who;           // the sender: one large body at a time
+  std::string who;           // the sender, who may send one large body at a time
   std::string kind;          // calls of one kind take about as long
   bool staysPacked = false;  // the service unpacks the body itself, when it is needed
   // Finds the sender if only the body names them; empty: unknown. Must be fast, as anyone can send such bodies.

@@ -116,8 +116,8 @@ void GameServer::ForgetVisitor(sdk::Pid host, sdk::Pid visitor) {
   StoredSave save = players_.save(host);
   if (!save.User || save.User->find(visitor.ToString()) == std::string::npos) return;
   std::optional<game::PlayerBlob> blob;
-  bool wasNamed = false;
-  for (const auto& [id, city] : read(blob, host, save).Cities.Items()) {
+  bool wasNamed = read(blob, host, save).LastVisitTimes.remove(visitor.Value());
+  for (const auto& [id, city] : blob->Cities.Items()) {
     auto left = city->VisitData.Items();
     left.clear();
     for (const auto& [tile, visits] : city->VisitData.Items()) {

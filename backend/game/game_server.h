@@ -44,12 +44,13 @@ class GameServer {
   // Changes a save behind the player's back, as support does.
   void Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);
 
-  // Call before the player's marks are removed from other cities: batches in hand must not leave new ones.
+  // Call before the player's marks are removed from other cities: batches in progress must not leave new ones.
   void BeginToForget(sdk::Pid player) { forgotten_.insert(player); }
   // Deletes the player's save, and leaves only a deletion mark for their devices.
   void Forget(sdk::Pid player);
-  // Removes the marks of a deleted player from a city that they visited. The host's device loads the save again. Call
-  // it after the host's lists of visits were cleaned: a batch in hand then reads them again.
+  // Removes a deleted player from the host's save: their marks in the cities, and when the host last visited them. The
+  // host's device loads the save again. Call this after the host's lists of visits were cleaned: a batch in progress
+  // then reads them again.
   void ForgetVisitor(sdk::Pid host, sdk::Pid visitor);
 
   std::function<bool(const std::string& text)> Profane;  // null: every text is clean
@@ -63,8 +64,8 @@ class GameServer {
   Players& players_;
   DefinitionsShelf& definitions_;
   const GameServerOptions options_;
-  std::set<sdk::Pid> forgotten_;    // since the start: a batch of theirs may be in hand
-  std::vector<Judging*> judgings_;  // all batches in hand
+  std::set<sdk::Pid> forgotten_;    // since the start: a batch of theirs may be in progress
+  std::vector<Judging*> judgings_;  // all batches in progress
 };
 
 }  // namespace backend

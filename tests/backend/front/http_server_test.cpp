@@ -10,6 +10,7 @@
 #include "backend/front/steps.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
+#include "base/text/text.h"
 #include "tests/kit/ask.h"
 #include "tests/kit/stranger.h"
 #include "tests/kit/wait.h"
@@ -326,7 +327,8 @@ TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
   EXPECT_LT(std::stoi(ask(server)), kPlayers / 2);
 }
 
-// A call "who/kind/seconds" keeps this server busy for so long. The answer says how many were served before it.
+// A call "who/kind/seconds" keeps this server busy for so long, "who/kind/seconds/steps" several times for so long. The
+// answer says how many calls were served before it.
 class BusyServer {
  public:
   struct Caller {
@@ -363,14 +365,19 @@ class BusyServer {
   int served_ = 0;
   HttpServer server_{loop_, 0,
                      [this](const Request& request) {
-                       clock->advance(std::stod(request.path.substr(request.path.rfind('/') + 1)));
-                       return Reply{200, std::to_string(served_++)};
+                       const auto parts = base::split(request.path, "/");
+                       const auto step = [this, seconds = std::stod(parts[2]),
+                                          left = parts.size() > 3 ? std::stoi(parts[3]) : 1](bool) mutable {
+                         clock->advance(seconds);
+                         return --left > 0 ? std::nullopt : std::optional(Reply{200, std::to_string(served_++)});
+                       };
+                       return parts.size() > 3 ? Reply{.more = step} : *std::function(step)(true);
                      },
                      [](const Request& head) {
-                       const size_t kind = head.path.find('/') + 1;
-                       const std::string who = head.path.substr(0, kind);
-                       return BodyLimits{.who = who == "stranger/" ? "" : who,
-                                         .kind = head.path.substr(kind, head.path.rfind('/') - kind)};
+                       const auto parts = base::split(head.path, "/");
+                       return BodyLimits{.who = parts[0] == "stranger" ? "" : parts[0],
+                                         .kind = parts[1],
+                                         .staysPacked = parts.size() > 3};
                      }};
 };
 
@@ -463,6 +470,22 @@ TEST(HttpServer, ServesManyShortCallsBetweenTwoLongOnes) {
     callers.back().call = i < kPlayers ? std::to_string(i) + "/long/0.05" : "stranger/account/0.005";
   }
   EXPECT_LT(server.servedBeforeTheLast(callers), kStrangers + kPlayers / 4);
+}
+
+// A player returns with a thousand actions, while an attacker sends a heavy request from each of many new accounts.
+TEST(HttpServer, FinishesCallsOfManyShortStepsBeforeHeavyOnesBegin) {
+  constexpr int kPlayers = 60;
+  BusyServer server;
+  std::vector<BusyServer::Caller> callers;
+  server.comes("first/heavy/0.011/1");
+  server.comes("other/return/0.004/5");
+  for (int i = 0; i < kPlayers; ++i) {
+    callers.push_back(server.comes("hello/hello/0"));
+    callers.back().call = std::to_string(i) + "/heavy/0.011/1";
+  }
+  callers.push_back(server.comes("hello/hello/0"));
+  callers.back().call = "player/return/0.004/5";
+  EXPECT_LT(server.servedBeforeTheLast(callers), kPlayers / 4);
 }
 
 // In a rehearsal it jumps, and then stands still until all responses have arrived.

@@ -485,10 +485,12 @@ TEST_F(PlayersServices, LeaveNeitherNameNorNumberOfWhoHasGone) {
   };
   const std::string list = kit::visitsTo(*backend, sdk::Pid(player(ben)));
   kit::visitsTo(*backend, sdk::Pid(own));
-  const auto host = sdk::Pid(player(ben));  // he has seen two likes already, one of them hers
+  const auto host = sdk::Pid(player(ben));  // has seen two likes already, one of them Ada's, and has visited her
   backend->loop().call([&] {
     StoredSave save = backend->find<Players>()->save(host);
-    save.User = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + own + R"(,"d":"like"},{"v":7,"d":"like"}]}}}})";
+    save.User = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + own +
+                R"(,"d":"like"},{"v":7,"d":"like"}]}}},"LastVisitTimes":{")" + own +
+                R"(":"2026-01-01T00:00:00+00:00"}})";
     backend->find<Players>()->keep(host, save);
   });
   network("Adaville", "me", {});
