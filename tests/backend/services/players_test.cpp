@@ -489,8 +489,7 @@ TEST_F(PlayersServices, LeaveNeitherNameNorNumberOfWhoHasGone) {
   backend->loop().call([&] {
     StoredSave save = backend->find<Players>()->save(host);
     save.User = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + own +
-                R"(,"d":"like"},{"v":7,"d":"like"}]}}},"LastVisitTimes":{")" + own +
-                R"(":"2026-01-01T00:00:00+00:00"}})";
+                R"(,"d":"like"},{"v":7,"d":"like"}]}}},"LastVisitTimes":{")" + own + R"(":"638000000000000000:0"}})";
     backend->find<Players>()->keep(host, save);
   });
   network("Adaville", "me", {});
