@@ -10,9 +10,9 @@
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
+#include "game/play/merge/show.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/quests/admired.h"
-#include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
@@ -134,11 +134,10 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
   root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience, asked = base::utcNow()] {
     if (!alive) return;
     const QuestStory* story = QuestStory::Instance();
-    const QuestHints* hints = QuestHints::Instance();
     const bool comesBack =
         (base::utcNow() - asked).totalSeconds() > kAway;  // the player was away, and first sees what happened meanwhile
     const bool quiet = !comesBack && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
-                       !Flyoff::HasToBeRead() && !(story && story->IsTelling()) && !(hints && hints->ArePointing()) &&
+                       !Flyoff::HasToBeRead() && !(story && story->IsTelling()) && !TwinsAreShown() &&
                        root_.GameboardCameraSystem->IsFree() &&
                        SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
     if (quiet && calm >= kCalm) return askSomething();

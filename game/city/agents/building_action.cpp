@@ -37,6 +37,7 @@ void BuildingAction::sleep(float seconds) {
 }
 
 void BuildingAction::tellIsolated() {
+  if (building_.OutingData.OutingTarget) return;  // a town's only shop lives on its guests
   if (!std::exchange(isolated_, true))
     sdk::Log<CitySim>::Info("The people of {0} at {1} can reach no destination.", building_.id,
                             TileCoordinates(coord_));

@@ -80,7 +80,7 @@ void InspectBuildingViewModel::choose() {
   if (!root_->GameboardModel->visiting()) {  // a neighbour's city has no traffic figures
     row(InspectRow::EARNED, !rates.fromGuests.empty());
     row(InspectRow::ARRIVING, Hourly(rates.guests) > 0 || !rates.fromGuests.empty());
-    row(InspectRow::LOADS, !rates.fromCars.empty());
+    row(InspectRow::LOADS, !rates.fromCars.empty() && rates.fromGuests.empty());  // a shop lives on its guests
     // A home earns one coin with each trip: the row above already shows that number.
     const bool factory = Data().ZoneType(*root_->ProtoDB) == ZoneType::FACTORY;
     row(InspectRow::LEAVING, rates.fromCars.empty() ? Hourly(rates.cars) > 0 || building.NumCars > 0 : factory);

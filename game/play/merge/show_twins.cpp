@@ -24,6 +24,11 @@ namespace {
 constexpr double kShown = 6;  // seconds, unless the player does something else
 constexpr float kLook = 0.5f;
 
+engine::Ref<engine::SceneObject>& shownHand() {
+  static engine::Ref<engine::SceneObject> hand;
+  return hand;
+}
+
 engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   QuestHints* hints = QuestHints::Instance();
   const auto original = engine::load<engine::SceneObject>("quests/show_merge");
@@ -77,7 +82,7 @@ engine::Routine show(ShownBoard* board, Twins twins) {
   }
   GameboardViewMerge* frames = &board->merge;
   for (const TileCoordinates tile : {twins.one, twins.other}) frames->SpawnMergeHighlight(tile);
-  const engine::Ref<engine::SceneObject> hand = showHand(twins);
+  const engine::Ref<engine::SceneObject> hand = shownHand() = showHand(twins);
   const double until = engine::frameTime().now + kShown;
   for (double pulse = 0; engine::frameTime().now < until && !ToDoList::Busy();) {
     if (engine::frameTime().now >= pulse) {
@@ -94,6 +99,8 @@ engine::Routine show(ShownBoard* board, Twins twins) {
 }
 
 }  // namespace
+
+bool TwinsAreShown() { return static_cast<bool>(shownHand()); }
 
 void ShowTwins(const Twins* twins) {
   const ModelRoot& root = ModelRoot::Instance();

@@ -14,6 +14,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/words.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/screen.h"
 
@@ -113,6 +114,17 @@ class AdvisorSceneViewModel final : public ScreenModel {
     const bool single = !quest || ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest->id) == quest;
     return single ? "QuestDone" : "QuestsDone";
   }
+  // Also names the quests that were fulfilled before the player was told about them.
+  std::string Praise() const {
+    if (!quest) return "";
+    const auto quests = ModelRoot::Instance().ProtoDB->GetDataByType<ProtoQuest>();
+    const ProtoQuest* done = quests.find(quest->id);
+    std::string others;
+    while (done && done->nextQuestId != quest->nextQuestId && (done = quests.find(done->nextQuestId)))
+      others += (others.empty() ? "" : ", ") + T("Dialogs", QuestKey(*done, "directive"));
+    return T("Dialogs", Text()) +
+           (others.empty() ? "" : "\n" + T("Dialogs", "QuestsAlsoDone", {{"quests", base::Any(others)}}));
+  }
   bool IsTooMuch() const { return quest && IsDone() && restHasToWait(ModelRoot::Instance(), *quest); }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
@@ -177,7 +189,7 @@ void ShowAdvisorScene(const ProtoQuest& quest, std::string suffix) {
 }  // namespace game
 
 BINDABLE(AdvisorSceneViewModel, ScreenModel, RewardAnchor, cells, AdvisorImage, AdvisorModel, AdvisorName, Directive,
-         Text, ButtonText, DoneKey, IsDone, IsTooMuch, OnButtonPressed, CloseDialog);
+         Text, Praise, ButtonText, DoneKey, IsDone, IsTooMuch, OnButtonPressed, CloseDialog);
 
 namespace game {
 

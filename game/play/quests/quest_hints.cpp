@@ -122,8 +122,6 @@ void QuestHints::HintTool(ZoneType zone, float delay) {
   if (std::string tool = toolOf(zone); !tool.empty()) ForceHint(QuestHintType::TOOLS, std::move(tool), delay);
 }
 
-bool QuestHints::ArePointing() const { return !object().children().empty(); }
-
 void QuestHints::FreezeHints() {
   if (frozen_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }

@@ -29,7 +29,6 @@ class QuestHints final : public engine::Component {
   // Shows an additional hand until ProcessForcedHint reports the press.
   void ForceHint(QuestHintType type, std::string target, float delay);
   void ProcessForcedHint(QuestHintType type, std::string_view source);
-  bool ArePointing() const;                   // whether any hand is shown, also one for a task
   void HintTool(ZoneType zone, float delay);  // at the tool for that kind, after the way to the toolbox
 
   // While frozen, the hints stay with the quest of that moment.

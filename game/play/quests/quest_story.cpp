@@ -281,9 +281,9 @@ void QuestStory::OnceTold(std::function<void()> act) {
   IsTelling() && !waits ? onceTold_.push_back(std::move(act)) : act();
 }
 
-// Until the city earns by itself, there is little to do but what the next quest asks for.
+// Until the first homes stand, there is little to see or do but what the next quest asks for.
 bool QuestStory::leavesTimeToLook() const {
-  const bool lives = root_.LocalPlayerInfo->Blob.Flags.Items().valueOr("offlinecollect", 0) > 0;
+  const bool lives = root_.GameboardModel->MergeCap() > 0;
   return lives && rewarded_ > 0 && engine::frameTime().now < rewarded_ + kBreath;
 }
 
@@ -407,6 +407,7 @@ const ProtoQuest& QuestStory::nextReached() {
   ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
   for (; !reached_.empty(); reached_.pop_front()) {
     const ProtoQuest& more = *reached_.front();
+    all.nextQuestId = more.nextQuestId;
     for (ProtoQuestReward gift : more.Rewards) {  // add up the coins
       const auto coins = std::ranges::find_if(all.Rewards, [](const auto& one) { return one.coinAmount > 0; });
       if (coins != all.Rewards.end())

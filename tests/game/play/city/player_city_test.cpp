@@ -143,10 +143,15 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
 
   // People drive to the shop; the coins they leave there wait for a tap.
   const TileCoordinates shop(-8, -2);
-  const auto waiting = [&] { return root->GameboardModel->TapToCollectData.TryGetValue(shop.index); };
+  const auto waiting = [&] {
+    constexpr int32_t kWorthATap = 8;
+    return root->GameboardModel->GetTapToCollectObservable(shop.index).Items().valueOr("Coin", 0) >= kWorthATap;
+  };
   start.HearOut();
   for (int i = 0; i < 6000 && !waiting(); ++i) stage.frame(0.1);
   ASSERT_TRUE(waiting());
+  start.HearOut();  // the next quest may have been told meanwhile
+  stage.frames(90);
   const int32_t coins = root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin");
   fingers.tap(at(shop.x, shop.y));
   stage.frame();

@@ -447,6 +447,8 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
   const engine::SceneObject* header = nullptr;
   ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
   EXPECT_EQ(header->get<engine::Label>()->text(), "Several quests done!");
+  const std::string words = engine::World::current().find("Done/Sheet/Words")->get<engine::Label>()->text();
+  EXPECT_TRUE(words.ends_with("\nAlso done: Reach a city score of 40")) << words;
 }
 
 // The server's save replaces the player's: first all fields are empty, then they return one by one.
