@@ -42,8 +42,7 @@ std::string MergeOutlook::Text() const {
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
   if (noTargets) return T("Dialogs", "NoMergeTargets");
   if (isBeyondPurse) return T("Dialogs", "PurseTooSmall");
-  const auto number = [](int32_t coins) { return base::Any(base::format(playersCulture(), "{0:N0}", coins)); };
-  return T("Dialogs", "CannotAffordMerge", {{"num", number(cost)}, {"missing", number(missing)}});
+  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", cost))}});
 }
 
 static bool isFull(const ModelRoot& root) {

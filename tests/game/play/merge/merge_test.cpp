@@ -356,7 +356,7 @@ TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
   }
 }
 
-TEST_F(Merging, AMergeThatIsTooExpensiveSaysWhatIsMissing) {
+TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
   std::vector<ModifyCityAction> pair;
   for (const int32_t x : {-5, -4}) pair.push_back({x, 2, std::make_shared<TileData>("BuildingHomeBasic_1", x + 100)});
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
@@ -368,7 +368,7 @@ TEST_F(Merging, AMergeThatIsTooExpensiveSaysWhatIsMissing) {
   ShowMerge();
   stage.frames(30);
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
-  EXPECT_EQ(tip->GetText(), "Merging costs 1,500 coins, you need 106 more");
+  EXPECT_EQ(tip->GetText(), "Merging costs 1,500 coins");
 }
 
 TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
