@@ -40,6 +40,15 @@ std::string sine(double hz, double height, double phase = 0) {
 class MixdownTest : public testing::Test {
  protected:
   Samples next(double seconds) { return mixdown.mix(static_cast<size_t>(seconds * kRate)).left; }
+  // Nobody can compute its notes, so it is silent for that long. Then they are ready.
+  void playWhileWorkersAreBusy(const VoiceState& voice, double seconds) {
+    std::latch rest(1);
+    for (unsigned i = 0; i < 2 * std::thread::hardware_concurrency() + 8; ++i) base::Pool::post([&] { rest.wait(); });
+    mixdown.play({&voice, 1});
+    EXPECT_EQ(highest(next(seconds)), 0);
+    rest.count_down();
+    base::Pool::settle();
+  }
 
   kit::Stage stage;
   Mixdown mixdown;
@@ -135,26 +144,14 @@ TEST_F(MixdownTest, MusicContinuesWithoutFrames) {
 // The first notes take long to compute, and the frame must not wait for them.
 TEST_F(MixdownTest, MusicIsNotCutOffIfItBeginsLate) {
   const AudioClip tune(R"({"tempo": 60, "gain": 0.5, "parts": [{"voice": "wood", "notes": "C5 -:9"}]})");
-  std::latch rest(1);
-  for (unsigned i = 0; i < 2 * std::thread::hardware_concurrency() + 8; ++i) base::Pool::post([&] { rest.wait(); });
-  const VoiceState voice{1, 1, &tune, 0, 1, 1, true};
-  mixdown.play({&voice, 1});
-  EXPECT_EQ(highest(next(.3)), 0);
-  rest.count_down();
-  base::Pool::settle();
+  playWhileWorkersAreBusy({1, 1, &tune, 0, 1, 1, true}, .3);
   EXPECT_GT(highest(next(.1)), .05f);
 }
 
 // Muted music that returns in the middle would stop the frame until all its notes that ring there are computed.
 TEST_F(MixdownTest, MusicThatReturnsWaitsForAWorkerAndThenIsOnTime) {
   const AudioClip tune(R"({"tempo": 60, "gain": 0.5, "parts": [{"voice": "pad", "notes": "C4:2 -:4 C4:9"}]})");
-  std::latch rest(1);
-  for (unsigned i = 0; i < 2 * std::thread::hardware_concurrency() + 8; ++i) base::Pool::post([&] { rest.wait(); });
-  const VoiceState voice{1, 1, &tune, 1, 1, 1, true};
-  mixdown.play({&voice, 1});
-  EXPECT_EQ(highest(next(.5)), 0);
-  rest.count_down();
-  base::Pool::settle();
+  playWhileWorkersAreBusy({1, 1, &tune, 1, 1, 1, true}, .5);
   EXPECT_GT(highest(next(.4)), .05f);
   next(2.1);
   EXPECT_LT(highest(next(1.9)), .01f) << "the rest before the second note";
