@@ -17,6 +17,7 @@
 #include "game/play/quests/board_point.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
+#include "game/ui/motion/kit.h"
 #include "game/ui/pickups/purse.h"
 
 namespace game {
@@ -83,10 +84,21 @@ void BuildTipViewModel::onEnabled() {
   comes_ = true;
 }
 
-void BuildTipViewModel::Refresh() {
+static BuildTipViewModel* theTip() {
   const auto* hud = UIRootViewModel::Instance();
-  auto* tip = hud ? hud->object().below<BuildTipViewModel>(engine::Search::All) : nullptr;
-  if (tip) tip->next_ = tip->GetText();
+  return hud ? hud->object().below<BuildTipViewModel>(engine::Search::All) : nullptr;
+}
+
+void BuildTipViewModel::Refresh() {
+  if (auto* tip = theTip()) tip->next_ = tip->GetText();
+}
+
+void BuildTipViewModel::PointOut() {
+  constexpr double kGlows = 2;  // seconds
+  auto* tip = theTip();
+  if (!tip) return;
+  tip->glowsUntil_ = engine::frameTime().now + kGlows;
+  if (auto* card = tip->object().get<Swells>()) card->Swell();
 }
 
 void BuildTipViewModel::onUpdate() {
@@ -97,8 +109,11 @@ void BuildTipViewModel::onUpdate() {
   if (group) group->alpha = std::clamp(group->alpha + (changes || covers() ? -step : step), 0.0f, 1.0f);
   if (!changes || !group || group->alpha <= 0) SetProperty(shown_, next_, "GetShownText");
   comes_ = false;
-  if (hopeless_ || glow_ > 0)
-    SetProperty(glow_, hopeless_ ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
+  const bool glows = hopeless_ || engine::frameTime().now < glowsUntil_;
+  if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
+  if (!group || group->alpha <= 0) return;
+  const auto corners = object().need<engine::Rect>().corners();
+  over_.take(OverCity::News, {glm::vec2(corners[0]), glm::vec2(corners[2])});
 }
 
 // A new or stored building is held over others: lists what it would replace.

@@ -162,6 +162,22 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
 
+// An advisor may have just asked the player to tap a house.
+TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
+  save.CompletedQuest.SetValue(base::OptText("Quest008"));
+  changed();
+  city.HearOut();
+  const int32_t before = coins.Value();
+  reachGoal();
+  EXPECT_FALSE(card.TakesBuildingTaps());
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return coins.Value() > before; }));
+  for (int second = 0; second < 5; ++second, city.stage.frames(60)) EXPECT_TRUE(card.TakesBuildingTaps()) << second;
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  EXPECT_FALSE(card.TakesBuildingTaps());
+}
+
 TEST_F(Quests, LandOpensOnceSomebodyHasSpokenOfIt) {
   save.CompletedQuest.SetValue(base::OptText("Quest009"));
   changed();
