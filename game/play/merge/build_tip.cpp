@@ -94,10 +94,11 @@ void BuildTipViewModel::Refresh() {
 }
 
 void BuildTipViewModel::PointOut() {
-  constexpr double kGlows = 2;  // seconds
+  constexpr double kGlows = 4;  // seconds
   auto* tip = theTip();
   if (!tip) return;
   tip->glowsUntil_ = engine::frameTime().now + kGlows;
+  tip->next_ = tip->GetText();
   if (auto* card = tip->object().get<Swells>()) card->Swell();
 }
 
@@ -109,7 +110,11 @@ void BuildTipViewModel::onUpdate() {
   if (group) group->alpha = std::clamp(group->alpha + (changes || covers() ? -step : step), 0.0f, 1.0f);
   if (!changes || !group || group->alpha <= 0) SetProperty(shown_, next_, "GetShownText");
   comes_ = false;
-  const bool glows = hopeless_ || engine::frameTime().now < glowsUntil_;
+  if (glowsUntil_ > 0 && engine::frameTime().now >= glowsUntil_) {
+    glowsUntil_ = 0;
+    next_ = GetText();
+  }
+  const bool glows = hopeless_ || glowsUntil_ > 0;
   if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
   if (!group || group->alpha <= 0) return;
   const auto corners = object().need<engine::Rect>().corners();
@@ -182,6 +187,8 @@ std::string BuildTipViewModel::GetText() const {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
+  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && glowsUntil_ > 0) {
+    key = "BuildModeTipHome";  // says what to do, for every kind
   } else if (plan.BuildMode.Value() == BuildModeType::ROAD && !plan.EnabledTiles && plansApart(*root_)) {
     key = "BuildModeTipRoadApart";
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {

@@ -41,7 +41,7 @@ class BuildTipViewModel final : public ViewModelBase {
   const ModelRoot* root_ = nullptr;
   std::string shown_, next_;
   float glow_ = 0;
-  double glowsUntil_ = 0;
+  double glowsUntil_ = 0;  // 0: the player has not overlooked it
   PlaceOverCity over_;
   bool comes_ = true;  // from outside the screen, where nobody sees its text change
   bool covers() const;

@@ -686,12 +686,15 @@ TEST_F(Merging, ATapOnThePaleBuildButtonPointsToTheTip) {
   root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::SHOP});
   stage.frames(30);
   ASSERT_EQ(tip->GetGlow(), 0);
+  const std::string advice = tip->GetText();
   engine::PointerEvent tap;
   find("Tools")->find("Apply")->find("NoPlan")->get<engine::Button>()->OnPointerClicked(tap);
   stage.frames(10);
   EXPECT_GT(tip->GetGlow(), 0);
-  stage.frames(180);
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipHome"));
+  stage.frames(300);
   EXPECT_EQ(tip->GetGlow(), 0);
+  EXPECT_EQ(tip->GetText(), advice);
 }
 
 // Cars, and with them all earnings, come only by road.
