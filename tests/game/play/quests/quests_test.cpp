@@ -173,7 +173,14 @@ TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return coins.Value() > before; }));
-  for (int second = 0; second < 5; ++second, city.stage.frames(60)) EXPECT_TRUE(card.TakesBuildingTaps()) << second;
+  const TileCoordinates home(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
+  const glm::vec3 wall(home.x + 0.5f, 0.2f, home.y + 0.5f);
+  city.root->GameboardCameraSystem->LookAtMe({wall.x, wall.z}, 0.1f);
+  city.stage.frames(60);
+  for (int taps = 0; taps < 3 && top().empty(); ++taps, city.stage.frames(30))  // the first may collect coins
+    kit::Fingers(city.stage).tap(UIContext::Instance().CityCamera->worldToScreen(wall));
+  ASSERT_EQ(top(), "BuildingInspect");
+  ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   EXPECT_FALSE(card.TakesBuildingTaps());
 }
