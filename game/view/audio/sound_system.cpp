@@ -60,7 +60,9 @@ void SoundSystem::fallSilent() {
 
 const ProtoSound* SoundSystem::find(std::string_view id) const {
   const auto* sound = db_.GetDataByTypeAndId<ProtoSound>(id);
-  return sound && !sound->soundFiles.empty() ? sound : nullptr;
+  if (!sound || sound->soundFiles.empty()) return nullptr;
+  const bool isKnown = static_cast<size_t>(sound->group) < std::size(groups_);
+  return isKnown ? sound : nullptr;  // otherwise the record is from a newer version of the game
 }
 
 void SoundSystem::PreCacheGameSoundId(std::string_view id) const {

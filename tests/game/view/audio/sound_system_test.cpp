@@ -13,6 +13,15 @@ struct Sounds : testing::Test {
   kit::Screens shown;
   engine::SceneObject& host = engine::makeObject("Speaker");
 
+  void add(const std::string& id, const std::function<void(ProtoSound&)>& describe) {
+    const auto sound = std::make_shared<ProtoSound>();
+    sound->soundFiles = {"QuestComplete"};
+    describe(*sound);
+    shown.db.LoadCustom([&](ProtoDatabase::DataMap& data) {
+      data.set(id, sound);
+      return true;
+    });
+  }
   void frames(SoundSystem& sounds, int count) {
     for (int i = 0; i < count; ++i) {
       sounds.Update(0.1f);
@@ -42,6 +51,14 @@ TEST_F(Sounds, TheLeastImportantAndNewestGivesWay) {
   EXPECT_EQ(play(10, 4), newest);
   EXPECT_TRUE(effects.IsPlaying("8"));
   EXPECT_FALSE(effects.IsPlaying("9"));
+}
+
+TEST_F(Sounds, AGroupFromANewerVersionIsSilent) {
+  add("Whisper", [](ProtoSound& sound) { sound.group = static_cast<ProtoSoundGroup>(1 << 20); });
+  SoundSystem sounds(host, shown.db);
+  sounds.OnAudioEvent({.id = "Whisper"});
+  sounds.OnAudioEvent({.id = "Whisper", .stop = true});
+  EXPECT_FALSE(sounds.IsSoundEventPlaying("Whisper"));
 }
 
 TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
