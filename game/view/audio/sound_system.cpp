@@ -220,7 +220,7 @@ bool SoundSystem::isInF() const {
 void SoundSystem::startFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
   const SoundGroup::Play how{.fadeIn = fadeIn, .pitch = pitch, .outlet = outletOf(sound), .inF = isInF()};
   const SoundGroup::Voice* voice = of(Group::fanfare).Start(crossFade(of(Group::fanfare)), sound, how);
-  if (!voice) return;
+  if (!voice) return ducking_.FanfareEnded(sound);  // the music may have been lowered while the fanfare waited
   ducking_.FanfareStarted(sound);
   fanfare_ = {&sound, soundingTime(*voice)};
 }

@@ -116,6 +116,23 @@ TEST_F(Sounds, FanfaresBeginOnAHalfBeatOfTheMusic) {
   EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::fanfare));
 }
 
+TEST_F(Sounds, AFanfareThatDoesNotStartGivesTheMusicBack) {
+  add("Shy", [](ProtoSound& sound) {
+    sound.group = ProtoSoundGroup::fanfare;
+    sound.throwawayChance = 100;
+    sound.MusicDuckingVolume = "0.45";
+  });
+  SoundSystem sounds(host, shown.db);
+  for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fanfare}) sounds.SetGroupMute(group, false);
+  const auto target = [&] { return sounds.Ducking().GetDuckedVolumeForGroup(ProtoSoundGroup::music); };
+  sounds.OnAudioEvent({.id = "MinigameMusic"});
+  frames(sounds, 2);
+  sounds.OnAudioEvent({.id = "Shy"});
+  ASSERT_FLOAT_EQ(target(), 0.45f) << "it waits for the beat";
+  frames(sounds, 6);
+  EXPECT_FLOAT_EQ(target(), 1);
+}
+
 // A fanfare in C over a chord of F would clash with it.
 TEST_F(Sounds, FanfaresFitTheChordOfTheMusic) {
   SoundSystem sounds(host, shown.db);
