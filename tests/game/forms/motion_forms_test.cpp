@@ -9,6 +9,7 @@
 #include "game/forms/sound_forms.h"
 #include "game/forms/tween_forms.h"
 #include "tests/kit/scene/stage.h"
+#include "tests/kit/screens/screens.h"
 
 namespace game {
 
@@ -101,6 +102,13 @@ TEST(SoundForms, AskAndStopSingleVoices) {
   EXPECT_EQ(queued.fadeTime, 0.5f);
   EXPECT_EQ(forms::AdvancedAudioEventFrom(base::parseJson(R"({"eventType": "what"})")).eventType,
             AdvancedAudioEventType::StopLoopingSound);
+}
+
+TEST(SoundForms, LoadSongsInAdvance) {
+  const kit::Screens shown;
+  forms::SoundSystem::PreCacheAllLevelMusic(shown.db, {"NoSuchSong", "VisitTheme"});
+  EXPECT_TRUE(JXAssetManager::CacheContains("VisitTheme"));
+  EXPECT_FALSE(JXAssetManager::CacheContains("MinigameMusic"));
 }
 
 TEST(BindingForms, BeyondTheEndTheWholeListIsMeant) {

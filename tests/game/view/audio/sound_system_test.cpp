@@ -349,6 +349,26 @@ TEST_F(TemplateSounds, EndWithTheSequenceThatBeganThem) {
   EXPECT_TRUE(heard("QuestStart"));
 }
 
+TEST_F(TemplateSounds, RepeatUntilTheyAreStopped) {
+  auto& hammer = part.add<TriggerSound>();
+  hammer.sound.soundIds = {"BuildConfirm"};
+  hammer.sound.isLooping = true;
+  hammer.sound.loopingDelay = 3;
+  open();
+  const auto beats = [&](int seconds) {
+    int count = 0;
+    for (int i = 0; i < 10 * seconds; ++i) {
+      const bool before = heard("BuildConfirm");
+      frames(sounds, 1);
+      count += !before && heard("BuildConfirm");
+    }
+    return count;
+  };
+  EXPECT_EQ(beats(10), 4);
+  hammer.TriggerStopLoopingSounds();
+  EXPECT_EQ(beats(10), 0);
+}
+
 TEST_F(TemplateSounds, MaySayFarewell) {
   struct Case {
     float after;   // seconds until its sound
