@@ -6,6 +6,7 @@
 #include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/acknowledge_visit.h"
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/collect_city_currency.h"
@@ -309,6 +310,16 @@ const Case kCases[] = {
      },
      [](Town& t) { t.Tablet.Do<AcknowledgeMinigameResult>("0", "Pachinko", t.Now()); },
      [](Town& t) { EXPECT_EQ(t.has("EPPink"), 70); }},
+    {"Greeting",
+     [](Town& t) {
+       t.agree();
+       t.Server.Edit(t.Player, [&](PlayerBlob& blob) {
+         blob.Cities["0"]->VisitData.Set(t.plots[0], std::make_shared<std::vector<TileVisit>>(2, TileVisit(7, "like")));
+       });
+     },
+     [](Town& t) { t.Phone.Do<AcknowledgeVisit>("0", TileCoordinates(t.plots[0]), int64_t{7}); },
+     [](Town& t) { t.Tablet.Do<AcknowledgeVisit>("0", TileCoordinates(t.plots[0]), int64_t{7}); },
+     [](Town& t) { EXPECT_EQ(t.Phone.Blob().Cities["0"]->VisitData[t.plots[0]]->size(), 1u); }},
     {"Fair", nullptr,
      [](Town& t) {
        t.Phone.Do<SetMinigameResult>(
