@@ -9,10 +9,12 @@
 #include "game/transactions/actions/acknowledge_visit.h"
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/collect_citizen_action.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/collect_critter.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/execute_citizen_action.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/paint_building.h"
@@ -74,6 +76,9 @@ struct Town : kit::World {
   void earn(kit::Device& device, const char* item, int32_t amount) {
     device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
                                    std::vector<CurrencyPair>{{item, amount}}, Now());
+  }
+  void errand(kit::Device& device) {
+    EXPECT_TRUE(device.Do<ExecuteCitizenAction>("BakerTastes", 1, plots[0], Now())->IsSuccess());
   }
   void finishTasks(kit::Device& device) {  // merges, cars, painted houses: whatever today's tasks ask for
     for (int i = 0; i < 200; ++i) {
@@ -216,6 +221,26 @@ const Case kCases[] = {
        EXPECT_EQ(t.Phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1);
        EXPECT_EQ(t.has("EPGreen"), 70);
        EXPECT_EQ(t.has("Coin"), 2300 - 120);
+     }},
+    {"Errand",
+     [](Town& t) {
+       t.agree();
+       t.Server.Edit(t.Player, [](PlayerBlob& blob) {
+         const auto baker = std::make_shared<CitizenData>();
+         baker->Id = "CitizenBaker", baker->Number = 1;
+         blob.Citizens.Add(baker);
+       });
+     },
+     [](Town& t) {
+       t.errand(t.Phone);
+       t.Clock->advance(20.0);
+       const int32_t number = t.Phone.Blob().CitizenActions[0]->ActionNumber;
+       EXPECT_TRUE(t.Phone.Do<CollectCitizenAction>(number, t.Now())->IsSuccess());
+     },
+     [](Town& t) { t.errand(t.Tablet); },
+     [](Town& t) {
+       EXPECT_EQ(t.has("Coin"), 300 + 5);
+       EXPECT_EQ(t.Phone.Blob().CitizenActions.Count(), 1) << "the tablet's errand still waits for a tap";
      }},
     {"TasksOfADayBegunTwice", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
      [](Town& t) {
