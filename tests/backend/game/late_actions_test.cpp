@@ -222,6 +222,21 @@ const Case kCases[] = {
        EXPECT_EQ(t.has("EPGreen"), 70);
        EXPECT_EQ(t.has("Coin"), 2300 - 120);
      }},
+    {"PageOfPaidHours",
+     [](Town& t) {
+       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPGreen", 6}}, t.Now());
+       t.earn(t.Phone, "Coin", 2000);
+     },
+     [](Town& t) {
+       t.Clock->advance(600.0);
+       t.earn(t.Phone, "EPGreen", 25);
+       EXPECT_TRUE(t.Phone.Do<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.Now())->IsSuccess());
+     },
+     [](Town& t) {
+       t.Clock->advance(600.0);
+       t.Tablet.Do<CollectBank>("0", t.Now());
+     },
+     [](Town& t) { EXPECT_EQ(t.Phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1); }},
     {"Errand",
      [](Town& t) {
        t.agree();
