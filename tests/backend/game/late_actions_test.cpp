@@ -8,10 +8,12 @@
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/acknowledge_visit.h"
 #include "game/transactions/actions/advance_population.h"
+#include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/collect_citizen_action.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/collect_critter.h"
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/execute_citizen_action.h"
@@ -80,6 +82,28 @@ struct Town : kit::World {
   void errand(kit::Device& device) {
     EXPECT_TRUE(device.Do<ExecuteCitizenAction>("BakerTastes", 1, plots[0], Now())->IsSuccess());
   }
+  // On the roof of a plot. `isReward`: they did not fit into the purse.
+  void leave(kit::Device& device, int plot, int32_t coins, bool isReward) {
+    const TileCoordinates roof(plots[plot]);
+    const auto action = std::make_shared<BankTapToCollectCurrency>(
+        "0", std::vector{ModifyTapToCollectBankAction{roof.x, roof.y, {{"Coin", coins}}}},
+        BankTapToCollectCurrency::CollectReason::NORMAL, Now());
+    action->IsReward = isReward;
+    device.Processor().CommitAsync(action).value();
+  }
+  void collectRoof(kit::Device& device, int plot) {
+    device.Do<CollectTapToCollectCurrency>("0", TileCoordinates(plots[plot]), Now());
+  }
+  void fillRoofAndPurse() {  // 1000 coins there, and room for 250
+    build(Phone, 0, kHome);
+    leave(Phone, 0, 1000, false);
+    earn(Phone, "Coin", 2000);
+  }
+  void collectWhatFits() {
+    collectRoof(Phone, 0);
+    leave(Phone, 0, 750, true);
+    EXPECT_EQ(has("Coin"), 2500);
+  }
   void finishTasks(kit::Device& device) {  // merges, cars, painted houses: whatever today's tasks ask for
     for (int i = 0; i < 200; ++i) {
       device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
@@ -115,6 +139,10 @@ struct Town : kit::World {
     return all;
   }
   int32_t has(const char* item) { return Phone.Blob().Inventory[item]; }
+  int32_t coinsWithRoof(int plot) {
+    const auto* roof = Phone.Blob().Cities["0"]->TapToCollect.find(plots[plot]);
+    return has("Coin") + (roof ? (*roof)->Payload.valueOr("Coin", 0) : 0);
+  }
 
   std::vector<int32_t> plots;
   int32_t seed = 0;
@@ -257,6 +285,14 @@ const Case kCases[] = {
        EXPECT_EQ(t.has("Coin"), 300 + 5);
        EXPECT_EQ(t.Phone.Blob().CitizenActions.Count(), 1) << "the tablet's errand still waits for a tap";
      }},
+    {"RoofOfAFullPurse", &Town::fillRoofAndPurse, &Town::collectWhatFits,
+     [](Town& t) {
+       t.earn(t.Tablet, "Coin", -2000);
+       t.collectRoof(t.Tablet, 0);
+     },
+     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 250 + 1000); }},
+    {"RoofOfAPurseWithRoomByNow", &Town::fillRoofAndPurse, &Town::collectWhatFits,
+     [](Town& t) { t.earn(t.Tablet, "Coin", -2000); }, [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 250 + 1000); }},
     {"TasksOfADayBegunTwice", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
      [](Town& t) {
        t.Clock->advance(kDay);
