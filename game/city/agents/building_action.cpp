@@ -89,16 +89,18 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   const RouteMapPtr routes = sim_.Routing.FindAllRoutes(coord_);
   if (!routes) return;  // the search is still running
   const int32_t farthest = sim_.DB().SettingAsInt("maxOutingDistance") + 1;
-  const std::vector<int32_t> reachable =
-      sim_.Routing.FindValidTargets(coord_, job.outingTargets, RoutingSystem::Reachable(routes, farthest));
-  if (reachable.empty()) return tellIsolated();
+  const auto isNear = RoutingSystem::Reachable(routes, farthest);
+  bool anyReachable = false;
   const std::vector<int32_t> open =
-      sim_.Routing.FindValidTargets(coord_, reachable, [this](int32_t, int32_t place, const TileData& tile) {
+      sim_.Routing.FindValidTargets(coord_, job.outingTargets, [&](int32_t home, int32_t place, const TileData& tile) {
+        if (!isNear(home, place, tile)) return false;
+        anyReachable = true;
         const ProtoBuilding& building = ProtoBuilding::Find(sim_.DB(), tile.Id.value_or(""));
         // The limit applies to each tile of the building, as it does in the rates.
         const int32_t most = building.OutingData.MaxCrowd * Footprint(building, tile.Rotation).size();
         return sim_.Guests(sim_.OriginOf(place)) < most;
       });
+  if (!anyReachable) return tellIsolated();
   if (open.empty()) return sim_.OnCrowded.raise(coord_);
   const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDraws));
   if (!target) return;

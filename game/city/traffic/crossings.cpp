@@ -54,4 +54,19 @@ void straighten(const BoardTiles& board, Route& route) {
   }
 }
 
+void stopBeforeCrossings(const BoardTiles& board, Route& route) {
+  std::vector<TileCoordinates>& way = route.data;
+  for (size_t i = 0; i < route.stops.size(); ++i) {
+    const int32_t there = route.stops[i].place;
+    const auto place = static_cast<size_t>(there);
+    if (place < 2 || place >= way.size() || !isCrossing(board, way[place])) continue;
+    if (!board.IsRoad(way[place - 1]) || isCrossing(board, way[place - 1])) continue;
+    const bool turnsBack = place + 1 < way.size() && way[place + 1] == way[place - 1];
+    if (turnsBack) way.erase(way.begin() + there, way.begin() + there + 2);
+    const auto move = [&](int32_t& other) { other -= other == there ? 1 : other > there && turnsBack ? 2 : 0; };
+    for (Route::Waypoint& waypoint : route.waypoints) move(waypoint.place);
+    for (Route::Stop& stop : route.stops) move(stop.place);
+  }
+}
+
 }  // namespace game

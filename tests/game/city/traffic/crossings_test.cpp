@@ -43,5 +43,29 @@ TEST(Crossings, AreCrossedInOneCurve) {
   EXPECT_FALSE(isCrossing(city.board, {1, 0}));
 }
 
+// A truck visits the house above the crossing, turns back, and goes on to the house on the right.
+TEST(Crossings, NobodyStopsThere) {
+  District city({"  H  ",  //
+                 "#####",  //
+                 "  #  "});
+  city.Show();
+  ASSERT_TRUE(isCrossing(city.board, {2, 1}));
+  const auto way = [](std::initializer_list<std::pair<int, int>> tiles) {
+    std::vector<TileCoordinates> made;
+    for (const auto& [x, y] : tiles) made.emplace_back(x, y);
+    return made;
+  };
+  Route back{way({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {1, 1}, {0, 1}}), {{3, 7}, {5, 8}}, {{3, 1}, {5, 1}}};
+  stopBeforeCrossings(city.board, back);
+  EXPECT_EQ(back.data, way({{0, 2}, {0, 1}, {1, 1}, {0, 1}}));
+  EXPECT_EQ(back.waypoints[0].place, 2);
+  EXPECT_EQ(back.stops[0].place, 2);
+  EXPECT_EQ(back.stops[1].place, 3);
+  Route on{way({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {3, 1}}), {{3, 7}}, {{3, 1}}};
+  stopBeforeCrossings(city.board, on);
+  EXPECT_EQ(on.data.size(), 5u);
+  EXPECT_EQ(on.stops[0].place, 2);
+}
+
 }  // namespace
 }  // namespace game
