@@ -15,7 +15,7 @@ namespace engine {
 
 class AssetCache {
  public:
-  static constexpr int kTiers = 3, kNowhere = -1;
+  static constexpr int kTiers = 3;
   using Accept = std::function<bool(Asset&)>;
 
   // False if the asset is gone, or not accepted.

@@ -9,6 +9,8 @@
 #include "game/data/records/project.h"
 #include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/collect_critter.h"
@@ -18,6 +20,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
+#include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/upgrade_building.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/world.h"
@@ -140,6 +143,10 @@ class Ledger : public kit::World {
     }
     EXPECT_EQ(blob.GetStorageAmount("BuildingTownSquare"), pages_["ScheduleGreen"].size() > 1);
     EXPECT_EQ(blob.GetStorageAmount(AcknowledgeContest::Trophy), static_cast<int32_t>(contests_.size()));
+    EXPECT_EQ(blob.PopulationMilestoneIndex.Value(), growth_);
+    int32_t won = blob.GetInventoryAmount(kPrize);
+    for (const auto& [fair, prizes] : blob.Minigames) won += prizes->at(kPrize).Value();
+    EXPECT_EQ(won, won_);
     const int32_t today = PaidTasks::DayOf(blob);
     for (const auto& [day, task] : prizes_) {
       if (day < PaidTasks::DayOf(Now()) - 10) continue;
@@ -156,7 +163,7 @@ class Ledger : public kit::World {
 
  private:
   static constexpr const char *kHome = "BuildingHomeBasic_0", *kSecond = "EPWhite", *kPark = "BuildingPark_0",
-                              *kGrownPark = "BuildingPark_1";
+                              *kGrownPark = "BuildingPark_1", *kPrize = "Rep";
   static constexpr int32_t kToGrow = 8;  // animals
 
   const TileData& tile(kit::Device& device, int32_t index) { return *device.Blob().Cities["0"]->TileDict[index]; }
@@ -324,8 +331,12 @@ class Ledger : public kit::World {
       if (device.Do<AcknowledgeContest>(contest, 1, Now())->IsSuccess()) contests_.insert(contest);
     } else if (what < 94) {
       device.Do<RefreshDailyTasks>(Now());
-    } else if (what < 97) {
+    } else if (what < 96) {
       tend(device);
+    } else if (what < 98) {
+      playAtFair(device);
+      if (device.Do<AdvancePopulation>("0")->IsSuccess())
+        growth_ = std::max(growth_, blob.PopulationMilestoneIndex.Value());
     } else {
       for (int i = 0; i < 15; ++i) {
         device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
@@ -354,6 +365,17 @@ class Ledger : public kit::World {
     if (random_.between(0, 2) && tile(device, to).IsEmptyPlot())
       device.Do<ModifyCity>("0", std::vector<ModifyCityAction>{{at.x, at.y, tile(device, to).Clone()},
                                                                {next.x, next.y, tile(device, from).Clone()}});
+  }
+
+  // The prizes wait at the fair until the player collects them, perhaps with the other phone.
+  void playAtFair(kit::Device& device) {
+    const std::string fair = random_.between(0, 2) ? "Pachinko" : "PachinkoVisit";
+    const auto* open = device.Blob().Minigames.TryGetValue(fair);
+    const int32_t held = open ? (*open)->at(kPrize).Value() : 0, more = random_.between(1, 50);
+    ASSERT_TRUE(
+        device.Do<SetMinigameResult>(0, "0", fair, std::vector<MinigameResult>{{kPrize, held + more}})->IsSuccess());
+    won_ += more;
+    if (random_.between(0, 2)) device.Do<AcknowledgeMinigameResult>("0", fair, Now());
   }
 
   void merge(kit::Device& device) {
@@ -397,6 +419,7 @@ class Ledger : public kit::World {
   std::map<kit::Device*, base::TimeSpan> earned_;  // the time until which this phone has been paid
   std::vector<int32_t> plots_, parkPlots_;
   int32_t named_ = 0, marks_ = 0, animals_ = 0, park_ = 0;
+  int32_t won_ = 0, growth_ = 0;          // prizes of the fair; the last gift for the city's growth
   std::set<std::string> houses_;          // accepted by the phones
   std::map<std::string, int32_t> built_;  // new ones that the server may not have yet, with their plots
   std::set<std::string> beaten_;          // new ones whose plots the other phone took first
