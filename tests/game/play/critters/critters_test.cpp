@@ -57,7 +57,10 @@ TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
   GameboardModel& board = *city.root->GameboardModel;
   const CritterSystem& animals = *city.root->City->CritterSystem;
   std::optional<TileCoordinates> edge, inland;
-  for (const int32_t tile : board.empty.items()) (animals.IsInland(TileCoordinates(tile)) ? inland : edge) = tile;
+  for (const int32_t free : board.empty.items()) {
+    const TileCoordinates tile(free);
+    (animals.IsInland(tile) ? inland : edge) = tile;
+  }
   ASSERT_TRUE(edge && inland);
   const auto isMarked = [](const Animal* animal) { return !GuitarPick::OwnedBy(animal->object()).empty(); };
   city.root->BuildModeModel->Set(TileCoordinates(board.empty.items().front()),
