@@ -106,6 +106,7 @@ Reply Backend::answer(const Request& request) {
 }
 
 Reply Backend::spoiled(const std::string& name, Reply reply) {
+  if (reply.rests) return reply;
   if (!reply.more) {
     faults_.spoil(name, reply);
     return reply;

@@ -38,9 +38,10 @@ constexpr double kAnswerSeconds = 120;  // for callers that do not read the resp
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
-constexpr double kSilence = 0.002;                                     // seconds without events: no one else is calling
-constexpr size_t kBytesPerTick = 2;                                    // speed of reading an unpacked body
-constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};     // hundreds of such calls may run in a row
+constexpr double kSilence = 0.002;                                  // seconds without events: no one else is calling
+constexpr size_t kBytesPerTick = 2;                                 // speed of reading an unpacked body
+constexpr double kGlance = 0.001;                                   // seconds until resting calls are looked at again
+constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};  // hundreds of such calls may run in a row
 constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kPiece = 64u << 10;         // of a response, written at a time
@@ -113,6 +114,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     base::TimeSpan before{};  // computing time of the call's earlier steps
     base::TimeSpan lately{};  // computing time of the caller's other calls in the last seconds before this one
     int64_t order = 0;        // calls are numbered as they arrive
+    std::string kind{};       // see BodyLimits
   };
   // Queued steps by caller. While a caller has a queue, exactly one call of `serveNext` is pending for it.
   std::map<std::string, std::deque<Step>> lines;
@@ -120,12 +122,19 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // packed request of a few kB can cause a tenth of a second of work, and a hundred players may send one at the same
   // time. So these steps run one at a time, and other callers are served in between.
   std::map<std::pair<base::TimeSpan, int64_t>, Step> packed;
-  int64_t lastCall = 0, lastPacked = 0;
+  // Calls that wait for the disk. They have done their work, so the rest of it does not wait for its turn again.
+  struct Resting {
+    std::function<bool()> rests;
+    base::Job work;
+  };
+  std::vector<Resting> resting;
+  int64_t lastCall = 0, lastPacked = 0, lastServed = 0;
   // What each kind of call has caused lately, by kind and caller; an empty name means all callers. `time` is the
   // longest, `computed` an average: one long call must not make all newcomers wait.
   std::map<std::pair<std::string, std::string>, FairShare::Work> efforts;
   bool servesPacked = false;  // a call of `servePacked` is pending
   int turn = 0;
+  std::map<std::string, int64_t> lastOfKind;  // number of the last step run from `packed`, by kind of call
   base::TimeSpan longRest;  // after a long step: until this time, no other long one runs while others are calling
   size_t events = 0, eventsBefore = 0;  // of all connections
 
@@ -146,6 +155,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void queue(const std::string& who, Step step);
   void serveNext(const std::string& who);
   void servePacked();
+  void rest(Resting call);
+  void serveRested();
   void learnEffort(const std::string& kind, const std::string& who, const FairShare::Work& work);
   base::TimeSpan effortOf(const std::string& kind, const std::string& who) const;
   Reply answerTo(Request request, const BodyLimits& limits);
@@ -335,7 +346,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     effort_ = admitted_.staysPacked ? std::exchange(effort, {}) : base::TimeSpan();  // accepting the call takes little
     lately_ = server_->shares.lately(who(), FairShare::now());
     order_ = ++server_->lastCall;
-    server_->queue(who(), {serveIfOpen, effort, {}, lately_, order_});
+    server_->queue(who(), {serveIfOpen, effort, {}, lately_, order_, admitted_.kind});
   }
 
   std::string sender() const {
@@ -361,12 +372,15 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (reply.more) {
       if (isOpen()) hold(reply.keeps ? *reply.keeps : 0);
       if (!server_->makeRoomFor(*this)) end();  // `more` is told that the caller has disconnected
-      auto step = [self = shared_from_this(), more = std::move(reply.more), keeps = std::move(reply.keeps), keep,
-                   head]() mutable {
-        auto made = self->working([&] { return guarded([&] { return more(self->listens()); }); });
-        self->deliver(made ? std::move(*made) : Reply{.more = std::move(more), .keeps = std::move(keeps)}, keep, head);
+      const std::function<bool()> rests = std::exchange(reply.rests, {});
+      auto step = [self = shared_from_this(), unfinished = std::move(reply), isTypical = !rests, keep, head]() mutable {
+        auto made = self->working([&] { return guarded([&] { return unfinished.more(self->listens()); }); }, isTypical);
+        if (made && !made->rests) return self->deliver(std::move(*made), keep, head);
+        if (made) unfinished.rests = std::move(made->rests);
+        self->deliver(std::move(unfinished), keep, head);
       };
-      return server_->queue(who(), {std::move(step), effort_, done_, lately_, order_});
+      if (rests) return server_->rest({rests, std::move(step)});
+      return server_->queue(who(), {std::move(step), effort_, done_, lately_, order_, admitted_.kind});
     }
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
@@ -572,9 +586,10 @@ void HttpServer::State::serveNext(const std::string& who) {
   if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
 }
 
-// Runs one step of `packed`. Every second turn is for the call with the least effort so far. The other turns are for
-// the oldest call, and for the caller that has caused the least work lately: a newcomer's city is then founded before
-// the server reads the batches of hundreds who already have one.
+// Runs one step of `packed`. Every second turn is for the call with the least effort so far. Every fourth is for the
+// caller that has caused the least work lately: a newcomer's city is then founded before the server reads the batches
+// of hundreds who already have one. The rest is shared by the oldest call and by the kind of call that has not been
+// served for longest: a lost city is taken back while hundreds of others send batches.
 //
 // After a long step, short steps and other calls get up to three times as much time as it took. This includes later
 // steps of long calls, or every heavy request that arrives would delay a player who sends many short actions.
@@ -591,12 +606,15 @@ void HttpServer::State::servePacked() {
   if (next == packed.end()) {
     const auto order = [](const auto& entry) { return entry.second.order; };
     const auto caused = [](const auto& entry) { return entry.second.lately; };
-    turn = (turn + 1) % 4;
-    next = turn == 1   ? std::ranges::min_element(packed, {}, order)
-           : turn == 3 ? std::ranges::min_element(packed, {}, caused)
-                       : packed.begin();
+    const auto servedAt = [this](const auto& entry) { return lastOfKind[entry.second.kind]; };
+    turn = (turn + 1) % 8;
+    next = turn % 4 == 3 ? std::ranges::min_element(packed, {}, caused)
+           : turn == 1   ? std::ranges::min_element(packed, {}, order)
+           : turn == 5   ? std::ranges::min_element(packed, {}, servedAt)
+                         : packed.begin();
   }
   base::Job work = std::move(next->second.work);
+  lastOfKind[next->second.kind] = ++lastServed;
   packed.erase(next);
   // Continue after `work`, which queues the same caller's next step: that may be the shortest one. All strangers who
   // create accounts count as one caller.
@@ -608,6 +626,15 @@ void HttpServer::State::servePacked() {
   if (computed < kLongStep) return;
   longRest = now.time + computed * 3;
   ++events;  // others may have called meanwhile
+}
+
+void HttpServer::State::rest(Resting call) {
+  resting.push_back(std::move(call));
+  if (resting.size() == 1) loop.after(kGlance, [self = shared_from_this()] { self->serveRested(); });
+}
+
+void HttpServer::State::serveRested() {
+  for (Resting& call : std::exchange(resting, {})) call.rests() ? rest(std::move(call)) : call.work();
 }
 
 void HttpServer::State::learnEffort(const std::string& kind, const std::string& who, const FairShare::Work& work) {
@@ -678,6 +705,7 @@ HttpServer::~HttpServer() {
     state_->close();
     state_->lines.clear();
     state_->packed.clear();
+    state_->resting.clear();
     state_->answer = nullptr;
     state_->talk = nullptr;
   });

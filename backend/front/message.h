@@ -50,6 +50,8 @@ struct Reply {
   // For long work: called repeatedly until it returns the reply, with other callers served in between. `listens` tells
   // whether the client is still connected.
   std::function<std::optional<Reply>(bool listens)> more;
+  // If `more` returns a reply with this, the call waits for the disk: `more` is called again when this returns false.
+  std::function<bool()> rests;
   std::shared_ptr<const size_t> keeps;  // bytes of memory that `more` holds, as they change; null: few
   // Accepts a web socket: these handlers get its messages.
   std::shared_ptr<const TcpHandlers> talk;

@@ -80,7 +80,7 @@ void GameServer::store(sdk::Pid player, StoredSave& save, const game::PlayerBlob
   save.User = blob.Serialize();
   save.Summary = blob.Serialize(game::PlayerBlobType::Summary);
   ++save.Cas;
-  players_.keep(player, save);
+  players_.startKeeping(player, save);
 }
 
 void GameServer::SetVariants(sdk::Pid player, const base::OptText& variants) {
@@ -88,7 +88,7 @@ void GameServer::SetVariants(sdk::Pid player, const base::OptText& variants) {
   if (save.Variants) save.VariantsByHash.set(hashOf(save.Variants), *save.Variants);
   save.Variants = variants;
   if (variants) save.VariantsByHash.set(hashOf(variants), *variants);
-  players_.keep(player, save);
+  players_.startKeeping(player, save);
 }
 
 void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change) {
@@ -96,6 +96,7 @@ void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob
   std::optional<game::PlayerBlob> blob;
   change(read(blob, player, save));
   store(player, save, *blob);
+  players_.finishKeeping(player);
 }
 
 void GameServer::Forget(sdk::Pid player) {
@@ -127,7 +128,9 @@ void GameServer::ForgetVisitor(sdk::Pid host, sdk::Pid visitor) {
     }
     city->VisitData.ReplaceWith(left);
   }
-  if (wasNamed) store(host, save, *blob);
+  if (!wasNamed) return;
+  store(host, save, *blob);
+  players_.finishKeeping(host);
 }
 
 game::PlayerBlob& GameServer::read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save) {

@@ -31,6 +31,7 @@ class GameServer {
   GameServer(Players& players, DefinitionsShelf& definitions, GameServerOptions options)
       : players_(players), definitions_(definitions), options_(options) {}
 
+  // What `Init`, `TakeBack` and `SetVariants` change is on the disk only when `Players::finishKeeping` returns.
   game::InitEndpointResponse Init(sdk::Pid player);
   // A device has a newer save than this server, which has lost its own or was reset to an older one: the device's save
   // becomes valid, and the one here is set aside. Rejected if ours is newer, or if this server knows of no loss: the

@@ -120,11 +120,12 @@ std::optional<game::BatchResult> Judging::step() {
     return std::nullopt;
   }
   settled_ = settle();
-  return publish();
+  return server_.players_.isKeeping(player()) ? std::nullopt : publish();
 }
 
-// Makes the changes visible to other players.
+// Makes the changes visible to other players, once they are on the disk.
 std::optional<game::BatchResult> Judging::publish() {
+  server_.players_.finishKeeping(player());
   if (server_.forgotten_.contains(player())) services_.Storage().Forget();
   if (!services_.Storage().Publish()) return std::nullopt;
   trial_->WriteOtherBlobs();

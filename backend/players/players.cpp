@@ -28,22 +28,36 @@ base::WholeFile Players::saveOf(sdk::Pid player) const {
 }
 
 StoredSave Players::save(sdk::Pid player) const {
-  StoredSave save = readStored<StoredSave>(saveOf(player)).value_or(StoredSave());
+  const std::string* unfinished = writer_.unfinished(player);
+  StoredSave save = unfinished ? game::GeneratedSerializer::Deserialize<StoredSave>(*unfinished)
+                               : readStored<StoredSave>(saveOf(player)).value_or(StoredSave());
   if (!save.User && save.Cas > 0)
     throw base::IoError(base::IoKind::Other, "The save of " + player.ToString() + " has no content.");
   return save;
 }
 
 void Players::keep(sdk::Pid player, const StoredSave& save) {
-  base::makeFolder(folderOf(player));
+  startKeeping(player, save);
+  finishKeeping(player);
+}
+
+void Players::startKeeping(sdk::Pid player, const StoredSave& save) {
   const bool isFounded = save.Cas == 1;
   const bool mayBeLost = restored_ && isFounded && newcomers_.size() >= kFlushedNewcomers;
-  writeStored(saveOf(player), save, mayBeLost ? base::Flush::Never : flush_);
-  if (!hadSave(player)) {
-    newcomers_.insert(player);
-    base::writeFile(base::joinPath(folderOf(player), kHadSave), "");
-  }
-  if (!save.IsForgotten) return;
+  const base::Flush flush = mayBeLost ? base::Flush::Never : flush_;
+  if (!hadSave(player)) newcomers_.insert(player);
+  writer_.start(player, game::GeneratedSerializer::Serialize(save),
+                [this, player, flush, isForgotten = save.IsForgotten](const std::string& bytes) {
+                  write(player, bytes, flush, isForgotten);
+                });
+}
+
+// Also runs on other threads.
+void Players::write(sdk::Pid player, const std::string& save, base::Flush flush, bool isForgotten) const {
+  base::makeFolder(folderOf(player));
+  saveOf(player).write(save, flush);
+  if (!hadSave(player)) base::writeFile(base::joinPath(folderOf(player), kHadSave), "");
+  if (!isForgotten) return;
   saveOf(player).removeDamaged();  // they still hold the city
   base::writeFile(base::joinPath(folderOf(player), kForgotten), "");
 }
@@ -54,7 +68,10 @@ bool Players::isForgotten(sdk::Pid player) const {
   return base::fileExists(base::joinPath(folderOf(player), kForgotten));
 }
 
-void Players::forget(sdk::Pid player) { saveOf(player).remove(); }
+void Players::forget(sdk::Pid player) {
+  finishKeeping(player);
+  saveOf(player).remove();
+}
 
 Steps Players::forgetting(const std::string& player) {
   const std::string folder = folderOf(sdk::Pid(player));

@@ -6,6 +6,7 @@
 
 #include "backend/front/service.h"
 #include "backend/players/records.h"
+#include "backend/players/save_writer.h"
 #include "base/io/whole_file.h"
 #include "sdk/services/storage/storage_service.h"
 
@@ -30,7 +31,12 @@ class Players : public Service {
 
   // For a new player, the save's texts are empty.
   StoredSave save(sdk::Pid player) const;
-  void keep(sdk::Pid player, const StoredSave& save);     // on the disk when it returns, but see `kFlushedNewcomers`
+  void keep(sdk::Pid player, const StoredSave& save);  // on the disk when it returns, but see `kFlushedNewcomers`
+  // The same for calls that let others be served while the disk works: `save` returns the new one at once, but it is on
+  // the disk only when `finishKeeping` returns. That waits, unless `isKeeping` is false, and throws what went wrong.
+  void startKeeping(sdk::Pid player, const StoredSave& save);
+  bool isKeeping(sdk::Pid player) const { return writer_.isWriting(player); }
+  void finishKeeping(sdk::Pid player) { writer_.finish(player); }
   bool hadSave(sdk::Pid player) const;                    // true even if the save has been deleted
   void forget(sdk::Pid player);                           // deletes the player's save, so that they start again
   bool isForgotten(sdk::Pid player) const;                // the player's account was deleted
@@ -56,6 +62,7 @@ class Players : public Service {
  private:
   std::string folderOf(sdk::Pid player) const { return base::joinPath(folder_, std::to_string(player.Value())); }
   base::WholeFile saveOf(sdk::Pid player) const;
+  void write(sdk::Pid player, const std::string& save, base::Flush flush, bool isForgotten) const;
   base::WholeFile fileOf(sdk::Pid player, const std::string& key) const;
   base::WholeFile fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
 
@@ -65,6 +72,7 @@ class Players : public Service {
   std::set<sdk::Pid> newcomers_;  // whose first save was written in this run
   const base::Flush flush_;       // Never: only where a power cut does not matter
   const bool restored_;
+  SaveWriter writer_;  // last: it uses the others until it ends
 };
 
 }  // namespace backend

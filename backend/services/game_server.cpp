@@ -28,10 +28,10 @@ class GameService : public Service {
   explicit GameService(Backend& backend)
       : Service("game"),
         backend_(backend),
+        players_(*backend.find<Players>()),
         experiments_(backend.find<Experiments>()),
-        shelf_(backend.find<Players>()->folder(), backend.options().definitions,
-               DefinitionsShelf::LabelIn(backend.options().content)),
-        server_(*backend.find<Players>(), shelf_,
+        shelf_(players_.folder(), backend.options().definitions, DefinitionsShelf::LabelIn(backend.options().content)),
+        server_(players_, shelf_,
                 {backend.options().seedCitizens, backend.options().allowCheats, backend.options().restored}) {
     game::registerActions();
     server_.Profane = [](const std::string& text) { return !profaneIn(text).empty(); };
@@ -46,7 +46,7 @@ class GameService : public Service {
     }
     if (backend.options().seedCitizens) {
       runContests_ = [this, &backend] { tellContests(backend); };
-      settleNeighbours(*backend.find<Players>(), server_);
+      settleNeighbours(players_, server_);
       runContests(backend);
     }
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
@@ -69,7 +69,7 @@ class GameService : public Service {
   void forgetPlayer(const std::string& player) override { server_.Forget(sdk::Pid(player)); }
   Steps forgetting(const std::string& player) override {
     server_.BeginToForget(sdk::Pid(player));
-    return inSteps([this, visitor = sdk::Pid(player), hosts = backend_.find<Players>()->all()]() mutable {
+    return inSteps([this, visitor = sdk::Pid(player), hosts = players_.all()]() mutable {
       if (hosts.empty()) return false;
       try {
         server_.ForgetVisitor(hosts.back(), visitor);
@@ -135,7 +135,7 @@ class GameService : public Service {
   void tellContests(Backend& backend) {
     contest_ = contestNow();
     auto* speaker = backend.find<Speaker>();
-    for (const Neighbour* neighbour : settleNeighbours(*backend.find<Players>(), server_)) {
+    for (const Neighbour* neighbour : settleNeighbours(players_, server_)) {
       if (speaker)
         speaker->speak(std::to_string(neighbour->player), "fake_notification_test", "ScoreChange",
                        Value::map({{"MessageType", 0}}));
@@ -153,15 +153,16 @@ class GameService : public Service {
   }
 
   // Handles the calls of one player one after another, however long one takes. A call that was begun is finished, as
-  // its caller returns for the answer. Waiting calls are dropped if the caller disconnects.
+  // its caller returns for the answer. Waiting calls are dropped if the caller disconnects. The answer leaves when the
+  // player's save is on the disk; until then, others are served.
   Reply inTurn(sdk::Pid player, std::function<std::optional<Reply>()> step) {
     constexpr size_t kMostWaiting = 16;  // a device has only one open call, but repeats it if the answer is late
     if (const auto mine = waiting_.find(player); mine != waiting_.end() && mine->second.size() >= kMostWaiting)
       return {503, "", "text/plain"};
     const int64_t turn = ++lastTurn_;
     waiting_[player].push_back(turn);
-    return {.more = [this, player, turn, step = std::move(step),
-                     begun = false](bool listens) mutable -> std::optional<Reply> {
+    return {.more = [this, player, turn, step = std::move(step), begun = false,
+                     made = std::optional<Reply>()](bool listens) mutable -> std::optional<Reply> {
       const auto mine = waiting_.find(player);
       const auto leave = [&] {
         std::erase(mine->second, turn);
@@ -173,15 +174,17 @@ class GameService : public Service {
       }
       if (mine->second.front() != turn) return std::nullopt;
       begun = true;
-      std::optional<Reply> reply;
       try {
-        reply = step();
+        if (!made) made = step();
+        if (players_.isKeeping(player)) return Reply{.rests = [this, player] { return players_.isKeeping(player); }};
+        if (!made) return std::nullopt;
+        players_.finishKeeping(player);
       } catch (...) {
         leave();
         throw;
       }
-      if (reply) leave();
-      return reply;
+      leave();
+      return std::move(made);
     }};
   }
 
@@ -323,6 +326,7 @@ class GameService : public Service {
 
   static constexpr size_t kMostParts = 100'000, kWeightOfPart = 150;
   Backend& backend_;
+  Players& players_;
   const Experiments* const experiments_;
   DefinitionsShelf shelf_;
   GameServer server_;

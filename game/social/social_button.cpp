@@ -35,7 +35,9 @@ void SocialButtonViewModel::onStarted() {
   listen(root_->Wishes->TeamAsked, [this] {
     // Offline the winner is unknown, but the panel still opens.
     if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
-    if (!SocialPanelIsOpen()) ShowSocialPanel();
+    if (SocialPanelIsOpen()) return;
+    if (GetBadge() > 0) SetLastPanel(SocialPage::CHAT);  // the button shows a number of messages
+    ShowSocialPanel();
   });
   listen(root_->Wishes->TeamPlayAsked, [this] {
     SetLastPanel(SocialPage::GAMES);

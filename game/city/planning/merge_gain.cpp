@@ -48,11 +48,11 @@ int32_t MergeGain(const IProtoDatabase& db, const GameboardModel& board, const P
       }
       places += one.OutingData.OutingTarget ? 1 : 0;
     }
-    if (kind.OutingData.OutingTarget && places > 0) {  // guests of a building that disappears visit others
+    if (kind.OutingData.OutingTarget && places > 0)  // guests of a building that disappears visit others
       gain = after * outings / places * (coinsOf(next->OutingData.LootDrops) - coinsOf(kind.OutingData.LootDrops));
-    } else if (outings > 0) {
+    if (outings > 0) {
       const float each = std::max(0.0f, earned - deliveries) / outings;  // what one car brings home
-      gain = each * (after * next->CarsPerHour - before * kind.CarsPerHour);
+      gain += each * (after * next->CarsPerHour - before * kind.CarsPerHour);
     }
   }
   return std::isfinite(gain) ? static_cast<int32_t>(std::clamp(gain, 0.0f, 1e9f)) : 0;

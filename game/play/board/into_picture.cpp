@@ -60,23 +60,36 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   eye.LookAtMe(eye.FocusPoint.Value() + *way, kWay);
 }
 
+static constexpr float kWayBack = 0.9f;  // seconds
+
+// Whether a place on the board is in this part of the screen, from 0 to 1.
+static bool isSeen(const engine::Camera& eye, const glm::vec2& place, const glm::vec2& low, const glm::vec2& high) {
+  const glm::vec3 seen = eye.worldToViewport({place.x, 0, place.y});
+  return seen.z > 0 && glm::all(glm::greaterThan(glm::vec2(seen), low)) &&
+         glm::all(glm::lessThan(glm::vec2(seen), high));
+}
+
+void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const glm::vec2& focus) {
+  constexpr glm::vec2 kLow(0.05f, 0.15f), kHigh(0.95f, 0.9f);  // between the counters and the buttons
+  const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+  if (eye && !isSeen(*eye, place, kLow, kHigh) && root.GameboardCameraSystem->IsFree())
+    root.GameboardCameraSystem->LookAtMe(focus, kWayBack);
+}
+
 void BringTownIntoPicture(const ModelRoot& root) {
   constexpr glm::vec2 kLow(0.1f, 0.3f), kHigh(0.9f, 0.85f);  // the part of the screen that no sheet covers
-  constexpr float kWay = 0.9f;                               // seconds
   const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
   const engine::Camera* eye = UIContext::Instance().CityCamera.get();
   const auto* tiles = root.GameboardModel->data();
   if (!eye || !tiles || !middle || !middle->TileCoordinate || root.GameboardModel->visiting() ||
       !root.GameboardCameraSystem->IsFree())
     return;
-  const bool isSeen = std::ranges::any_of(*tiles, [&](const auto& tile) {
+  const bool any = std::ranges::any_of(*tiles, [&](const auto& tile) {
     const TileCoordinates at(tile.first);
-    const glm::vec3 seen = eye->worldToViewport({static_cast<float>(at.x) + 0.5f, 0, static_cast<float>(at.y) + 0.5f});
-    return seen.z > 0 && glm::all(glm::greaterThan(glm::vec2(seen), kLow)) &&
-           glm::all(glm::lessThan(glm::vec2(seen), kHigh)) && root.LandSubdivisionSystem->IsUnlocked(at.index);
+    return isSeen(*eye, glm::vec2(at.x, at.y) + 0.5f, kLow, kHigh) && root.LandSubdivisionSystem->IsUnlocked(at.index);
   });
   const TileCoordinates town = middle->TileCoordinate->ToTileCoordinates();
-  if (!isSeen) root.GameboardCameraSystem->LookAtMe({town.x, town.y}, kWay);
+  if (!any) root.GameboardCameraSystem->LookAtMe({town.x, town.y}, kWayBack);
 }
 
 }  // namespace game

@@ -17,6 +17,9 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
 // If the player has followed something out over the water or wild land, the camera returns to the middle of the town.
 void BringTownIntoPicture(const ModelRoot& root);
 
+// A building has returned to this place: if that is out of sight, the camera returns to where it was before.
+void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const glm::vec2& focus);
+
 // How far the camera has to move over the ground, at least, until that part of the screen (in interface units) is free
 // of counters and buttons, with a margin. Empty if it would have to look above the horizon.
 std::optional<glm::vec2> WayIntoPicture(const engine::Box& picture, const glm::vec2& margin);

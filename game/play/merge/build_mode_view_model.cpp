@@ -8,6 +8,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/build_all_controller.h"
+#include "game/play/merge/build_tip.h"
 #include "game/play/merge/planning_view_model.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/shell/local_player_info.h"
@@ -144,6 +145,10 @@ void BuildModeViewModel::OnApplyButton() {
 }
 void BuildModeViewModel::OnApplySwap() {
   if (auto* open = screen(); open && !IsPaid()) open->Apply(true);
+}
+void BuildModeViewModel::OnNothingPlanned() {
+  RaiseAudio("No");
+  BuildTipViewModel::PointOut();
 }
 void BuildModeViewModel::OnCloseButton() {
   if (auto* open = screen()) open->TryClose();

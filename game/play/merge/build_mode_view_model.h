@@ -42,7 +42,8 @@ class BuildModeViewModel final : public PlanningViewModel {
 
   // ---- buttons ----
   void OnApplyButton();
-  void OnApplySwap();  // keeps the progress of running constructions
+  void OnApplySwap();       // keeps the progress of running constructions
+  void OnNothingPlanned();  // a tap on the pale button
   void OnCloseButton();
   void OnUndoButton();
   void OnToolsButton();  // back to the choice of tools
@@ -101,6 +102,6 @@ struct base::Names<game::BuildToolCell::State> {
 BINDABLE(BuildModeViewModel, PlanningViewModel, EraseModeColor, RoadModeColor, HomeModeColor, ShopModeColor,
          OfficeModeColor, FactoryModeColor, GetPage, GetZoneCost, GetZoneDrawerState, GetSelectedModeColor, GetToolIcon,
          ShowZoneLimits, GetZoneCount, GetZoneLimit, AtZoneLimit, GetPlanned, GetMissing, CannotAfford, CanUndo,
-         OnApplyButton, OnApplySwap, OnCloseButton, OnUndoButton, OnToolsButton);
+         OnApplyButton, OnApplySwap, OnNothingPlanned, OnCloseButton, OnUndoButton, OnToolsButton);
 BINDABLE(BuildToolCell, ViewModelBase, mode, zone, GetState, IsLocked, GetNameKey, GetModel, GetCost, GetCount,
          GetStored, HasStored, GetShake, Take);

@@ -17,6 +17,7 @@
 #include "game/play/quests/board_point.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
+#include "game/ui/motion/kit.h"
 #include "game/ui/pickups/purse.h"
 
 namespace game {
@@ -83,10 +84,22 @@ void BuildTipViewModel::onEnabled() {
   comes_ = true;
 }
 
-void BuildTipViewModel::Refresh() {
+static BuildTipViewModel* theTip() {
   const auto* hud = UIRootViewModel::Instance();
-  auto* tip = hud ? hud->object().below<BuildTipViewModel>(engine::Search::All) : nullptr;
-  if (tip) tip->next_ = tip->GetText();
+  return hud ? hud->object().below<BuildTipViewModel>(engine::Search::All) : nullptr;
+}
+
+void BuildTipViewModel::Refresh() {
+  if (auto* tip = theTip()) tip->next_ = tip->GetText();
+}
+
+void BuildTipViewModel::PointOut() {
+  constexpr double kGlows = 4;  // seconds
+  auto* tip = theTip();
+  if (!tip) return;
+  tip->glowsUntil_ = engine::frameTime().now + kGlows;
+  tip->next_ = tip->GetText();
+  if (auto* card = tip->object().get<Swells>()) card->Swell();
 }
 
 void BuildTipViewModel::onUpdate() {
@@ -97,8 +110,15 @@ void BuildTipViewModel::onUpdate() {
   if (group) group->alpha = std::clamp(group->alpha + (changes || covers() ? -step : step), 0.0f, 1.0f);
   if (!changes || !group || group->alpha <= 0) SetProperty(shown_, next_, "GetShownText");
   comes_ = false;
-  if (hopeless_ || glow_ > 0)
-    SetProperty(glow_, hopeless_ ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
+  if (glowsUntil_ > 0 && engine::frameTime().now >= glowsUntil_) {
+    glowsUntil_ = 0;
+    next_ = GetText();
+  }
+  const bool glows = hopeless_ || glowsUntil_ > 0;
+  if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
+  if (!group || group->alpha <= 0) return;
+  const auto corners = object().need<engine::Rect>().corners();
+  over_.take(OverCity::News, {glm::vec2(corners[0]), glm::vec2(corners[2])});
 }
 
 // A new or stored building is held over others: lists what it would replace.
@@ -167,6 +187,8 @@ std::string BuildTipViewModel::GetText() const {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
+  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && glowsUntil_ > 0) {
+    key = "BuildModeTipHome";  // says what to do, for every kind
   } else if (plan.BuildMode.Value() == BuildModeType::ROAD && !plan.EnabledTiles && plansApart(*root_)) {
     key = "BuildModeTipRoadApart";
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {

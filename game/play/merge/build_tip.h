@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/place_over_city.h"
 
 namespace game {
 
@@ -26,11 +27,12 @@ struct MergeOutlook {
 class BuildTipViewModel final : public ViewModelBase {
  public:
   float GlowFrequency = 1;
-  static void Refresh();  // call when the held building changes
+  static void Refresh();   // call when the held building changes
+  static void PointOut();  // the player has overlooked it
 
   std::string GetText() const;
   std::string GetShownText() const { return shown_; }  // the last text fades before the next one comes
-  float GetGlow() const { return glow_; }              // pulses while a merge is impossible
+  float GetGlow() const { return glow_; }              // pulses while a merge is impossible, or to be read
   void onStarted() override;
   void onEnabled() override;
   void onUpdate() override;
@@ -39,6 +41,8 @@ class BuildTipViewModel final : public ViewModelBase {
   const ModelRoot* root_ = nullptr;
   std::string shown_, next_;
   float glow_ = 0;
+  double glowsUntil_ = 0;  // 0: the player has not overlooked it
+  PlaceOverCity over_;
   bool comes_ = true;  // from outside the screen, where nobody sees its text change
   bool covers() const;
   bool hopeless_ = false;

@@ -1,15 +1,18 @@
 #include "game/play/merge/merge_compass.h"
 
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/play/merge/merge_handle.h"
+#include "game/shell/model_root.h"
 #include "game/ui/binding/shows_itself.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/widgets/tooltip.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -40,9 +43,11 @@ void MergeCompassViewModel::onLateUpdate() {
   const bool overTwin = held && held->isHoveringAndCanMerge.Value();
   glm::vec3 sum(0);
   int32_t count = 0;
+  const glm::vec3 eye(context.CityCamera->transform().position());
   for (const glm::vec3& target : overTwin ? std::vector<glm::vec3>() : *targets_) {
     const glm::vec3 seen = context.CityCamera->worldToViewport(target);
     if (seen.z <= 0 || DirectionOf(glm::vec2(seen)) != direction_) continue;
+    if (count == 0 || glm::distance(target, eye) < glm::distance(nearest_, eye)) nearest_ = target;
     sum += target;
     ++count;
   }
@@ -56,7 +61,12 @@ void MergeCompassViewModel::onLateUpdate() {
   if (content) ShowPiece(*content, hasRoom);
 }
 
-void MergeCompassViewModel::OnClick() { Tooltip::Show(object(), {0, 0, 0}, "", "", "MergeCompass_Tip"); }
+void MergeCompassViewModel::OnClick() {
+  constexpr float kWay = 0.6f;  // seconds
+  Tooltip::Show(object(), {0, 0, 0}, "", "", "MergeCompass_Tip");
+  const ModelRoot* root = ModelRoot::Current();
+  if (root && count_ > 0) root->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kWay);
+}
 
 void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& building) {
   const auto original = engine::load<engine::SceneObject>("city/compass");

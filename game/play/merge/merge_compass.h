@@ -21,7 +21,7 @@ class MergeCompassViewModel final : public ViewModelBase {
   int32_t GetCompassNum() const { return count_; }
   bool ShouldShowCompass() const { return count_ > 0; }
   std::string GetBuilding() const { return building_; }
-  void OnClick();
+  void OnClick();  // leads there
   void onLateUpdate() override;
 
  private:
@@ -29,6 +29,7 @@ class MergeCompassViewModel final : public ViewModelBase {
   std::shared_ptr<const std::vector<glm::vec3>> targets_;
   std::string building_;
   int32_t count_ = 0;
+  glm::vec3 nearest_{0};  // of those it counts
   PlaceOverCity over_;
 };
 

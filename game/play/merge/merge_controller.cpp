@@ -7,6 +7,7 @@
 #include "game/data/records/building.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/board/into_picture.h"
 #include "game/play/hud/building_stat.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/merge/build_tip.h"
@@ -148,9 +149,11 @@ void MergeController::TryClose() {
   if (handle_ && !handle_->IsMerging() && !handle_->Held().IsNew()) {
     const glm::vec3 from = handle_->transform().localPosition();
     const TileCoordinates home = handle_->Held().Origin();
+    const glm::vec2 middle = middleAt(handle_->Held(), home), focus = handle_->FocusBefore();
     engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // this also clears the plan
     if (engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(home))
       root_.ShownBoard->city.PutDown(home, *building, from);
+    BringBackIntoPicture(root_, middle, focus);
   }
   root_.BuildModeModel->ClearPlanning();
   Close();

@@ -83,6 +83,7 @@ MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelR
 void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   theOne() = this;
   root_->GameboardCameraSystem->Press();  // stops following anything
+  focus_ = root_->GameboardCameraSystem->FocusPoint.Value();
   place_ = raw_ = place.value_or(middleAt(*held_, held_->Target()));
   ground_ = middleAt(*held_, held_->Target());
   const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
@@ -252,6 +253,7 @@ void MergeHandleViewModel::Interrupt() {
   held_->MoveTo(held_->Origin());
   raw_ = middleAt(*held_, held_->Origin());
   refresh();
+  BringBackIntoPicture(*root_, raw_, focus_);
 }
 
 void MergeHandleViewModel::onPaused(bool paused) {

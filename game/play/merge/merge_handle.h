@@ -44,6 +44,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   // Whether a merge here would cost most of the player's coins, for a building they have never made. A merge cannot be
   // undone, so this one waits for a second tap.
   bool IsCostly() const;
+  const glm::vec2& FocusBefore() const { return focus_; }  // of the camera, when the building was picked up
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, roof_, 0); }
 
   // ---- what is possible at its current place ----
@@ -96,6 +97,7 @@ class MergeHandleViewModel final : public ViewModelBase,
 
   glm::vec2 place_{0}, raw_{0}, grab_{0};  // middles, on the board
   glm::vec2 ground_{0};                    // centre of the footprint
+  glm::vec2 focus_{0};
   Follower follow_;
   float height_ = 0, roof_ = 1;
   glm::vec2 lean_{0};

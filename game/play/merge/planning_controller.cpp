@@ -1,10 +1,12 @@
 #include "game/play/merge/planning_controller.h"
 
+#include <cmath>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
 #include "engine/draw/camera.h"
 #include "engine/scene/safely.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/input/input_system.h"
 #include "game/play/hud/make_room.h"
 #include "game/shell/model_root.h"
@@ -13,13 +15,32 @@
 
 namespace game {
 
+// The distance from there to the nearest open land, in tiles.
+static float awayFromLand(const ModelRoot& root, const glm::vec2& place) {
+  float nearest = INFINITY;
+  const BoardTiles::Tiles* tiles = root.GameboardModel->data();
+  if (!tiles) return 0;
+  for (const auto& [index, tile] : *tiles) {
+    const TileCoordinates at(index);
+    const float away = glm::distance(glm::vec2(at.x, at.y) + 0.5f, place);
+    if (away < nearest && root.LandSubdivisionSystem->IsUnlocked(index)) nearest = away;
+  }
+  return nearest;
+}
+
+// Stops before all land in the picture is wild.
 void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
   constexpr float kEdge = 0.1f;  // of the screen
   // A resting finger has only picked the building up.
   if (engine::rests(finger)) return;
   const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
-  if (std::min(away.x, away.y) < kEdge && root.GameboardCameraSystem->EdgeDrag)
-    root.GameboardCameraSystem->EdgeDrag(finger);
+  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
+  if (std::min(away.x, away.y) >= kEdge || !eye.EdgeDrag) return;
+  constexpr float kFarthest = 2.5f;  // tiles
+  const glm::vec2 before = eye.FocusPoint.Value();
+  eye.EdgeDrag(finger);
+  const float now = awayFromLand(root, eye.FocusPoint.Value());
+  if (now > kFarthest && now > awayFromLand(root, before)) eye.Drag(before);
 }
 
 PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoAside)

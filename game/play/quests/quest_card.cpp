@@ -100,8 +100,11 @@ void QuestViewModel::onUpdate() {
   if (rootX_ != before) NotifyPropertyChanged("GetRootPosition");
 }
 
+// Between two quests, nobody speaks and the player may look at buildings.
 bool QuestViewModel::TakesBuildingTaps() const {
-  const bool ready = (state_ == State::OPEN || state_ == State::SILENT) && !isCompletePending();
+  const QuestStory* story = QuestStory::Instance();
+  const bool rests = story && !story->IsIntroducing() && state_ != State::HIDDEN;
+  const bool ready = (rests || state_ == State::OPEN || state_ == State::SILENT) && !isCompletePending();
   return !root_ || ready || !current();
 }
 

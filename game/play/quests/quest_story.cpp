@@ -329,6 +329,7 @@ engine::Routine QuestStory::intro() {
   const ProtoQuest* quest = Current();
   {
     const Running runs(introRuns_);
+    std::optional<Running> introduces;
     QuestViewModel* card = QuestViewModel::Instance();
     if (card) card->SetState(State::OFFSCREEN);
     if (!quest) {
@@ -343,6 +344,7 @@ engine::Routine QuestStory::intro() {
       Log::Info("quest: {0}, intro: {1}, type: {2}", quest->id, i, base::nameOf(step.type));
       setHints();
       co_yield untilHeard(step, root_);
+      if (!introduces) introduces.emplace(introduces_);
       const QuestPause pause = tryStep(step, {*this, root_, *quest, step.param, true});
       if (pause.frame) co_yield engine::NextFrame{};
       if (pause.until && !pause.until()) {

@@ -46,6 +46,7 @@ class QuestStory {
   base::Event<> Told;                                          // raised when IsTelling becomes false
   void OnceTold(std::function<void()> act);                    // calls it at once if nothing is playing
   bool IsCompletePending() const { return completePending_; }  // the goal is reached, but the card does not show it yet
+  bool IsIntroducing() const { return introduces_; }           // the steps before a quest's card have begun
   bool HoldsCamera() const;
   base::Event<> FirstTimeFlowCompleted;
   TaskDay Day;
@@ -84,6 +85,7 @@ class QuestStory {
   WantedInSight wanted_;
   base::Subscriptions following_;
   bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
+  bool introduces_ = false;
   bool endWaits_ = false;    // the outro waits until no screen is open
   int32_t saves_ = 0;        // number of players and cities before this one
   double begins_ = 0;        // when the city appeared

@@ -3,6 +3,7 @@
 
 #include "base/data/hold.h"
 #include "base/tasks/life.h"
+#include "engine/ui/pointer/event_system.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/social/accounts/question.h"
 
@@ -41,7 +42,8 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   void showError(std::string error) {
     error_ = std::move(error);
     for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
-    if (!error_.empty() && input() && input()->object().active()) input()->invite();  // so the player can type on
+    const bool goesOn = HasError() || error_ == kResent;  // the player will type again; the button took the keyboard
+    if (goesOn && input() && input()->object().active()) engine::EventSystem::current().select(&input()->object());
   }
   // Nothing else is sent while it is held.
   base::Hold sending() {

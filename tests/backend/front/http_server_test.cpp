@@ -439,6 +439,18 @@ TEST(HttpServer, ServesNewcomersBeforeCallersWhoHaveJustBegun) {
   EXPECT_LT(server.servedBeforeTheLast(callers), kPlayers / 4);
 }
 
+// A device gives back a lost city, which takes long, while hundreds of new accounts send batches.
+TEST(HttpServer, ServesRareKindsOfCallsBetweenManyOfOneKind) {
+  constexpr int kPlayers = 60;
+  BusyServer server;
+  std::vector<BusyServer::Caller> callers;
+  server.comes("first/lost/0.03");
+  for (int i = 0; i < kPlayers; ++i) callers.push_back(server.comes(std::to_string(i) + "/batch/0.005"));
+  callers.push_back(server.comes("returning/batch/0.02"));
+  callers.back().call = "returning/lost/0.03";
+  EXPECT_LT(server.servedBeforeTheLast(callers), kPlayers / 4);
+}
+
 // An attacker can create an account for each heavy request.
 TEST(HttpServer, ServesActivePlayersBeforeNewcomersWithHeavyRequests) {
   constexpr int kPlayers = 60;

@@ -123,7 +123,7 @@ TEST_F(GameServerFaults, JudgeLargeBatchesWhenThereIsRoom) {
     for (int i = 0; i < 20; ++i) EXPECT_FALSE(large.more(true)) << "the large request waits for the small one";
     const auto finish = [](Reply& reply) {
       std::optional<Reply> made;
-      while (!made) made = reply.more(true);
+      while (!made || made->rests) made = reply.more(true);
       const auto result = game::EndpointResultParser::ParseBatchResponse(200, base::parseJson(made->body)).BatchResult;
       return result->TransactionResults.back()->IsSuccess() ? result->TransactionResults.size() : 0;
     };

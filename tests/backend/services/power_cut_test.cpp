@@ -5,17 +5,35 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <filesystem>
 
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
+#include "backend/services/table.h"
+#include "base/data/hash.h"
+#include "base/data/json.h"
+#include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/new_player.h"
+#include "game/transactions/processor/endpoints.h"
+#include "tests/kit/ask.h"
+#include "tests/kit/line/line.h"
 
 // While this is set, files are copied to it instead of being flushed.
 static std::map<ino_t, std::string>* disk = nullptr;
 
+// What happens to each flush. While the disk is stuck, none of them ends.
+enum class Disk { Works, IsStuck, Fails };
+static std::atomic<Disk> state = Disk::Works;
+static std::atomic<int> stuck = 0;
+
 extern "C" int fsync(int id) { return disk ? 0 : static_cast<int>(::syscall(SYS_fsync, id)); }  // for folders
 
 extern "C" int fdatasync(int id) {
+  if (state == Disk::Fails) return errno = ENOSPC, -1;
+  ++stuck;
+  state.wait(Disk::IsStuck);
+  --stuck;
   if (!disk) return static_cast<int>(::syscall(SYS_fdatasync, id));
   struct stat facts {};
   if (::fstat(id, &facts) != 0) return -1;
@@ -145,6 +163,70 @@ TEST_P(PowerCut, TakesNothingWhereFewArriveOrNoneMayComeBack) {
     EXPECT_EQ(known(all), all.size());
     for (const auto& one : all) EXPECT_EQ(cityOf(one), "new");
   }
+}
+
+// Two players found a city, on a disk that does what the test says.
+class SlowDisk : public testing::Test {
+ protected:
+  SlowDisk() {
+    backend->loop().call([&] {
+      backend->tokens().allow("ada", "20000000001");
+      backend->tokens().allow("ben", "20000000002");
+    });
+  }
+  ~SlowDisk() override { set(Disk::Works); }
+  static void set(Disk next) {
+    state = next;
+    state.notify_all();
+  }
+  base::HttpCall call(const std::string& who, const std::string& path, const base::Value& body) const {
+    return {.method = "POST",
+            .url = backend->url() + "tallmast-prod/" + path,
+            .headers = {{"Authorization", "token " + who}},
+            .body = base::writeJson(body)};
+  }
+  base::HttpCall batch(const std::string& who, const base::Guid& id = base::Guid::random()) const {
+    game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+    args.Batch->Guid = id;
+    args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true)};
+    const std::string payload = base::base64(game::GeneratedSerializer::Serialize(args));
+    return call(who, "batch", base::Value::map({{"payload", payload}}));
+  }
+  bool isFounded(int64_t player) const { return Players(folder.path()).save(sdk::Pid(player)).User.has_value(); }
+
+  const base::TempFolder folder;
+  std::optional<Backend> backend{
+      std::in_place, Options{.folder = folder.path(), .definitions = kit::shippedDefinitions(), .seedCitizens = false},
+      allServices()};
+};
+
+TEST_F(SlowDisk, KeepsOnlyThoseWaitingWhoseSaveIsFlushed) {
+  set(Disk::IsStuck);
+  base::HttpRequest ada(batch("ada")), again(batch("ada"));
+  ada.send();
+  kit::waitUntil([] { return stuck == 1; });
+  again.send();
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(kit::ask(call("ben", "init", base::Value::map())).status, 200);
+  base::HttpRequest ben(batch("ben"));
+  ben.send();
+  kit::waitUntil([] { return stuck == 2; });
+  for (const base::HttpRequest* one : {&ada, &again, &ben}) EXPECT_FALSE(one->isDone()) << "nothing is saved yet";
+  set(Disk::Works);
+  for (const base::HttpRequest* one : {&ada, &again, &ben}) {
+    kit::waitUntil([&] { return one->isDone(); });
+    EXPECT_EQ(one->status(), 200);
+  }
+  EXPECT_TRUE(isFounded(20000000001) && isFounded(20000000002));
+}
+
+TEST_F(SlowDisk, PromisesNothingThatItCannotWrite) {
+  const base::Guid id = base::Guid::random();
+  set(Disk::Fails);
+  EXPECT_EQ(kit::ask(batch("ada", id)).status, 503);
+  EXPECT_FALSE(isFounded(20000000001));
+  set(Disk::Works);
+  EXPECT_EQ(kit::ask(batch("ada", id)).status, 200) << "the device sends it again";
+  EXPECT_TRUE(isFounded(20000000001));
 }
 
 INSTANTIATE_TEST_SUITE_P(LeavesFiles, PowerCut, testing::Bool(),

@@ -13,6 +13,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/show.h"
+#include "game/play/hud/wishes.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/show.h"
@@ -257,6 +258,18 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   panel.SelectChat();
   game.stage.frames(2);
   EXPECT_EQ(panel.GetChatBadge(), 0);
+
+  // The number on the button leads to the messages, whichever page was open last.
+  panel.SelectContest();
+  root->InnerToDoList->Controller()->OnBackButton();
+  hearOut("");
+  ++said.MessageId;
+  chat().Received(said);
+  const SocialButtonViewModel& button = *SocialButtonViewModel::Instance();
+  ASSERT_EQ(button.GetBadge(), 1);
+  root->Wishes->TeamAsked.raise();
+  hearOut("SocialPanel");
+  EXPECT_EQ(button.LastPanel(), SocialPage::CHAT);
   game.end();
 }
 

@@ -5,8 +5,12 @@
 #include <glm/geometric.hpp>
 
 #include "base/tasks/clock.h"
+#include "engine/device/screen.h"
+#include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/scene/world.h"
 #include "engine/ui/widgets/button.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
@@ -17,6 +21,7 @@
 #include "game/play/merge/build_all_controller.h"
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/build_tip.h"
+#include "game/play/merge/merge_compass.h"
 #include "game/play/merge/merge_controller.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/merge_mode.h"
@@ -31,9 +36,11 @@
 #include "game/shell/words.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
+#include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/screens/played_city.h"
@@ -264,6 +271,58 @@ TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
   for (int frame = 0; frame < 600; ++frame) eye.EdgeDrag(finger);
   EXPECT_NE(eye.FocusPoint.Value(), before);
   EXPECT_EQ(eye.FocusPoint.Value(), eye.ClampFocusPoint(eye.FocusPoint.Value()));
+}
+
+TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWithIt) {
+  constexpr TileCoordinates kHome(-5, 2);
+  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  eye.HeldByTutorial = {};
+  auto* border = engine::World::current().first<GameboardCameraSettings>();
+  ASSERT_TRUE(border);
+  border->Min -= 30.0f, border->Max += 30.0f;  // as in a town with a wild corner
+  eye.Zoom.SetValue(0.9f);
+  eye.LookAtMe({-4.5f, 2.5f}, 0.1f);
+  stage.frames(30);
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  engine::PointerEvent finger;
+  finger.position = {1, 1};
+  finger.pressPosition = glm::vec2(engine::screenSize()) * 0.5f;
+  eye.Press();
+  for (int frame = 0; frame < 600; ++frame) BringBoardAlong(*root, finger), stage.frame();
+  eye.EndDrag();
+  const glm::vec2 away = eye.FocusPoint.Value();
+  EXPECT_TRUE(std::ranges::any_of(*root->GameboardModel->data(), [&](const auto& tile) {
+    const TileCoordinates at(tile.first);
+    return root->LandSubdivisionSystem->IsUnlocked(at.index) && glm::distance(glm::vec2(at.x, at.y), away) < 4;
+  }));
+  const auto isSeen = [] {
+    const glm::vec3 place = UIContext::Instance().CityCamera->worldToViewport({-4.5f, 0, 2.5f});
+    return std::min(place.x, place.y) > 0 && std::max(place.x, place.y) < 1;
+  };
+  ASSERT_FALSE(isSeen());
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(90);
+  EXPECT_TRUE(isSeen());
+}
+
+TEST_F(Merging, ThePlateForTwinsOutsideThePictureLeadsThere) {
+  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  eye.HeldByTutorial = {};
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-5, 2}, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  eye.Zoom.SetValue(0.9f);
+  eye.LookAtMe({4, -10}, 0.1f);
+  stage.frames(30);
+  const auto plates = engine::World::current().all<MergeCompassViewModel>();
+  const auto plate = std::ranges::find_if(plates, [](auto* one) { return one->GetCompassNum() > 0; });
+  ASSERT_NE(plate, plates.end());
+  const int32_t hidden = (*plate)->GetCompassNum();
+  (*plate)->OnClick();
+  stage.frames(60);
+  EXPECT_LT((*plate)->GetCompassNum(), hidden);
 }
 
 // Five in a row; the city banks what its screen has promised, and the statistics get each action once.
@@ -595,7 +654,7 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
   stage.frames(60);
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   ASSERT_TRUE(tip);
-  EXPECT_EQ(tip->GetText(), "Drag it where you like");
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipStorage"));
   root->GameboardInputSystem->OnClick.raise({-5, 2});
   EXPECT_EQ(tip->GetText(), "Replaces: " + T("Dialogs", standing({-5, 2}) + "_name"));
 }
@@ -619,6 +678,23 @@ TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
   EXPECT_EQ(tip->GetShownText(), T("Dialogs", "BuildModeTipPlaced")) << "the last text has to fade first";
   stage.frames(30);
   EXPECT_EQ(tip->GetShownText(), tip->GetText());
+}
+
+TEST_F(Merging, ATapOnThePaleBuildButtonPointsToTheTip) {
+  const BuildTipViewModel* tip = openTools();
+  ASSERT_TRUE(tip);
+  root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::SHOP});
+  stage.frames(30);
+  ASSERT_EQ(tip->GetGlow(), 0);
+  const std::string advice = tip->GetText();
+  engine::PointerEvent tap;
+  find("Tools")->find("Apply")->find("NoPlan")->get<engine::Button>()->OnPointerClicked(tap);
+  stage.frames(10);
+  EXPECT_GT(tip->GetGlow(), 0);
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipHome"));
+  stage.frames(300);
+  EXPECT_EQ(tip->GetGlow(), 0);
+  EXPECT_EQ(tip->GetText(), advice);
 }
 
 // Cars, and with them all earnings, come only by road.

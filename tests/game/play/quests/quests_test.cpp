@@ -162,6 +162,29 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
 
+// An advisor may have just asked the player to tap a house.
+TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
+  save.CompletedQuest.SetValue(base::OptText("Quest008"));
+  changed();
+  city.HearOut();
+  const int32_t before = coins.Value();
+  reachGoal();
+  EXPECT_FALSE(card.TakesBuildingTaps());
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return coins.Value() > before; }));
+  const TileCoordinates home(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
+  const glm::vec3 wall(home.x + 0.5f, 0.2f, home.y + 0.5f);
+  city.root->GameboardCameraSystem->LookAtMe({wall.x, wall.z}, 0.1f);
+  city.stage.frames(60);
+  for (int taps = 0; taps < 3 && top().empty(); ++taps, city.stage.frames(30))  // the first may collect coins
+    kit::Fingers(city.stage).tap(UIContext::Instance().CityCamera->worldToScreen(wall));
+  ASSERT_EQ(top(), "BuildingInspect");
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  EXPECT_FALSE(card.TakesBuildingTaps());
+}
+
 TEST_F(Quests, LandOpensOnceSomebodyHasSpokenOfIt) {
   save.CompletedQuest.SetValue(base::OptText("Quest009"));
   changed();
