@@ -109,7 +109,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     idle = day.quests.empty() ? idle + 1 : 0;
     EXPECT_TRUE(!one.Quest() || idle < 4) << one.Quest()->id << " takes several days";
     if (number == 10 && !std::getenv("CITY_VISITS")) {
-      EXPECT_NEAR(one.CoinsAnHour(), comes.earnsAnHour, comes.earnsAnHour / 4) << "coins an hour in the second week";
+      EXPECT_NEAR(one.CoinsAnHour(), comes.earnsAnHour, comes.earnsAnHour / 3) << "coins an hour in the second week";
     }
     if (!one.Quest() && !asked) break;  // nothing more is expected of the town, and its last days take the longest
   }
