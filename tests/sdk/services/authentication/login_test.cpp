@@ -421,6 +421,25 @@ TEST_F(Accounts, ALostPlayerIsLeftLikeAnyOther) {
   EXPECT_EQ(anna->player(), ben->player());
 }
 
+// A friend who signs in on anna's phone must not take her city's login away.
+TEST_F(Accounts, ALoginIsNotReplacedByAnotherOfItsKind) {
+  const auto anna = phone(), other = phone();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  anna->networkUser = other->networkUser = "anna/long password";
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
+  anna->network->Logout();
+  anna->networkUser = "tom/another password";
+  anna->address = "tom@example.org";
+  anna->skipsCodes = true;
+  for (const auto method : {AuthenticationMethod::Facebook, AuthenticationMethod::QorvaneEmailUnverified})
+    EXPECT_EQ(errorOf(anna->attach(method)), LoginError::AuthMethodAlreadyAttached);
+  EXPECT_FALSE(anna->network->IsLoggedIn());
+  ASSERT_TRUE(other->line->wait(other->flow().Login(AuthenticationMethod::Facebook, false)).IsSuccessful());
+  EXPECT_EQ(other->player(), anna->player());
+  EXPECT_EQ(other->flow().Account()->UserAccount->Email->Id, "anna@example.org");
+}
+
 TEST_F(Accounts, KeepTheNotesOfTheGame) {
   const auto anna = phone();
   ASSERT_TRUE(anna->login().IsSuccessful());
