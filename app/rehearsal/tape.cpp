@@ -15,23 +15,26 @@ template <class T>
 void number(std::ofstream& file, T value) {
   file.write(reinterpret_cast<const char*>(&value), sizeof value);
 }
+void writeHead(std::ofstream& file, size_t size) {
+  file << "RIFF", number(file, static_cast<uint32_t>(kHead - 8 + size)), file << "WAVEfmt ", number(file, uint32_t{16});
+  number(file, uint16_t{1}), number(file, uint16_t{2}), number(file, uint32_t{kRate});
+  number(file, uint32_t{kRate * 4}), number(file, uint16_t{4}), number(file, uint16_t{16});
+  file << "data", number(file, static_cast<uint32_t>(size));
+}
 }  // namespace
 
 Tape::Tape(std::string file, double seconds)
     : file_(file, std::ios::binary), left_(static_cast<size_t>(seconds * kRate)) {
   if (!file_) throw base::IoError(base::IoKind::Other, "Cannot write " + file);
-  file_.write(std::string(kHead, '\0').data(), kHead);
+  writeHead(file_, 4 * left_);  // remains if the script kills the game
   engine::setSoundOutput(this);
 }
 
 Tape::~Tape() {
   engine::setSoundOutput(nullptr);
-  const auto size = static_cast<uint32_t>(file_.tellp());
+  const auto size = static_cast<size_t>(file_.tellp()) - kHead;
   file_.seekp(0);
-  file_ << "RIFF", number(file_, size - 8), file_ << "WAVEfmt ", number(file_, uint32_t{16});
-  number(file_, uint16_t{1}), number(file_, uint16_t{2}), number(file_, uint32_t{kRate});
-  number(file_, uint32_t{kRate * 4}), number(file_, uint16_t{4}), number(file_, uint16_t{16});
-  file_ << "data", number(file_, static_cast<uint32_t>(size - kHead));
+  writeHead(file_, size);
 }
 
 double Tape::peak() const { return 20 * std::log10(std::max(peak_, 1e-6f)); }

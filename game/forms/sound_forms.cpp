@@ -123,6 +123,14 @@ void SoundGroup::FadeSound(std::string_view soundId, float targetVolume, float t
   if (found != group_.Voices().end()) game::SoundGroup::Fade(*found, targetVolume, time, std::move(callback));
 }
 
+void SoundSystem::PreCacheAllLevelMusic(const IProtoDatabase& db, const std::vector<std::string>& songs) {
+  for (const std::string& id : songs) {
+    const auto* song = db.GetDataByTypeAndId<ProtoSound>(id);
+    if (!song) continue;
+    for (const std::string& file : song->soundFiles) GetAudioClip(file);
+  }
+}
+
 // ---- interface sounds, and requests from a dictionary --------------------------------------------------------------
 
 void GameSounds::HandleGamePause(bool pause) {

@@ -66,6 +66,8 @@ struct SoundSystem {
   static bool isFXPlaying(const game::SoundSystem& sounds) { return sounds.IsPlaying(ProtoSoundGroup::fx); }
   static bool isFanfarePlaying(const game::SoundSystem& sounds) { return sounds.IsPlaying(ProtoSoundGroup::fanfare); }
   static bool isVOPlaying(const game::SoundSystem& sounds) { return sounds.IsPlaying(ProtoSoundGroup::vo); }
+  // Loads the files of these songs; they may be unloaded again with the level.
+  static void PreCacheAllLevelMusic(const IProtoDatabase& db, const std::vector<std::string>& songs);
   static void UnloadAllSounds() {}  // files are unloaded automatically when unused
   static void UnloadUnusedSounds() {}
   static float GetGroupVolume(game::SoundSystem& sounds, ProtoSoundGroup group) {

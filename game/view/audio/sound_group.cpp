@@ -114,7 +114,7 @@ void SoundGroup::apply(Voice& voice) const {
 void SoundGroup::Fade(Voice& voice, float level, float seconds, Callback done) {
   voice.from = voice.level;
   voice.to = level;
-  voice.fadeTime = seconds;
+  voice.fadeTime = std::max(seconds, 1e-6f);  // 0: in the next frame
   voice.fadePassed = 0;
   voice.faded = std::move(done);
 }

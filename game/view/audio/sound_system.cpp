@@ -60,7 +60,9 @@ void SoundSystem::fallSilent() {
 
 const ProtoSound* SoundSystem::find(std::string_view id) const {
   const auto* sound = db_.GetDataByTypeAndId<ProtoSound>(id);
-  return sound && !sound->soundFiles.empty() ? sound : nullptr;
+  if (!sound || sound->soundFiles.empty()) return nullptr;
+  const bool isKnown = static_cast<size_t>(sound->group) < std::size(groups_);
+  return isKnown ? sound : nullptr;  // otherwise the record is from a newer version of the game
 }
 
 void SoundSystem::PreCacheGameSoundId(std::string_view id) const {
@@ -218,7 +220,7 @@ bool SoundSystem::isInF() const {
 void SoundSystem::startFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
   const SoundGroup::Play how{.fadeIn = fadeIn, .pitch = pitch, .outlet = outletOf(sound), .inF = isInF()};
   const SoundGroup::Voice* voice = of(Group::fanfare).Start(crossFade(of(Group::fanfare)), sound, how);
-  if (!voice) return;
+  if (!voice) return ducking_.FanfareEnded(sound);  // the music may have been lowered while the fanfare waited
   ducking_.FanfareStarted(sound);
   fanfare_ = {&sound, soundingTime(*voice)};
 }

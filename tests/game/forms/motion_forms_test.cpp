@@ -9,6 +9,7 @@
 #include "game/forms/sound_forms.h"
 #include "game/forms/tween_forms.h"
 #include "tests/kit/scene/stage.h"
+#include "tests/kit/screens/screens.h"
 
 namespace game {
 
@@ -84,6 +85,10 @@ TEST(SoundForms, AskAndStopSingleVoices) {
   EXPECT_FALSE(old.IsSlotPlaying(9));
   group.Voices()[1].sound = &sound;  // it has ended
   EXPECT_TRUE(old.IsSoundEventFinished("Peg"));
+  bool faded = false;
+  forms::SoundGroup(group).FadeSound("Peg", 0.5f, 0, [&] { faded = true; });
+  group.Update(0.01f);
+  EXPECT_TRUE(faded) << "without a duration, it ends in the next frame";
   forms::SoundGroup(group).FreeFinishedSoundSlot("Peg");
   EXPECT_FALSE(old.IsSoundEventFinished("Peg"));
   bool stopped = false;
@@ -97,6 +102,13 @@ TEST(SoundForms, AskAndStopSingleVoices) {
   EXPECT_EQ(queued.fadeTime, 0.5f);
   EXPECT_EQ(forms::AdvancedAudioEventFrom(base::parseJson(R"({"eventType": "what"})")).eventType,
             AdvancedAudioEventType::StopLoopingSound);
+}
+
+TEST(SoundForms, LoadSongsInAdvance) {
+  const kit::Screens shown;
+  forms::SoundSystem::PreCacheAllLevelMusic(shown.db, {"NoSuchSong", "VisitTheme"});
+  EXPECT_TRUE(JXAssetManager::CacheContains("VisitTheme"));
+  EXPECT_FALSE(JXAssetManager::CacheContains("MinigameMusic"));
 }
 
 TEST(BindingForms, BeyondTheEndTheWholeListIsMeant) {

@@ -13,6 +13,15 @@ struct Sounds : testing::Test {
   kit::Screens shown;
   engine::SceneObject& host = engine::makeObject("Speaker");
 
+  void add(const std::string& id, const std::function<void(ProtoSound&)>& describe) {
+    const auto sound = std::make_shared<ProtoSound>();
+    sound->soundFiles = {"QuestComplete"};
+    describe(*sound);
+    shown.db.LoadCustom([&](ProtoDatabase::DataMap& data) {
+      data.set(id, sound);
+      return true;
+    });
+  }
   void frames(SoundSystem& sounds, int count) {
     for (int i = 0; i < count; ++i) {
       sounds.Update(0.1f);
@@ -42,6 +51,14 @@ TEST_F(Sounds, TheLeastImportantAndNewestGivesWay) {
   EXPECT_EQ(play(10, 4), newest);
   EXPECT_TRUE(effects.IsPlaying("8"));
   EXPECT_FALSE(effects.IsPlaying("9"));
+}
+
+TEST_F(Sounds, AGroupFromANewerVersionIsSilent) {
+  add("Whisper", [](ProtoSound& sound) { sound.group = static_cast<ProtoSoundGroup>(1 << 20); });
+  SoundSystem sounds(host, shown.db);
+  sounds.OnAudioEvent({.id = "Whisper"});
+  sounds.OnAudioEvent({.id = "Whisper", .stop = true});
+  EXPECT_FALSE(sounds.IsSoundEventPlaying("Whisper"));
 }
 
 TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
@@ -97,6 +114,23 @@ TEST_F(Sounds, FanfaresBeginOnAHalfBeatOfTheMusic) {
   sounds.OnAudioEvent({.id = "QuestComplete", .stop = true});
   pass(30);
   EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::fanfare));
+}
+
+TEST_F(Sounds, AFanfareThatDoesNotStartGivesTheMusicBack) {
+  add("Shy", [](ProtoSound& sound) {
+    sound.group = ProtoSoundGroup::fanfare;
+    sound.throwawayChance = 100;
+    sound.MusicDuckingVolume = "0.45";
+  });
+  SoundSystem sounds(host, shown.db);
+  for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fanfare}) sounds.SetGroupMute(group, false);
+  const auto target = [&] { return sounds.Ducking().GetDuckedVolumeForGroup(ProtoSoundGroup::music); };
+  sounds.OnAudioEvent({.id = "MinigameMusic"});
+  frames(sounds, 2);
+  sounds.OnAudioEvent({.id = "Shy"});
+  ASSERT_FLOAT_EQ(target(), 0.45f) << "it waits for the beat";
+  frames(sounds, 6);
+  EXPECT_FLOAT_EQ(target(), 1);
 }
 
 // A fanfare in C over a chord of F would clash with it.
@@ -313,6 +347,26 @@ TEST_F(TemplateSounds, EndWithTheSequenceThatBeganThem) {
   part.setActive(false);
   EXPECT_FALSE(heard("AmbienceNear")) << "otherwise the sound would never stop";
   EXPECT_TRUE(heard("QuestStart"));
+}
+
+TEST_F(TemplateSounds, RepeatUntilTheyAreStopped) {
+  auto& hammer = part.add<TriggerSound>();
+  hammer.sound.soundIds = {"BuildConfirm"};
+  hammer.sound.isLooping = true;
+  hammer.sound.loopingDelay = 3;
+  open();
+  const auto beats = [&](int seconds) {
+    int count = 0;
+    for (int i = 0; i < 10 * seconds; ++i) {
+      const bool before = heard("BuildConfirm");
+      frames(sounds, 1);
+      count += !before && heard("BuildConfirm");
+    }
+    return count;
+  };
+  EXPECT_EQ(beats(10), 4);
+  hammer.TriggerStopLoopingSounds();
+  EXPECT_EQ(beats(10), 0);
 }
 
 TEST_F(TemplateSounds, MaySayFarewell) {
