@@ -169,8 +169,12 @@ base::Task<ManifestPtr> DLCSystemCoordinator::askHost() {
 ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGameState& state) const {
   ManifestSufficiency worst = ManifestSufficiency::ManifestSufficient;
   for (const auto& system : systems_) {
-    worst = std::max(worst, system->CheckManifestSufficiencyForGameState(config_->Manifest.get(),
-                                                                         newConfig_->Manifest.get(), state));
+    try {
+      worst = std::max(worst, system->CheckManifestSufficiencyForGameState(config_->Manifest.get(),
+                                                                           newConfig_->Manifest.get(), state));
+    } catch (const base::Error& error) {  // the new release is unclear, so the installed one will do
+      Warn(config_->Logger, "The new release cannot be judged; {0}", error.message());
+    }
   }
   return worst;
 }
