@@ -1,5 +1,6 @@
 #include "game/entry/loading_screen_controller.h"
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/opacity_group.h"
@@ -62,7 +63,7 @@ void LoadingScreenController::onCreated() {
   say(TryDownloadingAFixText, QLoc::T("Startup", "TryDownloadingAFix"));
   say(TryAgainText, QLoc::T("Startup", "TryAgain"));
   say(ProgressLabel, "");
-  showProgress(0);
+  showProgress();
   hideError();
   show(ErrorContent, false);
   show(BlackBackground, false);
@@ -77,16 +78,25 @@ const engine::Ref<engine::Button>& LoadingScreenController::buttonOf(Type type) 
 void LoadingScreenController::UpdateProgress(const std::string& locKey, float progress,
                                              const NamedReplacements& replacements) {
   say(ProgressLabel, QLoc::T("Startup", locKey, replacements));
-  showProgress(progress);
+  progress_ = progress;
 }
 
-void LoadingScreenController::showProgress(float progress) {
+void LoadingScreenController::onUpdate() {
+  constexpr float kSeconds = 0.5f;        // for the whole bar
+  constexpr double kLongest = 1 / 30.0f;  // while the city is built, a frame may take much longer
+  if (shown_ == progress_) return;
+  const auto step = static_cast<float>(std::min(engine::frameTime().delta, kLongest)) / kSeconds;
+  shown_ = std::min(shown_ + step, progress_);
+  showProgress();
+}
+
+void LoadingScreenController::showProgress() {
   for (const auto& filled : {ProgressBar, Painted}) {
-    if (filled) filled->setAmount(progress);
+    if (filled) filled->setAmount(shown_);
   }
   if (!Rider) return;
-  Rider->setAnchorMin({progress, 0.5f});
-  Rider->setAnchorMax({progress, 0.5f});
+  Rider->setAnchorMin({shown_, 0.5f});
+  Rider->setAnchorMax({shown_, 0.5f});
 }
 
 void LoadingScreenController::showError(const std::string& messageKey, std::initializer_list<Type> buttons,

@@ -36,13 +36,15 @@ class LoadingScreenController final : public engine::Component {
   void Leave(std::function<void()> hidden = {});
 
   void onCreated() override;
+  void onUpdate() override;  // fills the bar evenly, also when a step ends early
 
  private:
   void showError(const std::string& messageKey, std::initializer_list<ButtonType> buttons,
                  const std::string& cause = "");
   void hideError();
-  void showProgress(float progress);
+  void showProgress();
   const engine::Ref<engine::Button>& buttonOf(ButtonType type) const;
+  float progress_ = 0, shown_ = 0;
   base::Life life_;
 };
 

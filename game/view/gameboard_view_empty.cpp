@@ -124,7 +124,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   if (shown.go && !initialChange && turning == turns_.end())
     replant((was > 0) == open ? before.get() : nullptr, *shown.go);
   tellDistance(shown, distance);
-  onPlanned(tile, 0);
+  if (shown.go) shown.go->setActive(isFree(tile));
 }
 
 // ---- unlocking land ----
@@ -468,7 +468,12 @@ void GameboardViewEmpty::tellDistance(const Data& shown, int32_t distance) {
   if (auto* land = shown.go ? shown.go->get<IKnowsCityDistance>() : nullptr) land->SetCityProximityNumber(distance);
 }
 
-// Hides land that is planned to be built on until the plan ends.
+bool GameboardViewEmpty::isFree(TileCoordinates tile) const {
+  const TilePtr planned = models().plan.Get(tile);
+  return !planned || planned->ZoneType(models().db) == ZoneType::EMPTY;
+}
+
+// Hides land that is planned to be built on until the plan ends. Its plants shrink away, and grow again after that.
 void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
   const Data* shown = find(tile);
   if (!shown || !shown->go) return;
@@ -477,8 +482,10 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
     if (before > 0 && before != distance) redraw(tile);
     return tellDistance(*shown, distance);
   }
-  const TilePtr planned = models().plan.Get(tile);
-  shown->go->setActive(!planned || planned->ZoneType(models().db) == ZoneType::EMPTY);
+  const bool free = isFree(tile);
+  if (shown->go->activeSelf() == free) return;
+  free ? redraw(tile) : clearAway(plantsOn(*shown->go));
+  shown->go->setActive(free);
 }
 
 // Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.

@@ -36,6 +36,7 @@ class GameboardViewEmpty final : public GameboardView {
   engine::SceneObject* spawnLocked(TileCoordinates tile, GameboardRandom& random);
   void writePrice(engine::SceneObject& sign, int32_t price) const;
   void onPlanned(TileCoordinates tile, int32_t neighborhood);
+  bool isFree(TileCoordinates tile) const;  // also in the player's plan
   static void tellDistance(const Data& shown, int32_t distance);
   void RealizeChanges(bool anyChangesLeft) override;
 

@@ -37,7 +37,7 @@ Trip::Pose Agent::Sample() const {
 }
 
 Trip::Pose Agent::PoseAt(float time) const {
-  Trip::Pose pose = trip_->Sample(time);
+  Trip::Pose pose = trip().Sample(time);
   for (const Passage& gate : passages()) {
     const float since = inGate(gate, time);
     if (since < 0) continue;
@@ -54,16 +54,23 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   game::Route way = route_;
   const bool drives = Kind() == AgentKind::Car || Kind() == AgentKind::MovingTruck;
   if (sim_.HasGate) leadThroughGates(sim_.Board, sim_.HasGate, drives, way);
-  trip_ = std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), way, motion);
+  makeTrip_ = [this, way, curves, motion] {
+    return std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), way, motion);
+  };
   passages_.reset();
   time_ = 0;  // start at the beginning of the new route
   underWay_ = false;
   setsOut_ = 0;
-  if (stood) aside_ = *stood - trip_->Sample(0).position;
+  if (stood) aside_ = *stood - trip().PlaceAt(0);
   // Keep the old tiles: the agent may still have traffic data on the routes it has left.
   for (const TileCoordinates& tile : way.data) tileMask_.push_back(tile.index);
   std::ranges::sort(tileMask_);
   tileMask_.erase(std::unique(tileMask_.begin(), tileMask_.end()), tileMask_.end());
+}
+
+Trip& Agent::trip() const {
+  if (makeTrip_) trip_ = std::exchange(makeTrip_, {})();
+  return *trip_;
 }
 
 void Agent::schedule() {
@@ -73,7 +80,7 @@ void Agent::schedule() {
   // At its end, it is inside a building, or has faded on the road.
   const auto& gates = passages();
   const float end = !gates.empty() && gates.back().enters ? gates.back().time + gates.back().through
-                                                          : trip_->Seconds() - TrafficSettings::FadeSeconds();
+                                                          : trip().Seconds() - TrafficSettings::FadeSeconds();
   Timeline.Insert(end, "FadeTraffic", [this] { ++fades_; });
   hiddenFor_.clear(), fadeTimes_.clear();
   underWay_ = true;
@@ -92,9 +99,9 @@ const std::vector<Agent::Passage>& Agent::passages() const {
   constexpr float kStep = 0.05f, kShortest = 0.25f, kLongest = 0.9f;  // seconds
   constexpr float kOnLine = 0.1f;                                     // tiles
   constexpr int kHalvings = 8;
-  const auto isRoad = [this](float time) { return sim_.Board.IsRoad(tileUnder(trip_->Sample(time).position)); };
+  const auto isRoad = [this](float time) { return sim_.Board.IsRoad(tileUnder(trip().PlaceAt(time))); };
   bool before = isRoad(0);
-  for (float time = kStep; time < trip_->Seconds(); time += kStep) {
+  for (float time = kStep; time < trip().Seconds(); time += kStep) {
     const bool now = isRoad(time);
     if (std::exchange(before, now) == now) continue;
     float from = time - kStep, to = time;
@@ -102,11 +109,11 @@ const std::vector<Agent::Passage>& Agent::passages() const {
       const float middle = (from + to) / 2;
       (isRoad(middle) == now ? to : from) = middle;
     }
-    const Trip::Pose pose = trip_->Sample(to);
+    const Trip::Pose pose = trip().Sample(to);
     Passage gate{.time = now ? to : from, .heading = glm::normalize(pose.heading), .enters = !now};
     // Through the middle of the building's side, which may be between two tiles, or across its corner.
-    const TileCoordinates road = tileUnder(trip_->Sample(now ? to : from).position),
-                          plot = tileUnder(trip_->Sample(now ? from : to).position);
+    const TileCoordinates road = tileUnder(trip().PlaceAt(now ? to : from)),
+                          plot = tileUnder(trip().PlaceAt(now ? from : to));
     const auto isSame = [&](int32_t x, int32_t y) {
       return sim_.OriginOf(TileCoordinates(x, y).index) == sim_.OriginOf(plot.index);
     };
@@ -123,7 +130,7 @@ const std::vector<Agent::Passage>& Agent::passages() const {
       const bool isOnLine = std::abs(pose.position[axis] - line[axis]) < kOnLine;
       gate.edge[axis] = isOnLine ? line[axis] : std::floor(pose.position[axis]) + 0.5f;
     }
-    gate.speed = glm::distance(trip_->Sample(to + kStep).position, trip_->Sample(to - kStep).position) / (2 * kStep);
+    gate.speed = glm::distance(trip().PlaceAt(to + kStep), trip().PlaceAt(to - kStep)) / (2 * kStep);
     gate.through = std::clamp(wayThrough(length_) / std::max(gate.speed, 0.1f), kShortest, kLongest);
     if (!gate.enters) {  // it comes from the building's middle, or has just entered
       const float since = passages_->empty() ? 0 : passages_->back().time, half = (gate.time - since) / 2;
@@ -151,7 +158,7 @@ const Agent::Passage* Agent::AtGate() const {
 // A long car that only turns beside a building stays visible.
 bool Agent::isIndoors(float time) const {
   return time < setsOut_ ||
-         (!sim_.Board.IsRoad(tileUnder(trip_->Sample(time).position)) &&
+         (!sim_.Board.IsRoad(tileUnder(trip().PlaceAt(time))) &&
           std::ranges::none_of(passages(), [time](const Passage& gate) { return inGate(gate, time) >= 0; }));
 }
 
@@ -159,7 +166,7 @@ bool Agent::isIndoors(float time) const {
 float Agent::untilOffCrossing(float time) const {
   constexpr float kStep = 0.05f;
   float wait = 0;
-  while (time + wait < trip_->Seconds() && isCrossing(sim_.Board, tileUnder(trip_->Sample(time + wait).position)))
+  while (time + wait < trip().Seconds() && isCrossing(sim_.Board, tileUnder(trip().PlaceAt(time + wait))))
     wait += kStep;
   return wait;
 }
@@ -200,7 +207,7 @@ void Agent::reappear(const Other& other, float now) {
     return isIndoors(now + wait) || std::ranges::any_of(fadeTimes_, isThen);
   };
   for (float wait = kStep; wait <= kSoon; wait += kStep) {
-    if (now + wait >= trip_->Seconds()) return;
+    if (now + wait >= trip().Seconds()) return;
     if (hides(wait))
       return Timeline.Insert(wait + kAfter, "FadeTraffic", [=, this] { reappear(other, now + wait + kAfter); });
   }

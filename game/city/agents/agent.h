@@ -55,19 +55,19 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   // ---- for the traffic system ----
   void Collide(float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) override;
   const std::vector<int32_t>& TileMask() const override { return tileMask_; }
-  const Trip& Plan() const override { return *trip_; }
+  const Trip& Plan() const override { return trip(); }
   Trip::Pose PoseAt(float time) const override;
   bool IsOutOfSight(float time) const override { return isIndoors(time); }
   bool GivesWay() const override { return !hurries_; }
   void Rest(float time, float seconds) override {
-    trip_->Rest(time, seconds);
+    trip().Rest(time, seconds);
     if (time <= 0) setsOut_ += seconds;
     passages_.reset();
   }
 
  protected:
   Agent(CitySim& sim, game::Route route, float length) : sim_(sim), route_(std::move(route)), length_(length) {}
-  // Computes the trip; call it again for a new route.
+  // Plans the trip; call it again for a new route. It is only computed once it is needed, as many cars never start.
   void plan(const std::string& curves, const Motion& motion);
   // Puts all events of the trip on the timeline.
   void schedule();
@@ -79,6 +79,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
 
  private:
   using Other = TrafficCapsuleChain::Ptr;
+  Trip& trip() const;
   void meet(float time, const Other& other, bool isColliding);
   void reappear(const Other& other, float now);
   bool isIndoors(float time) const;
@@ -86,8 +87,9 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   float untilOffCrossing(float time) const;  // seconds
 
   const float length_;
-  std::unique_ptr<Trip> trip_;
-  mutable std::optional<std::vector<Passage>> passages_;  // of the current trip; empty until someone asks
+  mutable std::unique_ptr<Trip> trip_;
+  mutable std::function<std::unique_ptr<Trip>()> makeTrip_;  // until it is needed
+  mutable std::optional<std::vector<Passage>> passages_;     // of the current trip; empty until someone asks
   std::vector<int32_t> tileMask_;
   float time_ = 0;
   glm::vec2 aside_{0};  // offset from the start of a new route to the position when it was rerouted

@@ -1,5 +1,7 @@
 #include "game/city/agents/building_action.h"
 
+#include <numeric>
+
 #include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/footprint.h"
@@ -85,23 +87,30 @@ void BuildingAction::run() {
 // If all cars are out and one trip is already waiting for them, another would only queue behind it, without end.
 bool BuildingAction::mayOrder() const { return sim_.BuildingHasCar(coord_) || !sim_.AnyWaiting(coord_); }
 
+// Draws a target, and another one if that is crowded: in a large city, checking all of them would take long.
 void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   const RouteMapPtr routes = sim_.Routing.FindAllRoutes(coord_);
   if (!routes) return;  // the search is still running
-  const int32_t farthest = sim_.DB().SettingAsInt("maxOutingDistance") + 1;
-  const std::vector<int32_t> reachable =
-      sim_.Routing.FindValidTargets(coord_, job.outingTargets, RoutingSystem::Reachable(routes, farthest));
-  if (reachable.empty()) return tellIsolated();
-  const std::vector<int32_t> open =
-      sim_.Routing.FindValidTargets(coord_, reachable, [this](int32_t, int32_t place, const TileData& tile) {
-        const ProtoBuilding& building = ProtoBuilding::Find(sim_.DB(), tile.Id.value_or(""));
-        // The limit applies to each tile of the building, as it does in the rates.
-        const int32_t most = building.OutingData.MaxCrowd * Footprint(building, tile.Rotation).size();
-        return sim_.Guests(sim_.OriginOf(place)) < most;
-      });
-  if (open.empty()) return sim_.OnCrowded.raise(coord_);
-  const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDraws));
-  if (!target) return;
+  std::vector<int32_t> weights = job.outingWeights;
+  int32_t total = std::accumulate(weights.begin(), weights.end(), 0);
+  bool anyReachable = false;
+  const auto isOpen = [&](int32_t, int32_t place, const TileData& tile) {
+    anyReachable = true;
+    const ProtoBuilding& building = ProtoBuilding::Find(sim_.DB(), tile.Id.value_or(""));
+    // The limit applies to each tile of the building, as it does in the rates.
+    const int32_t most = building.OutingData.MaxCrowd * Footprint(building, tile.Rotation).size();
+    return sim_.Guests(sim_.OriginOf(place)) < most;
+  };
+  const RoutingCoord* target = nullptr;
+  while (!target && total > 0) {
+    int32_t left = sim_.Random(RoutingSystem::kDraws) % total;
+    size_t drawn = 0;
+    while (left >= weights[drawn]) left -= weights[drawn++];
+    total -= std::exchange(weights[drawn], 0);
+    const RoutingCoord* way = routes->find(job.outingTargets[drawn]);
+    if (way && !sim_.Routing.FindValidTargets(coord_, {way->coord}, isOpen).empty()) target = way;
+  }
+  if (!target) return anyReachable ? sim_.OnCrowded.raise(coord_) : tellIsolated();
   sim_.BuildTrip({coord_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
                  [&sim = sim_, hurries = std::exchange(hurries_, false)](Route route) {
                    sim.SendCar(Car::Purpose::GO_ON_OUTING, std::move(route), hurries);

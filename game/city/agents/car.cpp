@@ -53,6 +53,7 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
     return nullptr;
   }
   straighten(sim.Board, route);
+  stopBeforeCrossings(sim.Board, route);
   const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
   constexpr size_t kQuiet = 8;  // with more agents, a hurried car would only block others
@@ -107,7 +108,7 @@ void Car::Cull() {
   if (!sim_.Board.AreCarsEnabled()) return Abandon();
   countOut();
   quiet_ = true;
-  schedule();
+  scheduleEvents();
   Timeline.RunToEnd();
 }
 
@@ -116,11 +117,23 @@ void Car::Abandon() {
   if (isTruck()) sim_.TaxiGaveUp();
 }
 
+// Nobody sees when a quiet car arrives, so its trip is not computed.
+std::vector<Trip::Moment> Car::moments() const {
+  if (!quiet_) return Plan().Moments();
+  constexpr float kApart = 10;  // seconds
+  std::vector<Trip::Moment> visits;
+  const size_t count = Route().waypoints.size();
+  for (size_t i = 0; i <= count; ++i)
+    visits.push_back({kApart * static_cast<float>(i + 1), static_cast<int32_t>(i), i < count});  // then it is home
+  return visits;
+}
+
 void Car::scheduleEvents() {
   interactions_.clear(), grants_.clear();
   Tour tour;
   tour.from = HomeCoord();
-  for (const Trip::Moment& moment : Plan().Moments()) {
+  const std::vector<Trip::Moment> passed = moments();
+  for (const Trip::Moment& moment : passed) {
     if (moment.isWaypoint) arrive(tour, moment);
   }
   if (purpose_ == Purpose::SPECIAL_DELIVERY) {
@@ -132,7 +145,7 @@ void Car::scheduleEvents() {
     state_ = State::MONEY;
     setAt(tour.last, State::EMPTY_BACK);
   }
-  const float end = Plan().Seconds();
+  const float end = quiet_ ? passed.back().time : Plan().Seconds();
   grantAt(0, {HomeCoord(), HomeCoord(), std::move(tour.depart)});
   grantAt(end, {HomeCoord(), HomeCoord(), std::move(tour.comeBack)});
   Timeline.Insert(end, [this] { comeHome(); });

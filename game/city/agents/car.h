@@ -67,6 +67,7 @@ class Car final : public Agent {
   void countOut();
   void comeHome();
   void scheduleEvents() override;
+  std::vector<Trip::Moment> moments() const;
   void arrive(Tour& tour, const Trip::Moment& moment);
   void deliver(Tour& tour, float time, int32_t place, Payload& arrive, Payload& arriveCar);
   void visit(Tour& tour, float time, int32_t place, Payload& arrive);

@@ -127,7 +127,7 @@ bool CitySim::comesFrom(const ITrafficEntity& entity, int32_t origin) const {
 bool CitySim::AnyWaiting(int32_t building) const {
   const int32_t origin = OriginOf(building);
   return std::ranges::any_of(builds_, [&](const Build& build) { return OriginOf(build.builder.Home()) == origin; }) ||
-         std::ranges::any_of(Traffic.Waiting(), [&](const auto& entity) { return comesFrom(*entity, origin); });
+         Traffic.AnyWaiting([&](const ITrafficEntity& entity) { return comesFrom(entity, origin); });
 }
 
 void CitySim::askForWays() {

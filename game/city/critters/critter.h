@@ -43,6 +43,7 @@ struct CritterState {
   glm::quat Rotation{1, 0, 0, 0};
   float Elapsed = 0, Duration = 0;  // seconds
   bool IsGrounded = false, IsInPark = false;
+  bool StaysInland = false;                       // does not walk to the edge of the city's land
   float StateFloat = 0;                           // free for use by the action
   bool EarlyOut = false;                          // set it to end the action early
   std::deque<const ICritterAction*> ActionQueue;  // performed before the brain chooses again

@@ -82,6 +82,12 @@ void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
   if (Critter* shown = view_->ActiveBalloon()) BalloonSpawned.raise(*shown);
 }
 
+bool CritterSystem::IsInland(TileCoordinates tile) const {
+  const auto isLand = [&](int32_t step) { return board_.Has(tile.index + step); };
+  return std::ranges::all_of(TileCoordinates::CardinalNeighborIndices, isLand) &&
+         std::ranges::all_of(TileCoordinates::CornerNeighborIndices, isLand);
+}
+
 std::optional<glm::vec3> CritterSystem::FindPark(const glm::vec3& from, bool skipFullyUpgraded) const {
   const TileCoordinates here(static_cast<int32_t>(std::floor(from.x)), static_cast<int32_t>(std::floor(from.z)));
   const auto canGrow = [&](int32_t park) {

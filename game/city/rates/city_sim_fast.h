@@ -22,11 +22,11 @@ class CitySimFast {
 
   // Data of a building that sends cars.
   struct JobData {
-    std::vector<int32_t> outingTargets;
-    float baseCarsSent = 0, carsSent = 0;  // per hour; `carsSent` includes the effect of happiness
-    float rawCarsSent = 0;                 // before losses to crowded targets
-    float idealCarsSent = 0;               // as the building's record has it
-    float averageCommuteSeconds = 0;       // there and back
+    std::vector<int32_t> outingTargets, outingWeights;  // the nearer, the heavier
+    float baseCarsSent = 0, carsSent = 0;               // per hour; `carsSent` includes the effect of happiness
+    float rawCarsSent = 0;                              // before losses to crowded targets
+    float idealCarsSent = 0;                            // as the building's record has it
+    float averageCommuteSeconds = 0;                    // there and back
     Footprint ground;
     int32_t numTiles = 0;  // tiles from which a delivery can start
     float averageNumWaypoints = 0;

@@ -56,6 +56,8 @@ engine::Routine CitySimFast::learnOutings(int32_t source) {
   const int32_t farthest = db_.SettingAsInt("maxOutingDistance") + 1;
   job.outingTargets =
       routing_.FindValidTargets(source, city_.OutingTargets(), RoutingSystem::Reachable(routes, farthest), true);
+  for (const int32_t target : job.outingTargets)
+    job.outingWeights.push_back(RoutingSystem::RouteWeight(routes->find(target)->distance));
   job.idealCarsSent = building->CarsPerHour;
   const float boost = 1 + building->HappinessBoost * (static_cast<float>(happiness_.GetHappiness(source)) * 0.01f);
   const float wished = job.outingTargets.empty() ? 0 : building->CarsPerHour;

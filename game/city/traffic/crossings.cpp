@@ -17,6 +17,14 @@ bool isFacingBeside(const BoardTiles& board, TileCoordinates from, TileCoordinat
   return isFacing(roadMask(board, from.index), direction, roadMask(board, to.index));
 }
 
+// Also part of a crossing where streets lie side by side.
+bool isJunction(const BoardTiles& board, TileCoordinates tile) {
+  constexpr int kArms = 3;
+  return std::ranges::count_if(TileCoordinates::CardinalNeighbors, [&](TileCoordinates step) {
+           return board.IsRoad(tile + step) && !isFacingBeside(board, tile, tile + step);
+         }) >= kArms;
+}
+
 bool turnsAt(const std::vector<TileCoordinates>& way, size_t place) {
   return place > 0 && place + 1 < way.size() && way[place] - way[place - 1] != way[place + 1] - way[place];
 }
@@ -50,6 +58,25 @@ void straighten(const BoardTiles& board, Route& route) {
         better = true;
       else
         way[i] = old;
+    }
+  }
+}
+
+void stopBeforeCrossings(const BoardTiles& board, Route& route) {
+  std::vector<TileCoordinates>& way = route.data;
+  const auto mayLeave = [&](int32_t there) {
+    const auto place = static_cast<size_t>(there);
+    return place > 1 && place < way.size() && isJunction(board, way[place]) && board.IsRoad(way[place - 1]);
+  };
+  for (size_t i = 0; i < route.stops.size(); ++i) {
+    while (mayLeave(route.stops[i].place)) {
+      const int32_t there = route.stops[i].place;
+      const auto next = way.begin() + there + 1;
+      const bool turnsBack = next < way.end() && *next == *(next - 2);
+      if (turnsBack) way.erase(next - 1, next + 1);
+      const auto move = [&](int32_t& other) { other -= other == there ? 1 : other > there && turnsBack ? 2 : 0; };
+      for (Route::Waypoint& waypoint : route.waypoints) move(waypoint.place);
+      for (Route::Stop& stop : route.stops) move(stop.place);
     }
   }
 }

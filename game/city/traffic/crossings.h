@@ -13,4 +13,7 @@ bool isCrossing(const BoardTiles& board, TileCoordinates tile);
 // and waypoints keep their places.
 void straighten(const BoardTiles& board, Route& route);
 
+// Moves stops from crossings to the road before them. Where the way then turns back, it no longer enters the crossing.
+void stopBeforeCrossings(const BoardTiles& board, Route& route);
+
 }  // namespace game

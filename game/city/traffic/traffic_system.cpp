@@ -6,6 +6,7 @@
 #include <glm/geometric.hpp>
 #include <optional>
 #include <queue>
+#include <ranges>
 
 #include "game/city/traffic/plane.h"
 
@@ -17,7 +18,13 @@ constexpr float kParallelRods = 1e-4f;
 constexpr float kLookAgain = 0.1f;  // seconds
 constexpr int kMostLooks = 4000;  // at the traffic on its way, by an agent that gives way: a frame has no time for more
 
+constexpr float kMoves = 0.8f, kBend = 0.05f;  // the most that two agents move, and leave the straight line, in tiles
+
 float square(const glm::vec2& way) { return glm::dot(way, way); }
+
+float reachOf(const TrafficCapsule& a, float lengthOfA, const TrafficCapsule& b, float lengthOfB) {
+  return (lengthOfA + lengthOfB) / 2 + a.radius + b.radius + kBend;
+}
 
 // Squared distance from a point to a capsule's axis.
 float distanceSqr(const glm::vec2& point, const TrafficCapsule& rod) {
@@ -50,15 +57,20 @@ glm::vec2 centreAt(const TrafficCapsuleChain& chain, float age) {
   return glm::mix(chain.data[before].center, chain.data[next].center, place - static_cast<float>(before));
 }
 
+// For how many samples two agents stay apart, if they now are that far from being close; whichever way they go.
+int samplesApart(float distance, const TrafficCapsuleChain& a, const TrafficCapsuleChain& b) {
+  constexpr float kRounding = 1e-4f;
+  return static_cast<int>(std::min(distance / (a.fastest + b.fastest + kRounding), 1e6f));
+}
+
 // Whether two agents touch within the next quarter of a second. The samples alone are too far apart to tell. If `a`
 // waits, it stays at its place for that time.
 bool touch(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, float ageOfB, bool waits = false) {
   constexpr int kSteps = 5;
-  constexpr float kMoves = 0.8f, kBend = 0.05f;  // the most that both move, and leave the straight line, in tiles
   constexpr float dt = TrafficCapsuleChain::dt;
   const auto first = static_cast<size_t>(ageOfA / dt), second = static_cast<size_t>(ageOfB / dt);
   if (first >= a.data.size() || second >= b.data.size()) return false;
-  const float reach = (a.length + b.length) / 2 + a.data[first].radius + b.data[second].radius + kBend;
+  const float reach = reachOf(a.data[first], a.length, b.data[second], b.length);
   if (square(a.data[first].center - b.data[second].center) > (reach + kMoves) * (reach + kMoves)) return false;
   const glm::vec2 way = centreAt(a, ageOfA) - centreAt(b, ageOfB),
                   end = centreAt(a, ageOfA + (waits ? 0 : dt)) - centreAt(b, ageOfB + dt);
@@ -90,13 +102,14 @@ bool TrafficCapsule::Collide(const TrafficCapsule& a, const TrafficCapsule& b) {
 
 bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, float ageOfB) {
   const auto firstA = static_cast<size_t>(ageOfA / dt), firstB = static_cast<size_t>(ageOfB / dt);
-  float clockA = ageOfA - static_cast<float>(firstA) * dt, clockB = ageOfB - static_cast<float>(firstB) * dt;
+  bool isNextA = ageOfA - static_cast<float>(firstA) * dt < ageOfB - static_cast<float>(firstB) * dt;
   bool colliding = false;
   for (size_t i = firstA, j = firstB; i < a->data.size() && j < b->data.size();) {
     const TrafficCapsule &one = a->data[i], &other = b->data[j];
     const float reach = one.radius + other.radius + a->length + b->length;
-    const bool overlap = one.seen && other.seen && square(one.center - other.center) <= reach * reach &&
-                         TrafficCapsule::Collide(one, other);
+    const float away = square(one.center - other.center);
+    const bool isNear = away <= reach * reach,
+               overlap = isNear && one.seen && other.seen && TrafficCapsule::Collide(one, other);
     if (overlap != colliding) {
       if (!b->collisionHandler) return true;
       colliding = overlap;
@@ -105,28 +118,33 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
       else if (a->collisionHandler)
         a->collisionHandler(static_cast<float>(i - firstA) * dt, b, overlap);
     }
-    // Advance the sample that is earlier in time.
-    if (clockA < clockB)
-      ++i, clockA += dt;
-    else
-      ++j, clockB += dt;
+    // Advance the sample that is earlier in time, or both to where the agents may be near each other.
+    if (const int apart = isNear ? 0 : samplesApart(std::sqrt(away) - reach, *a, *b); apart > 0) {
+      i += static_cast<size_t>(apart), j += static_cast<size_t>(apart);
+      continue;
+    }
+    ++(isNextA ? i : j);
+    isNextA = !isNextA;
   }
   return false;
 }
 
 void TrafficCapsuleChain::Sample(const ITrafficEntity& entity, float radius) {
   data.clear();
+  fastest = 0;
   const float end = entity.Plan().Seconds();
-  for (float time = 0; time < end; time += dt)
-    data.emplace_back(entity.PoseAt(time), length, radius).seen =
-        !entity.IsOutOfSight(time) || !entity.IsOutOfSight(time + dt);
+  bool isSeen = !entity.IsOutOfSight(0);
+  for (float time = 0; time < end; time += dt) {
+    const bool wasSeen = std::exchange(isSeen, !entity.IsOutOfSight(time + dt));
+    data.emplace_back(entity.PoseAt(time), length, radius).seen = wasSeen || isSeen;
+    if (data.size() > 1) fastest = std::max(fastest, glm::distance(data.back().center, data[data.size() - 2].center));
+  }
 }
 
 void TrafficSystem::Add(TrafficPriority priority, float ttl, EntityPtr entity, float length, float radius) {
   const auto chain = std::make_shared<TrafficCapsuleChain>();
   chain->length = length;
   chain->priority = priority;
-  chain->Sample(*entity, radius);
   const auto behind = std::ranges::find_if(queue_, [&](const Item& item) { return item.priority < priority; });
   queue_.insert(behind, {priority, 0, ttl, radius, std::move(entity), chain});
 }
@@ -161,6 +179,10 @@ std::vector<TrafficSystem::EntityPtr> TrafficSystem::Waiting() const {
   std::vector<EntityPtr> waiting;
   for (const Item& item : queue_) waiting.push_back(item.entity);
   return waiting;
+}
+
+bool TrafficSystem::AnyWaiting(const std::function<bool(const ITrafficEntity&)>& test) const {
+  return std::ranges::any_of(queue_, [&test](const Item& item) { return test(*item.entity); });
 }
 
 bool TrafficSystem::overlapsUsed(const Item& item) const {
@@ -217,22 +239,41 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
   constexpr uint32_t kTouches = 1000, kWaits = 2, kIndoors = 1;  // costs of each sample
   const size_t length = chain.data.size();
   if (length == 0) return {};
+  // Once compared, two agents are known to stay apart for some samples before and after.
+  struct Other {
+    const TrafficCapsuleChain* chain;
+    float age;
+    int place = 0, ahead = 0, apart = -1;  // samples
+  };
+  std::vector<Other> others;
+  for (const auto& other : near_) others.push_back({other.get(), static_cast<float>(now_ - other->started)});
   const auto touches = [&](size_t place, size_t late, bool waits) {
     if (waits && place == 0) return false;  // it has not set out yet
-    const float age = static_cast<float>(place) * TrafficCapsuleChain::dt,
-                ahead = static_cast<float>(place + late) * TrafficCapsuleChain::dt;
-    const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
-      return touch(chain, age, *other, static_cast<float>(now_ - other->started) + ahead, waits);
-    };
-    return std::ranges::any_of(near_, meets);
+    const int own = static_cast<int>(place), ahead = static_cast<int>(place + late);
+    const float age = static_cast<float>(own) * TrafficCapsuleChain::dt;
+    return std::ranges::any_of(others, [&](Other& other) {
+      if (std::abs(own - other.place) <= other.apart && std::abs(ahead - other.ahead) <= other.apart) return false;
+      const float then = other.age + static_cast<float>(ahead) * TrafficCapsuleChain::dt;
+      const auto at = static_cast<size_t>(then / TrafficCapsuleChain::dt);
+      if (at >= other.chain->data.size()) return false;
+      const TrafficCapsule &here = chain.data[place], &there = other.chain->data[at];
+      const float reach = reachOf(here, chain.length, there, other.chain->length) + kMoves,
+                  away = glm::distance(here.center, there.center);
+      other.place = own, other.ahead = ahead;
+      other.apart = away > reach ? samplesApart(away - reach, chain, *other.chain) : -1;
+      return away <= reach && touch(chain, age, *other.chain, then, waits);
+    });
   };
+  const auto isClear = [&](size_t place) { return !touches(place, 0, false); };
+  if (std::ranges::all_of(std::views::iota(size_t{0}, length - 1), isClear)) {
+    looks_ += static_cast<int>(length);
+    return {std::vector<size_t>(length), true};
+  }
   // The cheapest way to each place of the trip, for each delay. Of equally cheap ways, the one that has come farthest
   // is continued first, so that an agent waits right before what blocks it. Whether a step touches others is only
   // computed once it would be the cheapest: most trips need few waits.
-  struct Reached {
-    bool waited = false, done = false;
-  };
-  std::vector<Reached> reached(length * (kLongest + 1));
+  enum : uint8_t { kNotYet, kMoved, kWaited };
+  std::vector<uint8_t> reached(length * (kLongest + 1));
   struct Step {
     uint32_t cost;
     size_t left, late;  // samples to go, delay
@@ -247,15 +288,15 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
     Step at = next.top();
     next.pop();
     const size_t place = length - 1 - at.left;
-    Reached& there = reached[place * (kLongest + 1) + at.late];
-    if (there.done) continue;
+    uint8_t& there = reached[place * (kLongest + 1) + at.late];
+    if (there != kNotYet) continue;
     if (!std::exchange(at.known, true) && ++looks_ &&
         touches(at.waited ? place : place - 1, at.late - at.waited, at.waited)) {
       at.cost += kTouches;
       next.push(at);
       continue;
     }
-    there = {at.waited, true};
+    there = at.waited ? kWaited : kMoved;
     if (place > farthest.first) farthest = {place, at.late};
     if (at.left == 0) {
       isFree = at.cost < kTouches;
@@ -268,7 +309,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
   }
   std::vector<size_t> waits(length);
   for (auto [place, late] = farthest; place > 0 || late > 0;)
-    reached[place * (kLongest + 1) + late].waited ? (++waits[place], --late) : --place;
+    reached[place * (kLongest + 1) + late] == kWaited ? (++waits[place], --late) : --place;
   return {std::move(waits), isFree};
 }
 
@@ -324,11 +365,20 @@ bool TrafficSystem::trySpawn(Item& item) {
     if (!isOverdue) use(item);
     return false;
   }
-  gatherNear(item);
+  if (item.chain->data.empty()) item.chain->Sample(*item.entity, item.radius);
   const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
     return TrafficCapsuleChain::Collide(other, static_cast<float>(now_ - other->started), item.chain);
   };
-  if (!isOverdue && std::ranges::any_of(near_, meets)) {
+  const auto isBlocked = [&] {
+    if (item.blockedBy && !item.blockedBy->dead && meets(item.blockedBy)) return true;
+    gatherNear(item);
+    const auto found = std::ranges::find_if(near_, meets);
+    item.blockedBy = found == near_.end() ? nullptr : *found;
+    return found != near_.end();
+  };
+  if (isOverdue) {
+    gatherNear(item);
+  } else if (isBlocked()) {
     item.blockedUntil = std::min(item.age + kLookAgain, item.ttl);
     return use(item), false;
   }

@@ -32,7 +32,7 @@ struct TrafficCapsuleChain {
   static constexpr float dt = 0.25f;
 
   std::vector<TrafficCapsule> data;
-  float length = 0;
+  float length = 0, fastest = 0;  // `fastest`: the longest way between two samples
   TrafficPriority priority = TrafficPriority::LOW;
   double started = 0;  // in the traffic system's time
   // Called with the seconds until the agent starts or stops overlapping another. Empty until the agent has started.
@@ -77,6 +77,7 @@ class ITrafficSystem {
   virtual void Remove(const ITrafficEntity& entity) = 0;  // works for waiting agents, too
   virtual void Reset() = 0;
   virtual std::vector<EntityPtr> Waiting() const { return {}; }  // agents that have not started yet
+  virtual bool AnyWaiting(const std::function<bool(const ITrafficEntity&)>&) const { return false; }
 };
 
 // Lets every agent start at once and drive through others, for a city without a view.
@@ -97,6 +98,7 @@ class TrafficSystem final : public ITrafficSystem {
   void Remove(const ITrafficEntity& entity) override;
   void Reset() override;
   std::vector<EntityPtr> Waiting() const override;
+  bool AnyWaiting(const std::function<bool(const ITrafficEntity&)>& test) const override;
 
  private:
   struct Item {
@@ -104,7 +106,8 @@ class TrafficSystem final : public ITrafficSystem {
     float age, ttl, radius;
     EntityPtr entity;
     TrafficCapsuleChain::Ptr chain;
-    float blockedUntil = 0;  // age until which a blocked way is not checked again
+    float blockedUntil = 0;              // age until which a blocked way is not checked again
+    TrafficCapsuleChain::Ptr blockedBy;  // checked first then
   };
   bool overlapsUsed(const Item& item) const;
   void use(const Item& item);

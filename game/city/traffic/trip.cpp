@@ -9,7 +9,11 @@
 namespace game {
 
 TileCoordinates tileUnder(const glm::vec2& place) {
-  return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.y))};
+  const auto down = [](float value) {  // faster than std::floor
+    const auto whole = static_cast<int32_t>(value);
+    return whole - (value < static_cast<float>(whole) ? 1 : 0);
+  };
+  return {down(place.x), down(place.y)};
 }
 
 Trip::Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route, const Motion& motion) {
@@ -45,6 +49,13 @@ void Trip::Rest(float time, float seconds) {
     if (moment.time > time) moment.time += seconds;
   }
   seconds_ += seconds;
+}
+
+glm::vec2 Trip::PlaceAt(float time) const {
+  const float place = std::clamp(time / (kStep * kStepsPerPose), 0.0f, static_cast<float>(poses_.size() - 1));
+  const auto before = static_cast<size_t>(place);
+  return glm::mix(poses_[before].position, poses_[std::min(before + 1, poses_.size() - 1)].position,
+                  place - static_cast<float>(before));
 }
 
 Trip::Pose Trip::Sample(float time) const {

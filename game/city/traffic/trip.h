@@ -30,6 +30,7 @@ class Trip {
   const std::vector<Moment>& Moments() const { return moments_; }  // in order
   float Seconds() const { return seconds_; }
   Pose Sample(float time) const;
+  glm::vec2 PlaceAt(float time) const;   // only the position, which is faster
   void Rest(float time, float seconds);  // adds a pause at that time, and brakes before it
 
  private:

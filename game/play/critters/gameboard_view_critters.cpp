@@ -211,7 +211,7 @@ void GameboardViewCritters::onUpdate() {
   for (const auto& critter : std::exchange(toDelete_, {}))
     if (critter) engine::destroy(critter->object());
   timers(seconds);
-  markEmptyPark();
+  markEmptyPark(seconds);
 }
 
 void GameboardViewCritters::timers(float seconds) {
@@ -227,21 +227,30 @@ void GameboardViewCritters::timers(float seconds) {
   nextBalloon_ = static_cast<float>(balloonPause());
 }
 
-// Marks one of the wild animals as long as a park has none.
-void GameboardViewCritters::markEmptyPark() {
+// Marks one of the wild animals as long as a park has none. At the edge of the land, signs and counters would cover the
+// bubble: the animal stays away from there, and one that is there already gets some time to leave.
+void GameboardViewCritters::markEmptyPark(float seconds) {
+  constexpr float kPatience = 20;  // seconds
+  const auto isInland = [this](const engine::Ref<Animal>& animal) {
+    return animal && root_->City->CritterSystem->IsInland(under(animal->transform().position()));
+  };
   const bool empty = root_->City->CritterSystem->HasEmptyPark();
   if (!empty && tagged_) {
     GuitarPick::Kill(tagged_->object());
     tagged_ = nullptr;
   }
   if (!empty || tagged_ || wild_.empty()) return;
-  const auto chosen = static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(wild_.size())));
+  Animals fitting;
+  std::ranges::copy_if(wild_, std::back_inserter(fitting), isInland);
+  if (fitting.empty() && (atEdge_ += seconds) < kPatience) return;
+  atEdge_ = 0;
+  if (fitting.empty()) fitting = wild_;
+  const auto chosen = fitting[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(fitting.size())))];
+  chosen->State().StaysInland = isInland(chosen);
   GuitarPick& pick = GuitarPick::Spawn("EmptyParkGuitarPick");
-  pick.Owner = pick.Follow = engine::Ref<SceneObject>(&wild_[chosen]->object());
-  tagged_ = engine::Ref<Critter>(wild_[chosen].get());
-  auto* target = wild_[chosen]->object().get<TapTarget>();
-  if (!target) target = &wild_[chosen]->object().add<TapTarget>();
-  target->Tapped = [animal = wild_[chosen]] {
+  pick.Owner = pick.Follow = engine::Ref<SceneObject>(&chosen->object());
+  tagged_ = engine::Ref<Critter>(chosen.get());
+  chosen->object().getOrAdd<TapTarget>().Tapped = [animal = chosen] {
     if (animal) animal->OnPointerClicked();
   };
 }

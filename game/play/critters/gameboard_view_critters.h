@@ -59,7 +59,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   void populate(TileCoordinates tile);
   void settle(Animal& animal, TileCoordinates tile);
   engine::Routine celebrate(TileCoordinates tile, const ProtoCritter& kind);
-  void markEmptyPark();
+  void markEmptyPark(float seconds);
   void showCompass(HotAirBalloon& balloon);
   int32_t nextAnimal() const;
   const TileData* growing(TileCoordinates tile) const;  // a park below its last level
@@ -72,6 +72,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   engine::Ref<BalloonCompassViewModel> compass_;
   std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // handled in the next frame, as the lists are in use now
   engine::Ref<Critter> tagged_;                           // marked to show that a park is empty
+  float atEdge_ = 0;                                      // seconds for which no animal could be marked
   std::optional<TileCoordinates> inspected_;
   float nextAnimal_ = 0, nextBalloon_ = 0;  // seconds
 };

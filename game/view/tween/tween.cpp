@@ -375,6 +375,15 @@ void TweenCollection::interrupt() {
   }
 }
 
+// Call once all have ended.
+template <class Steps>
+static void forget(Steps& steps) {
+  for (auto& step : steps) {
+    if (step.inner) detail::pool().ended.push_back(std::move(step.inner));
+  }
+  steps.clear();
+}
+
 void TweenCollection::finish() {
   const std::weak_ptr life = life_;
   started_ = false;
@@ -396,10 +405,7 @@ void Sequence::stepEnded(const Tween*) {
     run(steps_[now_]);
     return;
   }
-  for (Step& step : steps_) {
-    if (step.inner) detail::pool().ended.push_back(std::move(step.inner));
-  }
-  steps_.clear();
+  forget(steps_);
   now_ = 0;
   finish();
 }
@@ -414,6 +420,7 @@ void Group::added(size_t index) {
 bool Group::begin() {
   const std::weak_ptr life = life_;
   for (size_t i = 0; i < steps_.size(); ++i) {
+    if (steps_[i].tween && steps_[i].tween->running) continue;  // added and started by a callback of another step
     if (!run(steps_[i])) return false;
     if (life.expired() || !started_) return true;
   }
@@ -425,6 +432,7 @@ void Group::stepEnded(const Tween* ended) {
     if (ended && step.tween == ended) step.tween = nullptr;
   }
   if (--open_ > 0) return;
+  forget(steps_);  // first, as a callback may start it again
   const std::weak_ptr life = life_;
   finish();
   if (!life.expired() && !started_) Reset();

@@ -608,5 +608,34 @@ TEST_F(ShownCity, LooksAsApproved) {
   EXPECT_EQ(tests::differsFromGolden(device.picture(), "board_of_a_city"), "");
 }
 
+TEST_F(ShownCity, PlantsShrinkAwayForAPlanAndGrowAgainAfterIt) {
+  show({"..........", "..........", "....##....", "....HH....", ".........."});
+  engine::makeObject("Motions").add<QTween>();
+  const auto plantOn = [&](TileCoordinates tile) {
+    engine::Ref<engine::SceneObject> plant;
+    for (engine::SceneObject* child : board->land.find(tile)->go->children()) {
+      if (child->name() != "Model" && child->below<engine::MeshRenderer>()) plant = engine::Ref(child);
+    }
+    return plant;
+  };
+  TileCoordinates tile(3, 1);
+  while (tile.x < 9 && !plantOn(tile)) tile = {tile.x + 1, tile.y};
+  const engine::Ref<engine::SceneObject> plant = plantOn(tile);
+  ASSERT_TRUE(plant);
+  const float size = plant->transform().localScale().y;
+  city->plan.Set(tile, std::make_shared<TileData>("BuildingHome", 1));
+  city->stage.frame(0.02);
+  EXPECT_FALSE(board->land.find(tile)->go->active());
+  ASSERT_TRUE(plant && plant->active());
+  EXPECT_GT(plant->transform().localScale().y, 0.5f * size);
+  city->stage.frames(20, 0.02);
+  EXPECT_FALSE(plant);
+  city->plan.ClearPlanning();
+  city->stage.frames(40, 0.02);
+  ASSERT_TRUE(plantOn(tile));
+  EXPECT_TRUE(plantOn(tile)->active());
+  EXPECT_NEAR(plantOn(tile)->transform().localScale().y, size, 1e-3f);
+}
+
 }  // namespace
 }  // namespace game

@@ -15,6 +15,12 @@ int turnsOf(const std::vector<TileCoordinates>& way) {
   return turns;
 }
 
+std::vector<TileCoordinates> tiles(std::initializer_list<std::pair<int, int>> places) {
+  std::vector<TileCoordinates> made;
+  for (const auto& [x, y] : places) made.emplace_back(x, y);
+  return made;
+}
+
 // Two streets side by side cross two others.
 TEST(Crossings, AreCrossedInOneCurve) {
   District city({" ##  ",  //
@@ -41,6 +47,38 @@ TEST(Crossings, AreCrossedInOneCurve) {
   EXPECT_EQ(held.data[3], stop);
   EXPECT_TRUE(isCrossing(city.board, {1, 2}));
   EXPECT_FALSE(isCrossing(city.board, {1, 0}));
+}
+
+// A truck visits the house above the crossing, turns back, and goes on to the house on the right.
+TEST(Crossings, NobodyStopsThere) {
+  District city({"  H  ",  //
+                 "#####",  //
+                 "  #  "});
+  city.Show();
+  ASSERT_TRUE(isCrossing(city.board, {2, 1}));
+  Route back{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {1, 1}, {0, 1}}), {{3, 7}, {5, 8}}, {{3, 1}, {5, 1}}};
+  stopBeforeCrossings(city.board, back);
+  EXPECT_EQ(back.data, tiles({{0, 2}, {0, 1}, {1, 1}, {0, 1}}));
+  EXPECT_EQ(back.waypoints[0].place, 2);
+  EXPECT_EQ(back.stops[0].place, 2);
+  EXPECT_EQ(back.stops[1].place, 3);
+  Route on{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {3, 1}}), {{3, 7}}, {{3, 1}}};
+  stopBeforeCrossings(city.board, on);
+  EXPECT_EQ(on.data.size(), 5u);
+  EXPECT_EQ(on.stops[0].place, 2);
+}
+
+TEST(Crossings, NobodyStopsWhereStreetsLieSideBySide) {
+  District wide({" ##  ",  //
+                 " ##  ",  //
+                 "#####",  //
+                 "#####",  //
+                 " ##  "});
+  wide.Show();
+  Route turned{tiles({{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 2}, {0, 2}}), {{3, 7}}, {{3, 1}}};
+  stopBeforeCrossings(wide.board, turned);
+  EXPECT_EQ(turned.data, tiles({{0, 1}, {1, 1}, {1, 2}, {0, 2}}));
+  EXPECT_EQ(turned.stops[0].place, 1);
 }
 
 }  // namespace

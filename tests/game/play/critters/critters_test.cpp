@@ -9,6 +9,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
+#include "game/play/markers/guitar_pick.h"
 #include "game/shell/statistics.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
@@ -48,6 +49,36 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   EXPECT_TRUE(duck->State().IsInPark);
   const glm::vec3 at = duck->transform().position();
   EXPECT_EQ(TileCoordinates(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))), park);
+}
+
+// At the edge, land signs and counters cover its bubble.
+TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
+  Animals city;
+  GameboardModel& board = *city.root->GameboardModel;
+  const CritterSystem& animals = *city.root->City->CritterSystem;
+  std::optional<TileCoordinates> edge, inland;
+  for (const int32_t free : board.empty.items()) {
+    const TileCoordinates tile(free);
+    (animals.IsInland(tile) ? inland : edge) = tile;
+  }
+  ASSERT_TRUE(edge && inland);
+  const auto isMarked = [](const Animal* animal) { return !GuitarPick::OwnedBy(animal->object()).empty(); };
+  city.root->BuildModeModel->Set(TileCoordinates(board.empty.items().front()),
+                                 std::make_shared<TileData>("BuildingPark_0", 1));
+  city.root->BuildModeModel->ApplyPlanning({});
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"), *edge);
+  city.frames(1, 0.02);
+  EXPECT_FALSE(isMarked(engine::World::current().first<Animal>()));
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"), *inland);
+  city.frames(1, 0.02);
+  const auto ducks = engine::World::current().all<Animal>();
+  ASSERT_EQ(ducks.size(), 2u);
+  ASSERT_TRUE(isMarked(ducks[1]));
+  for (int i = 0; i < 600; ++i) {
+    city.frames(1, 0.1);
+    const glm::vec3 at = ducks[1]->transform().position();
+    ASSERT_TRUE(animals.IsInland({static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))}));
+  }
 }
 
 TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {

@@ -37,6 +37,22 @@ TEST_F(Tweens, MoveFromWhereTheThingIsWhenTheirTurnComes) {
   EXPECT_FALSE(steps.IsRunning());
 }
 
+TEST_F(Tweens, AGroupMayGrowAndStartAgainInItsOwnCallbacks) {
+  Group group(false);
+  const auto grow = [&] { group.WaitFor(object, 0.1f, tell("grown")); };
+  group.Custom(object, 0.1f, grow, {}, 0, tell("first"));
+  group.SetOnEnd([&] {
+    told.push_back("all");
+    EXPECT_TRUE(group.Start()) << "there is nothing left to start";
+    group.WaitFor(object, 0.1f, tell("again"));
+  });
+  group.Start();
+  EXPECT_EQ(QTween::Running(), 2);
+  stage.frames(10, 0.1);
+  EXPECT_EQ(told, (std::vector<std::string>{"grown", "first", "all", "again"}));
+  EXPECT_FALSE(group.IsRunning());
+}
+
 TEST_F(Tweens, AResetDropsTheStepWithoutItsEnd) {
   Sequence slide;
   slide.LocalMoveToX(object, {10, 0, 0}, 1, Ease::Linear, 0, tell("old"));
