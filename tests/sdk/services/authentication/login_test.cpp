@@ -357,8 +357,11 @@ TEST_F(Accounts, AnAnswerAfterTheEndOfTheGameChangesNothing) {
   for (const char* answer : {"", "accountNotFound"}) {
     anna->start();
     if (*answer) refuse(answer);
-    const auto logging = anna->flow().Login(true);
-    anna->package->Dispose();
+    Task<LoginResult> logging;
+    backend.loop().call([&] {  // the services cannot answer before this has ended
+      logging = anna->flow().Login(true);
+      anna->package->Dispose();
+    });
     EXPECT_FALSE(anna->line->wait(logging).IsSuccessful());
     EXPECT_FALSE(anna->line->client->HasUserAuth());
     EXPECT_TRUE(anna->preferences.HasKey(FacebookWrapperStandIn::UserKey));
