@@ -11,6 +11,7 @@
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/data/save/player_blob.h"
+#include "game/data/save/reward_rest.h"
 
 namespace game {
 
@@ -43,6 +44,7 @@ void grant(PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuestReward& r
     const int32_t after = std::min(BuffHelper::GetMaxGold(db, blob), base::sum(before, reward.coinAmount));
     blob.Inventory.Set(kCoin, after);
     if (after > before) add(blob.DynamicQuestInventory, kCoin, after - before);
+    RewardRest::Add(blob, reward.coinAmount, after - before);
   }
 }
 

@@ -3,6 +3,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/loot.h"
+#include "game/data/save/reward_rest.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -20,6 +21,7 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
     for (const auto& [item, amount] : *winnings) {
       if (!turn.db.GetDataByTypeAndId<ProtoCityItem>(item)) continue;
       const Credit credited = credit(turn, item, amount.Value(), kReward);
+      if (item == kCoin) RewardRest::Add(blob, amount.Value(), credited.rise());
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(item, credited, "game_grant", "mini_game:" + MinigameId,
                                                 visiting ? "friend" : "yours");

@@ -14,10 +14,11 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
   const auto* visits = city->VisitData.TryGetValue(index);
-  if (!visits || !*visits) return TransactionResultType::Success;
-  auto left = std::make_shared<std::vector<TileVisit>>(**visits);
-  const auto seen =
-      std::find_if(left->begin(), left->end(), [&](const TileVisit& one) { return one.Visitor == Visitor; });
+  auto left = std::make_shared<std::vector<TileVisit>>(visits && *visits ? **visits : std::vector<TileVisit>());
+  const auto isTheirs = [&](const TileVisit& one) { return one.Visitor == Visitor; };
+  // Seen on another device, too: their next gift has to wait for a tap of its own.
+  if (turn.isLate(std::to_string(std::ranges::count_if(*left, isTheirs)))) return TransactionResultType::Success;
+  const auto seen = std::ranges::find_if(*left, isTheirs);
   if (seen == left->end()) return TransactionResultType::Success;
   left->erase(seen);
   if (left->empty()) {

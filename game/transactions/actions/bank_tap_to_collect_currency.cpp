@@ -1,8 +1,10 @@
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
 
 #include "base/data/sum.h"
+#include "base/text/number.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
+#include "game/data/save/reward_rest.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -16,6 +18,14 @@ bool holdsCurrency(const IProtoDatabase& db, const TileData* tile) {
   if (!building->ZoneData) return true;
   const ZoneType zone = building->ZoneData->Type;
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE;
+}
+
+// Coins of this rest that the player has got in another way since the device ran the action.
+int32_t settledSince(Turn& turn) {
+  const int32_t rest = RewardRest::Of(turn.blob);
+  int32_t then = 0;
+  const bool fewer = turn.isLate(std::to_string(rest)) && base::parse(turn.found(), then) == base::Parse::Ok;
+  return fewer ? std::max(then - rest, 0) : 0;
 }
 
 }  // namespace
@@ -32,7 +42,9 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const bool paid = !IsReward && wasPaidSince(turn, Timestamp);
+  int32_t settled = IsReward ? settledSince(turn) : 0;
   turn.checkpoint();
+  if (IsReward) RewardRest::Forget(turn.blob);
   for (const ModifyTapToCollectBankAction& action : Payloads) {
     const int32_t index = action.Coord().index;
     auto& waiting = city->TapToCollect;
@@ -41,7 +53,9 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
     for (const CurrencyPair& pair : action.Payload) {
       const std::string id = pair.Id.value_or("");
       if (paid && earnsWhileAway(*city, id)) continue;
-      tap->Payload.set(id, std::max(base::sum(tap->Payload.valueOr(id, 0), pair.Amount), 0));
+      const int32_t less = id == kCoin ? std::min(settled, std::max(pair.Amount, 0)) : 0;
+      settled -= less;
+      tap->Payload.set(id, std::max(base::sum(tap->Payload.valueOr(id, 0), pair.Amount - less), 0));
     }
 
     if (holdsCurrency(turn.db, tileAt(*city, index).get())) {

@@ -7,9 +7,16 @@
 
 namespace game {
 
+static std::string errandOf(const CitizenActionData& action) {
+  return std::to_string(action.Number) + " " + base::toText(action.EndTime, "o");
+}
+
 Outcome CollectCitizenAction::Process(Turn& turn) {
   auto& running = turn.blob.CitizenActions;
-  const auto action = findLast(running, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
+  auto action = findLast(running, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
+  // Errands that were begun on two devices have had the same number.
+  if (turn.isLate(action ? errandOf(*action) : "") && !turn.found().empty())
+    action = findLast(running, [&](const CitizenActionData& one) { return errandOf(one) == turn.found(); });
   if (!action && turn.wasAccepted()) return TransactionResultType::Success;  // collected on another device
   if (!action) return TransactionResultType::MissingCitizenAction;
   if (action->EndTime > Timestamp) return TransactionResultType::InvalidCitizenAction;

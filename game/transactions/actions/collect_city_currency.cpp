@@ -2,6 +2,7 @@
 
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/save/reward_rest.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -23,6 +24,7 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
   for (const CurrencyPair& pair : Payload) {
     if (!pair.Id || pair.Id->empty()) continue;
     const Credit credited = credit(turn, *pair.Id, pair.Amount, kEarned);
+    if (balloon && *pair.Id == kCoin) RewardRest::Add(turn.blob, pair.Amount, credited.rise());
     if (paid && earnsWhileAway(*city, *pair.Id)) turn.blob.Inventory.Set(*pair.Id, credited.before);
     if (credited.counted == 0) continue;
     result->CurrencyChangeEvents.emplace_back(*pair.Id, credited, "game_grant",

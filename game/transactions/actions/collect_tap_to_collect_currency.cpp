@@ -2,6 +2,7 @@
 
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
+#include "game/data/save/reward_rest.h"
 #include "game/transactions/actions/buildings.h"
 
 namespace game {
@@ -24,6 +25,7 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
     for (const auto& [id, amount] : payload) {
       if (id.empty()) continue;
       const Credit credited = credit(turn, id, amount, kEarned);
+      if (id == kCoin) RewardRest::Add(turn.blob, amount, credited.rise());
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(id, credited, "game_grant", source, "tap");
       QuestHelper::Collect(turn.blob, turn.db, id, amount, turn.quest);

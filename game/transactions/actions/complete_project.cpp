@@ -28,8 +28,9 @@ Outcome CompleteProject::Process(Turn& turn) {
   Credit coins, points;
   coins.before = blob.Inventory[kCoin];
   points.before = blob.Inventory[schedule->ItemId];
-  // As with houses, coins that were also spent on another device are not asked for again.
-  if (points.before < choice.Points || (coins.before < project->GoldCost && !turn.wasAccepted())) {
+  // The coins may have been spent on another device since, and the hours that brought the points may have been paid
+  // there.
+  if ((points.before < choice.Points || coins.before < project->GoldCost) && !turn.wasAccepted()) {
     return TransactionResultType::NotEnoughCurrency;
   }
   turn.checkpoint();

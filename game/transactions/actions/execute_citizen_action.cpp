@@ -9,9 +9,9 @@ Outcome ExecuteCitizenAction::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   const auto citizen = findLast(blob.Citizens, [&](const CitizenData& one) { return one.Number == Number; });
   if (!citizen) return TransactionResultType::MissingCitizen;
-  if (findLast(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Number; })) {
-    return TransactionResultType::CitizenBusy;
-  }
+  const bool busy =
+      findLast(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Number; }) != nullptr;
+  if (busy && !turn.wasAccepted()) return TransactionResultType::CitizenBusy;  // otherwise another device's errand
   const auto* plan = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
   if (!plan) return TransactionResultType::UnknownProtoDataID;
   if (citizen->Id.value_or("") != plan->CitizenId || levelPosition(*plan, citizen->Level) < 0) {

@@ -186,6 +186,7 @@ Task<> AuthenticationFlow::forget(AccountDetails refused) {
   const bool another = account_ && account_->InstallCredentials->Identifier != refused.InstallCredentials->Identifier;
   clear(refused, false);
   if (another) co_return;
+  if (refused.GameAccount) lost_ = refused.GameAccount->PlayerId;
   const auto networks = leaveNetworks([](const LoginChannelBase&) { return true; });
   co_await networks;
 }

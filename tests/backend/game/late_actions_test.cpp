@@ -6,12 +6,17 @@
 #include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/acknowledge_visit.h"
 #include "game/transactions/actions/advance_population.h"
+#include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/collect_citizen_action.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/collect_critter.h"
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/execute_citizen_action.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/paint_building.h"
@@ -74,6 +79,31 @@ struct Town : kit::World {
     device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
                                    std::vector<CurrencyPair>{{item, amount}}, Now());
   }
+  void errand(kit::Device& device) {
+    EXPECT_TRUE(device.Do<ExecuteCitizenAction>("BakerTastes", 1, plots[0], Now())->IsSuccess());
+  }
+  // On the roof of a plot. `isReward`: they did not fit into the purse.
+  void leave(kit::Device& device, int plot, int32_t coins, bool isReward) {
+    const TileCoordinates roof(plots[plot]);
+    const auto action = std::make_shared<BankTapToCollectCurrency>(
+        "0", std::vector{ModifyTapToCollectBankAction{roof.x, roof.y, {{"Coin", coins}}}},
+        BankTapToCollectCurrency::CollectReason::NORMAL, Now());
+    action->IsReward = isReward;
+    device.Processor().CommitAsync(action).value();
+  }
+  void collectRoof(kit::Device& device, int plot) {
+    device.Do<CollectTapToCollectCurrency>("0", TileCoordinates(plots[plot]), Now());
+  }
+  void fillRoofAndPurse() {  // 1000 coins there, and room for 250
+    build(Phone, 0, kHome);
+    leave(Phone, 0, 1000, false);
+    earn(Phone, "Coin", 2000);
+  }
+  void collectWhatFits() {
+    collectRoof(Phone, 0);
+    leave(Phone, 0, 750, true);
+    EXPECT_EQ(has("Coin"), 2500);
+  }
   void finishTasks(kit::Device& device) {  // merges, cars, painted houses: whatever today's tasks ask for
     for (int i = 0; i < 200; ++i) {
       device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
@@ -109,6 +139,10 @@ struct Town : kit::World {
     return all;
   }
   int32_t has(const char* item) { return Phone.Blob().Inventory[item]; }
+  int32_t coinsWithRoof(int plot) {
+    const auto* roof = Phone.Blob().Cities["0"]->TapToCollect.find(plots[plot]);
+    return has("Coin") + (roof ? (*roof)->Payload.valueOr("Coin", 0) : 0);
+  }
 
   std::vector<int32_t> plots;
   int32_t seed = 0;
@@ -216,6 +250,49 @@ const Case kCases[] = {
        EXPECT_EQ(t.has("EPGreen"), 70);
        EXPECT_EQ(t.has("Coin"), 2300 - 120);
      }},
+    {"PageOfPaidHours",
+     [](Town& t) {
+       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPGreen", 6}}, t.Now());
+       t.earn(t.Phone, "Coin", 2000);
+     },
+     [](Town& t) {
+       t.Clock->advance(600.0);
+       t.earn(t.Phone, "EPGreen", 25);
+       EXPECT_TRUE(t.Phone.Do<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.Now())->IsSuccess());
+     },
+     [](Town& t) {
+       t.Clock->advance(600.0);
+       t.Tablet.Do<CollectBank>("0", t.Now());
+     },
+     [](Town& t) { EXPECT_EQ(t.Phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1); }},
+    {"Errand",
+     [](Town& t) {
+       t.agree();
+       t.Server.Edit(t.Player, [](PlayerBlob& blob) {
+         const auto baker = std::make_shared<CitizenData>();
+         baker->Id = "CitizenBaker", baker->Number = 1;
+         blob.Citizens.Add(baker);
+       });
+     },
+     [](Town& t) {
+       t.errand(t.Phone);
+       t.Clock->advance(20.0);
+       const int32_t number = t.Phone.Blob().CitizenActions[0]->ActionNumber;
+       EXPECT_TRUE(t.Phone.Do<CollectCitizenAction>(number, t.Now())->IsSuccess());
+     },
+     [](Town& t) { t.errand(t.Tablet); },
+     [](Town& t) {
+       EXPECT_EQ(t.has("Coin"), 300 + 5);
+       EXPECT_EQ(t.Phone.Blob().CitizenActions.Count(), 1) << "the tablet's errand still waits for a tap";
+     }},
+    {"RoofOfAFullPurse", &Town::fillRoofAndPurse, &Town::collectWhatFits,
+     [](Town& t) {
+       t.earn(t.Tablet, "Coin", -2000);
+       t.collectRoof(t.Tablet, 0);
+     },
+     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 250 + 1000); }},
+    {"RoofOfAPurseWithRoomByNow", &Town::fillRoofAndPurse, &Town::collectWhatFits,
+     [](Town& t) { t.earn(t.Tablet, "Coin", -2000); }, [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 250 + 1000); }},
     {"TasksOfADayBegunTwice", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
      [](Town& t) {
        t.Clock->advance(kDay);
@@ -309,6 +386,16 @@ const Case kCases[] = {
      },
      [](Town& t) { t.Tablet.Do<AcknowledgeMinigameResult>("0", "Pachinko", t.Now()); },
      [](Town& t) { EXPECT_EQ(t.has("EPPink"), 70); }},
+    {"Greeting",
+     [](Town& t) {
+       t.agree();
+       t.Server.Edit(t.Player, [&](PlayerBlob& blob) {
+         blob.Cities["0"]->VisitData.Set(t.plots[0], std::make_shared<std::vector<TileVisit>>(2, TileVisit(7, "like")));
+       });
+     },
+     [](Town& t) { t.Phone.Do<AcknowledgeVisit>("0", TileCoordinates(t.plots[0]), int64_t{7}); },
+     [](Town& t) { t.Tablet.Do<AcknowledgeVisit>("0", TileCoordinates(t.plots[0]), int64_t{7}); },
+     [](Town& t) { EXPECT_EQ(t.Phone.Blob().Cities["0"]->VisitData[t.plots[0]]->size(), 1u); }},
     {"Fair", nullptr,
      [](Town& t) {
        t.Phone.Do<SetMinigameResult>(

@@ -1,0 +1,20 @@
+// Coins of rewards that did not fit into the purse since the last of them were left on a roof.
+//
+// The device leaves them there by an action of its own. When that runs again, the player may have used another device:
+// the reward may have been collected there, or the purse may have had room for all of it. Then nothing is left over.
+#pragma once
+
+#include <cstdint>
+
+namespace game {
+
+class PlayerBlob;
+
+struct RewardRest {
+  // `rise`: what the reward has added to the purse.
+  static void Add(PlayerBlob& blob, int32_t reward, int32_t rise);
+  static int32_t Of(const PlayerBlob& blob);
+  static void Forget(PlayerBlob& blob);  // it lies on a roof now
+};
+
+}  // namespace game
