@@ -186,6 +186,14 @@ class Identity : public Service {
            isHis ? Value::map({{"game_account_id", std::to_string(known->Player)}}) : Value());
   }
 
+  // Otherwise the login that leads to the city would be lost. An email address can be changed instead.
+  void refuseSecond(const Login& login, sdk::Pid player) {
+    for (const auto& own : accounts_.loginsOf(player)) {
+      if (own->Verified && own->Type == login.type && own->Id != login.id)
+        refuse("qis.account.sameProviderExtLoginAlreadyAttached", "The player already has another such login.");
+    }
+  }
+
   Value create(const Value& body, const Call&) {
     backend_.keep(name(), Value::map({{"adv_metadata", body["adv_metadata"]}}));
     backend_.find<Players>()->requireRoomForNewcomers();
@@ -232,6 +240,7 @@ class Identity : public Service {
       refuse("qis.auth.invalidAccountCredentials", "The credentials are another player's.");
     const Login login = loginIn(body);
     refuseOthers(login, player);
+    refuseSecond(login, player);
     const bool proves = !login.secret.empty() || login.type != "EMAIL";
     if (proves) prove(login);
     accounts_.attach(login.type, login.id, player, proves);

@@ -29,22 +29,21 @@ bool isUnfinished(std::string_view name) {
   return !name.empty();
 }
 
-void removeUnfinished(const std::string& folder) {
-  std::error_code error, ignored;
-  for (fs::recursive_directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
-    if (isUnfinished(at->path().filename().string()) && !at->is_directory(ignored)) fs::remove(at->path(), ignored);
-  }
+// A copy from a read-only medium keeps its permissions.
+void makeWritable(const fs::path& folder) {
+  std::error_code ignored;
+  if (::faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS) != 0)
+    fs::permissions(folder, fs::perms::owner_all, fs::perm_options::add, ignored);
 }
 
-// A copy from a read-only medium keeps its permissions.
-void makeWritable(const std::string& folder) {
+void tidyUp(const std::string& folder) {
   std::error_code error, ignored;
-  const auto change = [&](const fs::path& one) {
-    fs::permissions(one, fs::perms::owner_all, fs::perm_options::add, ignored);
-  };
-  change(folder);
   for (fs::recursive_directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
-    if (at->is_directory(ignored) && !at->is_symlink(ignored)) change(at->path());
+    if (at->is_directory(ignored)) {
+      if (!at->is_symlink(ignored)) makeWritable(at->path());
+    } else if (isUnfinished(at->path().filename().string())) {
+      fs::remove(at->path(), ignored);
+    }
   }
 }
 }  // namespace
@@ -58,7 +57,7 @@ FolderLock::FolderLock(const std::string& folder) {
     throw IoError(IoKind::NotFound, "Not a folder, but a file or a link that leads nowhere: " + folder);
   }
   if (isNew) ::chmod(folder.c_str(), 0700);  // some file systems have no permissions
-  if (::faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS) != 0) makeWritable(folder);
+  makeWritable(folder);
   const std::string path = joinPath(folder, "lock");
   file_ = openOwnFile(path, O_RDWR | O_CREAT, 0600);
   if (file_ < 0) throw IoError::fromErrno(errno, "Cannot save files in the folder " + folder);
@@ -66,7 +65,7 @@ FolderLock::FolderLock(const std::string& folder) {
     ::close(file_);
     throw IoError(IoKind::Exists, "Another process is already using the files in " + folder + ".");
   }
-  removeUnfinished(folder);
+  tidyUp(folder);
 }
 
 FolderLock::~FolderLock() { ::close(file_); }

@@ -291,7 +291,10 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   const auto tidying = flow()->LeaveOtherLogins();  // whatever was refused, cancelled or has failed
   co_await base::within(life_, tidying);
   Changed.raise();
-  if (!leaving_) co_return HardSyncResult{HardSyncResultType::Success};
+  if (!leaving_) {
+    if (packages.Pid.Value() == player) packages.KeepAccount();  // signing in again gives the same player a new key
+    co_return HardSyncResult{HardSyncResultType::Success};
+  }
   const auto leaving = std::exchange(leaving_, nullptr);
   const auto stay = [this] {
     if (LoadingScreenSystem* cover = root_.SceneTransitionHelper->Cover()) cover->HideLoadingScreen();
@@ -414,6 +417,7 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
       co_return tracking().RecoverPrompt(&conflict, Cancel);
     }
   }
+  if (!flow()->Account()) co_return setError(ErrorState::Unknown);  // the services have lost it meanwhile
   Log::Info("recovering {0}", base::nameOf(method));
   tracking().RecoverPrompt(&conflict, Submit, asks ? "manual" : "automatic");
   const sdk::AccountDetails before = *flow()->Account();

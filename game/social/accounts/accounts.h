@@ -98,7 +98,7 @@ class Accounts {
   ErrorState error_ = ErrorState::None;
   bool startsNetwork_ = false, givenUp_ = false, connects_ = false;
   int32_t thanks_ = 0;
-  base::Hold untouchable_;  // no touches while the social network logs in
+  base::Hold untouchable_;  // no touches until the social network asks for the login
   struct Leaving;
   std::shared_ptr<Leaving> leaving_;  // null unless another player is about to take over
   base::Life life_;

@@ -2,7 +2,6 @@
 #include "game/account/client_packages.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/input/locks.h"
 #include "game/shell/model_root.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/show.h"
@@ -80,14 +79,12 @@ void Accounts::thank() {
 bool Accounts::ThanksWait() const { return thanksFrom(root_).Waits(); }
 int32_t Accounts::ThanksToCome() const { return ThanksWait() ? thanksFrom(root_).Gold() : 0; }
 
-// The network's own page opens in the middle of the login and needs touches.
+// The network's own page opens in the middle of the login and needs touches. Afterwards the player can go on playing
+// until the services have answered.
 base::Task<base::OptText> Accounts::askNetworkUser() {
-  const bool wasLocked = static_cast<bool>(untouchable_);
   untouchable_.release();
   const auto asking = AskNetworkUser();
-  const base::OptText user = co_await base::within(life_, asking);
-  if (wasLocked) untouchable_ = InputDisablerSystem::GetHandle();
-  co_return user;
+  co_return co_await base::within(life_, asking);
 }
 
 }  // namespace game

@@ -102,8 +102,9 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     log.AppendLine(Info, "Push: Suspended, after what was done before");
     state.result.ResultType = PushResultType::Suspended;
   } else if (state.result.ResultType == PushResultType::PushedAllChanges) {
-    // The server may have left some actions unanswered: the save with their effects is not common yet.
-    if (batches.empty())
+    // The server may have left some actions unanswered: the save with their effects is not common yet. Nor is one that
+    // differed before (`forgetSyncedSum`).
+    if (batches.empty() && (lastSyncedChecksum_ || !save_.LastSyncedBlob.Exists()))
       rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_, PrimaryPlayerBlob.Serialize());
     log.AppendLine(Info, "Push: PushedAllChanges");
   }
@@ -203,6 +204,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
       log.AppendLineFormat(Error, "Batch Failed Remotely: {0}", base::nameOf(answer->ResultType));
       co_return end(PushResultType::RemoteBlobRequiresClientUpgrade, answer->Exception);
     case BatchResultType::ChecksumMismatch:
+      forgetSyncedSum();
       if (state.lastSuccessful) {
         log.AppendLineFormat(Error, "Server-side ChecksumMismatch after successful transaction: {0}",
                              state.lastSuccessful->ToString());
@@ -214,6 +216,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
       if (LogBlobContents) PrimaryPlayerBlob.ComputeChecksum(&log);  // log each term, to compare with the server's
       co_return end(PushResultType::ChecksumMismatch, answer->Exception);
     case BatchResultType::HandledCasMismatch:
+      forgetSyncedSum();
       log.AppendLine(Warn, "Batch handled a CAS mismatch.");
       co_return end(PushResultType::HandledCASMismatch, answer->Exception);
   }
@@ -282,8 +285,8 @@ void ClientTransactionProcessor::keepOpen() {
   save_.Taken.TakeSnapshot(taken_);
 }
 
-// The city still contains what the server refused, so the next pull must take the server's save even if that is
-// unchanged.
+// The city differs from the server's: it still contains what the server refused, or lacks another device's changes.
+// The next pull must take the server's save even if its checksum is unchanged.
 void ClientTransactionProcessor::forgetSyncedSum() {
   lastSyncedChecksum_.reset();
   save_.LastSyncedChecksum.TakeSnapshot(lastSyncedChecksum_);

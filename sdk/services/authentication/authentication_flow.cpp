@@ -38,8 +38,10 @@ LoginRequest AuthenticationFlow::request(MaybeLogin login, Security security) co
 
 Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
   const auto self = shared_from_this();
+  if (disposed_) co_return false;  // the answer came after the end of the game
   const auto isAnother = [&] {
-    return account_ && account_->GameAccount && account_->GameAccount->PlayerId != account.GameAccount->PlayerId;
+    const Pid current = account_ && account_->GameAccount ? account_->GameAccount->PlayerId : lost_;
+    return current != Pid() && current != account.GameAccount->PlayerId;
   };
   if (MayLeave && isAnother()) {
     const auto asking = MayLeave();
@@ -49,8 +51,9 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
   const auto leaving = leaveNetworksOfOthers(account.GameAccount->PlayerId);
   co_await leaving;
   // As after a logout: if a login leads back to the player, their key does not stay on the device.
-  if (isAnother() && !impersonating_ && account_->CanComeBack()) dropKeys(*account_);
+  if (account_ && isAnother() && !impersonating_ && account_->CanComeBack()) dropKeys(*account_);
   account_ = std::move(account);
+  lost_ = {};
   SaveAndSetSession(*account_);
   co_return true;
 }
@@ -72,7 +75,7 @@ void AuthenticationFlow::SetMetadata(base::Value metadata) {
 
 // ---- refreshing while the player is asked ----
 Task<LoginResult> AuthenticationFlow::refreshMeanwhile() {
-  if (!refreshing_ || refreshing_.ended()) refreshing_ = refresh(*account_);
+  if (!refreshing_ || refreshing_.ended()) refreshing_ = refresh(*account_, {}, true);
   return refreshing_;
 }
 

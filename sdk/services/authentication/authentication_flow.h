@@ -109,7 +109,9 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   LoginRequest request(MaybeLogin login, Security security) const;
 
   // login.cpp
-  Task<LoginResult> refresh(AccountDetails account, Security security = {});
+  // `isAsking`: the player is asked something meanwhile. Then it neither asks nor forgets anything, as the open
+  // operation needs its account.
+  Task<LoginResult> refresh(AccountDetails account, Security security = {}, bool isAsking = false);
   Task<LoginResult> loginDefault(bool frictionlessRecover);
   Task<LoginResult> loginNew(bool frictionlessRecover);
   Task<LoginResult> loginBy(AuthenticationMethod method, bool createIfNotFound);
@@ -153,6 +155,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   const EmailConsent consent_;
   std::vector<std::shared_ptr<LoginChannelBase>> channels_;
   std::optional<AccountDetails> account_;
+  Pid lost_;  // the player before, if the services no longer know them: the game still shows their city
   base::AsyncLock gate_;
   int running_ = 0, asking_ = 0, answering_ = 0;
   Task<LoginResult> refreshing_;  // set while the player is asked

@@ -86,7 +86,7 @@ Task<LoginResult> AuthenticationFlow::loginNew(bool frictionlessRecover) {
 }
 
 // ---- the stored account ----
-Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security security) {
+Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security security, bool isAsking) {
   const auto self = shared_from_this();
   const auto track = [this](TrackPromptAction action, base::OptText text = {}) {
     tracking_->FlowStep(TrackQisAccount::GameAccount, Refresh, action, std::move(text));
@@ -113,6 +113,11 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     }
     const auto failure = answer.ErrorInfo();
     const Category category = failure->Error.Category;
+    const bool isLost = category == Category::NotFound || category == Category::InvalidInstallCredentials;
+    if (isAsking && (isLost || category == Category::SecurityChallenge)) {  // the next refresh deals with it
+      track(TrackPromptAction::Fail, flow::categoryName(failure));
+      co_return failed(LoginError::Unknown, {}, "Token issue failed.", failure);
+    }
     if (category == Category::SecurityChallenge) {
       track(TrackPromptAction::Cancel);
       const auto proving = ResolveSecurityChallenge(failure->Error, std::nullopt);
@@ -125,7 +130,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
       continue;
     }
     // Only these answers mean that the account is lost; any other failure says nothing about it.
-    if (category == Category::NotFound || category == Category::InvalidInstallCredentials) {
+    if (isLost) {
       const auto forgetting = forget(account);
       co_await forgetting;
     }

@@ -7,6 +7,7 @@
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
+#include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/actions/shared_blob_list.h"
@@ -150,6 +151,35 @@ TEST_F(GameServers, BringTwoDevicesTogether) {
   expectSame(Tablet);
   EXPECT_TRUE(Phone.Blob().Flags.ContainsKey("tablet"));
   EXPECT_TRUE(Tablet.Blob().Flags.ContainsKey("phone"));
+}
+
+// Paint is in no checksum. The connection breaks when the phone has sent its own and asks for the tablet's.
+TEST_F(GameServers, BringPaintToTheOtherDeviceAfterABreak) {
+  push(Phone);
+  Tablet.Processor().PullAsync().value();
+  std::vector<int32_t> tiles;
+  for (const auto& [index, tile] : Phone.Blob().Cities["0"]->TileDict) {
+    if (!tile->IsEmptyPlot()) tiles.push_back(index);
+  }
+  const auto paint = [&](kit::Device& device, int tile, const char* palette) {
+    const game::TileCoordinates at(tiles.at(tile));
+    device.Do<game::PaintBuilding>("0", at.x, at.y, palette);
+  };
+  for (const char* palette : {"red", "blue"}) {
+    SCOPED_TRACE(palette);
+    paint(Tablet, 0, palette);
+    Tablet.Processor().SynchronizeAsync().value();
+    paint(Phone, 1, palette);
+    Line.Next = [calls = 0]() mutable { return calls++ == 0 ? kit::Line::Trouble::None : kit::Line::Trouble::Down; };
+    Phone.Processor().SynchronizeAsync().value();
+    Line.Next = [] { return kit::Line::Trouble::None; };
+    if (palette == std::string_view("blue")) {  // this time it sends more before it asks again
+      Mark(Phone);
+      EXPECT_EQ(push(Phone), PushResultType::PushedAllChanges);
+    }
+    Phone.Processor().PullAsync().value();
+    EXPECT_EQ(Phone.Blob().Cities["0"]->TileDict[tiles[0]]->PaletteId, palette);
+  }
 }
 
 TEST_F(GameServers, NeverWipeACityForASecondNewPlayer) {

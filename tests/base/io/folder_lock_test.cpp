@@ -39,17 +39,20 @@ TEST(FolderLock, LetsOneInAndTidiesUp) {
   EXPECT_EQ(std::filesystem::status(folder.file("player/city")).permissions(), std::filesystem::perms::owner_all);
 }
 
-// `cp -r` gives the copy the permissions of the medium.
+// `cp -r` gives the copy the permissions of the medium; a folder that was there before keeps its own.
 TEST(FolderLock, MakesACopyFromAReadOnlyMediumWritable) {
-  const TempFolder folder;
-  const std::string city = folder.file("city"), inner = folder.file("city/inner");
-  makeFolder(inner);
-  writeFile(joinPath(city, "lock"), "");
-  for (const std::string& copied : {inner, city}) ASSERT_EQ(::chmod(copied.c_str(), 0555), 0);
-  const AsAnybody anybody({folder.path(), city, inner, joinPath(city, "lock")});
-  const FolderLock lock(city);
-  writeFile(joinPath(inner, "save"), "x");
-  writeFile(joinPath(city, "save"), "x");
+  for (const int before : {0555, 0700}) {
+    const TempFolder folder;
+    const std::string city = folder.file("city"), inner = folder.file("city/inner");
+    makeFolder(inner);
+    writeFile(joinPath(city, "lock"), "");
+    ASSERT_EQ(::chmod(inner.c_str(), 0555), 0);
+    ASSERT_EQ(::chmod(city.c_str(), before), 0);
+    const AsAnybody anybody({folder.path(), city, inner, joinPath(city, "lock")});
+    const FolderLock lock(city);
+    writeFile(joinPath(inner, "save"), "x");
+    writeFile(joinPath(city, "save"), "x");
+  }
 }
 
 }  // namespace

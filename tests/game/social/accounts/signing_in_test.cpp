@@ -139,8 +139,10 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
     EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the network's page must take touches
     await("Secret/View").get<engine::TextField>()->setText("long password");
     engine::tell(await("SignIn").get<engine::Button>()->tapped);
-    game.run([&] { return connecting.ended(); });
-    EXPECT_FALSE(InputDisablerSystem::IsDisabled());
+    game.run([&] {
+      EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the player goes on playing, however slow the services are
+      return connecting.ended();
+    });
     EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Connected);
   };
   const int before = gold(), thanks = accounts.ThanksToCome();
@@ -158,6 +160,41 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   EXPECT_EQ(changes, 3);
   EXPECT_EQ(accounts.TakeThanks(), 0);
   EXPECT_EQ(gold(), before + thanks);
+}
+
+TEST_F(SigningIn, WhoeverSignsInAgainKeepsTheCity) {
+  using Source = sdk::TrackAuthenticationPromptSource;
+  for (const bool again : {false, true}) {
+    const auto changing = again
+                              ? Accounts::Current()->Switch(Source::SettingsPage)
+                              : Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook, Source::SettingsPage);
+    if (again) engine::tell(await("Network").get<engine::Button>()->tapped);
+    await("Name/View").get<engine::TextField>()->setText("ben");
+    await("Secret/View").get<engine::TextField>()->setText("long password");
+    engine::tell(await("SignIn").get<engine::Button>()->tapped);
+    game.run([&] { return changing.ended(); });
+    EXPECT_TRUE(root.ClientPackages->IsOwnCity());
+  }
+}
+
+// The services lose the account while the player is asked whether to go to the city of a login.
+TEST_F(SigningIn, WhoeverIsLostMeanwhileStaysInTheCity) {
+  backend.loop().call([&] {
+    auto* accounts = backend.find<backend::Accounts>();
+    accounts->attach("FB", *accounts->networkUser("ben/long password"), accounts->install(std::nullopt).player, true);
+  });
+  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  await("Name/View").get<engine::TextField>()->setText("ben");
+  await("Secret/View").get<engine::TextField>()->setText("long password");
+  engine::tell(await("SignIn").get<engine::Button>()->tapped);
+  engine::SceneObject& yes = await("Buttons/Yes");
+  backend.fault("identity", "accountNotFound", 1);
+  const auto refreshing = root.ClientPackages->Sdk().Authentication()->Flow()->Login(true);
+  game.run([&] { return refreshing.ended(); });
+  engine::tell(yes.get<engine::Button>()->tapped);
+  game.run([&] { return connecting.ended(); });
+  EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::Unknown);
 }
 
 TEST_F(SigningIn, APasswordThatTheNetworkWouldRefuseIsAnsweredAtOnce) {

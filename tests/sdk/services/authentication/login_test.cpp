@@ -348,6 +348,26 @@ TEST_F(Accounts, OneOperationAtATime) {
   EXPECT_EQ(anna->login().ErrorValue().LoginError, LoginError::Preconditions);
 }
 
+// By then, the preferences are gone, too.
+TEST_F(Accounts, AnAnswerAfterTheEndOfTheGameChangesNothing) {
+  const auto anna = phone();
+  anna->networkUser = "anna/long password";
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
+  for (const char* answer : {"", "accountNotFound"}) {
+    anna->start();
+    if (*answer) refuse(answer);
+    Task<LoginResult> logging;
+    backend.loop().call([&] {  // the services cannot answer before this has ended
+      logging = anna->flow().Login(true);
+      anna->package->Dispose();
+    });
+    EXPECT_FALSE(anna->line->wait(logging).IsSuccessful());
+    EXPECT_FALSE(anna->line->client->HasUserAuth());
+    EXPECT_TRUE(anna->preferences.HasKey(FacebookWrapperStandIn::UserKey));
+  }
+}
+
 TEST_F(Accounts, ARefusedPlayerLeavesNoLoginToTheNext) {
   const auto anna = phone();
   anna->recovers = FrictionlessRecoveryChoice::Cancel;  // this game's default
@@ -382,6 +402,62 @@ TEST_F(Accounts, AnOpenQuestionHoldsNoRefresh) {
   EXPECT_TRUE(anna->line->wait(again).IsSuccessful());
   EXPECT_EQ(anna->player(), player);
   EXPECT_TRUE(anna->flow().Account()->UserAccount);
+}
+
+// A refresh meanwhile can neither ask a second question nor take away the account for which the first one is.
+TEST_F(Accounts, AnOpenQuestionKeepsItsAccount) {
+  for (const std::string refusal : {"accountNotFound", "invalidAccountCredentials", "captcha"}) {
+    SCOPED_TRACE(refusal);
+    const auto anna = phone();
+    ASSERT_TRUE(anna->login().IsSuccessful());
+    const Pid player = anna->player();
+    const base::TaskSource<base::OptText> open;
+    anna->network->AskUser = [&] { return open.task(); };
+    const auto attaching = anna->flow().Attach(AuthenticationMethod::Facebook);
+    refuse(refusal);
+    EXPECT_FALSE(anna->line->wait(anna->flow().Login(true)).IsSuccessful());
+    open.tryDone("anna/password for " + refusal);
+    EXPECT_TRUE(anna->line->wait(attaching).IsSuccessful());
+    EXPECT_EQ(anna->player(), player);
+  }
+}
+
+// The game still shows the city of a player whom the services have lost.
+TEST_F(Accounts, ALostPlayerIsLeftLikeAnyOther) {
+  const auto anna = phone(), ben = phone();
+  anna->networkUser = ben->networkUser = "ben/long password";
+  ASSERT_TRUE(ben->login().IsSuccessful());
+  ASSERT_TRUE(ben->attach(AuthenticationMethod::Facebook).IsSuccessful());
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  refuse("accountNotFound");
+  ASSERT_FALSE(anna->login().IsSuccessful());
+  bool mayLeave = false;
+  anna->flow().MayLeave = [&] { return base::finished(mayLeave); };
+  const auto enter = [&] { return anna->line->wait(anna->flow().Login(AuthenticationMethod::Facebook, false)); };
+  EXPECT_FALSE(enter().IsSuccessful());
+  EXPECT_FALSE(anna->line->client->HasUserAuth());
+  mayLeave = true;
+  EXPECT_TRUE(enter().IsSuccessful());
+  EXPECT_EQ(anna->player(), ben->player());
+}
+
+// A friend who signs in on anna's phone must not take her city's login away.
+TEST_F(Accounts, ALoginIsNotReplacedByAnotherOfItsKind) {
+  const auto anna = phone(), other = phone();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  anna->networkUser = other->networkUser = "anna/long password";
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
+  anna->network->Logout();
+  anna->networkUser = "tom/another password";
+  anna->address = "tom@example.org";
+  anna->skipsCodes = true;
+  for (const auto method : {AuthenticationMethod::Facebook, AuthenticationMethod::QorvaneEmailUnverified})
+    EXPECT_EQ(errorOf(anna->attach(method)), LoginError::AuthMethodAlreadyAttached);
+  EXPECT_FALSE(anna->network->IsLoggedIn());
+  ASSERT_TRUE(other->line->wait(other->flow().Login(AuthenticationMethod::Facebook, false)).IsSuccessful());
+  EXPECT_EQ(other->player(), anna->player());
+  EXPECT_EQ(other->flow().Account()->UserAccount->Email->Id, "anna@example.org");
 }
 
 TEST_F(Accounts, KeepTheNotesOfTheGame) {
