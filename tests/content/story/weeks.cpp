@@ -95,9 +95,9 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     tell(day, one, "Day " + std::to_string(number));
     if (one.Quest()) {  // after the last quest a town may be complete
       EXPECT_LT(stood(day, false), 3) << "on day " << number;
-      // A day away costs little, and the price of the next merge still matters.
+      // A night costs nothing, a day away little, and the price of the next merge still matters.
       const double hours = static_cast<double>(one.Purse()) / one.CoinsAnHour();
-      EXPECT_TRUE(number < 2 || (hours > 14 && hours < 38))
+      EXPECT_TRUE(number < 2 || (hours > 12 && hours < 38))
           << "the purse fills in " << hours << " hours on day " << number;
       idleMinutes += stood(day, true);
     }
@@ -109,7 +109,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     idle = day.quests.empty() ? idle + 1 : 0;
     EXPECT_TRUE(!one.Quest() || idle < 4) << one.Quest()->id << " takes several days";
     if (number == 10 && !std::getenv("CITY_VISITS")) {
-      EXPECT_NEAR(one.CoinsAnHour(), 480000, 160000) << "coins an hour in the second week";
+      EXPECT_NEAR(one.CoinsAnHour(), comes.earnsAnHour, comes.earnsAnHour / 3) << "coins an hour in the second week";
     }
     if (!one.Quest() && !asked) break;  // nothing more is expected of the town, and its last days take the longest
   }

@@ -4,11 +4,14 @@
 // plays for an hour, then six times a day for ten minutes, and CITY_FINGER=5 takes five seconds for each action.
 #pragma once
 
+#include <cstdint>
+
 namespace content {
 
 struct Visits {
   double first = 25, each = 7;  // minutes
   int aDay = 3;
+  int32_t earnsAnHour = 540'000;  // about so many coins on the tenth day
 };
 
 // Plays until the last quest is done, which has to be by `lastDay`.

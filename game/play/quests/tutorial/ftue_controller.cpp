@@ -62,8 +62,12 @@ void FTUEController::Enter() {
     MeantFor = buttonUnder(touch.position, *hud);
     if (MeantFor) skip_ = restart_ = true;
   }));
-  savingWaits_ = true;
-  sdk::LogExceptions(root_.TransactionProcessor->SuspendAsync());
+  // What the player does in a lesson counts once it is complete. During a tip only the city earns, and that counts at
+  // once: the purse would otherwise show coins that are gone when the game ends before the tip does.
+  savingWaits_ = std::ranges::any_of(processMacros(), [](const ProtoAction& action) {
+    return action.actionType == "LimitInteraction";  // lets the player touch the game
+  });
+  if (savingWaits_) sdk::LogExceptions(root_.TransactionProcessor->SuspendAsync());
   running_ = StartRoutine(run(std::static_pointer_cast<FTUEController>(shared_from_this())));
   if (!running_ && ToDoList::OuterInstance().Controller() == this) Exit();
 }

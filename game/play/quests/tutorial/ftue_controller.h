@@ -1,5 +1,6 @@
 // Plays one tutorial: runs its actions in order, each by the step of that name (steps.cpp). Meanwhile the player can
-// touch only what a step allows, and saving is suspended; at the end everything it has shown is removed.
+// touch only what a step allows, and if there is such a step, saving is suspended. At the end everything it has shown
+// is removed.
 #pragma once
 
 #include "game/data/records/tutorial.h"

@@ -53,6 +53,7 @@ TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
   step(lesson, "ShowTooltip");  // here the player stops it
   step(lesson, "WaitForDurationSeconds", 100);
   step(lesson, "HideTooltip");
+  step(lesson, "LimitInteraction");
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
   system.TryStart(lesson);
   city.stage.frames(20);
@@ -68,6 +69,14 @@ TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
   EXPECT_TRUE(save.CompletedFTUEs.Contains(next.id)) << "the next lesson was waiting for this one";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
+}
+
+TEST_F(Tutorial, WhatTheCityEarnsDuringATipIsSaved) {
+  step(lesson, "ShowTooltip");
+  system.TryStart(lesson);
+  city.stage.frames(20);
+  ASSERT_TRUE(Tooltip::Shown());
+  EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
 }
 
 TEST_F(Tutorial, WhoeverMovesTheCityAsItBeginsReadsItAfterwards) {
