@@ -348,6 +348,10 @@ TEST_F(Merging, ThePlateForTwinsOutsideThePictureLeadsThere) {
   (*plate)->OnClick();
   stage.frames(60);
   EXPECT_LT((*plate)->GetCompassNum(), hidden);
+  ASSERT_TRUE(Tooltip::Shown());
+  const engine::SceneObject* explained = Tooltip::Shown()->need<TooltipViewModel>().Target();
+  ASSERT_TRUE(explained);
+  EXPECT_EQ(explained->name(), "CoinAnchor") << "the words must stand over the twin, as the plate disappears";
 }
 
 // Five in a row; the city banks what its screen has promised, and the statistics get each action once.
