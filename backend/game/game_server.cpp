@@ -101,6 +101,10 @@ void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob
 
 void GameServer::Forget(sdk::Pid player) {
   forgotten_.insert(player);
+  try {
+    players_.finishKeeping(player);
+  } catch (const base::IoError&) {  // what could not be written is deleted now
+  }
   constexpr int32_t kDeleted = 3;
   game::PlayerBlob blob(player, definitions_.Get(std::nullopt, std::nullopt).get(),
                         std::make_shared<game::CompositePatcher>());
