@@ -64,7 +64,7 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
     throw base::BadArgument("The save holds more than any game creates.");
   game::ForgetTimesAhead(blob);
   players_.requireRoomForCity(player);
-  if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
+  if (save.User) players_.keepQuickly(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
   save.Cas = given.Cas->Value;
   store(player, save, blob);
 }

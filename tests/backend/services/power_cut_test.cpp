@@ -26,11 +26,13 @@ static std::map<ino_t, std::string>* disk = nullptr;
 enum class Disk { Works, IsStuck, Fails };
 static std::atomic<Disk> state = Disk::Works;
 static std::atomic<int> stuck = 0;
+static base::ManualClock* slowed = nullptr;  // each flush takes 10 ms of this clock
 
 extern "C" int fsync(int id) { return disk ? 0 : static_cast<int>(::syscall(SYS_fsync, id)); }  // for folders
 
 extern "C" int fdatasync(int id) {
   if (state == Disk::Fails) return errno = ENOSPC, -1;
+  if (slowed) slowed->advance(0.01);
   ++stuck;
   state.wait(Disk::IsStuck);
   --stuck;
@@ -255,6 +257,29 @@ TEST_F(SlowDisk, DeletesPlayersWhoseSaveIsBeingWritten) {
   deleting.join();
   kit::waitUntil([&] { return ada.isDone(); });
   EXPECT_TRUE(Players(folder.path()).save(sdk::Pid(20000000001)).IsForgotten);
+}
+
+// Hundreds of strangers may write texts without a pause, and everybody waits during a flush.
+TEST(Players, SpendLittleTimeOnFlushingTexts) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold replaced = base::useClock(clock), end([] { slowed = nullptr; });
+  slowed = clock.get();
+  const base::TempFolder folder;
+  Players players(folder.path());
+  const auto write = [&](int64_t player, const std::string& text) {
+    players.keepQuickly(sdk::Pid(player), sdk::BlobType::Private, {.Name = "text", .Text = text});
+  };
+  for (int i = 0; i < 1000; ++i) {
+    write(i % 300 + 1, std::to_string(i));
+    clock->advance(0.001);
+  }
+  EXPECT_LT(base::steadyNow().totalSeconds(), 1.2);
+  for (int i = 700; i < 1000; ++i)
+    EXPECT_EQ(players.blob(sdk::Pid(i % 300 + 1), sdk::BlobType::Private, "text")->Text, std::to_string(i));
+  clock->advance(1);
+  const base::TimeSpan before = base::steadyNow();
+  write(1, "alone");
+  EXPECT_GT(base::steadyNow(), before) << "a single text is flushed";
 }
 
 INSTANTIATE_TEST_SUITE_P(LeavesFiles, PowerCut, testing::Bool(),
