@@ -214,7 +214,7 @@ std::string BuildTipViewModel::GetText() const {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
-  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && glowsUntil_ > 0) {
+  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && engine::frameTime().now < glowsUntil_) {
     key = "BuildModeTipHome";  // says what to do, for every kind
   } else if (plan.BuildMode.Value() == BuildModeType::ROAD && !plan.EnabledTiles && plansApart(*root_)) {
     key = "BuildModeTipRoadApart";

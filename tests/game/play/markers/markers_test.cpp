@@ -73,6 +73,22 @@ TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
   EXPECT_EQ(shown().size(), 0u);
 }
 
+TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
+  root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
+  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(aHome());
+  for (const float zoom : {0.0f, 0.5f, 1.0f}) {
+    root->GameboardCameraSystem->Zoom.SetValue(zoom);
+    ASSERT_EQ(shown().size(), 1u);
+    tap();
+    stage.frames(60);
+    const auto& roof = engine::World::current().all<GuitarPick>().front()->Follow;
+    const glm::vec3 seen = UIContext::Instance().CityCamera->worldToViewport(roof->transform().position());
+    EXPECT_NEAR(seen.x, 0.5f, 0.02f) << zoom;
+    EXPECT_NEAR(seen.y, 0.45f, 0.02f) << zoom;
+    root->BackButtonStack->OnBackButton();  // it closes
+  }
+}
+
 TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   const auto action = std::make_shared<CitizenActionData>();
   action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = aHome();
