@@ -86,6 +86,7 @@ void SocialPanelViewModel::OnChatSubmit() {
     self->Input->setText(text);
     self->OnInputChanged();
     self->SetProperty(self->unheard_, true, "IsUnheard");
+    if (self->Chat) self->Chat->ShowNewest();  // the notice has taken some of the list's room
   });
 }
 
