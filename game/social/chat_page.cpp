@@ -31,7 +31,7 @@ void ChatPanelViewModel::OpenNameChangeDialog() {
 void ChatPanelViewModel::onEnabled() {
   NeighbourList::onEnabled();
   ShowNewest();
-  if (chat_ && chat_->UnreadMessages.Value() > 0) chat_->MarkAllMessagesRead();  // the player was on another page
+  if (chat_) markRead();
 }
 
 void ChatPanelViewModel::showAll() {
@@ -42,6 +42,11 @@ void ChatPanelViewModel::showAll() {
     if (row && i > 0 && chat_->IsFirstUnreadMessage(i)) row->BeginNews();
   }
   ShowNewest();
+  markRead();
+}
+
+void ChatPanelViewModel::markRead() {
+  if (!object().active()) return;  // the player is on another page
   if (chat_->UnreadMessages.Value() > 0 || std::exchange(firstTime_, false)) chat_->MarkAllMessagesRead();
 }
 

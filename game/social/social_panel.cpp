@@ -43,7 +43,6 @@ void SocialPanelViewModel::Open() {
   chat_ = root.ChatManager->GetChat(ChatManager::kTempTallmastConversationId);
   button_ = engine::Ref<SocialButtonViewModel>(SocialButtonViewModel::Instance());
   Initialize();
-  if (Chat) Chat->Open(*this, chat_);
   if (Input) {
     listen(Input->edited, [this] { OnInputChanged(); });
   }
@@ -60,6 +59,7 @@ void SocialPanelViewModel::Open() {
     if (Input) Input->setText(button_->Draft);
   }
   select(selected_);
+  if (Chat) Chat->Open(*this, chat_);  // knows by now whether it is in sight
   NotifyAllPropertiesChanged();
 }
 

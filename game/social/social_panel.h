@@ -39,6 +39,7 @@ class ChatPanelViewModel final : public NeighbourList {
  private:
   void changed(const ObservableList<ChatMessagePtr>::ModifiedEventArgs& change);
   void showAll();
+  void markRead();
   engine::Routine scrollToBottom();
 
   ChatModel* chat_ = nullptr;

@@ -270,6 +270,14 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   root->Wishes->TeamAsked.raise();
   hearOut("SocialPanel");
   EXPECT_EQ(button.LastPanel(), SocialPage::CHAT);
+
+  root->InnerToDoList->Controller()->OnBackButton();
+  hearOut("");
+  ++said.MessageId;
+  chat().Received(said);
+  root->Wishes->TeamPlayAsked.raise();
+  hearOut("SocialPanel");
+  EXPECT_EQ(button.UnreadMessageCount.Value(), 1) << "only the games were shown";
   game.end();
 }
 
