@@ -38,12 +38,14 @@ MergeOutlook::MergeOutlook(const ModelRoot& root) {
   isBeyondPurse = cost - coins > RoomInPurse(root);
 }
 
+static base::Any inNumbers(int32_t coins) { return base::Any(base::format(playersCulture(), "{0:N0}", coins)); }
+
 std::string MergeOutlook::Text() const {
   if (!Hopeless()) return "";
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
   if (noTargets) return T("Dialogs", "NoMergeTargets");
   if (isBeyondPurse) return T("Dialogs", "PurseTooSmall");
-  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", cost))}});
+  return T("Dialogs", "CannotAffordMerge", {{"num", inNumbers(cost)}});
 }
 
 static bool isFull(const ModelRoot& root) {
@@ -180,9 +182,12 @@ std::string BuildTipViewModel::GetText() const {
     const MergeOutlook outlook(*root_);
     if (std::string why = outlook.Text(); !why.empty()) return why;
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-    key = handle && handle->IsCostly() ? "BuildModeTipCostly"
-          : outlook.canMerge           ? "BuildModeTipMerge"
-                                       : "BuildModeTipMove";
+    const bool asks = handle && handle->AsksFirst();
+    if (glowsUntil_ > 0 && !asks) return T("Dialogs", "MergeCompass_Tip", {{"num", inNumbers(outlook.cost)}});
+    key = asks && handle->IsCostly() ? "BuildModeTipCostly"
+          : asks                     ? "BuildModeTipTick"
+          : outlook.canMerge         ? "BuildModeTipMerge"
+                                     : "BuildModeTipMove";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*root_)) {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {

@@ -6,12 +6,12 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/shows_itself.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
@@ -62,8 +62,8 @@ void MergeCompassViewModel::onLateUpdate() {
 }
 
 void MergeCompassViewModel::OnClick() {
-  constexpr float kWay = 0.6f;  // seconds
-  Tooltip::Show(object(), {0, 0, 0}, "", "", "MergeCompass_Tip");
+  constexpr float kWay = 0.6f;    // seconds
+  BuildTipViewModel::PointOut();  // a bubble here would cover the building
   const ModelRoot* root = ModelRoot::Current();
   if (root && count_ > 0) root->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kWay);
 }
