@@ -103,9 +103,10 @@ base::OptText Manifest::FindFault() const {
   int64_t size = 0, read = 0;
   for (const ManifestFile* file : files) {
     for (const int64_t bytes : {file->Size, file->CompressedSize}) {
-      size += std::clamp<int64_t>(bytes, 0, kLargestRelease + 1);
+      if (bytes < 0) return "The file \"" + file->Path + "\" has a negative size.";
+      size += std::min(bytes, kLargestRelease + 1);
     }
-    if (file->IsProtoDB() || file->IsLoc()) read += std::clamp<int64_t>(file->Size, 0, kMostRead + 1);
+    if (file->IsProtoDB() || file->IsLoc()) read += std::min(file->Size, kMostRead + 1);
     if (size > kLargestRelease) return "The release has more than 1 GB.";
     if (read > kMostRead) return "The definitions and texts have more than 16 MB.";
     if (!file->Hash) return "The file \"" + file->Path + "\" has no hash.";

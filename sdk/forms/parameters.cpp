@@ -11,6 +11,20 @@ void SetMetadata(AccountDetails& account, const base::Value& metadata) {
   if (Preconditions::True(metadata.isMap(), "metadata")) account.Metadata = metadata;
 }
 
+size_t hashOfRecord(const base::Value& json) {
+  size_t hash = 0;
+  if (json.isMap()) {
+    for (const auto& [key, member] : json.asMap()) {
+      if (!key.str().ends_with("_at")) hash = hash * 397 ^ hashOfRecord(member);
+    }
+  } else if (json.isList()) {
+    for (const base::Value& item : json.asList()) hash += hashOfRecord(item);
+  } else {
+    hash = std::hash<std::string>()(jsonText(json));
+  }
+  return hash;
+}
+
 namespace conversation {
 
 static bool same(const Metadata& a, const Metadata& b) { return jsonText(a) == jsonText(b); }  // the order matters, too

@@ -10,6 +10,9 @@ namespace sdk {
 void UpdateToken(AccountDetails& account, const std::optional<QisToken>& token);  // an empty token changes nothing
 void SetMetadata(AccountDetails& account, const base::Value& metadata);           // ignores anything but a map
 
+// Without times, as equal tokens may differ by a second, and whatever the order of a list.
+size_t hashOfRecord(const base::Value& json);
+
 namespace conversation {
 
 // Compares only the conversation and the metadata, whose pairs must be in the same order.
@@ -30,6 +33,28 @@ SDK_KEY(sdk::conversation::MessageParameters, one.ConversationId);
 SDK_KEY(sdk::conversation::EditMetaParameters, one.ConversationId);
 SDK_KEY(sdk::conversation::Message, one.MessageId);
 #undef SDK_KEY
+
+// Records of accounts and their logins: by all members.
+#define SDK_RECORD(Type)                                                                          \
+  template <>                                                                                     \
+  struct std::hash<sdk::Type> {                                                                   \
+    size_t operator()(const sdk::Type& one) const { return sdk::hashOfRecord(sdk::toJson(one)); } \
+  }
+SDK_RECORD(InstallCredentials);
+SDK_RECORD(GameAccount);
+SDK_RECORD(EmailState);
+SDK_RECORD(FacebookState);
+SDK_RECORD(SiwaState);
+SDK_RECORD(UserAccount);
+SDK_RECORD(QisToken);
+SDK_RECORD(SsoToken);
+SDK_RECORD(AccountCreated);
+SDK_RECORD(AccountUpdated);
+SDK_RECORD(AccountInfo);
+SDK_RECORD(AccountImpersonated);
+SDK_RECORD(FolioAccount);
+SDK_RECORD(AccountDetails);
+#undef SDK_RECORD
 template <>
 struct std::hash<sdk::TesselServiceError> {
   size_t operator()(const sdk::TesselServiceError& error) const {

@@ -20,9 +20,10 @@ bool isFacingBeside(const BoardTiles& board, TileCoordinates from, TileCoordinat
 // Also part of a crossing where streets lie side by side.
 bool isJunction(const BoardTiles& board, TileCoordinates tile) {
   constexpr int kArms = 3;
-  return std::ranges::count_if(TileCoordinates::CardinalNeighbors, [&](TileCoordinates step) {
-           return board.IsRoad(tile + step) && !isFacingBeside(board, tile, tile + step);
-         }) >= kArms;
+  const auto isJoined = [&](TileCoordinates step) {
+    return board.IsRoad(tile + step) && !isFacingBeside(board, tile, tile + step);
+  };
+  return board.IsRoad(tile) && std::ranges::count_if(TileCoordinates::CardinalNeighbors, isJoined) >= kArms;
 }
 
 bool turnsAt(const std::vector<TileCoordinates>& way, size_t place) {

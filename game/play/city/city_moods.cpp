@@ -76,9 +76,12 @@ base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife
     if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tile))) heart(*building, more);
   }));
   following += root.CitySim->Earnings.Earned.on(
-      engine::safely([&board, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
+      engine::safely([&root, &board, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
+        const auto buildingOn = [&](int32_t tile) {
+          return board.city.GetBuilding(root.GameboardModel->GetOriginTile(TileCoordinates(tile)));
+        };
         SceneObject* owner = earner.agent     ? life.ViewOf(*earner.agent)
-                             : earner.shownAt ? board.city.GetBuilding(TileCoordinates(*earner.shownAt))
+                             : earner.shownAt ? buildingOn(*earner.shownAt)
                                               : nullptr;
         if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
       }));

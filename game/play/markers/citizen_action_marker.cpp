@@ -154,14 +154,14 @@ class CitizenActionPicks final : public IBuildingPickType {
   std::vector<int32_t> GetTileIndices() const override {
     std::vector<int32_t> tiles;
     for (const auto& action : board_.CitizenActions.Items())
-      if (action) tiles.push_back(action->Tile);
+      if (action) tiles.push_back(firstTile(*action));
     return tiles;
   }
   void AttachDataController(SceneObject& handle) override { handle.add<CitizenActionDataController>(); }
   void UpdatePick(SceneObject& handle, int32_t tile) override {
     auto* controller = handle.get<CitizenActionDataController>();
     for (const auto& action : board_.CitizenActions.Items()) {
-      if (controller && action && action->Tile == tile) return controller->SetData(action);
+      if (controller && action && firstTile(*action) == tile) return controller->SetData(action);
     }
   }
   GuitarPick* SpawnPickVisual(SceneObject& handle) override {
@@ -178,6 +178,10 @@ class CitizenActionPicks final : public IBuildingPickType {
   }
 
  private:
+  // Of the building, as the citizen may be on any tile of a large one.
+  int32_t firstTile(const CitizenActionData& action) const {
+    return board_.GetOriginTile(TileCoordinates(action.Tile)).index;
+  }
   GameboardModel& board_;
 };
 

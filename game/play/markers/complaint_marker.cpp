@@ -1,6 +1,4 @@
 // A building shows a sad face. The first tap shows the reason, the next one dismisses it.
-#include <glm/geometric.hpp>
-
 #include "base/data/per_run.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -15,7 +13,7 @@
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/back_button.h"
-#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/camera/gameboard_camera_controller.h"
 
 namespace game {
 
@@ -53,15 +51,16 @@ class ComplaintDataController final : public engine::Component, public engine::I
   static inline base::Event<> CollapseAll;
 
  private:
-  // Moves the camera so that the text above the house is below the middle of the screen, where nothing covers it.
+  // Moves the camera so that the roof is below the middle of the screen, where nothing covers the text above it.
   void showWhole() const {
-    constexpr float kBehind = 1.2f, kSeconds = 0.4f;
+    constexpr glm::vec2 kRoof(0.5f, 0.45f);  // share of the screen
+    constexpr float kSeconds = 0.4f;
     const auto& eye = UIContext::Instance().CityCamera;
-    const glm::vec3 ahead = eye ? eye->transform().forward() : glm::vec3(0);
-    const glm::vec2 flat(ahead.x, ahead.z);
-    const TileCoordinates at(tileIndex);
-    const glm::vec2 behind = glm::length(flat) > 0 ? glm::normalize(flat) * kBehind : flat;
-    ModelRoot::Instance().GameboardCameraSystem->LookAtMe(glm::vec2(at.x, at.y) + 0.5f + behind, kSeconds);
+    const auto* controller = eye ? eye->object().get<GameboardCameraController>() : nullptr;
+    const glm::vec3 roof = transform().position();
+    const auto there = controller ? controller->groundAt(kRoof * eye->pixels(), roof.y) : std::nullopt;
+    GameboardCameraSystem& camera = *ModelRoot::Instance().GameboardCameraSystem;
+    if (there) camera.LookAtMe(camera.FocusPoint.Value() + glm::vec2(roof.x - there->x, roof.z - there->z), kSeconds);
   }
   void track(const char* what) const {
     const GameboardModel& board = *ModelRoot::Instance().GameboardModel;

@@ -38,14 +38,12 @@ MergeOutlook::MergeOutlook(const ModelRoot& root) {
   isBeyondPurse = cost - coins > RoomInPurse(root);
 }
 
-static base::Any inNumbers(int32_t coins) { return base::Any(base::format(playersCulture(), "{0:N0}", coins)); }
-
 std::string MergeOutlook::Text() const {
   if (!Hopeless()) return "";
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
   if (noTargets) return T("Dialogs", "NoMergeTargets");
   if (isBeyondPurse) return T("Dialogs", "PurseTooSmall");
-  return T("Dialogs", "CannotAffordMerge", {{"num", inNumbers(cost)}});
+  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", cost))}});
 }
 
 static bool isFull(const ModelRoot& root) {
@@ -183,7 +181,6 @@ std::string BuildTipViewModel::GetText() const {
     if (std::string why = outlook.Text(); !why.empty()) return why;
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
     const bool asks = handle && handle->AsksFirst();
-    if (glowsUntil_ > 0 && !asks) return T("Dialogs", "MergeCompass_Tip", {{"num", inNumbers(outlook.cost)}});
     key = asks && handle->IsCostly() ? "BuildModeTipCostly"
           : asks                     ? "BuildModeTipTick"
           : outlook.canMerge         ? "BuildModeTipMerge"
@@ -192,7 +189,7 @@ std::string BuildTipViewModel::GetText() const {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
-  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && glowsUntil_ > 0) {
+  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && engine::frameTime().now < glowsUntil_) {
     key = "BuildModeTipHome";  // says what to do, for every kind
   } else if (plan.BuildMode.Value() == BuildModeType::ROAD && !plan.EnabledTiles && plansApart(*root_)) {
     key = "BuildModeTipRoadApart";

@@ -6,13 +6,15 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
-#include "game/play/merge/build_tip.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/shows_itself.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -62,10 +64,15 @@ void MergeCompassViewModel::onLateUpdate() {
 }
 
 void MergeCompassViewModel::OnClick() {
-  constexpr float kWay = 0.6f;    // seconds
-  BuildTipViewModel::PointOut();  // a bubble here would cover the building
+  constexpr float kWay = 0.6f, kOverRoof = 170;  // seconds; interface units, so that the words leave it in sight
   const ModelRoot* root = ModelRoot::Current();
-  if (root && count_ > 0) root->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kWay);
+  if (!root || !root->ShownBoard || count_ == 0) return;
+  const TileCoordinates tile(static_cast<int32_t>(std::floor(nearest_.x)),
+                             static_cast<int32_t>(std::floor(nearest_.z)));
+  const engine::SceneObject* twin = root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile));
+  engine::SceneObject* roof = twin ? twin->find("CoinAnchor") : nullptr;
+  Tooltip::Show(roof ? *roof : object(), {0, roof ? kOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
+  root->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kWay);
 }
 
 void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& building) {

@@ -254,7 +254,8 @@ void MergeHandleViewModel::Interrupt() {
   held_->MoveTo(held_->Origin());
   raw_ = middleAt(*held_, held_->Origin());
   refresh();
-  BringBackIntoPicture(*root_, raw_, focus_);
+  // A new building may have been offered a place that was out of sight.
+  BringBackIntoPicture(*root_, raw_, held_->IsNew() ? raw_ : focus_);
 }
 
 void MergeHandleViewModel::onPaused(bool paused) {

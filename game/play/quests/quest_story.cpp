@@ -101,10 +101,10 @@ bool balloonInvites(const ModelRoot& root) {
 // A step that moves the camera waits until the player inspects nothing.
 engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
   const GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  if (step.type == ProtoQuestSequenceType::FOLLOW_CAR || step.type == ProtoQuestSequenceType::FOCUS_TILE)
-    return engine::Wait(LooksFreely);
-  const bool speaks =
-      step.type == ProtoQuestSequenceType::ADVISOR_SCENE || step.type == ProtoQuestSequenceType::ANNOUNCE;
+  using enum ProtoQuestSequenceType;
+  const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
+  if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM)) return engine::Wait(LooksFreely);
+  const bool speaks = isAny(ADVISOR_SCENE, ANNOUNCE);
   constexpr double kRests = 0.7, kPatience = 5, kFlies = 15, kPays = 3;  // seconds; the player may go on dragging
   const double now = engine::frameTime().now;
   return engine::Wait([&root, &eye, speaks, now, at = eye.FocusPoint.Value(), since = now - kRests,

@@ -12,6 +12,17 @@ using sdk::content::FileRef;
 using sdk::content::HashUtil;
 using sdk::content::ManifestFile;
 
+namespace {
+
+// Up to here only the file's size was checked. The restart checks every byte and downloads damaged files again.
+void expectWhole(const FileRef& file, const ManifestFile& entry) {
+  if (entry.Hash && file.Exists() &&
+      !base::equalIgnoringCase(HashUtil::ComputeSHA1HashString(base::readFile(file.FullPath())), *entry.Hash))
+    throw RestartRequiredException("The file " + file.Path() + " is damaged.");
+}
+
+}  // namespace
+
 base::Task<> AssetBundleLoader::LoadFile(FileRef file, const ManifestFile&) {
   if (assets_.IsBundleLoaded(file.Path())) co_return;
   const auto loading = assets_.LoadBundle(file.Path(), file.FullPath());
@@ -21,7 +32,8 @@ base::Task<> AssetBundleLoader::LoadFile(FileRef file, const ManifestFile&) {
 void AssetBundleLoader::UnloadFile(const FileRef& file) { assets_.UnloadBundle(file.Path()); }
 void AssetBundleLoader::AfterLoadComplete() { assets_.FinishUnloading(); }
 
-base::Task<> LocalizationLoader::LoadFile(FileRef file, const ManifestFile&) {
+base::Task<> LocalizationLoader::LoadFile(FileRef file, const ManifestFile& entry) {
+  expectWhole(file, entry);
   assets_.AddLocale(file);
   return base::finished();
 }
@@ -35,10 +47,7 @@ void ProtoDBLoader::LoadProtoDbFile(const std::string& path) {
 }
 
 base::Task<> ProtoDBLoader::LoadFile(FileRef file, const ManifestFile& entry) {
-  // Up to here only the file's size was checked. The restart checks every byte and downloads damaged files again.
-  if (entry.Hash && file.Exists() &&
-      !base::equalIgnoringCase(HashUtil::ComputeSHA1HashString(base::readFile(file.FullPath())), *entry.Hash))
-    throw RestartRequiredException("The definitions in " + file.Path() + " are damaged.");
+  expectWhole(file, entry);
   const base::OptText version = GetServerVerionFromManifestFile(entry);
   if (ClientTransactionProcessor* processor = processor_ ? processor_() : nullptr) {
     const auto load = [this, path = file.FullPath()] {

@@ -28,6 +28,7 @@ class ReleaseContent {
   }
 
   base::OptText findGap(bool isWhole) const {
+    if (!definitions_.IsLoaded().Value()) return "There are no definitions.";
     std::set<std::string> wanted;
     for (const ProtoBuilding& building : definitions_.GetDataByType<ProtoBuilding>()) {
       const std::string& look = building.ConstructionData.BuildingAssetPath;

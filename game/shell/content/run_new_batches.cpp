@@ -162,19 +162,14 @@ std::vector<BatchPtr> DLCSystemCoordinator::wholeRelease(const TavrinMatchDlcCon
   return batches;
 }
 
-// The release that came with the game is not checked: this would delay the first start.
 base::Task<base::OptText> DLCSystemCoordinator::findGap(std::vector<BatchPtr> batches, bool isWhole) {
+  if (!FindGap) co_return std::nullopt;
   std::vector<std::string> files;
-  bool isDownloaded = false;
   for (const BatchPtr& batch : batches) {
     for (const auto& entry : batch->Entries()) {
-      const auto& file = entry->LoadableFileRef();
-      if (!file) continue;
-      files.push_back(file->FullPath());
-      isDownloaded |= !entry->StreamingAssetsFileRef || !entry->StreamingAssetsFileRef->Exists();
+      if (const auto& file = entry->LoadableFileRef()) files.push_back(file->FullPath());
     }
   }
-  if (!FindGap || !isDownloaded) co_return std::nullopt;
   const auto searching =
       base::Pool::runApart([isWhole, find = FindGap, files = std::move(files)] { return find(files, isWhole); });
   co_return co_await base::within(life_, searching);

@@ -32,6 +32,16 @@ class ShortWaits {
   int32_t before_ = 0;
 };
 
+bool cameWithTheGame(const TavrinMatchDlcConfig& config) {
+  try {
+    const FileRef packaged(config.StreamingAssetsFileSystem, kManifest);
+    const auto archive = std::make_shared<base::MemoryStream>(packaged.ReadAll());
+    return ManifestUtil::LoadFromZip(archive, false)->Hash == config.Manifest->Hash;
+  } catch (const base::Error&) {
+    return false;
+  }
+}
+
 }  // namespace
 
 DLCSystemCoordinator::DLCSystemCoordinator(TavrinMatchDlcConfigPtr config)
@@ -138,7 +148,8 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   if (change.lacks) std::rethrow_exception(change.lacks);
   const auto exchanging = load(BatchContext::Tier1, usingNewManifest, std::move(change));
   co_await base::within(life_, exchanging);
-  if (CrashRecovery.Releases.MayFail()) {
+  // Checking the release that came with the game would only delay the first start.
+  if (CrashRecovery.Releases.MayFail() && !cameWithTheGame(*config_)) {
     std::vector<BatchPtr> batches;
     for (const auto& [system, batch] : loaded_) {
       if (batch) batches.push_back(batch);
@@ -169,8 +180,12 @@ base::Task<ManifestPtr> DLCSystemCoordinator::askHost() {
 ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGameState& state) const {
   ManifestSufficiency worst = ManifestSufficiency::ManifestSufficient;
   for (const auto& system : systems_) {
-    worst = std::max(worst, system->CheckManifestSufficiencyForGameState(config_->Manifest.get(),
-                                                                         newConfig_->Manifest.get(), state));
+    try {
+      worst = std::max(worst, system->CheckManifestSufficiencyForGameState(config_->Manifest.get(),
+                                                                           newConfig_->Manifest.get(), state));
+    } catch (const base::Error& error) {  // the new release is unclear, so the installed one will do
+      Warn(config_->Logger, "The new release cannot be judged; {0}", error.message());
+    }
   }
   return worst;
 }

@@ -9,6 +9,7 @@
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/about_save.h"
 #include "game/ui/screens/offline.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/authentication/authentication_package.h"
@@ -96,9 +97,12 @@ class SocialLoginViewModel : public ScreenModel {
     switch (static_cast<Accounts::State>(GetState())) {
       case Accounts::State::QorvaneUserAccount:
         return ShowProfileCenter();
-      case Accounts::State::None:
-        ShowOfflineUnless(ModelRoot::Instance().ClientPackages->IsOnline());
+      case Accounts::State::None: {
+        ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
+        if (packages.IsForgotten()) return ShowAccountLost([&packages] { packages.LogInAnew(); });
+        ShowOfflineUnless(packages.IsOnline());
         return;
+      }
       case Accounts::State::Anonymous:
         TrackCount({"QIS_Auth", GetTrackSourceString(), "click_signup"});
         if (accounts()) sdk::LogExceptions(accounts()->SignIn(GetTrackSource()));

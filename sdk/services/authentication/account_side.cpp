@@ -127,6 +127,7 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
 
 Task<> AuthenticationFlow::leaveNetworks(std::function<bool(const LoginChannelBase&)> leaves) {
   const auto self = shared_from_this();
+  if (disposed_) co_return;  // the game has ended, and what the channels keep on the device is closed
   std::vector<Task<ChannelLogoutResult>> channels;
   for (const auto& channel : channels_) {
     if (leaves(*channel)) channels.push_back(channel->Logout());

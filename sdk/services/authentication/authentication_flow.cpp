@@ -38,6 +38,7 @@ LoginRequest AuthenticationFlow::request(MaybeLogin login, Security security) co
 
 Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
   const auto self = shared_from_this();
+  if (disposed_) co_return false;  // the answer came after the end of the game
   const auto isAnother = [&] {
     const Pid current = account_ && account_->GameAccount ? account_->GameAccount->PlayerId : lost_;
     return current != Pid() && current != account.GameAccount->PlayerId;

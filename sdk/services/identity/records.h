@@ -108,6 +108,7 @@ struct AccountCreated {
   std::optional<sdk::UserAccount> UserAccount;
   std::optional<sdk::SsoToken> SsoToken;
   std::optional<sdk::VerificationMethod> VerificationMethod;  // empty: no verification was sent
+  friend bool operator==(const AccountCreated&, const AccountCreated&) = default;
   std::string ToString() const;
 };
 struct AccountUpdated {
@@ -116,22 +117,26 @@ struct AccountUpdated {
   std::optional<sdk::UserAccount> UserAccount;
   std::optional<sdk::SsoToken> SsoToken;
   std::optional<sdk::VerificationMethod> VerificationMethod;
+  friend bool operator==(const AccountUpdated&, const AccountUpdated&) = default;
   std::string ToString() const;
 };
 struct AccountInfo {
   std::optional<sdk::GameAccount> GameAccount;
   std::optional<sdk::UserAccount> UserAccount;
+  friend bool operator==(const AccountInfo&, const AccountInfo&) = default;
   std::string ToString() const;
 };
 struct AccountImpersonated {
   sdk::GameAccount GameAccount;
   QisToken Token;
+  friend bool operator==(const AccountImpersonated&, const AccountImpersonated&) = default;
   std::string ToString() const;
 };
 struct FolioAccount {
   std::string Token, UserId;
   Qid Id;
   std::string Password;
+  friend bool operator==(const FolioAccount&, const FolioAccount&) = default;
   std::string ToString() const;
 };
 

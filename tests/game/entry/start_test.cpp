@@ -178,20 +178,24 @@ TEST(Start, FoundsACityInTheYear1970) {
   EXPECT_TRUE(start.play().GameboardModel->City());
 }
 
-// With one flipped bit, roads could have another price than on the server.
-TEST(Start, FetchesDamagedDefinitionsAnewByItself) {
+// With one flipped bit, roads could have another price than on the server, or all texts could be gone.
+TEST(Start, FetchesDamagedFilesAnewByItself) {
   kit::Start start;
   start.play();
   start.end();
-  std::string stored;
-  for (const auto& file : std::filesystem::recursive_directory_iterator(start.player.path()))
-    if (file.path().extension() == ".protodb") stored = file.path();
-  const std::string whole = base::readFile(stored);
-  std::string damaged = whole;
-  damaged[damaged.size() / 2] ^= 1;
-  base::writeFile(stored, damaged);
-  EXPECT_TRUE(start.play().GameboardModel->City());
-  EXPECT_EQ(base::readFile(stored), whole);
+  for (const char* extension : {".protodb", ".bytes"}) {
+    SCOPED_TRACE(extension);
+    std::string stored;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(start.player.path()))
+      if (file.path().extension() == extension) stored = file.path();
+    const std::string whole = base::readFile(stored);
+    std::string damaged = whole;
+    damaged[damaged.size() / 2] ^= 1;
+    base::writeFile(stored, damaged);
+    EXPECT_TRUE(start.play().GameboardModel->City());
+    EXPECT_TRUE(base::readFile(stored) == whole);  // too long to print
+    start.end();
+  }
 }
 
 }  // namespace

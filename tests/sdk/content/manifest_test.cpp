@@ -223,6 +223,7 @@ TEST_F(Manifests, WhatCannotBePlayedIsPassedOver) {
       write("inside.zip", 9, "manifest.zip/a.bytes"),
       write("texts.zip", 9, "a.bytes", kHash, "1", 20 << 20),  // they are read as a whole
       write("vast.zip", 9, "a.bundle", kHash, "1", INT64_MAX),
+      write("negative.zip", 9, "a.bundle", kHash, "1", -1),  // it would unpack without a limit
   };
   for (const FileRef& file : cases) {
     EXPECT_EQ(load({file})->BuildTime, 3) << file.Path();

@@ -38,3 +38,18 @@ TEST(OldServiceNames, AnswerAsEver) {
   other.MetaData = base::Value::map({{"b", 2}, {"a", 1}});
   EXPECT_FALSE(edit == other);
 }
+
+TEST(OldAccountRecords, HaveTheSameHashIfTheyAreEqual) {
+  using enum AuthenticationMethod;
+  AccountUpdated one{.GameAccount = GameAccount{.AppId = 1, .PlayerId = Pid(int64_t{7})},
+                     .QisToken = QisToken{"token", base::Date::fromUnixSeconds(5), {}, {Facebook, Line}}};
+  AccountUpdated other = one;
+  other.QisToken->IssuedAt = base::Date::fromUnixSeconds(5.5);
+  other.QisToken->AuthenticationContexts = {Line, Facebook};
+  const std::hash<AccountUpdated> hash;
+  EXPECT_TRUE(one == other);
+  EXPECT_EQ(hash(one), hash(other));
+  other.GameAccount->PlayerId = Pid(int64_t{8});
+  EXPECT_FALSE(one == other);
+  EXPECT_NE(hash(one), hash(other));
+}

@@ -81,5 +81,16 @@ TEST(Crossings, NobodyStopsWhereStreetsLieSideBySide) {
   EXPECT_EQ(turned.stops[0].place, 1);
 }
 
+TEST(Crossings, AHouseWithStreetsOnThreeSidesIsStillEntered) {
+  District corner({"#H#",  //
+                   "###"});
+  corner.Show();
+  const Route visit{tiles({{3, 1}, {2, 1}, {1, 1}, {1, 0}, {1, 1}, {2, 1}}), {{3, 7}}, {{3, 0}}};
+  Route route = visit;
+  stopBeforeCrossings(corner.board, route);
+  EXPECT_EQ(route.data, visit.data);
+  EXPECT_EQ(route.stops[0].place, 3);
+}
+
 }  // namespace
 }  // namespace game

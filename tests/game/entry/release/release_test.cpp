@@ -159,6 +159,30 @@ TEST(Release, IsNotOfferedDuringPlayIfItsModelsAreDamaged) {
   EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
 }
 
+// Otherwise, the texts or the definitions would be gone, and the next starts would fail.
+TEST(Release, IsNotOfferedDuringPlayIfAGroupIsMisnamed) {
+  for (const std::string_view name :
+       {GlobalDataDLCSystem::kProtoDBAssetGroup, GlobalDataDLCSystem::kBaselineAssetGroup}) {
+    SCOPED_TRACE(name);
+    const base::TempFolder served;
+    kit::Start start;
+    publishNext(start.places.packaged, served, {});
+    const std::string list = served.file("manifest.zip");
+    const auto manifest = ManifestUtil::LoadFromDiskZipped(list, true);
+    for (sdk::content::ManifestGroup* group : manifest->Groups)
+      if (group->Name == name) group->Name += "2";
+    base::removeFile(list);
+    ManifestUtil::SaveToDiskZipped(*manifest, list);
+    const std::string next = *ManifestUtil::LoadFromDiskZipped(list, true)->Hash;
+    backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+                             backend::allServices());
+    start.places.servicesPort = backend.port();
+    start.play();
+    const auto& content = *GameComponent::Instance()->Content();
+    start.run([&] { return content.CrashRecovery.Releases.PutAside().contains(next); });
+  }
+}
+
 // A required release comes in after the city was built, so only the next start shows what it lacks.
 TEST(Release, IsNotGoodBeforeItHasBuiltACity) {
   const auto withoutTheCity = [](std::string bundle) {

@@ -510,6 +510,22 @@ TEST_F(Play, OnlyWallsHaveGates) {
   EXPECT_FALSE(hasGate(true) || hasGate(false));
 }
 
+TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
+  const TileCoordinates first(-5, 0), second(-4, 0);
+  const auto library = std::make_shared<TileData>("BuildingLibrary", 0),
+             rest = std::make_shared<TileData>("BuildingLibrary", TileReference::X);
+  root->CitySim->Commit(std::make_shared<ModifyCity>(
+      root->GameboardModel->CityId.Value(),
+      std::vector<ModifyCityAction>{{first.x, first.y, library}, {second.x, second.y, rest}}));
+  stage.frames(5);
+  engine::SceneObject* shown = root->ShownBoard->city.GetBuilding(first);
+  ASSERT_TRUE(shown);
+  const auto& coin = *root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin");
+  for (const TileCoordinates tile : {first, second})
+    root->CitySim->Earnings.Earned.raise({.index = tile.index, .shownAt = tile.index}, coin, 1);
+  EXPECT_EQ(BlipQueue::Of(*shown).waiting(), 2u);
+}
+
 TEST_F(Play, TheEyeGoesWithACarUntilTheToolsAreOut) {
   for (const char* flag : {"camera", "cars", "recalculating"}) root->LocalPlayerInfo->Blob.Flags.Set(flag, 1);
   const auto& life = *stage.app->world().first<CityLife>();

@@ -6,6 +6,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/label.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/data/save/player_records.h"
@@ -17,12 +18,14 @@
 #include "game/play/quests/board_point.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/words.h"
+#include "game/transactions/actions/modify_city.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/back_button.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -73,6 +76,22 @@ TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
   EXPECT_EQ(shown().size(), 0u);
 }
 
+TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
+  root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
+  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(aHome());
+  for (const float zoom : {0.0f, 0.5f, 1.0f}) {
+    root->GameboardCameraSystem->Zoom.SetValue(zoom);
+    ASSERT_EQ(shown().size(), 1u);
+    tap();
+    stage.frames(60);
+    const auto& roof = engine::World::current().all<GuitarPick>().front()->Follow;
+    const glm::vec3 seen = UIContext::Instance().CityCamera->worldToViewport(roof->transform().position());
+    EXPECT_NEAR(seen.x, 0.5f, 0.02f) << zoom;
+    EXPECT_NEAR(seen.y, 0.45f, 0.02f) << zoom;
+    root->BackButtonStack->OnBackButton();  // it closes
+  }
+}
+
 TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   const auto action = std::make_shared<CitizenActionData>();
   action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = aHome();
@@ -89,6 +108,24 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   tap();
   tap();
   EXPECT_EQ(rising(), 1);
+}
+
+TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
+  const TileCoordinates first(-5, 0), second(-4, 0);
+  root->CitySim->Commit(std::make_shared<ModifyCity>(
+      root->GameboardModel->CityId.Value(),
+      std::vector<ModifyCityAction>{
+          {first.x, first.y, std::make_shared<TileData>("BuildingLibrary", 0)},
+          {second.x, second.y, std::make_shared<TileData>("BuildingLibrary", TileReference::X)}}));
+  const auto action = std::make_shared<CitizenActionData>();
+  action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = second.index;
+  action->EndTime = base::offsetNow();
+  root->GameboardModel->CitizenActions.Add(action);
+  ASSERT_EQ(shown(), std::vector<std::string>{"CitizenActionGuitarPick"});
+  const glm::vec3 middle = root->ShownBoard->city.GetBuilding(first)->transform().position(),
+                  marked = engine::World::current().all<GuitarPick>().front()->Follow->transform().position();
+  EXPECT_EQ(glm::vec2(marked.x, marked.z), glm::vec2(middle.x, middle.z));
+  EXPECT_TRUE(root->ShownBoard->root.below<BuildingMarkers>()->HandleClick(first)) << "a tap on the building counts";
 }
 
 TEST_F(Markers, EachVisitOfTheSameNeighbourIsToldAfterTheFirstLessons) {

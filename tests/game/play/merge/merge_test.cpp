@@ -307,6 +307,31 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
   EXPECT_TRUE(isSeen());
 }
 
+// A gift may be offered a place far from what the player was looking at.
+TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
+  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  eye.HeldByTutorial = {};
+  eye.Zoom.SetValue(0.9f);
+  const auto lookAway = [&] {
+    eye.LookAtMe({4, -10}, 0.1f);
+    stage.frames(30);
+  };
+  lookAway();
+  root->BuildModeModel->TargetBuilding =
+      BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
+  ShowMerge();
+  stage.frames(90);
+  lookAway();
+  const auto isSeen = [] {
+    const glm::vec3 place = UIContext::Instance().CityCamera->worldToViewport({-4.5f, 0, -0.5f});
+    return std::min(place.x, place.y) > 0 && std::max(place.x, place.y) < 1;
+  };
+  ASSERT_FALSE(isSeen());
+  ShowOutOfCurrency(5);
+  stage.frames(120);
+  EXPECT_TRUE(isSeen());
+}
+
 TEST_F(Merging, ThePlateForTwinsOutsideThePictureLeadsThere) {
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;
   eye.HeldByTutorial = {};
@@ -323,6 +348,10 @@ TEST_F(Merging, ThePlateForTwinsOutsideThePictureLeadsThere) {
   (*plate)->OnClick();
   stage.frames(60);
   EXPECT_LT((*plate)->GetCompassNum(), hidden);
+  ASSERT_TRUE(Tooltip::Shown());
+  const engine::SceneObject* explained = Tooltip::Shown()->need<TooltipViewModel>().Target();
+  ASSERT_TRUE(explained);
+  EXPECT_EQ(explained->name(), "CoinAnchor") << "the words must stand over the twin, as the plate disappears";
 }
 
 // Five in a row; the city banks what its screen has promised, and the statistics get each action once.
@@ -694,6 +723,15 @@ TEST_F(Merging, ATapOnThePaleBuildButtonPointsToTheTip) {
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipHome"));
   stage.frames(300);
   EXPECT_EQ(tip->GetGlow(), 0);
+  EXPECT_EQ(tip->GetText(), advice);
+
+  // It does not come back with the next tool if the player closes the tools meanwhile.
+  find("Tools")->find("Apply")->find("NoPlan")->get<engine::Button>()->OnPointerClicked(tap);
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(400);
+  ShowBuildTools();
+  stage.frames(60);
+  root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::SHOP});
   EXPECT_EQ(tip->GetText(), advice);
 }
 

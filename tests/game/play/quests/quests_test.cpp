@@ -185,6 +185,24 @@ TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
   EXPECT_FALSE(card.TakesBuildingTaps());
 }
 
+TEST_F(Quests, TheEndOfAnOutroLeavesAnOpenBuildingInClose) {
+  save.CompletedQuest.SetValue(base::OptText("Quest005"));  // the next outro ends by zooming out
+  changed();
+  city.HearOut();
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
+  ASSERT_TRUE(card.TakesBuildingTaps());
+  ShowBuildingInspect(TileCoordinates(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin()));
+  city.stage.frames(30);
+  ASSERT_EQ(top(), "BuildingInspect");
+  const float close = city.root->GameboardCameraSystem->extraZoomTarget();
+  ASSERT_GT(close, 0);
+  city.stage.frames(240);
+  EXPECT_EQ(city.root->GameboardCameraSystem->extraZoomTarget(), close);
+}
+
 TEST_F(Quests, LandOpensOnceSomebodyHasSpokenOfIt) {
   save.CompletedQuest.SetValue(base::OptText("Quest009"));
   changed();

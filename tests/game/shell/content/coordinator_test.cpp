@@ -63,7 +63,7 @@ class ContentStarts : public testing::Test {
     Game::broken.clear();
   }
 
-  static void publish(const std::string& folder, int number, bool required = false) {
+  static void publish(const std::string& folder, int number, const base::Value& required = false) {
     content::Release release{.appVersion = "1", .buildTime = number};
     release.groups = {
         {.name = "ProtoDB", .files = {{.path = "game.protodb", .bytes = text(number, 30000), .compress = true}}},
@@ -246,6 +246,7 @@ TEST_F(ContentStarts, NothingThatTheHostServesSpoilsWhatIsThere) {
   publish(packaged.path(), 5);
   const std::pair<const char*, std::function<void()>> cases[] = {
       {"an older release", [&] { publish(served.path(), 2, true); }},
+      {"an unclear requirement", [&] { publish(served.path(), 5, "yes"); }},
       {"an error page", [&] { garbage("<html>502 Bad Gateway</html>"); }},
       {"nothing", [&] { garbage(""); }},
       {"half", [&] { garbage(base::readFile(packaged.file("manifest.zip")).substr(0, 300)); }},

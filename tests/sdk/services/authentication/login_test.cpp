@@ -348,6 +348,26 @@ TEST_F(Accounts, OneOperationAtATime) {
   EXPECT_EQ(anna->login().ErrorValue().LoginError, LoginError::Preconditions);
 }
 
+// By then, the preferences are gone, too.
+TEST_F(Accounts, AnAnswerAfterTheEndOfTheGameChangesNothing) {
+  const auto anna = phone();
+  anna->networkUser = "anna/long password";
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
+  for (const char* answer : {"", "accountNotFound"}) {
+    anna->start();
+    if (*answer) refuse(answer);
+    Task<LoginResult> logging;
+    backend.loop().call([&] {  // the services cannot answer before this has ended
+      logging = anna->flow().Login(true);
+      anna->package->Dispose();
+    });
+    EXPECT_FALSE(anna->line->wait(logging).IsSuccessful());
+    EXPECT_FALSE(anna->line->client->HasUserAuth());
+    EXPECT_TRUE(anna->preferences.HasKey(FacebookWrapperStandIn::UserKey));
+  }
+}
+
 TEST_F(Accounts, ARefusedPlayerLeavesNoLoginToTheNext) {
   const auto anna = phone();
   anna->recovers = FrictionlessRecoveryChoice::Cancel;  // this game's default
