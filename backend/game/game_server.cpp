@@ -64,7 +64,7 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
     throw base::BadArgument("The save holds more than any game creates.");
   game::ForgetTimesAhead(blob);
   players_.requireRoomForCity(player);
-  if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
+  if (save.User) players_.keepQuickly(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
   save.Cas = given.Cas->Value;
   store(player, save, blob);
 }
@@ -101,6 +101,10 @@ void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob
 
 void GameServer::Forget(sdk::Pid player) {
   forgotten_.insert(player);
+  try {
+    players_.finishKeeping(player);
+  } catch (const base::IoError&) {  // what could not be written is deleted now
+  }
   constexpr int32_t kDeleted = 3;
   game::PlayerBlob blob(player, definitions_.Get(std::nullopt, std::nullopt).get(),
                         std::make_shared<game::CompositePatcher>());

@@ -120,6 +120,14 @@ void Players::keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob, 
   writeStored(fileOf(player, type, blob.Name), blob, std::min(flush, flush_));
 }
 
+void Players::keepQuickly(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob) {
+  const base::TimeSpan begin = base::steadyNow();
+  const bool flushes = begin >= nextFlush_;
+  keep(player, type, blob, flushes ? base::Flush::Data : base::Flush::Never);
+  const base::TimeSpan end = base::steadyNow();
+  if (flushes) nextFlush_ = end + (end - begin) * 9;
+}
+
 bool Players::remove(sdk::Pid player, sdk::BlobType type, const std::string& name) {
   return fileOf(player, type, name).remove();
 }

@@ -47,6 +47,9 @@ class Players : public Service {
   // cannot be read now throws an IoError, or the next write would replace it.
   std::optional<StoredBlob> blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
   void keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob, base::Flush flush = base::Flush::Data);
+  // For what players may write at any time. Everybody waits during a flush, so only a tenth of the time is spent on
+  // them: if there are too many such texts, a power cut may take those that are less than a minute old.
+  void keepQuickly(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob);
   bool remove(sdk::Pid player, sdk::BlobType type, const std::string& name);
   std::vector<StoredBlob> blobs(sdk::Pid player, sdk::BlobType type) const;  // those that can be read
   size_t sizeOfTexts(sdk::Pid player) const;                                 // bytes on the disk, without the save
@@ -70,6 +73,7 @@ class Players : public Service {
   std::string folder_;
   size_t spared_ = 16u << 20;
   std::set<sdk::Pid> newcomers_;  // whose first save was written in this run
+  base::TimeSpan nextFlush_;      // of a text kept quickly
   const base::Flush flush_;       // Never: only where a power cut does not matter
   const bool restored_;
   SaveWriter writer_;  // last: it uses the others until it ends

@@ -86,7 +86,7 @@ sdk::CasResult Storage::Write(const sdk::BlobId& id, BlobType type, std::string 
   if (grown > before && !hasRoom(players_, id.UserId, grown - before, kMostOnDisk))
     return sdk::CasResult::Error(StorageError::InternalError, "There is no room for more.");
   const StoredBlob blob{id.BlobName, std::move(text), old ? old->Cas + 1 : 1, expiry(ttl)};
-  players_.keep(id.UserId, type, blob);
+  players_.keepQuickly(id.UserId, type, blob);
   return sdk::CasResult::Success({blob.Cas});
 }
 
@@ -132,7 +132,7 @@ sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text
   ++blob.Cas;
   const int64_t until = expiry(ttl);  // must not shorten the life of what others added
   blob.Expires = until == 0 || (old && old->Expires == 0) ? 0 : std::max(blob.Expires, until);
-  players_.keep(id.UserId, BlobType::Append, blob);
+  players_.keepQuickly(id.UserId, BlobType::Append, blob);
   return sdk::AppendResult::Success(static_cast<int64_t>(blob.Text.size()));
 }
 

@@ -323,7 +323,7 @@ class Conversation : public Service, public Speaker {
     }
   }
   void keepSettings(const std::string& player) {
-    players_.keep(sdk::Pid(player), sdk::BlobType::Private, {kChatSettings, base::writeJson(settings_[player])});
+    players_.keepQuickly(sdk::Pid(player), sdk::BlobType::Private, {kChatSettings, base::writeJson(settings_[player])});
   }
   void acknowledge(sdk::Pid player, const std::string& other) {
     const std::string id = player.ToString();

@@ -54,7 +54,6 @@ class GameService : public Service {
         const sdk::Pid player = playerOf(call);
         // After days of sleep, the first caller must find the neighbours in the current contest.
         if (runContests_ && contest_ != contestNow()) runContests_();
-        assign(player);
         return init(player, call.json()["question"]);
       });
       on(
@@ -221,6 +220,7 @@ class GameService : public Service {
   }
 
   Reply initNow(sdk::Pid player, const Value& question) {
+    assign(player);
     const game::InitEndpointResponse response = server_.Init(player);
     if (response.IsDamaged) return answer(question, Value::map({{"damaged", true}}));
     game::InitResult& result = *response.InitResult;

@@ -26,11 +26,13 @@ static std::map<ino_t, std::string>* disk = nullptr;
 enum class Disk { Works, IsStuck, Fails };
 static std::atomic<Disk> state = Disk::Works;
 static std::atomic<int> stuck = 0;
+static base::ManualClock* slowed = nullptr;  // each flush takes 10 ms of this clock
 
 extern "C" int fsync(int id) { return disk ? 0 : static_cast<int>(::syscall(SYS_fsync, id)); }  // for folders
 
 extern "C" int fdatasync(int id) {
   if (state == Disk::Fails) return errno = ENOSPC, -1;
+  if (slowed) slowed->advance(0.01);
   ++stuck;
   state.wait(Disk::IsStuck);
   --stuck;
@@ -179,6 +181,13 @@ class SlowDisk : public testing::Test {
     state = next;
     state.notify_all();
   }
+  // With an experiment, the first call of a player also changes their save.
+  static Options options(const std::string& folder) {
+    const std::string experiments = base::joinPath(folder, "experiments.json");
+    base::writeFile(experiments, R"({"road_price": {"variants": ["usual"]}})");
+    return {
+        .folder = folder, .definitions = kit::shippedDefinitions(), .seedCitizens = false, .experiments = experiments};
+  }
   base::HttpCall call(const std::string& who, const std::string& path, const base::Value& body) const {
     return {.method = "POST",
             .url = backend->url() + "tallmast-prod/" + path,
@@ -195,24 +204,25 @@ class SlowDisk : public testing::Test {
   bool isFounded(int64_t player) const { return Players(folder.path()).save(sdk::Pid(player)).User.has_value(); }
 
   const base::TempFolder folder;
-  std::optional<Backend> backend{
-      std::in_place, Options{.folder = folder.path(), .definitions = kit::shippedDefinitions(), .seedCitizens = false},
-      allServices()};
+  std::optional<Backend> backend{std::in_place, options(folder.path()), allServices()};
 };
 
 TEST_F(SlowDisk, KeepsOnlyThoseWaitingWhoseSaveIsFlushed) {
+  EXPECT_EQ(kit::ask(call("ben", "init", base::Value::map())).status, 200);
   set(Disk::IsStuck);
-  base::HttpRequest ada(batch("ada")), again(batch("ada"));
+  base::HttpRequest ada(batch("ada")), again(batch("ada")), start(call("ada", "init", base::Value::map()));
   ada.send();
   kit::waitUntil([] { return stuck == 1; });
   again.send();
+  start.send();
   for (int i = 0; i < 20; ++i) EXPECT_EQ(kit::ask(call("ben", "init", base::Value::map())).status, 200);
   base::HttpRequest ben(batch("ben"));
   ben.send();
   kit::waitUntil([] { return stuck == 2; });
-  for (const base::HttpRequest* one : {&ada, &again, &ben}) EXPECT_FALSE(one->isDone()) << "nothing is saved yet";
+  for (const base::HttpRequest* one : {&ada, &again, &start, &ben})
+    EXPECT_FALSE(one->isDone()) << "nothing is saved yet";
   set(Disk::Works);
-  for (const base::HttpRequest* one : {&ada, &again, &ben}) {
+  for (const base::HttpRequest* one : {&ada, &again, &start, &ben}) {
     kit::waitUntil([&] { return one->isDone(); });
     EXPECT_EQ(one->status(), 200);
   }
@@ -227,6 +237,49 @@ TEST_F(SlowDisk, PromisesNothingThatItCannotWrite) {
   set(Disk::Works);
   EXPECT_EQ(kit::ask(batch("ada", id)).status, 200) << "the device sends it again";
   EXPECT_TRUE(isFounded(20000000001));
+}
+
+// The new file of a first save is deleted before it has its name.
+TEST_F(SlowDisk, DeletesPlayersWhoseSaveIsBeingWritten) {
+  set(Disk::IsStuck);
+  base::HttpRequest ada(batch("ada"));
+  ada.send();
+  kit::waitUntil([] { return stuck == 1; });
+  std::atomic<bool> isDeleting = false;
+  std::thread deleting([&] {
+    backend->loop().call([&] {
+      const Steps forget = backend->forgetPlayer("20000000001");
+      EXPECT_NO_THROW(while (!forget()) isDeleting = true;);
+    });
+  });
+  kit::waitUntil([&] { return isDeleting.load() && fs::is_empty(folder.file("players/20000000001")); });
+  set(Disk::Works);
+  deleting.join();
+  kit::waitUntil([&] { return ada.isDone(); });
+  EXPECT_TRUE(Players(folder.path()).save(sdk::Pid(20000000001)).IsForgotten);
+}
+
+// Hundreds of strangers may write texts without a pause, and everybody waits during a flush.
+TEST(Players, SpendLittleTimeOnFlushingTexts) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold replaced = base::useClock(clock), end([] { slowed = nullptr; });
+  slowed = clock.get();
+  const base::TempFolder folder;
+  Players players(folder.path());
+  const auto write = [&](int64_t player, const std::string& text) {
+    players.keepQuickly(sdk::Pid(player), sdk::BlobType::Private, {.Name = "text", .Text = text});
+  };
+  for (int i = 0; i < 1000; ++i) {
+    write(i % 300 + 1, std::to_string(i));
+    clock->advance(0.001);
+  }
+  EXPECT_LT(base::steadyNow().totalSeconds(), 1.2);
+  for (int i = 700; i < 1000; ++i)
+    EXPECT_EQ(players.blob(sdk::Pid(i % 300 + 1), sdk::BlobType::Private, "text")->Text, std::to_string(i));
+  clock->advance(1);
+  const base::TimeSpan before = base::steadyNow();
+  write(1, "alone");
+  EXPECT_GT(base::steadyNow(), before) << "a single text is flushed";
 }
 
 INSTANTIATE_TEST_SUITE_P(LeavesFiles, PowerCut, testing::Bool(),

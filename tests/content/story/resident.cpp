@@ -34,6 +34,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/set_minigame_result.h"
 
 namespace content {
@@ -69,6 +70,7 @@ Resident::Resident() {
   world_.Phone.Files = std::make_shared<FilesInMemory>();
   world_.Phone.Start();
   world_.Begin(world_.Phone);
+  world_.Phone.Do<SetBlobFlag>("coins_wanted", 1);  // the quest's card, which is not shown here, would set it
   start();
   hearQuest();
 }
