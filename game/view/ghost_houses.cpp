@@ -125,6 +125,10 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
   const float before = ghost.time;
   ghost.time += seconds;
   if (!ghost.object || !ghost.turning) return false;
+  // Whatever the player plans there takes its place.
+  engine::Transform& plot = ghost.object->transform();
+  const float change = models_->plan.AnyChanges(ghost.tile) ? -seconds / kGoes : seconds / kGoes;
+  plot.setLocalScale(glm::vec3(std::clamp(plot.localScale().x + change, 0.0f, 1.0f)));
   if (!ghost.taken()) {
     const float share = ghost.time / kTurn, bob = std::sin(ghost.time / kBobTime * 6.2832f);
     ghost.turning->transform().setLocalEuler({0, 360 * (share - std::floor(share)), 0});

@@ -27,7 +27,7 @@ TileSet StreetsFrom(const ITileGetter& tiles, const IProtoDatabase& db, TileCoor
 
 bool ReachTown(const BoardTiles& board, const TileSet& streets) {
   const auto standing = std::ranges::count_if(board.roads, [&](int32_t road) { return streets.contains(road); });
-  return 2 * static_cast<size_t>(standing) >= board.roads.size();
+  return 3 * static_cast<size_t>(standing) >= board.roads.size();
 }
 
 }  // namespace game

@@ -12,7 +12,7 @@ bool IsAdmitted(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordina
 
 // A road and all roads that can be reached from it.
 TileSet StreetsFrom(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates road);
-// Whether these streets include most of the roads on the board.
+// Whether these streets include a third of the roads on the board: a building may have cut the town in two.
 bool ReachTown(const BoardTiles& board, const TileSet& streets);
 
 }  // namespace game

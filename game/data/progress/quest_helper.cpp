@@ -25,6 +25,14 @@ bool counts(const PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuest*&
   return quest && quest->goalType == type;
 }
 
+// A quest whose card sets a flag counts nothing that the player collects before that card appears.
+bool isTold(const PlayerBlob& blob, const ProtoQuest& quest) {
+  return std::ranges::all_of(quest.Intro, [&](const ProtoQuestSequence& step) {
+    return step.type != ProtoQuestSequenceType::QUEST_ONSCREEN || step.param.empty() ||
+           blob.Flags.Items().valueOr(step.param, 0) > 0;
+  });
+}
+
 template <class Dictionary>
 void add(Dictionary& amounts, const std::string& key, int32_t amount) {
   const auto* held = amounts.TryGetValue(key);
@@ -97,7 +105,7 @@ void QuestHelper::BuildAnyExcept(PlayerBlob& blob, Db db, const TileData& tileDa
 }
 
 void QuestHelper::Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest) {
-  if (counts(blob, db, quest, QuestGoalType::COLLECT) && itemId == quest->goalItemId)
+  if (counts(blob, db, quest, QuestGoalType::COLLECT) && itemId == quest->goalItemId && isTold(blob, *quest))
     AddProgress(blob, db, amount, quest);
 }
 

@@ -155,13 +155,13 @@ void ClearSight::onLateUpdate() {
       addBetween(folded, stands, middleOf(board_->root.transform(), TileCoordinates(tile)), kSpares);
     std::erase_if(folded, [&](TileCoordinates tile) { return framed.contains(tile.index); });
   }
-  // A new building is kept fully visible for a moment.
+  // Towers make way for a new building for a moment; ordinary houses stay as they are.
   constexpr double kAdmired = 1.5;
   const auto& newest = board_->city.newest();
   if (newest && engine::frameTime().now < newest->whole + kAdmired && !models_->plan.IsBuildPanel.Value()) {
-    constexpr float kWalls = 0.6f, kOwn = 0.8f;  // tiles: the height to look at, and the space that belongs to it
-    addBetween(folded, stands, newest->place + glm::vec3(0, kWalls, 0), kOwn);
-    for (const glm::vec3& one : newest->others) addBetween(folded, stands, one + glm::vec3(0, kWalls, 0), kOwn);
+    constexpr float kOwn = 0.8f;  // tiles that belong to it
+    addBetween(folded, stands, newest->place + glm::vec3(0, kAim, 0), kOwn);
+    for (const glm::vec3& one : newest->others) addBetween(folded, stands, one + glm::vec3(0, kAim, 0), kOwn);
     std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
   }
   // A merge may create two buildings: neither folds for the other.

@@ -20,8 +20,10 @@
 #include "game/play/markers/tap_target.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
@@ -115,8 +117,11 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   if (goes) eye.LookAtMe({middle.x, middle.z}, kLook);
 }
 
+// The land whose news was on the screen when the game ended.
+constexpr PrefKey<std::string> kUnanswered{"unansweredLand"};
+
 // Announces land that has just become available through the score. Each is announced once; land that was already
-// available on entering the city is not.
+// available on entering the city is not, unless the player has not answered its news yet.
 class OpenLand {
  public:
   OpenLand(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { look(false); }
@@ -124,8 +129,10 @@ class OpenLand {
     const GameboardModel& board = *root_.GameboardModel;
     if (board.visiting()) return;
     for (const ProtoSubdivision* area : root_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
-      if (board.CityScore.Value() < area->UnlockAmount || !told_.insert(area->SubdivisionId).second || !tells) continue;
-      telling_.push_back(board_.root.start(tell(root_, area->SignCoordinate.value_or(ProtoTileCoordinate()))));
+      if (board.CityScore.Value() < area->UnlockAmount || !told_.insert(area->SubdivisionId).second) continue;
+      if (!tells && area->SubdivisionId != kUnanswered.Value()) continue;
+      const auto sign = area->SignCoordinate.value_or(ProtoTileCoordinate());
+      telling_.push_back(board_.root.start(tell(root_, area->SubdivisionId, sign)));
     }
   }
   void enterAnotherCity() {
@@ -136,9 +143,11 @@ class OpenLand {
 
  private:
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
-  static engine::Routine tell(ModelRoot& root, ProtoTileCoordinate sign) {
+  static engine::Routine tell(ModelRoot& root, std::string land, ProtoTileCoordinate sign) {
     constexpr float kUnpacked = 0.5f, kAdmired = 2.5f;  // seconds
     co_yield engine::Seconds{kUnpacked};
+    const engine::Wait seen([] { return !QuestStory::Instance() || QuestStory::Instance()->HasLookedAround(); });
+    co_yield seen;
     const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
     if (const double left = newest ? newest->whole + kAdmired - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
@@ -151,7 +160,9 @@ class OpenLand {
     // It may have been opened meanwhile, or the player may be in another city.
     if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;
     RaiseAudio("SubdivisionReady");
+    kUnanswered.Set(land);
     const auto show = [&root, sign] {
+      kUnanswered.Set("");
       if (root.ShownBoard) root.ShownBoard->root.start(present(root, sign));
     };
     ShowForcedDialog(show, "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe",

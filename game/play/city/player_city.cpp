@@ -183,14 +183,14 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     return ClearSight::Watch{{place.x, place.z}};
   }
   const glm::vec2 eye = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(eye);
-  constexpr double kAdmired = 3;   // seconds
-  constexpr float kBefore = 0.8f;  // tiles
+  constexpr double kAdmired = 3;                  // seconds
+  constexpr float kBefore = 0.8f, kRoofs = 1.2f;  // tiles; only towers make way for it
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
   if (newest && engine::frameTime().now < newest->whole + kAdmired) {
     const glm::vec2 place(newest->place.x, newest->place.z);
     const TileCoordinates ground = tileAt(root.ShownBoard->root.transform(), newest->place);
     const float aside = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouse;  // a street is seen between its houses
-    if (glm::distance(place, eye) < kBefore) return ClearSight::Watch{place, aside, kDoors};
+    if (glm::distance(place, eye) < kBefore) return ClearSight::Watch{place, aside, kRoofs};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;

@@ -121,12 +121,39 @@ void BuildTipViewModel::onUpdate() {
   over_.take(OverCity::News, {glm::vec2(corners[0]), glm::vec2(corners[2])});
 }
 
+// Whether the held building would take the place of a road that joins others, which would then lose each other.
+static bool cutsStreet(const ModelRoot& root, const HeldBuilding& held) {
+  struct Rest final : ITileGetter {
+    using ITileGetter::Get;
+    TilePtr Get(int32_t index) const override { return taken.contains(index) ? nullptr : board->Get(index); }
+    const GameboardModel* board = nullptr;
+    TileSet taken;
+  } rest;
+  rest.board = root.GameboardModel;
+  for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
+    rest.taken.add((held.Target() + TileCoordinates(i % held.Width(), i / held.Width())).index);
+  std::optional<TileSet> joined;
+  for (const int32_t tile : rest.taken) {
+    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
+      const TileCoordinates beside = TileCoordinates(tile) + step;
+      if (!rest.board->IsRoad(tile) || !rest.board->IsRoad(beside) || rest.taken.contains(beside.index)) continue;
+      if (!joined) joined = StreetsFrom(rest, *root.ProtoDB, beside);
+      if (!joined->contains(beside.index)) return true;
+    }
+  }
+  return false;
+}
+
 // A new or stored building is held over others: lists what it would replace.
-static std::string takenAway(const IProtoDatabase& db) {
+static std::string takenAway(const ModelRoot& root) {
+  const IProtoDatabase& db = *root.ProtoDB;
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!handle || handle->IsMerging() || handle->Held().WhatNow() == HeldBuilding::Drop::Nothing) return "";
+  const std::vector<TilePtr> replaced = handle->Held().Replaced();
+  const bool onlyRoad = replaced.size() == 1 && replaced.front()->ZoneType(db) == ZoneType::ROAD;
+  if (onlyRoad && cutsStreet(root, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
   std::string names;
-  for (const TilePtr& gone : handle->Held().Replaced()) {
+  for (const TilePtr& gone : replaced) {
     if (gone->Id == handle->Held().Data().Id) continue;  // the building itself, just put down
     names += (names.empty() ? "" : ", ") + T("Dialogs", ProtoBuilding::Find(db, gone->Id.value_or("")).id + "_name");
   }
@@ -164,7 +191,7 @@ static bool plansApart(const ModelRoot& root) {
 bool BuildTipViewModel::covers() const {
   constexpr float kWalls = 40;  // to each side of its middle, in interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (!root_ || !handle || handle->IsMerging() || hopeless_ || !takenAway(*root_->ProtoDB).empty()) return false;
+  if (!root_ || !handle || handle->IsMerging() || hopeless_ || !takenAway(*root_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(boardPoint(handle->Top())), foot(boardPoint(handle->transform().position()));
   return top.x > corners[0].x - kWalls && top.x < corners[2].x + kWalls && top.y > corners[0].y &&
@@ -173,16 +200,18 @@ bool BuildTipViewModel::covers() const {
 
 std::string BuildTipViewModel::GetText() const {
   if (!root_ || !root_->BuildModeModel) return " ";
-  if (std::string gone = takenAway(*root_->ProtoDB); !gone.empty()) return gone;
+  if (std::string gone = takenAway(*root_); !gone.empty()) return gone;
   const BuildModeModel& plan = *root_->BuildModeModel;
   std::string key = ToolTextKey(plan, "BuildModeTip");
   if (plan.BuildMode.Value() == BuildModeType::MERGE) {
     const MergeOutlook outlook(*root_);
     if (std::string why = outlook.Text(); !why.empty()) return why;
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-    key = handle && handle->IsCostly() ? "BuildModeTipCostly"
-          : outlook.canMerge           ? "BuildModeTipMerge"
-                                       : "BuildModeTipMove";
+    const bool asks = handle && handle->AsksFirst();
+    key = asks && handle->IsCostly() ? "BuildModeTipCostly"
+          : asks                     ? "BuildModeTipTick"
+          : outlook.canMerge         ? "BuildModeTipMerge"
+                                     : "BuildModeTipMove";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*root_)) {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {

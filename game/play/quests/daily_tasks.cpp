@@ -220,9 +220,8 @@ int32_t DynamicQuestDialogViewModel::GetChestCoins() const { return CompleteDail
 
 bool DynamicQuestDialogViewModel::ChestTells() const {
   if (dailyState_ != DailyTaskState::NORMAL || !ModelRoot::Current() || !root().LocalPlayerInfo) return false;
-  constexpr int32_t kTimes = 2;
   return std::ranges::none_of(save().DailyTasks,
-                              [this](const TaskPtr& task) { return coinsFor(task.get()) > kTimes * GetChestCoins(); });
+                              [this](const TaskPtr& task) { return coinsFor(task.get()) > GetChestCoins(); });
 }
 
 bool DynamicQuestDialogViewModel::IsShortDay() const {

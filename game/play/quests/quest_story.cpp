@@ -53,6 +53,7 @@ constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
 constexpr PrefKey<std::string> kUntold{"untoldQuests"};
 constexpr double kLands = 2, kLooks = 2;  // seconds
 constexpr double kBreath = 8;             // seconds without a wish after a reward
+constexpr double kJustBegun = 5;          // seconds since construction began; shown before anybody speaks
 
 QuestStory*& currentStory() {
   static QuestStory* instance = nullptr;
@@ -97,13 +98,13 @@ bool balloonInvites(const ModelRoot& root) {
 }
 
 // An advisor's scene waits for open tutorials, which would block it, until the player has stopped moving the city, and
-// for a balloon in sight and its coins, which it would cover.
+// for what it would cover: a balloon in sight and its coins, or a building that was just paid for.
 // A step that moves the camera waits until the player inspects nothing.
 engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
   const GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   using enum ProtoQuestSequenceType;
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
-  if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM)) return engine::Wait(LooksFreely);
+  if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(LooksFreely);
   const bool speaks = isAny(ADVISOR_SCENE, ANNOUNCE);
   constexpr double kRests = 0.7, kPatience = 5, kFlies = 15, kPays = 3;  // seconds; the player may go on dragging
   const double now = engine::frameTime().now;
@@ -112,6 +113,8 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
     const double time = engine::frameTime().now;
     if (speaks && time < now + kFlies && balloonInvites(root)) invited = time;
     if (speaks && time < invited + kPays) return false;
+    if (speaks && time < now + kFlies && (SecondsUntilBuilt(root, kJustBegun) > 0 || !IsNewestAdmired(root)))
+      return false;
     if (std::exchange(at, eye.FocusPoint.Value()) != eye.FocusPoint.Value()) since = time;
     return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
   });
@@ -425,7 +428,7 @@ const ProtoQuest& QuestStory::nextReached() {
 }
 
 engine::Routine QuestStory::outros() {
-  constexpr double kJustBegun = 5, kAll = 3600;  // seconds since construction began; shown before the praise
+  constexpr double kAll = 3600;  // seconds
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {

@@ -100,8 +100,7 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
   comesByItself ? HideToolTip() : void(GoTo(*goal));
 }
 
-// A car with something to collect, or a truck with new residents; the one with the longest way left. Otherwise a car
-// that will have something when it returns.
+// A car with something to collect, or a truck with new residents; the one with the longest way left.
 static SceneObject* carOnItsWay(AgentKind kind) {
   const QuestStory* city = QuestStory::Instance();
   SceneObject* best = nullptr;
@@ -109,7 +108,9 @@ static SceneObject* carOnItsWay(AgentKind kind) {
   for (const CitySim::AgentPtr& agent : root().CitySim->Agents()) {
     const auto* car = dynamic_cast<const Car*>(&*agent);
     if (!car || car->IsHidden() || car->Kind() != kind) continue;
-    const std::pair worth(car->VisualState() == Car::State::MONEY, car->Plan().Seconds() - car->OnTheWay());
+    const bool brings = car->VisualState() == Car::State::MONEY;
+    if (kind == AgentKind::Car && !brings) continue;
+    const std::pair worth(brings, car->Plan().Seconds() - car->OnTheWay());
     SceneObject* shown = worth > most && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
     if (shown) best = shown, most = worth;
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text/number.h"
 #include "game/transactions/actions/turn.h"
 
 namespace game {
@@ -16,8 +17,11 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   const auto* visits = city->VisitData.TryGetValue(index);
   auto left = std::make_shared<std::vector<TileVisit>>(visits && *visits ? **visits : std::vector<TileVisit>());
   const auto isTheirs = [&](const TileVisit& one) { return one.Visitor == Visitor; };
+  const auto count = static_cast<int32_t>(std::ranges::count_if(*left, isTheirs));
+  int32_t then = 0;
+  const bool changed = turn.isLate(std::to_string(count)) && base::parse(turn.found(), then) == base::Parse::Ok;
   // Seen on another device, too: their next gift has to wait for a tap of its own.
-  if (turn.isLate(std::to_string(std::ranges::count_if(*left, isTheirs)))) return TransactionResultType::Success;
+  if (changed && count < then) return TransactionResultType::Success;
   const auto seen = std::ranges::find_if(*left, isTheirs);
   if (seen == left->end()) return TransactionResultType::Success;
   left->erase(seen);

@@ -21,11 +21,15 @@ bool holdsCurrency(const IProtoDatabase& db, const TileData* tile) {
 }
 
 // Coins of this rest that the player has got in another way since the device ran the action.
-int32_t settledSince(Turn& turn) {
+int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>& payloads) {
   const int32_t rest = RewardRest::Of(turn.blob);
   int32_t then = 0;
-  const bool fewer = turn.isLate(std::to_string(rest)) && base::parse(turn.found(), then) == base::Parse::Ok;
-  return fewer ? std::max(then - rest, 0) : 0;
+  if (!turn.isLate(std::to_string(rest)) || base::parse(turn.found(), then) != base::Parse::Ok) return 0;
+  int32_t left = 0;  // may be less: some earlier rest never came to a roof
+  for (const ModifyTapToCollectBankAction& action : payloads) {
+    for (const CurrencyPair& pair : action.Payload) left = base::sum(left, pair.Id == kCoin ? pair.Amount : 0);
+  }
+  return std::max(std::min(then, left) - rest, 0);
 }
 
 }  // namespace
@@ -42,7 +46,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const bool paid = !IsReward && wasPaidSince(turn, Timestamp);
-  int32_t settled = IsReward ? settledSince(turn) : 0;
+  int32_t settled = IsReward ? settledSince(turn, Payloads) : 0;
   turn.checkpoint();
   if (IsReward) RewardRest::Forget(turn.blob);
   for (const ModifyTapToCollectBankAction& action : Payloads) {

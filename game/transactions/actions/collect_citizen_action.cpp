@@ -14,9 +14,12 @@ static std::string errandOf(const CitizenActionData& action) {
 Outcome CollectCitizenAction::Process(Turn& turn) {
   auto& running = turn.blob.CitizenActions;
   auto action = findLast(running, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
-  // Errands that were begun on two devices have had the same number.
-  if (turn.isLate(action ? errandOf(*action) : "") && !turn.found().empty())
-    action = findLast(running, [&](const CitizenActionData& one) { return errandOf(one) == turn.found(); });
+  // Errands that were begun on two devices have had the same number. If none is the one that was found, its time has
+  // been corrected since.
+  if (turn.isLate(action ? errandOf(*action) : "")) {
+    const auto own = findLast(running, [&](const CitizenActionData& one) { return errandOf(one) == turn.found(); });
+    if (own) action = own;
+  }
   if (!action && turn.wasAccepted()) return TransactionResultType::Success;  // collected on another device
   if (!action) return TransactionResultType::MissingCitizenAction;
   if (action->EndTime > Timestamp) return TransactionResultType::InvalidCitizenAction;

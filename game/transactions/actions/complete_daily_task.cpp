@@ -5,6 +5,7 @@
 #include "base/text/number.h"
 #include "game/data/records/daily_task.h"
 #include "game/data/save/paid_tasks.h"
+#include "game/data/save/reward_rest.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -15,6 +16,7 @@ void pay(Turn& turn, const std::string& prize, int32_t index, std::vector<Curren
   const auto* reward = turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(prize);
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const Credit credited = credit(turn, grant.item, grant.amount, kReward);
+    if (grant.item == kCoin) RewardRest::Add(turn.blob, grant.amount, credited.rise());
     if (credited.counted == 0) continue;
     events.emplace_back(grant.item, credited, "game_grant", "quest", "task_" + std::to_string(index));
   }
@@ -22,6 +24,7 @@ void pay(Turn& turn, const std::string& prize, int32_t index, std::vector<Curren
 
 void payBonus(Turn& turn, std::vector<CurrencyChangeEvent>& events) {
   const Credit bonus = credit(turn, kCoin, CompleteDailyTask::kBonus, kMilestone);
+  RewardRest::Add(turn.blob, CompleteDailyTask::kBonus, bonus.rise());
   events.emplace_back(kCoin, bonus, "game_grant", "quest", std::nullopt);
 }
 

@@ -130,6 +130,16 @@ static void hideClosedChest(const SceneObject& opened) {
   }
 }
 
+// Turns the lid of an opening chest, from almost shut to beyond its place and back.
+static void liftLid(Sequence& move, SceneObject& chest, float delay) {
+  constexpr float kShut = -75, kBeyond = 9, kLifts = 0.12f, kRests = 0.13f;
+  const auto turn = [self = Ref<SceneObject>(&chest)](float angle) {
+    if (SceneObject* lid = self->find("Lid")) lid->transform().setLocalEuler({angle, 0, 0});
+  };
+  move.Number(chest, kShut, kBeyond, kLifts, Ease::EaseOutQuad, turn, delay);
+  move.Number(chest, kBeyond, 0, kRests, Ease::EaseInOutSine, turn);
+}
+
 // What is large from the start also fades in, so that no frame shows it suddenly.
 void Arrives::onEnabled() {
   shownIn_ = engine::frameTime().frame;
@@ -177,6 +187,7 @@ void Arrives::onEnabled() {
       moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(object(), delay, [self = Ref<SceneObject>(object())] {
         hideClosedChest(*self);
       });
+      liftLid(*moves_.emplace_back(std::make_unique<Sequence>()), object(), delay);
       Sequence& move = begin(object(), {1.04f, 0.85f}, delay);
       move.ScaleTo(object(), {0.97f, 1.14f, 1}, 0.12f, Ease::EaseOutQuad);
       return move.ScaleTo(object(), vec3(1), 0.13f, Ease::EaseInOutSine);

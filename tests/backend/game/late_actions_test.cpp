@@ -79,9 +79,32 @@ struct Town : kit::World {
     device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
                                    std::vector<CurrencyPair>{{item, amount}}, Now());
   }
+  void hireBaker() {
+    agree();
+    Server.Edit(Player, [](PlayerBlob& blob) {
+      const auto baker = std::make_shared<CitizenData>();
+      baker->Id = "CitizenBaker", baker->Number = 1;
+      blob.Citizens.Add(baker);
+    });
+    agree();
+  }
   void errand(kit::Device& device) {
     EXPECT_TRUE(device.Do<ExecuteCitizenAction>("BakerTastes", 1, plots[0], Now())->IsSuccess());
   }
+  void finishErrand() {
+    errand(Phone);
+    Clock->advance(20.0);
+    const int32_t number = Phone.Blob().CitizenActions[0]->ActionNumber;
+    EXPECT_TRUE(Phone.Do<CollectCitizenAction>(number, Now())->IsSuccess());
+  }
+  void greet(size_t times) {  // the same visitor, on plot 0
+    agree();
+    Server.Edit(Player, [&](PlayerBlob& blob) {
+      blob.Cities["0"]->VisitData.Set(plots[0], std::make_shared<std::vector<TileVisit>>(times, TileVisit(7, "like")));
+    });
+  }
+  void seeGreeting(kit::Device& device) { device.Do<AcknowledgeVisit>("0", TileCoordinates(plots[0]), int64_t{7}); }
+  size_t greetings() { return Phone.Blob().Cities["0"]->VisitData[plots[0]]->size(); }
   // On the roof of a plot. `isReward`: they did not fit into the purse.
   void leave(kit::Device& device, int plot, int32_t coins, bool isReward) {
     const TileCoordinates roof(plots[plot]);
@@ -265,22 +288,7 @@ const Case kCases[] = {
        t.Tablet.Do<CollectBank>("0", t.Now());
      },
      [](Town& t) { EXPECT_EQ(t.Phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1); }},
-    {"Errand",
-     [](Town& t) {
-       t.agree();
-       t.Server.Edit(t.Player, [](PlayerBlob& blob) {
-         const auto baker = std::make_shared<CitizenData>();
-         baker->Id = "CitizenBaker", baker->Number = 1;
-         blob.Citizens.Add(baker);
-       });
-     },
-     [](Town& t) {
-       t.errand(t.Phone);
-       t.Clock->advance(20.0);
-       const int32_t number = t.Phone.Blob().CitizenActions[0]->ActionNumber;
-       EXPECT_TRUE(t.Phone.Do<CollectCitizenAction>(number, t.Now())->IsSuccess());
-     },
-     [](Town& t) { t.errand(t.Tablet); },
+    {"Errand", &Town::hireBaker, &Town::finishErrand, [](Town& t) { t.errand(t.Tablet); },
      [](Town& t) {
        EXPECT_EQ(t.has("Coin"), 300 + 5);
        EXPECT_EQ(t.Phone.Blob().CitizenActions.Count(), 1) << "the tablet's errand still waits for a tap";
@@ -293,6 +301,36 @@ const Case kCases[] = {
      [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 250 + 1000); }},
     {"RoofOfAPurseWithRoomByNow", &Town::fillRoofAndPurse, &Town::collectWhatFits,
      [](Town& t) { t.earn(t.Tablet, "Coin", -2000); }, [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 250 + 1000); }},
+    {"RoofAfterALostRest",
+     [](Town& t) {
+       t.fillRoofAndPurse();
+       t.collectRoof(t.Phone, 0);
+       t.leave(t.Phone, 0, 1000, false);
+     },
+     [](Town& t) {
+       t.collectRoof(t.Phone, 0);
+       t.leave(t.Phone, 0, 1000, true);
+     },
+     [](Town& t) { t.leave(t.Tablet, 1, 10, true); }, [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 2500 + 1000); }},
+    {"RoofOfAPrize",
+     [](Town& t) {
+       t.Phone.Do<RefreshDailyTasks>(t.Now());
+       t.build(t.Phone, 0, kHome);
+       t.agree();
+       t.Server.Edit(t.Player, [](PlayerBlob& blob) {
+         for (const auto& task : blob.DailyTasks) task->Collected.SetValue(true);
+         blob.Inventory.Set("Coin", 2500);
+       });
+     },
+     [](Town& t) {
+       t.Phone.Do<CompleteDailyTask>(-1, t.Now());
+       t.leave(t.Phone, 0, CompleteDailyTask::kBonus, true);
+     },
+     [](Town& t) {
+       t.earn(t.Tablet, "Coin", -2000);
+       t.Tablet.Do<CompleteDailyTask>(-1, t.Now());
+     },
+     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 500 + CompleteDailyTask::kBonus); }},
     {"TasksOfADayBegunTwice", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
      [](Town& t) {
        t.Clock->advance(kDay);
@@ -386,16 +424,15 @@ const Case kCases[] = {
      },
      [](Town& t) { t.Tablet.Do<AcknowledgeMinigameResult>("0", "Pachinko", t.Now()); },
      [](Town& t) { EXPECT_EQ(t.has("EPPink"), 70); }},
-    {"Greeting",
+    {"Greeting", [](Town& t) { t.greet(2); }, [](Town& t) { t.seeGreeting(t.Phone); },
+     [](Town& t) { t.seeGreeting(t.Tablet); }, [](Town& t) { EXPECT_EQ(t.greetings(), 1u); }},
+    {"GreetingBeforeTheNext", [](Town& t) { t.greet(1); }, [](Town& t) { t.seeGreeting(t.Phone); },
      [](Town& t) {
-       t.agree();
        t.Server.Edit(t.Player, [&](PlayerBlob& blob) {
          blob.Cities["0"]->VisitData.Set(t.plots[0], std::make_shared<std::vector<TileVisit>>(2, TileVisit(7, "like")));
        });
      },
-     [](Town& t) { t.Phone.Do<AcknowledgeVisit>("0", TileCoordinates(t.plots[0]), int64_t{7}); },
-     [](Town& t) { t.Tablet.Do<AcknowledgeVisit>("0", TileCoordinates(t.plots[0]), int64_t{7}); },
-     [](Town& t) { EXPECT_EQ(t.Phone.Blob().Cities["0"]->VisitData[t.plots[0]]->size(), 1u); }},
+     [](Town& t) { EXPECT_EQ(t.greetings(), 1u); }},
     {"Fair", nullptr,
      [](Town& t) {
        t.Phone.Do<SetMinigameResult>(
@@ -521,6 +558,22 @@ TEST(TurnedClock, PaysNoMonthTwice) {
   town.Clock->advance(kHour);
   town.returns();
   EXPECT_NEAR(town.has("EPWhite"), paid + 2 * kHour, 5) << "the month was paid, but for its last two hours";
+}
+
+// An hour ahead, a hero has been sent on an errand and has come back, when the phone learns the time.
+TEST(TurnedClock, PaysAnErrandOnce) {
+  Town town;
+  town.hireBaker();
+  constexpr base::TimeSpan kAhead{base::TimeSpan::kHour};
+  town.Clock->turn(kAhead);
+  base::syncUtc();
+  town.Phone.Kill(), town.Phone.Start();
+  town.finishErrand();
+  town.Line.ServerTime = base::utcNow().plus(-kAhead);
+  town.Phone.Processor().PullAsync().value();
+  town.agree();
+  EXPECT_EQ(town.has("Coin"), 300 + 5);
+  EXPECT_EQ(town.Phone.Blob().CitizenActions.Count(), 0);
 }
 
 // A phone whose clock was days ahead pays the prizes of the day it had shown. Meanwhile the tablet has begun the

@@ -201,7 +201,8 @@ class Ledger : public kit::World {
     }
     for (const auto& [house, at] : before) {
       tell(device, house, ("sees " + *tile(device, at).Id + " " + houseOn(device, at) + " instead at").c_str(), at);
-      if (built_.contains(house) && (beaten_.contains(house) || news_[&device].contains(at))) left_.insert(house);
+      if (built_.contains(house) && (beaten_.contains(house) || news_[&device].contains(built_[house])))
+        left_.insert(house);
     }
     if (isSent && !other(device).Processor().Batcher.GetFirstTransaction()) news_[&device].clear();
   }

@@ -17,6 +17,7 @@
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/actions/view_project.h"
@@ -40,6 +41,7 @@ class Mayor : public kit::World {
     Phone.Files = std::make_shared<kit::FilesInMemory>();
     Phone.Start();
     Begin(Phone);
+    Phone.Do<SetBlobFlag>("coins_wanted", 1);      // the quest's card, which is not shown here, would set it
     Phone.Processor().SynchronizeAsync().value();  // the first citizens move in, and count
     follow();
     const auto* plan = db.GetDataByTypeAndId<ProtoCity>("city_0");

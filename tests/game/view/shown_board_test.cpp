@@ -514,6 +514,20 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   EXPECT_EQ(plants(wild), before) << "the offer has expired";
 }
 
+TEST_F(ShownCity, AnOfferedHouseMakesRoomForAPlan) {
+  show({".....", ".....", ".....", "..###", "....."});
+  city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
+  board->ghosts.Offer({4, 4}, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, true);
+  float size = -1;
+  for (const bool planned : {false, true, false}) {
+    city->plan.ClearPlanning();
+    if (planned) city->plan.Set({4, 4}, std::make_shared<TileData>("BuildingHome", 1));
+    city->stage.frames(10, 0.05);
+    board->ghosts.each([&](TileCoordinates, engine::SceneObject& offer) { size = offer.transform().localScale().x; });
+    EXPECT_EQ(size, planned ? 0 : 1);
+  }
+}
+
 TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
   show({".....", ".....", ".....", "..###", "....."});
   engine::makeObject("Motions").add<QTween>();

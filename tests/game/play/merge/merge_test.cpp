@@ -686,6 +686,8 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipStorage"));
   root->GameboardInputSystem->OnClick.raise({-5, 2});
   EXPECT_EQ(tip->GetText(), "Replaces: " + T("Dialogs", standing({-5, 2}) + "_name"));
+  root->GameboardInputSystem->OnClick.raise({-3, 1});
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipCutsStreet"));
 }
 
 TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {

@@ -1352,6 +1352,31 @@ TEST_F(Quests, ANoteCutsNobodyShortAndIsNotCutShort) {
   EXPECT_TRUE(noneBefore("CollectDialog"));
 }
 
+// Coins collected before anybody asks for them do not count. An answered speech is not repeated at the next start.
+TEST_F(Quests, WhatIsCollectedCountsOnceSomebodyHasAskedForIt) {
+  const auto collect = [&] {
+    const ProtoQuest* quest = nullptr;
+    QuestHelper::Collect(save, db, "Coin", 99, quest);
+    changed();
+  };
+  save.CompletedQuest.SetValue("Quest003");
+  collect();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.HearOut();
+  ASSERT_EQ(save.CompletedQuest.Value(), "Quest003");
+
+  card.SetState(State::OFFSCREEN);
+  story.Begin();
+  bool repeated = false;
+  EXPECT_TRUE(until([&] {
+    repeated |= top() == "AdvisorScene";
+    return card.GetState() == State::OPEN;
+  }));
+  EXPECT_FALSE(repeated);
+  collect();
+  EXPECT_EQ(save.CompletedQuest.Value(), "Quest004");
+}
+
 // However long the last content was loading: the time to look around starts when the camera has arrived.
 TEST_F(Quests, HeSeesHisTownBeforeAnybodySpeaks) {
   const auto look = std::make_shared<kit::EmptyScreen>("FirstLook", GameController::SUPERMAX);
