@@ -10,10 +10,19 @@ namespace sdk {
 void UpdateToken(AccountDetails& account, const std::optional<QisToken>& token);  // an empty token changes nothing
 void SetMetadata(AccountDetails& account, const base::Value& metadata);           // ignores anything but a map
 
-// Without times, as equal tokens may differ by a second, and whatever the order of a list.
+// Without times, as equal tokens may differ by a second, and whatever the order of a list or map.
 size_t hashOfRecord(const base::Value& json);
 
 namespace conversation {
+
+// Parameters to fill in, created with those that are always needed:
+//   Builder<MessageParameters> message(room, text, language);
+template <class Parameters>
+struct Builder : Parameters {
+  template <class... Needed>
+  explicit Builder(Needed... needed) : Parameters{std::move(needed)...} {}
+  Parameters Build() const { return *this; }
+};
 
 // Compares only the conversation and the metadata, whose pairs must be in the same order.
 bool operator==(const MessageParameters& a, const MessageParameters& b);
