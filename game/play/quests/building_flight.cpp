@@ -46,7 +46,7 @@ void FlyBuilding(const std::string& building, engine::SceneObject* from, std::fu
 }
 
 void LetGiftsFly(engine::SceneObject& sheet) {
-  constexpr float kButtonsCome = 0.55f, kNext = 0.12f, kGoes = 0.15f;  // seconds
+  constexpr float kFirst = 0.08f, kNext = 0.12f, kGoes = 0.15f;  // seconds
   const UIContext& context = UIContext::Instance();
   const auto* container = context.DooberRoot ? context.DooberRoot->below<DooberParamContainer>() : nullptr;
   std::vector<FlyingGift*> gifts;
@@ -55,7 +55,7 @@ void LetGiftsFly(engine::SceneObject& sheet) {
   engine::SceneObject& row = *gifts.front()->object().parent();
   if (const auto* rect = row.get<engine::Rect>())
     row.getOrAdd<engine::LayoutWish>().least = rect->size();  // keeps the sheet's size without them
-  float after = kButtonsCome;
+  float after = kFirst;
   for (const FlyingGift* gift : gifts) {
     engine::SceneObject& card = gift->object();
     card.setParent(context.DooberRoot.get(), engine::Keep::World);

@@ -93,14 +93,18 @@ static vec3 outer(const vec3& end, const vec3& next, PushType push) {
   return end + (wide ? vec3(way, 0, 0) : vec3(0, way, 0));
 }
 
+vec3 UIDoober::goal() {
+  const vec3 here = transform().localPosition();
+  transform().setPosition(placeOnInterface(*params_.EndTarget));
+  const vec3 there = transform().localPosition();
+  transform().setLocalPosition(here);
+  return there;
+}
+
 void UIDoober::begin() {
-  const vec3 from = transform().localPosition();
-  vec3 to(0);
-  if (params_.EndTarget) {
-    transform().setPosition(placeOnInterface(*params_.EndTarget));
-    to = transform().localPosition();
-    transform().setLocalPosition(from);
-  }
+  const vec3 from = transform().localPosition(), to = params_.EndTarget ? goal() : vec3(0);
+  end_ = to;
+  moved_ = vec3(0);
   const vec3 way = to - from, side(-way.y / 2, way.x / 2, 0);
   std::vector<vec3> points{vec3(0), from};
   const engine::Box seen = inSight(object());
@@ -122,7 +126,9 @@ void UIDoober::begin() {
 // Each curve is stretched over the whole flight.
 void UIDoober::move(float share) {
   const auto at = [share](const engine::Curve& curve) { return curve.at(share * curve.lastTime()); };
-  transform().setLocalPosition(path_->Interp(std::clamp(at(params_.DooberMotion->PositionCurve), 0.0f, 1.0f)));
+  const float way = std::clamp(at(params_.DooberMotion->PositionCurve), 0.0f, 1.0f);
+  if (params_.EndTarget) moved_ = goal() - end_;  // a button or counter may still be sliding in
+  transform().setLocalPosition(path_->Interp(way) + moved_ * way);
   if (params_.DooberMotion->ScaleCurve.keys().size() > 1) {
     const float size = at(params_.DooberMotion->ScaleCurve);
     transform().setLocalScale({size, size, transform().localScale().z});

@@ -67,11 +67,13 @@ class UIDoober final : public engine::Component {
  private:
   void begin();
   void move(float share);
+  glm::vec3 goal();  // where its target is now
   void arrive();
   void settle();
   DooberParams params_;
   Landed landed_;
   std::optional<CRSpline> path_;
+  glm::vec3 end_{0}, moved_{0};  // the end of the path, and how far the target has moved from there
   Sequence flight_;
 };
 
