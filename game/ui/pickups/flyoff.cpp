@@ -38,7 +38,8 @@ void Flyoff::show(float share) {
   if (follower_) {  // the camera may move, and others may appear
     const OverCity kind = waitsForEyes ? OverCity::News : OverCity::Sum;
     const glm::vec2 reach = half_ + kRoom, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
-    const glm::vec2 aside = over_.aside(kind, {rests - reach, rests + reach});
+    const glm::vec2 rises(0, waitsForEyes ? riseCurve.at(1) - riseCurve.at(0.5f) : 0);  // while it is read
+    const glm::vec2 aside = over_.aside(kind, {rests - reach, rests + reach + rises});
     seen = FreeRoom::Nearest(FreeRoom::Nearest(seen, half_) + aside, half_);
     // A bubble may be where the words start: it gives way to news, while a sum starts above it.
     const glm::vec2 there = rests + aside, from = there - glm::vec2(0, riseCurve.at(0.5f) - riseCurve.at(0));
