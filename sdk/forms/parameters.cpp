@@ -15,7 +15,7 @@ size_t hashOfRecord(const base::Value& json) {
   size_t hash = 0;
   if (json.isMap()) {
     for (const auto& [key, member] : json.asMap()) {
-      if (!key.str().ends_with("_at")) hash = hash * 397 ^ hashOfRecord(member);
+      if (!key.str().ends_with("_at")) hash += (std::hash<std::string>()(key.str()) ^ hashOfRecord(member)) * 397;
     }
   } else if (json.isList()) {
     for (const base::Value& item : json.asList()) hash += hashOfRecord(item);

@@ -10,7 +10,7 @@ namespace sdk {
 void UpdateToken(AccountDetails& account, const std::optional<QisToken>& token);  // an empty token changes nothing
 void SetMetadata(AccountDetails& account, const base::Value& metadata);           // ignores anything but a map
 
-// Without times, as equal tokens may differ by a second, and whatever the order of a list.
+// Without times, as equal tokens may differ by a second, and whatever the order of a list or map.
 size_t hashOfRecord(const base::Value& json);
 
 namespace conversation {

@@ -20,7 +20,7 @@ float coinsOf(const std::vector<ProtoCityLootDrop>& drops) {
 float deliveriesOf(const ProtoBuilding& kind) {
   const ProtoBuildingRouting& tour = *kind.RoutingData;
   const float stops = static_cast<float>(tour.MinTargets + tour.MaxTargets) / 2;
-  return kind.CarsPerHour * stops * coinsOf(tour.LootArrive);
+  return kind.CarsPerHour * stops * (coinsOf(tour.LootArrive) + coinsOf(tour.LootReturn));
 }
 
 }  // namespace

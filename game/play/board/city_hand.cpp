@@ -22,6 +22,12 @@ bool screenUp() { return ToDoList::Busy() && !VisitIsOn(); }
 bool chooses(const BoardModels& models) {  // the tool menu is open, but no tool is selected
   return ToolsAreOpen() && models.plan.BuildMode.Value() == BuildModeType::NONE;
 }
+// A building of the same kind as the one in the player's hand.
+std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
+  const auto house = touchedHouse(ray, board, models);
+  const TilePtr seen = house ? models.board.GetWithOffsets(*house) : nullptr;
+  return seen && seen->Id == models.plan.LastTargetBuildingId ? house : std::nullopt;
+}
 }  // namespace
 
 void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye, const ShownBoard& board,
@@ -39,13 +45,15 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye
 }
 
 // The building or sign that is visible at this point, even if the ground behind it belongs to another plot. While
-// planning, the ground counts, except for offered buildings and when erasing, since a roof may cover the next plot.
+// planning, the ground counts, as a roof may cover the next plot; except for offered buildings, for those that match
+// the held one, and when erasing.
 std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
   const auto* camera = eye_->object().below<engine::Camera>();
   if (!camera) return std::nullopt;
   if (models_->plan.IsBuildPanel.Value()) {
     const BuildModeType tool = models_->plan.BuildMode.Value();
     if (tool == BuildModeType::ERASE) return touchedHouse(camera->ray(point), *board_, *models_);
+    if (tool == BuildModeType::MERGE) return twinAt(camera->ray(point), *board_, *models_);
     return tool == BuildModeType::ZONE ? touchedOffer(camera->ray(point), *board_) : std::nullopt;
   }
   return touched(camera->ray(point), *board_, *models_);

@@ -6,6 +6,7 @@
 #include <glm/vector_relational.hpp>
 
 #include "engine/draw/camera.h"
+#include "game/city/board/admission.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/city.h"
@@ -15,6 +16,7 @@
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 
 namespace game {
@@ -90,6 +92,27 @@ void BringTownIntoPicture(const ModelRoot& root) {
   });
   const TileCoordinates town = middle->TileCoordinate->ToTileCoordinates();
   if (!any) root.GameboardCameraSystem->LookAtMe({town.x, town.y}, kWayBack);
+}
+
+void BringFreePlotIntoPicture(const ModelRoot& root) {
+  constexpr glm::vec2 kLow(0.05f, 0.25f), kHigh(0.95f, 0.85f);  // the part of the screen that no sheet covers
+  const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+  const auto* tiles = root.GameboardModel->data();
+  if (!eye || !tiles || !root.ShownBoard || !root.GameboardCameraSystem->IsFree()) return;
+  const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem};
+  const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
+  std::optional<glm::vec2> nearest;
+  for (const auto& [index, tile] : *tiles) {
+    const TileCoordinates at(index);
+    if (tile->ZoneType(*root.ProtoDB) != ZoneType::EMPTY || !root.LandSubdivisionSystem->IsUnlocked(index) ||
+        !IsAdmitted(*root.GameboardModel, *root.ProtoDB, at, AdjacencyRule::ROAD))
+      continue;
+    const glm::vec2 middle = glm::vec2(at.x, at.y) + 0.5f;
+    const glm::vec2 pixel(eye->worldToScreen({middle.x, 0, middle.y}));
+    if (isSeen(*eye, middle, kLow, kHigh) && !touchedHouse(eye->ray(pixel), *root.ShownBoard, models)) return;
+    if (!nearest || glm::distance(middle, focus) < glm::distance(*nearest, focus)) nearest = middle;
+  }
+  if (nearest) root.GameboardCameraSystem->LookAtMe(*nearest, kWayBack);
 }
 
 }  // namespace game

@@ -17,6 +17,9 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
 // If the player has followed something out over the water or wild land, the camera returns to the middle of the town.
 void BringTownIntoPicture(const ModelRoot& root);
 
+// If no place for a new building is in sight, the camera moves to the nearest one.
+void BringFreePlotIntoPicture(const ModelRoot& root);
+
 // A building has returned to this place: if that is out of sight, the camera returns to where it was before.
 void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const glm::vec2& focus);
 

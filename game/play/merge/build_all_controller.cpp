@@ -124,6 +124,10 @@ void BuildAllController::take(std::optional<Target> target) {
   // The tool's tip replaces the quest card.
   tip_ = target ? MakeRoom({.buttons = {"QuestCard"}, .instead = {"BuildTip"}}) : base::Hold();
   hideArrows();
+  const int32_t limit = root_.GameboardModel->GetZoneLimit(taken.zone);
+  const bool hasRoom = limit < 0 || root_.BuildModeModel->GetZoneCount(taken.zone) < limit;
+  if (taken.mode == BuildModeType::ZONE && hasRoom && !root_.BuildModeModel->EnabledTiles)
+    BringFreePlotIntoPicture(root_);
 }
 
 void BuildAllController::hideArrows() {

@@ -207,9 +207,11 @@ std::string BuildTipViewModel::GetText() const {
     const MergeOutlook outlook(*root_);
     if (std::string why = outlook.Text(); !why.empty()) return why;
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-    key = handle && handle->IsCostly() ? "BuildModeTipCostly"
-          : outlook.canMerge           ? "BuildModeTipMerge"
-                                       : "BuildModeTipMove";
+    const bool asks = handle && handle->AsksFirst();
+    key = asks && handle->IsCostly() ? "BuildModeTipCostly"
+          : asks                     ? "BuildModeTipTick"
+          : outlook.canMerge         ? "BuildModeTipMerge"
+                                     : "BuildModeTipMove";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*root_)) {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {

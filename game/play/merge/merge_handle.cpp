@@ -212,6 +212,7 @@ void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   // A stored building is centred on the finger; one from the board keeps the point where it was grabbed.
   grab_ = ground && !(held_->IsNew() && !dragged_) ? place_ - *ground : glm::vec2(0);
   dragging_ = dragged_ = true;
+  jumped_ = false;
   root_->GameboardCameraSystem->Press();
 }
 
@@ -268,6 +269,7 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
   if (merging_ || ended_ || dragging_ || tile == held_->Target()) return;
   isResting.SetValue(false);
   refusedAt_.reset();
+  jumped_ = true;
   held_->MoveTo(tile);
   raw_ = middleAt(*held_, tile);
   refresh();
@@ -328,28 +330,33 @@ void MergeHandleViewModel::settle() {
   if (refused && refusedAt_ == held_->Target()) return;  // already reported
   refusedAt_ = refused ? std::optional(held_->Target()) : std::nullopt;
   const bool waits =
-      held_->IsNew() ? !refused || !dragged_ : held_->Target() == held_->Origin() || canSwap.Value() || IsCostly();
+      held_->IsNew() ? !refused || !dragged_ : held_->Target() == held_->Origin() || canSwap.Value() || AsksFirst();
   if (!waits) ConfirmButton();
 }
 
 // Results of costly merges that the player has confirmed: there is no need to ask again.
 static base::PerRun<std::set<std::string>> confirmedCostly;
+constexpr int32_t kMuch = 1000;  // coins; no merge below this price waits
 
-bool MergeHandleViewModel::IsCostly() const {
-  constexpr int32_t kMuch = 1000;
+bool MergeHandleViewModel::costs(int32_t much) const {
   if (merging_ || ended_ || held_->WhatNow() != HeldBuilding::Drop::Merge) return false;
   const ProtoBuilding* better =
       ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
-  const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-  return better && held_->MergeCost() >= std::max(kMuch, coins / 2) && !confirmedCostly->contains(better->id);
+  return better && held_->MergeCost() >= std::max(kMuch, much) && !confirmedCostly->contains(better->id);
 }
+
+bool MergeHandleViewModel::IsCostly() const {
+  return costs(root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() / 2);
+}
+
+bool MergeHandleViewModel::AsksFirst() const { return IsCostly() || (jumped_ && costs(0)); }
 
 void MergeHandleViewModel::updateStates() {
   const HeldBuilding::Drop drop = held_->WhatNow();
   canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
   const bool overTwin = held_->CanMerge() && held_->WhyNot() != HeldBuilding::Obstacle::Lesson;
   canRotate.SetValue(!overTwin);  // even if the merge is too expensive
-  canConfirm.SetValue(drop == HeldBuilding::Drop::Move || IsCostly());
+  canConfirm.SetValue(drop == HeldBuilding::Drop::Move || AsksFirst());
   canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
   canCancel.SetValue(!held_->IsNew());
   isResting.SetValue(settled_ && !dragging_ && !merging_);
@@ -384,7 +391,7 @@ void MergeHandleViewModel::ConfirmButton() {
 void MergeHandleViewModel::MergeButton() {
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   if (merging_ || ended_ || !screen || held_->WhatNow() != HeldBuilding::Drop::Merge) return;
-  if (IsCostly())
+  if (AsksFirst())
     confirmedCostly->insert(
         ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).ConstructionData.UpgradeTo);
   count("merge", std::to_string(around_->GroupSize()));

@@ -44,6 +44,8 @@ class MergeHandleViewModel final : public ViewModelBase,
   // Whether a merge here would cost most of the player's coins, for a building they have never made. A merge cannot be
   // undone, so this one waits for a second tap.
   bool IsCostly() const;
+  // The same for a merge by a tap, which has not shown the price on its way there.
+  bool AsksFirst() const;
   const glm::vec2& FocusBefore() const { return focus_; }  // of the camera, when the building was picked up
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, roof_, 0); }
 
@@ -87,6 +89,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   std::optional<glm::vec2> groundAt(glm::vec2 point) const;
   bool liesUnder(glm::vec2 point) const;
   void tapped(TileCoordinates tile);
+  bool costs(int32_t much) const;
 
   engine::Ref<engine::SceneObject> model_, foot_;  // foot_: on the ground below it, where its buttons are
   std::weak_ptr<GameController> screen_;
@@ -102,9 +105,9 @@ class MergeHandleViewModel final : public ViewModelBase,
   float height_ = 0, roof_ = 1;
   glm::vec2 lean_{0};
   bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false, faded_ = false;
-  bool cityChanged_ = false;
-  bool atTwin_ = false;                       // the finger has carried it to a matching building
-  std::optional<TileCoordinates> refusedAt_;  // already told why not there
+  bool cityChanged_ = false, jumped_ = false;  // jumped_: a tap has sent it to its place
+  bool atTwin_ = false;                        // the finger has carried it to a matching building
+  std::optional<TileCoordinates> refusedAt_;   // already told why not there
 };
 
 }  // namespace game

@@ -22,8 +22,9 @@ namespace {
 
 constexpr const char* kUsedBalls = "usedBalls";
 constexpr const char* kUses = "x";  // prefix of a pocket's id
-constexpr int32_t kHitsForPage = 25;
-constexpr float kSwing = 180;  // units to each side
+constexpr int32_t kHitsForPage = 25, kMostHitsForPage = 400;
+constexpr int32_t kHitSeconds = 30;  // of what the player's city earns
+constexpr float kSwing = 180;        // units to each side
 constexpr float kStill = 2, kStillSeconds = 3, kLongest = 60;
 
 }  // namespace
@@ -62,6 +63,11 @@ void MinigamePachinko::chooseBumpers() {
     const auto next = static_cast<size_t>(done ? std::max(*done, 0) : 0);
     if (next < schedule.ProjectChoices.size()) wanted.set(schedule.ItemId, schedule.ProjectChoices[next].Points);
   }
+  // During a visit the board shows the neighbour's income.
+  const auto* home = root.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
+  const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0) : 0;
+  constexpr int32_t kRound = 50;
+  const int32_t coins = perHour / (3600 / kHitSeconds * kRound) * kRound;
   const int32_t ofOthers = root.ProtoDB->SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
   for (MinigamePachinkoBumper* place : object().all<MinigamePachinkoBumper>()) {
     const bool second = place->type == MinigamePachinkoBumper::Type::B;
@@ -76,8 +82,11 @@ void MinigamePachinko::chooseBumpers() {
       bumper->multiplier *= place->Multiplier;
       const int32_t* page = wanted.find(bumper->id);
       if (!page) bumper->multiplier *= ofOthers;
-      // A page takes all points, so a beginner's cheap pages would waste the usual amount.
-      if (page) bumper->amount = std::min(bumper->amount, std::max(1, *page / kHitsForPage));
+      // A page takes all points, so a beginner's cheap pages would waste the usual amount; an expensive one needs more.
+      if (page)
+        bumper->amount =
+            std::max(std::min(bumper->amount, std::max(1, *page / kHitsForPage)), *page / kMostHitsForPage);
+      if (bumper->id == PlayerBlob::Inventory_Gold_ID) bumper->amount = std::max(bumper->amount, coins);
     }
     engine::destroy(engine::Ref<engine::SceneObject>(old));
   }

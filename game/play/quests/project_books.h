@@ -54,6 +54,7 @@ class EnhancementInfoViewModel final : public ViewModelBase {
   void Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon, bool darkBackground,
                   TargetSize targetSize);
   std::string GetLocKey() const { return locKey_; }
+  int32_t GetPurse() const;  // the coins that it holds now
   std::string GetIcon() const;
   std::string GetModel() const;  // shown instead of the icon
   bool HasIcon() const { return !GetIcon().empty(); }
@@ -174,7 +175,7 @@ struct base::Names<game::EnhancementContentViewModel::RequirementState> {
 BINDABLE(ProjectPointsViewModel, ViewModelBase, ProjectScheduleId, ProjectPointIcon, ProjectPointColor, EPRatio,
          SliderProgress, MeetsEPRequirements, GetSpare, ShowTooltip);
 BINDABLE(EnhancementTempViewModel, ProjectPointsViewModel);
-BINDABLE(EnhancementInfoViewModel, ViewModelBase, GetLocKey, GetIcon, GetModel, HasIcon, UseDarkBackground);
+BINDABLE(EnhancementInfoViewModel, ViewModelBase, GetLocKey, GetPurse, GetIcon, GetModel, HasIcon, UseDarkBackground);
 BINDABLE(EnhancementContentViewModel, ProjectPointsViewModel, ContentAnchor, _cantAffordFlyOffPrefab,
          _cantAffordFlyoffTransform, UseDarkInfoBackgrounds, TitleKey, DescriptionKey, SpeechBubbleKey,
          MeetsGoldRequirements, MeetsAllRequirements, GetRequirementState, IsScheduleComplete, ScheduleCompleteKey,

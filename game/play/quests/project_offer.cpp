@@ -9,6 +9,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/setting.h"
 #include "game/play/quests/project_books.h"
@@ -127,6 +128,10 @@ float EnhancementInfoViewModel::height() const {
 void EnhancementInfoViewModel::fill() {
   if (height() >= targetSize_->Value()) return;
   if (auto* wish = object().get<engine::LayoutWish>()) wish->least = glm::vec2(wish->least->x, targetSize_->Value());
+}
+
+int32_t EnhancementInfoViewModel::GetPurse() const {
+  return BuffHelper::GetMaxGold(*root().ProtoDB, root().LocalPlayerInfo->Blob);
 }
 
 std::string EnhancementInfoViewModel::GetIcon() const {

@@ -104,7 +104,7 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
   const GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   using enum ProtoQuestSequenceType;
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
-  if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM)) return engine::Wait(LooksFreely);
+  if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(LooksFreely);
   const bool speaks = isAny(ADVISOR_SCENE, ANNOUNCE);
   constexpr double kRests = 0.7, kPatience = 5, kFlies = 15, kPays = 3;  // seconds; the player may go on dragging
   const double now = engine::frameTime().now;

@@ -364,8 +364,12 @@ bool Resident::playBall(bool visits) {
     if (last && (world_.Now() - *last).totalSeconds() < game.CooldownSeconds) continue;
     if (visits ? BuffHelper::Apply(db, Blob(), BuffType::SOCIAL, 0) < 1 : !Board().TryFindBuilding(kStadium)) continue;
     live(visits ? kBallGame + kJourney : kBallGame);
-    const std::vector<MinigameResult> won{{"Coin", base::chance().between(4000, 9000)},
-                                          {"EPYellow", base::chance().between(0, 60)}};
+    constexpr int32_t kPrizeGrowsFrom = 54000;  // coins an hour
+    const int32_t income = std::max(Board().GetAverageCurrencyPerHourObservable("Coin").Value(), kPrizeGrowsFrom);
+    const float richer = static_cast<float>(income) / kPrizeGrowsFrom;
+    const std::vector<MinigameResult> won{
+        {"Coin", static_cast<int32_t>(base::chance().between(4000.0f, 9000.0f) * richer)},
+        {"EPYellow", base::chance().between(0, 60)}};
     return world_.Phone.Do<SetMinigameResult>(visits ? kNeighbour : 0, "0", game.id, won)->IsSuccess() &&
            commit<AcknowledgeMinigameResult>(visits ? "fair of a neighbour" : "fair", "0", game.id, world_.Now());
   }

@@ -52,4 +52,9 @@ TEST(OldAccountRecords, HaveTheSameHashIfTheyAreEqual) {
   other.GameAccount->PlayerId = Pid(int64_t{8});
   EXPECT_FALSE(one == other);
   EXPECT_NE(hash(one), hash(other));
+
+  const AccountDetails kept{.Metadata = base::Value::map({{"a", 1}, {"b", 2}})},
+      read{.Metadata = base::Value::map({{"b", 2}, {"a", 1}})};
+  EXPECT_TRUE(kept == read);
+  EXPECT_EQ(std::hash<AccountDetails>()(kept), std::hash<AccountDetails>()(read));
 }

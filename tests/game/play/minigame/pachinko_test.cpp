@@ -135,7 +135,7 @@ TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
   auto& schedule = const_cast<ProtoProjectSchedule&>(
       *city.root->ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
   const auto own = schedule.ProjectChoices;
-  for (const auto& [page, hit] : std::map<int32_t, int32_t>{{2, 1}, {60, 2}, {6000, 15}}) {
+  for (const auto& [page, hit] : std::map<int32_t, int32_t>{{2, 1}, {60, 2}, {6000, 15}, {400000, 1000}}) {
     schedule.ProjectChoices[0].Points = page;
     const MinigamePachinko* game = open();
     int32_t most = 0;
