@@ -279,11 +279,13 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   panel.SelectChat();
   game.stage.frames(2);
   EXPECT_EQ(panel.GetChatBadge(), 0);
-  ChatMessageViewModel& row = *panel.object().below<ChatMessageViewModel>();
+  const auto rows = engine::World::current().all<ChatMessageViewModel>();
+  const auto row = std::ranges::find(rows, said.Text, &ChatMessageViewModel::Message);
+  ASSERT_NE(row, rows.end());
   std::set<std::string> renewed;
   base::Subscriptions seen;
   for (const char* name : {"GetAge", "GetAgeKey"})
-    seen += row.onProperty(name, [&renewed, name] { renewed.insert(name); });
+    seen += (*row)->onProperty(name, [&renewed, name] { renewed.insert(name); });
   for (int second = 0; second < 65; ++second) game.stage.frame(1);
   EXPECT_EQ(renewed.size(), 2u) << "an old message must not say that it was written now";
 
