@@ -30,8 +30,8 @@ void ChatPanelViewModel::OpenNameChangeDialog() {
 
 void ChatPanelViewModel::onEnabled() {
   NeighbourList::onEnabled();
-  showNewest();
-  if (chat_ && chat_->UnreadMessages.Value() > 0) chat_->MarkAllMessagesRead();  // the player was on another page
+  ShowNewest();
+  if (chat_) markRead();
 }
 
 void ChatPanelViewModel::showAll() {
@@ -41,7 +41,12 @@ void ChatPanelViewModel::showAll() {
     ChatMessageViewModel* row = addRow(chat_->Messages[i]);
     if (row && i > 0 && chat_->IsFirstUnreadMessage(i)) row->BeginNews();
   }
-  showNewest();
+  ShowNewest();
+  markRead();
+}
+
+void ChatPanelViewModel::markRead() {
+  if (!object().active()) return;  // the player is on another page
   if (chat_->UnreadMessages.Value() > 0 || std::exchange(firstTime_, false)) chat_->MarkAllMessagesRead();
 }
 
@@ -55,7 +60,7 @@ void ChatPanelViewModel::changed(const ObservableList<ChatMessagePtr>::ModifiedE
   }
   const bool atEnd = !ScrollView || ScrollView->position().y < 0.02f;
   const ChatMessageViewModel* row = addRow(change.SingleItem);
-  if (row && (atEnd || row->IsSelf())) showNewest();
+  if (row && (atEnd || row->IsSelf())) ShowNewest();
   if (object().active()) chat_->MarkAllMessagesRead();
 }
 
@@ -64,7 +69,7 @@ void ChatPanelViewModel::onLateUpdate() {
   if (stale_) showAll();
 }
 
-void ChatPanelViewModel::showNewest() {
+void ChatPanelViewModel::ShowNewest() {
   if (object().active()) start(scrollToBottom());
 }
 

@@ -43,7 +43,6 @@ void SocialPanelViewModel::Open() {
   chat_ = root.ChatManager->GetChat(ChatManager::kTempTallmastConversationId);
   button_ = engine::Ref<SocialButtonViewModel>(SocialButtonViewModel::Instance());
   Initialize();
-  if (Chat) Chat->Open(*this, chat_);
   if (Input) {
     listen(Input->edited, [this] { OnInputChanged(); });
   }
@@ -60,6 +59,7 @@ void SocialPanelViewModel::Open() {
     if (Input) Input->setText(button_->Draft);
   }
   select(selected_);
+  if (Chat) Chat->Open(*this, chat_);  // knows by now whether it is in sight
   NotifyAllPropertiesChanged();
 }
 
@@ -86,6 +86,7 @@ void SocialPanelViewModel::OnChatSubmit() {
     self->Input->setText(text);
     self->OnInputChanged();
     self->SetProperty(self->unheard_, true, "IsUnheard");
+    if (self->Chat) self->Chat->ShowNewest();  // the notice has taken some of the list's room
   });
 }
 

@@ -32,13 +32,14 @@ class ChatPanelViewModel final : public NeighbourList {
 
   void Open(ViewModelBase& panel, ChatModel* chat);
   void OpenNameChangeDialog();  // unless it is open
+  void ShowNewest();
   void onEnabled() override;
   void onLateUpdate() override;
 
  private:
   void changed(const ObservableList<ChatMessagePtr>::ModifiedEventArgs& change);
   void showAll();
-  void showNewest();
+  void markRead();
   engine::Routine scrollToBottom();
 
   ChatModel* chat_ = nullptr;

@@ -62,6 +62,19 @@ struct GuildsUtil {
                                            E internal) {
     return ServiceUtils::CheckIfResponseSuccessful(std::move(request), std::move(errors), unknown, internal);
   }
+  // For answers whose code is the result.
+  template <class E, class Success>
+  static auto ParseDataResponse(Task<StringResult> request, ServiceErrorTable<E> errors, E unknown, E internal,
+                                Known<Success> successes) {
+    return ServiceUtils::ExtractResponse(std::move(request), std::move(errors), unknown, internal,
+                                         [successes](const base::OptText& reply) {
+                                           const GuildResponse answer = GuildResponse::Good(reply);
+                                           const std::string code = answer.Code.value_or("");
+                                           if (!successes.contains(code))
+                                             throw base::BadOperation(code + "-" + answer.Message.value_or(""));
+                                           return successes.at(code);
+                                         });
+  }
   template <class F>
   static auto ParseGuildResponse(Task<StringResult> request, F reader) {
     return ParseDataResponse(std::move(request), GuildErrors(), GuildError::Unknown, GuildError::Internal, reader);

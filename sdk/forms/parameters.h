@@ -15,6 +15,15 @@ size_t hashOfRecord(const base::Value& json);
 
 namespace conversation {
 
+// Parameters to fill in, created with those that are always needed:
+//   Builder<MessageParameters> message(room, text, language);
+template <class Parameters>
+struct Builder : Parameters {
+  template <class... Needed>
+  explicit Builder(Needed... needed) : Parameters{std::move(needed)...} {}
+  Parameters Build() const { return *this; }
+};
+
 // Compares only the conversation and the metadata, whose pairs must be in the same order.
 bool operator==(const MessageParameters& a, const MessageParameters& b);
 bool operator==(const EditMetaParameters& a, const EditMetaParameters& b);

@@ -138,10 +138,14 @@ class CustomContentLoader {
   base::Event<const std::string&, const std::vector<CustomContent>&> ContentLoaded;  // slot, contents
   base::Event<const std::string&, const std::string&> ContentFailedToLoad;           // slot, reason
   base::Event<const Click&> HandledClick, FailedHandleClick;
+  void Dispose() {  // also done by the destructor
+    listening_.End();
+    handle_ = Handle();
+  }
 
  private:
-  const Handle handle_;
-  const Listening<CustomContentLoader> listening_;
+  Handle handle_;
+  Listening<CustomContentLoader> listening_;
 };
 
 }  // namespace sdk::ads

@@ -300,6 +300,38 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   root->Wishes->TeamAsked.raise();
   hearOut("SocialPanel");
   EXPECT_EQ(button.LastPanel(), SocialPage::CHAT);
+
+  root->InnerToDoList->Controller()->OnBackButton();
+  hearOut("");
+  ++said.MessageId;
+  chat().Received(said);
+  root->Wishes->TeamPlayAsked.raise();
+  hearOut("SocialPanel");
+  EXPECT_EQ(button.UnreadMessageCount.Value(), 1) << "only the games were shown";
+  game.end();
+}
+
+TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
+  as(ada);
+  game.run([&] { return chat().LastFetchSucceeded.Value(); });
+  sdk::conversation::Message said{.MessageId = chat().LastChatMessageId, .Text = "Hello"};
+  said.Pid = sdk::Pid(self() + 1);
+  said.Meta = ChatMessage::Meta(ChatMessage::MessageType::Chat);
+  for (int more = 0; more < 15; ++more) {  // more than fit
+    ++said.MessageId;
+    chat().Received(said);
+  }
+  ShowSocialPanel();
+  hearOut("SocialPanel");
+  auto& panel = *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
+  backend.fault("conversation", "503", -1);
+  panel.Input->setText("Hi!");
+  panel.OnChatSubmit();
+  game.run([&] { return panel.IsUnheard(); });
+  game.stage.frames(30);
+  const auto* newest = panel.Chat->ChatContent->children().back()->get<engine::Rect>();
+  const auto* notice = panel.Chat->object().find("Unheard")->get<engine::Rect>();
+  EXPECT_GE(newest->corners()[0].y, notice->corners()[1].y) << "the notice covers the newest message";
   game.end();
 }
 

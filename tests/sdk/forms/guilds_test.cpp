@@ -49,12 +49,23 @@ TEST(OldTeamNames, AnswerAsEver) {
             RequestJoinGuildResponseCode::RequestJoinOpenGuildCreated);
   EXPECT_EQ(Util::GuildErrors().front().first, "EXCEPTION");
 
-  const auto level = [](const char* reply) {
-    const auto answered = base::finished(StringResult(base::OptText(reply), nullptr, nullptr));
-    return Util::ParseGuildResponse(answered, [](const Value& data) { return data["level"].asInt(); }).value();
+  const auto answer = [](const char* reply) {
+    return base::finished(StringResult(base::OptText(reply), nullptr, nullptr));
+  };
+  const auto level = [&](const char* reply) {
+    return Util::ParseGuildResponse(answer(reply), [](const Value& data) { return data["level"].asInt(); }).value();
   };
   EXPECT_EQ(level(R"({"status":"success","data":{"level":3}})").SuccessValue(), 3);
   EXPECT_EQ(level(R"({"status":"fail","data":{"level":3}})").ErrorValue(), GuildError::Unknown);
+
+  const auto joined = [&](const char* reply) {
+    return Util::ParseDataResponse(answer(reply), Util::GuildErrors(), GuildError::Unknown, GuildError::Internal,
+                                   Util::GuildSuccessCodes())
+        .value();
+  };
+  EXPECT_EQ(joined(R"({"status":"success","code":"REQUEST_JOIN_CLOSED_GUILD_CREATED"})").SuccessValue(),
+            RequestJoinGuildResponseCode::RequestJoinClosedGuildCreated);
+  EXPECT_EQ(joined(R"({"status":"success","code":"OK"})").ErrorValue(), GuildError::Unknown);
 }
 
 }  // namespace sdk::forms

@@ -23,6 +23,17 @@ TEST(OldParameters, AreComparedByRoomAndOrderedMetadata) {
   }
 }
 
+TEST(OldParameters, AreFilledInOneByOne) {
+  conversation::Builder<conversation::MessageParameters> message("room", "Hello", "en");
+  message.IgnorePermissionChecks = true;
+  const conversation::MessageParameters said = message.Build();
+  message.Text = "Bye";
+  EXPECT_EQ(said.ConversationId + *said.Text + said.ProfanityFilterLanguage, "roomHelloen");
+  EXPECT_TRUE(said.IgnorePermissionChecks);
+  const conversation::CreateParameters created = conversation::Builder<conversation::CreateParameters>().Build();
+  EXPECT_EQ(created.TimeToLive.ticks, 2592000 * base::TimeSpan::kSecond);
+}
+
 TEST(OldParameters, TakeOnlyWhatIsThere) {
   AccountDetails account;
   SetMetadata(account, base::Value::map({{"seen", 1}}));

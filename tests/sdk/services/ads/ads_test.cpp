@@ -172,6 +172,10 @@ TEST_F(AdLibrary, HandsOverContentToDraw) {
   got.clear();
   receive("OnCustomContentLoaded", hash + "|slot|1:slot:%%%");
   EXPECT_TRUE(got.empty());
+  for (int twice = 0; twice < 2; ++twice) loader.Dispose();
+  EXPECT_EQ(Called("destroyCustomContentLoader"), 1);
+  receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=");
+  EXPECT_TRUE(got.empty()) << "nobody waits for it any more";
 }
 
 }  // namespace
