@@ -286,7 +286,7 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   base::Subscriptions seen;
   for (const char* name : {"GetAge", "GetAgeKey"})
     seen += (*row)->onProperty(name, [&renewed, name] { renewed.insert(name); });
-  for (int second = 0; second < 65; ++second) game.stage.frame(1);
+  game.stage.frames(650, 0.1);
   EXPECT_EQ(renewed.size(), 2u) << "an old message must not say that it was written now";
 
   // The number on the button leads to the messages, whichever page was open last.
