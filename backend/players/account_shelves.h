@@ -42,6 +42,8 @@ class AccountShelves {
   void changeLater(const std::string& key, const Change& change);  // on the disk after `write`
   // Does not flush a new shelf, if damaged files may be lost: a power cut may take this change, but nothing older.
   void changeQuickly(const std::string& key, const Change& change);
+  // For what gives no access: a power cut may take the latest of these changes, but nothing else.
+  void changeCheaply(const std::string& key, const Change& change);
   void write() { write(base::Flush::Data); }
   // Writes a new folder with a single flush, as flushing each file would take a minute, and then gives it this name.
   void writeAs(const std::string& folder);

@@ -167,6 +167,27 @@ TEST_P(PowerCut, TakesNothingWhereFewArriveOrNoneMayComeBack) {
   }
 }
 
+// Everybody waits during a flush, and hundreds of players may attach logins without a pause.
+TEST_P(PowerCut, TakesNoAccountWhoseAddressWasNotFlushed) {
+  start(true);
+  const std::vector all = found(10);
+  accounts->attach("FB", "ada", all[0].player, true);
+  {
+    const auto clock = std::make_shared<base::ManualClock>();
+    const base::Hold replaced = base::useClock(clock), end([] { slowed = nullptr; });
+    slowed = clock.get();
+    for (size_t i = 0; i < 100; ++i) {
+      accounts->attach("FB", "ada", all[0].player, true);
+      accounts->attach("EMAIL", std::to_string(i) + "@example.org", all[i % all.size()].player, false);
+    }
+    EXPECT_EQ(base::steadyNow().ticks, 0) << "something was flushed";
+  }
+  cutPower();
+  start(true);
+  EXPECT_EQ(known(all), all.size());
+  EXPECT_TRUE(accounts->login("FB", "ada"));
+}
+
 // Two players found a city, on a disk that does what the test says.
 class SlowDisk : public testing::Test {
  protected:
