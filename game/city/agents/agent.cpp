@@ -148,7 +148,8 @@ const Agent::Passage* Agent::AtGate() const {
   for (const Passage& gate : passages()) {
     const float since = time_ - gate.time;
     if (inGate(gate, time_) >= 0) return &gate;
-    if (since < 0 && since > (gate.enters ? 0 : -gate.through) - kOpens) near = &gate;
+    const bool isNext = !near || near->time <= time_;  // not the way out of a building that it has yet to enter
+    if (since < 0 && isNext && since > (gate.enters ? 0 : -gate.through) - kOpens) near = &gate;
     if (since >= 0 && !gate.enters)
       near = glm::distance(PoseAt(time_).position, gate.edge) < length_ / 2 + kClears ? &gate : nullptr;
   }

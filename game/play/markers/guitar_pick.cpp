@@ -111,7 +111,7 @@ void GuitarPick::LateTick() {
     const engine::Box own = object().need<engine::Rect>().box();
     const glm::vec2 middle = glm::vec2(place) + own.centre() * scale;
     const glm::vec2 way = FreeRoom::Nearest(middle, own.size() * scale * 0.5f) - middle;
-    if (glm::length(way) <= Strays) place += glm::vec3(way, 0);
+    if (const float away = glm::length(way); away > 0) place += glm::vec3(way * std::min(Strays / away, 1.0f), 0);
   }
   transform().setPosition(place);
   orderAmongSiblings();

@@ -65,6 +65,20 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
   EXPECT_EQ(heroes.size(), 4u) << "each hero must appear";
 }
 
+// The way out would hide them in front of the door, as if they were behind it.
+TEST(LivingCity, WhoVisitsABuildingBrieflyIsSeenUntilTheDoor) {
+  LivingTown town(300, 2, true);
+  town.LiveUntilRatesAreKnown();
+  for (int look = 0; look < 6000; ++look) {
+    town.Live(0.05);
+    for (const auto& agent : town.sim.Agents()) {
+      const Agent::Passage* gate = agent->AtGate();
+      const bool leaves = gate && !gate->enters && gate->time > agent->OnTheWay();
+      EXPECT_FALSE(leaves && town.board.IsRoad(tileUnder(agent->Sample().position)));
+    }
+  }
+}
+
 TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
   LivingTown town(80, 1, true);
   town.LiveUntilRatesAreKnown();
