@@ -21,6 +21,7 @@
 #include "game/view/construction_state.h"
 #include "game/view/mesh_painter.h"
 #include "game/view/roof_height.h"
+#include "game/view/shared_size.h"
 #include "game/view/springs_up.h"
 #include "game/view/tween/tween.h"
 
@@ -31,7 +32,7 @@ using engine::SceneObject;
 // Seconds.
 static constexpr float kNextStreet = 0.04f, kStreetPainted = 0.35f;
 static constexpr double kHousePainted = 0.8;
-static constexpr float kDucks = 0.1f, kSinks = 0.12f;
+static constexpr float kRises = 0.3f, kDucks = 0.1f, kSinks = 0.12f;
 static constexpr double kTriesAgain = 30;  // seconds after the server or save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
@@ -97,6 +98,16 @@ static void springUp(engine::SceneObject& building, float delay = 0) {
   AccentSpawner::SpawnAccents(details, kDetails, spawner->InitialDelay, false, true);
 }
 
+// Lets a new site rise from the ground with its workers and bricks, independently of the parts that are built later.
+static void rise(engine::SceneObject& site) {
+  constexpr float kFlat = 0.05f;
+  const auto resize = [site = engine::Ref<engine::SceneObject>(&site)](float height) {
+    if (site) SharedSize::Set(*site, SharedSize::By::Growing, {1, height, 1});
+  };
+  resize(kFlat);
+  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&site), kFlat, 1, kRises, Ease::EaseOutBack, resize);
+}
+
 // Lets a building sink into the ground while the one that replaces it grows out of it.
 static void sink(const engine::Ref<engine::SceneObject>& old, float delay = 0) {
   constexpr float kFlat = 0.02f;
@@ -150,6 +161,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
     shown.go = spawnConstruction(tile, *data, random);
     if (shown.go && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
       sites_.insert(tile.index);
+    if (shown.go && !initialChange) rise(*shown.go);
     startedConstruction_ |= !initialChange;
   } else {
     shown.go = open(tile, *data, random);

@@ -276,6 +276,20 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "the house must be at full size";
 }
 
+TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
+  show({".....", ".....", ".....", ".....", "....."});
+  engine::makeObject("Motions").add<QTween>();
+  const auto tile = std::make_shared<TileData>("BuildingHome", 5);
+  tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + 10 * base::TimeSpan::kSecond);
+  city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  city->stage.frame(0.016);
+  const engine::SceneObject* site = board->city.GetBuilding({4, 4});
+  ASSERT_TRUE(site);
+  EXPECT_LT(site->transform().localScale().y, 0.3f);
+  city->stage.frames(30, 0.016);
+  EXPECT_EQ(site->transform().localScale(), glm::vec3(1));
+}
+
 // Otherwise it would pop up again in each frame.
 TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
   show({".....", ".....", ".....", ".....", "....."});
