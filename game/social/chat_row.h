@@ -15,6 +15,9 @@ class ChatMessageViewModel final : public ViewModelBase {
   enum class RankState : int32_t { FIRST, SECOND, THIRD, OTHER };
   static RankState OrdinalOf(int32_t rank);  // by its ending in English: 21 like 1, but not 11
 
+  ChatMessageViewModel() {
+    for (const char* name : {"GetAge", "GetAgeKey"}) observe(name, ObserveFrequency::Minute);
+  }
   void onEnabled() override;
   using ViewModelBase::Initialize;
   void Initialize(ViewModelBase& owner, ChatMessagePtr message, const Contest* contest = nullptr);

@@ -13,6 +13,8 @@
 namespace game {
 
 static constexpr const char* kFirstName = "NameSetDialog";
+// The player who was asked for a first name and has not answered yet, maybe because the game ended.
+static constexpr PrefKey<std::string> kNameless{"namelessPlayer"};
 
 class NameChangeViewModel final : public ScreenModel {
  public:
@@ -55,6 +57,7 @@ class NameChangeViewModel final : public ScreenModel {
     asking_ = false;
     if (refused) return SetProperty(refused_, true, "IsRefused");
     PlayerPrefsManager::PreferredName.Set(name);
+    kNameless.Set("");
     CommitDetached(ModelRoot::Instance().TransactionProcessor,
                    std::make_shared<ChangePlayerName>(name, playersCulture().language()));
     if (const auto screen = Controller.lock()) screen->Close();
@@ -110,7 +113,14 @@ void TellMissedName() {
       !isTold(*notices, root->LocalPlayerInfo->Pid.Value(), PlayerPrefsManager::PreferredName.Value()))
     tellName();
 }
-void ShowNameSet() { ToDoList::Instance().Add(std::make_shared<NameDialog>(kFirstName, nullptr)); }
+void ShowNameSet() {
+  kNameless.Set(ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString());
+  ToDoList::Instance().Add(std::make_shared<NameDialog>(kFirstName, nullptr));
+}
+bool NameIsOwed() {
+  const ModelRoot* root = ModelRoot::Current();
+  return root && !kNameless.Value().empty() && kNameless.Value() == root->LocalPlayerInfo->Pid.Value().ToString();
+}
 bool NameIsAsked() { return dynamic_cast<NameDialog*>(ToDoList::Instance().Controller()) != nullptr; }
 
 }  // namespace game

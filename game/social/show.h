@@ -15,6 +15,7 @@ void ShowContestResults();               // of the latest one due; does nothing 
 void AcknowledgeContests(int32_t last);  // marks the due ones up to `last` as seen
 void ShowNameChange(std::function<void()> closed = {});
 void ShowNameSet();     // the player has to choose a name
+bool NameIsOwed();      // the game ended before the player had chosen one
 bool NameIsAsked();     // by one of these two
 void TellMissedName();  // to the neighbours, if the services could not be reached when it was chosen
 // `minigame`: what may be played there; empty: nothing.

@@ -110,6 +110,11 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
     if (PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
   }));
   following_ += Celebrated().on(engine::safely([this] { askOnceQuiet(0, kPatience); }));
+  const auto remind = [this] {
+    if (NameIsOwed()) askOnceQuiet(0, kPatience);
+  };
+  remind();
+  following_ += packages.Pid.Changed.on(engine::safely(remind));  // the player may log in later
   following_ += root.GameboardModel->VisitFound.on(
       engine::safely([](sdk::Pid host, const std::string& city, const std::string& minigame) {
         WasClosedToday(host.Value()) ? ShowContestResults() : ShowVisit(host.Value(), city, minigame);
@@ -118,6 +123,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
 
 // One question after a success, none for new players, and the next one after two days at the earliest.
 void SocialSystems::askSomething() const {
+  if (NameIsOwed()) return ShowNameSet();
   constexpr int64_t kRest = 2 * 86400;
   const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
   if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kRest) return;

@@ -8,6 +8,24 @@ namespace sdk::forms {
 using base::Value;
 using Util = CollectionsUtil;
 
+// ---- shops ----
+
+std::unique_ptr<payments::InAppPurchaser> CreateWithCatalogFromFile(payments::InAppPurchaser::Needs needs,
+                                                                    const std::string& directory) {
+  if (needs.FindResource) {
+    needs.FindResource = [find = std::move(needs.FindResource), directory](const std::string& path) {
+      return find(directory + path.substr(path.find('/')));
+    };
+  }
+  return std::make_unique<payments::InAppPurchaser>(std::move(needs));
+}
+
+std::unique_ptr<payments::InAppPurchaser> CreateWithCatalogJSON(payments::InAppPurchaser::Needs needs,
+                                                                base::OptText catalogue) {
+  needs.FindResource = [catalogue = std::move(catalogue)](const std::string&) { return catalogue; };
+  return std::make_unique<payments::InAppPurchaser>(std::move(needs));
+}
+
 // ---- settings ----
 
 void InAppPurchaseSettings::AndroidStoreOverride(AndroidStore store) {

@@ -41,6 +41,12 @@ using PaymentsValidationPackageBase = ServicePackageBase<PaymentsValidationServi
 template <class T>
 using RetryHelper = payments::Retry<T>;
 
+// Shops that begin with the game's own catalogue: from its resources in `directory`, or as a text.
+std::unique_ptr<payments::InAppPurchaser> CreateWithCatalogFromFile(payments::InAppPurchaser::Needs needs,
+                                                                    const std::string& directory = "IAP");
+std::unique_ptr<payments::InAppPurchaser> CreateWithCatalogJSON(payments::InAppPurchaser::Needs needs,
+                                                                base::OptText catalogue);
+
 // The store and the type of the device.
 enum class AndroidStore { GooglePlay, Amazon };
 enum class OS { IOS, Android, Web, Windows, Unknown };

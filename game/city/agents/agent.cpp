@@ -150,8 +150,10 @@ const Agent::Passage* Agent::AtGate() const {
     if (inGate(gate, time_) >= 0) return &gate;
     const bool isNext = !near || near->time <= time_;  // not the way out of a building that it has yet to enter
     if (since < 0 && isNext && since > (gate.enters ? 0 : -gate.through) - kOpens) near = &gate;
-    if (since >= 0 && !gate.enters)
-      near = glm::distance(PoseAt(time_).position, gate.edge) < length_ / 2 + kClears ? &gate : nullptr;
+    if (since < 0 || gate.enters) continue;
+    const Trip::Pose pose = PoseAt(time_);
+    const bool leaves = glm::dot(pose.heading, gate.inside) < 0;  // it may have come back to the same gate
+    near = leaves && glm::distance(pose.position, gate.edge) < length_ / 2 + kClears ? &gate : nullptr;
   }
   return near;
 }

@@ -37,6 +37,7 @@ std::string withIcon(const ProtoCityItem& item, const std::string& amount) {
 void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
   root_ = &root;
   tile_ = tile;
+  knowsRates_ = false;
   choose();
   listen(root.CitySimFast->OnSimulatingFinished, [this] { refresh(); });
   listen(root.CitySimFast->Progress.Changed, [this, was = IsRecalculating()]() mutable {
@@ -70,8 +71,11 @@ const ProtoBuilding& InspectBuildingViewModel::Building() const {
 void InspectBuildingViewModel::choose() {
   rows_.clear();
   const ProtoBuilding& building = Building();
-  const BuildingRates& rates =
-      rates_.emplace(*root_->ProtoDB, *root_->GameboardModel, root_->LocalPlayerInfo->Blob, *root_->CitySimFast, tile_);
+  if (!knowsRates_ || !IsRecalculating()) {
+    rates_.emplace(*root_->ProtoDB, *root_->GameboardModel, root_->LocalPlayerInfo->Blob, *root_->CitySimFast, tile_);
+    knowsRates_ = !IsRecalculating();
+  }
+  const BuildingRates& rates = *rates_;
   const auto row = [this](InspectRow kind, bool wanted) {
     if (wanted) rows_.push_back(kind);
   };
@@ -272,10 +276,10 @@ std::string InspectRowViewModel::GetValue() const {
   if (!of()) return "";
   const BuildingRates& rates = of()->Rates();
   const ModelRoot& root = of()->Root();
-  const auto hourly = [this](float amount) { return of()->IsRecalculating() ? "…" : number(Hourly(amount)); };
+  const auto hourly = [this](float amount) { return of()->KnowsRates() ? number(Hourly(amount)) : "…"; };
   // Points below one per hour are left out; coins are always shown.
   const auto earned = [&](const std::vector<BuildingRates::Earning>& all) {
-    if (of()->IsRecalculating()) return std::string("…");
+    if (!of()->KnowsRates()) return std::string("…");
     std::string text, points;
     int32_t kinds = 0;
     for (const auto& one : all) {

@@ -78,6 +78,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   static constexpr const char* kUsualCar = "CarSedan";
   const BuildingRates& Rates() const { return *rates_; }
   bool IsRecalculating() const;
+  bool KnowsRates() const { return knowsRates_; }  // maybe those from before a change, until the new ones are known
   const ModelRoot& Root() const { return *root_; }
   TileCoordinates Tile() const { return tile_; }
   const TileData& Data() const;
@@ -97,6 +98,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   ModelRoot* root_ = nullptr;
   TileCoordinates tile_;
   std::optional<BuildingRates> rates_;
+  bool knowsRates_ = false;
   std::vector<InspectRow> rows_;
 };
 

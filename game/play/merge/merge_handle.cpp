@@ -228,8 +228,11 @@ void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!(tile == held_->Target())) {
     held_->MoveTo(tile);
     refresh();
+    atTwin_ = held_->CanMerge() && event.delta != glm::vec2(0);
   }
-  BringBoardAlong(*root_, event);
+  // The board does not slide away below a building that has arrived. One that passes while the finger rests at the edge
+  // does not stop it.
+  if (!atTwin_) BringBoardAlong(*root_, event);
 }
 
 void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {

@@ -106,6 +106,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   glm::vec2 lean_{0};
   bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false, faded_ = false;
   bool cityChanged_ = false, jumped_ = false;  // jumped_: a tap has sent it to its place
+  bool atTwin_ = false;                        // the finger has carried it to a matching building
   std::optional<TileCoordinates> refusedAt_;   // already told why not there
 };
 

@@ -85,7 +85,8 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Assigned>, AbexServic
   call.with("assignments", asked).with("includeGamewideExperiments", includeGamewide).with("attributes", attributes);
   return byExperiment<Assigned>(call, [](const Value& one) {
     if (const Value& error = one["error"]; error.isMap()) return failedIn<Assigned>(error);
-    AbexAssignment assignment{.Variant = Util::GetStringOrThrow(one, "variant"),
+    AbexAssignment assignment{.Experiment = Util::GetStringOrThrow(one, "experiment"),
+                              .Variant = Util::GetStringOrThrow(one, "variant"),
                               .Payload = Util::GetNullableString(one, "eventPayload")};
     Util::SafeForEach<std::string>(one["variables"], [&](std::string_view name, std::string value) {
       assignment.Variables.set(std::string(name), std::move(value));

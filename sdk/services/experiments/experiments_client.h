@@ -67,7 +67,7 @@ enum class AbexEnvironment { Production, Staging, Development };
 enum class AbexEventType { View, Result };
 
 struct AbexAssignment {
-  std::string Variant;
+  std::string Experiment, Variant;
   base::OrderedMap<std::string, std::string> Variables;
   base::OptText Payload;  // to be sent along with events
 };

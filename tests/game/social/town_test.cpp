@@ -3,19 +3,23 @@
 
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
+#include <set>
 
 #include "engine/device/preferences.h"
 #include "engine/scene/world.h"
 #include "engine/ui/label.h"
 #include "engine/ui/pointer/event_system.h"
+#include "engine/ui/widgets/text_field.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/show.h"
 #include "game/play/hud/wishes.h"
+#include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
+#include "game/social/chat_row.h"
 #include "game/social/show.h"
 #include "game/social/social_button.h"
 #include "game/social/social_panel.h"
@@ -225,6 +229,23 @@ TEST_F(Town, AsksForANameOnceWherePeoplePlayTogether) {
   game.end();
 }
 
+// The name is written on the town square.
+TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
+  as(ada);
+  AskForName().raise();
+  game.run([&] { return top() == "NameSetDialog"; });
+  game.end();
+  root = &logIn();
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // no lesson holds the camera
+  hearOut("NameSetDialog");
+  auto* field = engine::World::current().first<engine::TextField>();
+  field->setText("Ada");
+  for (auto* object = &field->object(); object && engine::send(object, "OnSubmit") == 0;) object = object->parent();
+  game.run([&] { return top() != "NameSetDialog"; });
+  EXPECT_FALSE(NameIsOwed());
+  game.end();
+}
+
 TEST_F(Town, LearnsANameThatWasChosenWithoutTheServices) {
   as(ada);
   ChatModel& notices = *root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
@@ -258,6 +279,15 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   panel.SelectChat();
   game.stage.frames(2);
   EXPECT_EQ(panel.GetChatBadge(), 0);
+  const auto rows = engine::World::current().all<ChatMessageViewModel>();
+  const auto row = std::ranges::find(rows, said.Text, &ChatMessageViewModel::Message);
+  ASSERT_NE(row, rows.end());
+  std::set<std::string> renewed;
+  base::Subscriptions seen;
+  for (const char* name : {"GetAge", "GetAgeKey"})
+    seen += (*row)->onProperty(name, [&renewed, name] { renewed.insert(name); });
+  game.stage.frames(650, 0.1);
+  EXPECT_EQ(renewed.size(), 2u) << "an old message must not say that it was written now";
 
   // The number on the button leads to the messages, whichever page was open last.
   panel.SelectContest();

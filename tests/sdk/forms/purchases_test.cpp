@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
+#include "tests/kit/connection/connection.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::forms {
@@ -146,6 +147,28 @@ TEST(OlderPurchases, AreBuiltAnewFromOtherSettings) {
   EXPECT_EQ(second->StoreInit.MaxRetries, payments::RetryPolicy::Forever)
       << "a store that failed may become available again";
   EXPECT_EQ(second->Catalog.MaxRetries, 5);
+}
+
+TEST(OlderPurchases, BeginWithTheCatalogueInAnyFolder) {
+  const base::TempFolder folder;
+  kit::Connection line("http://127.0.0.1:1");
+  payments::InAppPurchaseSettings settings;
+  settings.Folder = folder.path();
+  settings.StoreOverride = payments::Store::Simulator;
+  settings.ThreadDispatcher = line.dispatcher;
+  std::string read;
+  const auto shop = CreateWithCatalogFromFile({.Client = line.client,
+                                               .Web = line.web,
+                                               .Settings = settings.Build(),
+                                               .Count = [](const auto&) {},
+                                               .FindResource =
+                                                   [&](const std::string& path) {
+                                                     read = path;
+                                                     return base::OptText();
+                                                   }},
+                                              "Shop");
+  EXPECT_EQ(read, "Shop/" + settings.GameSku());
+  EXPECT_TRUE(shop->GetPendingCompletion().empty());
 }
 
 TEST(OlderPurchases, SayWhatAProductLacks) {

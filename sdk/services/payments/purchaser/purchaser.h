@@ -86,6 +86,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<FetchProductsResult> UpdateWebCurrency(const std::string& currency);
   Task<FetchProductsResult> UpdateWebLocale(const std::string& locale);
   DiagnosticInfo GetDiagnosticInfo() const;
+  const auto& GetPendingCompletion() const { return unfinished_; }  // purchases to be finished, by transaction id
 
   void GetSubscriptionIntroductoryPricingEligibility() override;
   const base::Value& SubscriptionIntroductoryPricingEligibility() const { return introPricing_; }  // null until known

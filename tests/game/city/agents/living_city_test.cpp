@@ -66,15 +66,18 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
 }
 
 // The way out would hide them in front of the door, as if they were behind it.
-TEST(LivingCity, WhoVisitsABuildingBrieflyIsSeenUntilTheDoor) {
+TEST(LivingCity, WhoeverComesToABuildingIsSeenUntilTheDoor) {
   LivingTown town(300, 2, true);
   town.LiveUntilRatesAreKnown();
   for (int look = 0; look < 6000; ++look) {
     town.Live(0.05);
     for (const auto& agent : town.sim.Agents()) {
       const Agent::Passage* gate = agent->AtGate();
-      const bool leaves = gate && !gate->enters && gate->time > agent->OnTheWay();
-      EXPECT_FALSE(leaves && town.board.IsRoad(tileUnder(agent->Sample().position)));
+      if (!gate || gate->enters) continue;
+      const Trip::Pose pose = agent->Sample();
+      const bool hasLeft = gate->time <= agent->OnTheWay();
+      EXPECT_TRUE(hasLeft || !town.board.IsRoad(tileUnder(pose.position))) << "it has yet to come in";
+      EXPECT_FALSE(hasLeft && glm::dot(pose.heading, gate->inside) > 0) << "it has come back";
     }
   }
 }

@@ -328,6 +328,22 @@ TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
       << told["InfoCarsArrive"];
 }
 
+TEST_F(Inspecting, TheEarningsStayWhileNewOnesAreCalculated) {
+  look(shop);
+  stage.frames(200);
+  const auto earnings = [] {
+    for (const InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>())
+      if (row->GetLocKey() == "InfoRates") return row->GetValue();
+    return std::string();
+  };
+  const std::string known = earnings();
+  ASSERT_TRUE(!known.empty() && known != "…") << known;
+  root.CitySimFast->Recalculate();  // as after a turn
+  stage.frames(2);
+  ASSERT_TRUE(root.CitySimFast->Simulating());
+  EXPECT_EQ(earnings(), known);
+}
+
 // It earns one coin with each trip.
 TEST_F(Inspecting, AHomeShowsItsTripsOnlyAsEarnings) {
   const auto& homes = root.GameboardModel->happinessTargets;

@@ -273,6 +273,43 @@ TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
   EXPECT_EQ(eye.FocusPoint.Value(), eye.ClampFocusPoint(eye.FocusPoint.Value()));
 }
 
+TEST_F(Merging, TheBoardWaitsBelowABuildingThatHasReachedItsTwin) {
+  constexpr TileCoordinates kHeld(-7, 0), kTwin(-6, 0);
+  std::vector<ModifyCityAction> homes;
+  for (const TileCoordinates& tile : {kHeld, kTwin})
+    homes.push_back({tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)});
+  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), homes))
+      .value();
+  beyondLessons();
+  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  eye.HeldByTutorial = {};
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHeld, nullptr};
+  ShowMerge();
+  stage.frames(90);
+  MergeHandleViewModel* held = MergeHandleViewModel::Active();
+  ASSERT_TRUE(held);
+  engine::Camera& camera = *UIContext::Instance().CityCamera;
+  const auto onScreen = [&](TileCoordinates tile) {
+    return glm::vec2(camera.worldToScreen({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
+  };
+  const glm::vec3 right = camera.transform().right();
+  const float edge = 0.93f * static_cast<float>(engine::screenSize().x);
+  for (int step = 0; step < 100 && onScreen(kTwin).x < edge; ++step) {
+    eye.SetCameraFocus(eye.FocusPoint.Value() - 0.1f * glm::vec2(right.x, right.z));
+    stage.frame();
+  }
+  engine::PointerEvent finger;
+  finger.position = finger.pressPosition = onScreen(kHeld);
+  held->OnDragStarted(finger);
+  finger.delta = onScreen(kTwin) - finger.position;
+  finger.position += finger.delta;
+  held->OnDragMoved(finger);
+  ASSERT_TRUE(held->Held().CanMerge());
+  finger.delta = {};
+  for (int frame = 0; frame < 60; ++frame) stage.frame(), held->OnDragMoved(finger);
+  EXPECT_EQ(held->Held().Target(), kTwin);
+}
+
 TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWithIt) {
   constexpr TileCoordinates kHome(-5, 2);
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;

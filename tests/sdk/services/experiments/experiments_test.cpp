@@ -25,6 +25,7 @@ TEST(Experiments, AreAssignedAndToldOf) {
   EXPECT_EQ(all.at("unknown").ErrorValue(), AssignmentError::ExperimentDoesNotExist);
   const AbexAssignment roads = all.at("roads").SuccessValue();
   EXPECT_EQ(roads.Variables.at("price"), roads.Variant == "A" ? "7" : "8");
+  EXPECT_EQ(roads.Experiment, "roads");
   base::OptText gameWide;
   backend.loop().call([&] { gameWide = backend.find<backend::Experiments>()->VariantsOf(anna.pid.ToString()); });
   EXPECT_EQ(*gameWide, R"({"roads":")" + roads.Variant + R"("})") << "the game server must use the same variant";
