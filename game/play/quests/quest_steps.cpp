@@ -21,7 +21,6 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/detached.h"
@@ -92,21 +91,15 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   return middle < built ? beside : beside * glm::vec2(-1, 1);
 }
 
-// The speech that this device's player has answered last.
-constexpr PrefKey<std::string> kAnswered{"answeredQuest"};
-
 Pause speak(At at) {
   constexpr float kSeconds = 0.5f;
-  const std::string answer = at.root.LocalPlayerInfo->Pid.Value().ToString() + " " + at.quest.id;
-  if (at.intro && at.param == "once" && kAnswered.Value() == answer) return {};
   const QuestHints* hints = QuestHints::Instance();
   const bool isThere = QuestHelper::IsReached(at.root.LocalPlayerInfo->Blob, *at.root.ProtoDB, at.quest);
   if (at.intro && (isThere || (hints && hints->IsUnderWay(at.quest)))) return {};  // the player has it already
   ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(at.root), kSeconds);
-  return {true, idle, [&camera, &story = at.story, intro = at.intro, answer] {
-            if (intro) kAnswered.Set(answer);
+  return {true, idle, [&camera, &story = at.story, intro = at.intro] {
             if (!intro && story.ShowsBuilt()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
           }};
 }

@@ -1352,7 +1352,7 @@ TEST_F(Quests, ANoteCutsNobodyShortAndIsNotCutShort) {
   EXPECT_TRUE(noneBefore("CollectDialog"));
 }
 
-// Coins collected before anybody asks for them do not count. An answered speech is not repeated at the next start.
+// Coins collected before anybody asks for them do not count.
 TEST_F(Quests, WhatIsCollectedCountsOnceSomebodyHasAskedForIt) {
   const auto collect = [&] {
     const ProtoQuest* quest = nullptr;
@@ -1364,15 +1364,7 @@ TEST_F(Quests, WhatIsCollectedCountsOnceSomebodyHasAskedForIt) {
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.HearOut();
   ASSERT_EQ(save.CompletedQuest.Value(), "Quest003");
-
-  card.SetState(State::OFFSCREEN);
-  story.Begin();
-  bool repeated = false;
-  EXPECT_TRUE(until([&] {
-    repeated |= top() == "AdvisorScene";
-    return card.GetState() == State::OPEN;
-  }));
-  EXPECT_FALSE(repeated);
+  EXPECT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
   collect();
   EXPECT_EQ(save.CompletedQuest.Value(), "Quest004");
 }
