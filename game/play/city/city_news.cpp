@@ -146,8 +146,11 @@ class OpenLand {
   static engine::Routine tell(ModelRoot& root, std::string land, ProtoTileCoordinate sign) {
     constexpr float kUnpacked = 0.5f, kAdmired = 2.5f;  // seconds
     co_yield engine::Seconds{kUnpacked};
-    const engine::Wait seen([] { return !QuestStory::Instance() || QuestStory::Instance()->HasLookedAround(); });
-    co_yield seen;
+    const engine::Wait quiet([] {
+      const QuestStory* story = QuestStory::Instance();
+      return !story || (story->HasLookedAround() && !story->IsTelling());
+    });
+    co_yield quiet;
     const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
     if (const double left = newest ? newest->whole + kAdmired - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
