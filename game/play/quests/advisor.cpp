@@ -11,6 +11,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -119,11 +120,13 @@ class AdvisorSceneViewModel final : public ScreenModel {
     if (!quest) return "";
     const auto quests = ModelRoot::Instance().ProtoDB->GetDataByType<ProtoQuest>();
     const ProtoQuest* done = quests.find(quest->id);
-    std::string others;
+    const QuestStory* story = QuestStory::Instance();
+    const bool isNews = IsDone() && done && story && !story->WasTold(*quest);
+    std::string untold = isNews ? T("Dialogs", QuestKey(*done, "directive")) : "";
     while (done && done->nextQuestId != quest->nextQuestId && (done = quests.find(done->nextQuestId)))
-      others += (others.empty() ? "" : ", ") + T("Dialogs", QuestKey(*done, "directive"));
-    return T("Dialogs", Text()) +
-           (others.empty() ? "" : "\n" + T("Dialogs", "QuestsAlsoDone", {{"quests", base::Any(others)}}));
+      untold += (untold.empty() ? "" : ", ") + T("Dialogs", QuestKey(*done, "directive"));
+    const char* words = isNews ? "QuestsDoneUnasked" : "QuestsAlsoDone";
+    return T("Dialogs", Text()) + (untold.empty() ? "" : "\n" + T("Dialogs", words, {{"quests", base::Any(untold)}}));
   }
   bool IsTooMuch() const { return quest && IsDone() && restHasToWait(ModelRoot::Instance(), *quest); }
   void OnButtonPressed() { Close(); }

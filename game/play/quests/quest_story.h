@@ -46,7 +46,9 @@ class QuestStory {
   base::Event<> Told;                                          // raised when IsTelling becomes false
   void OnceTold(std::function<void()> act);                    // calls it at once if nothing is playing
   bool IsCompletePending() const { return completePending_; }  // the goal is reached, but the card does not show it yet
-  bool IsIntroducing() const { return introduces_; }           // the steps before a quest's card have begun
+  // False for a quest that was fulfilled before anybody spoke of it.
+  bool WasTold(const ProtoQuest& quest) const { return introduced_.empty() || introduced_ == quest.id; }
+  bool IsIntroducing() const { return introduces_; }  // the steps before a quest's card have begun
   bool HoldsCamera() const;
   base::Event<> FirstTimeFlowCompleted;
   TaskDay Day;

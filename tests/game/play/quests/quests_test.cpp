@@ -488,8 +488,16 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
   const engine::SceneObject* header = nullptr;
   ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
   EXPECT_EQ(header->get<engine::Label>()->text(), "Several quests done!");
-  const std::string words = engine::World::current().find("Done/Sheet/Words")->get<engine::Label>()->text();
-  EXPECT_TRUE(words.ends_with("\nAlso done: Reach a city score of 40")) << words;
+  const auto words = [] { return engine::World::current().find("Done/Sheet/Words")->get<engine::Label>()->text(); };
+  EXPECT_TRUE(words().ends_with("\nAlso done: Reach a city score of 40")) << words();
+
+  // The next one ends before anybody has spoken of it.
+  ToDoList::Instance().Controller()->OnBackButton();
+  until([&] { return top() != "AdvisorScene"; });
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ASSERT_TRUE(until([&] { return engine::World::current().find("Done/Sheet/Words") != nullptr; }));
+  EXPECT_TRUE(words().ends_with("\nDone before I could ask: Lay 8 road tiles")) << words();
 }
 
 // The server's save replaces the player's: first all fields are empty, then they return one by one.
