@@ -117,7 +117,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   if (goes) eye.LookAtMe({middle.x, middle.z}, kLook);
 }
 
-// The land whose news was on the screen when the game ended.
+// The land whose news the player has not answered yet.
 constexpr PrefKey<std::string> kUnanswered{"unansweredLand"};
 
 // Announces land that has just become available through the score. Each is announced once; land that was already
@@ -145,6 +145,7 @@ class OpenLand {
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
   static engine::Routine tell(ModelRoot& root, std::string land, ProtoTileCoordinate sign) {
     constexpr float kUnpacked = 0.5f, kAdmired = 2.5f;  // seconds
+    kUnanswered.Set(land);
     co_yield engine::Seconds{kUnpacked};
     const engine::Wait quiet([] {
       const QuestStory* story = QuestStory::Instance();
@@ -163,7 +164,6 @@ class OpenLand {
     // It may have been opened meanwhile, or the player may be in another city.
     if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;
     RaiseAudio("SubdivisionReady");
-    kUnanswered.Set(land);
     const auto show = [&root, sign] {
       kUnanswered.Set("");
       if (root.ShownBoard) root.ShownBoard->root.start(present(root, sign));
