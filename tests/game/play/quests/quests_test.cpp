@@ -489,7 +489,7 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
   ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
   EXPECT_EQ(header->get<engine::Label>()->text(), "Several quests done!");
   const auto words = [] { return engine::World::current().find("Done/Sheet/Words")->get<engine::Label>()->text(); };
-  EXPECT_TRUE(words().ends_with("\nAlso done: Reach a city score of 45")) << words();
+  EXPECT_TRUE(words().ends_with("\nAlso done: Reach a city score of 40")) << words();
 
   // The next one ends before anybody has spoken of it.
   ToDoList::Instance().Controller()->OnBackButton();
