@@ -145,11 +145,8 @@ TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
   }
 }
 
-// Otherwise the houses would be gone until the next start.
-TEST(Release, IsNotOfferedDuringPlayIfItsModelsAreDamaged) {
-  const base::TempFolder served;
-  kit::Start start;
-  const std::string next = publishNext(start.places.packaged, served, {"homes.bundle"}, cutFiles);
+// Plays until the game has refused the release that the services offer.
+static void playUntilRefused(kit::Start& start, const base::TempFolder& served, const std::string& next) {
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
                            backend::allServices());
   start.places.servicesPort = backend.port();
@@ -157,6 +154,14 @@ TEST(Release, IsNotOfferedDuringPlayIfItsModelsAreDamaged) {
   const auto& content = *GameComponent::Instance()->Content();
   start.run([&] { return content.CrashRecovery.Releases.PutAside().contains(next); });
   EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
+}
+
+// Otherwise the houses would be gone until the next start.
+TEST(Release, IsNotOfferedDuringPlayIfItsModelsAreDamaged) {
+  const base::TempFolder served;
+  kit::Start start;
+  const std::string next = publishNext(start.places.packaged, served, {"homes.bundle"}, cutFiles);
+  playUntilRefused(start, served, next);
 }
 
 // Otherwise, the texts or the definitions would be gone, and the next starts would fail.
@@ -174,12 +179,7 @@ TEST(Release, IsNotOfferedDuringPlayIfAGroupIsMisnamed) {
     base::removeFile(list);
     ManifestUtil::SaveToDiskZipped(*manifest, list);
     const std::string next = *ManifestUtil::LoadFromDiskZipped(list, true)->Hash;
-    backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
-                             backend::allServices());
-    start.places.servicesPort = backend.port();
-    start.play();
-    const auto& content = *GameComponent::Instance()->Content();
-    start.run([&] { return content.CrashRecovery.Releases.PutAside().contains(next); });
+    playUntilRefused(start, served, next);
   }
 }
 

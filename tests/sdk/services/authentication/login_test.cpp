@@ -386,13 +386,18 @@ TEST_F(Accounts, ARefusedPlayerLeavesNoLoginToTheNext) {
   }
 }
 
+// Adds the social network to an account. The player is asked who they are there, and answers by `answer`.
+static auto attachAsking(auto& phone, const base::TaskSource<base::OptText>& answer) {
+  phone.network->AskUser = [answer] { return answer.task(); };
+  return phone.flow().Attach(AuthenticationMethod::Facebook);
+}
+
 TEST_F(Accounts, AnOpenQuestionHoldsNoRefresh) {
   const auto anna = phone();
   ASSERT_TRUE(anna->login().IsSuccessful());
   const Pid player = anna->player();
   const base::TaskSource<base::OptText> open;
-  anna->network->AskUser = [&] { return open.task(); };
-  const auto attaching = anna->flow().Attach(AuthenticationMethod::Facebook);
+  const auto attaching = attachAsking(*anna, open);
   EXPECT_FALSE(anna->flow().IsBusy());
   EXPECT_TRUE(anna->line->wait(anna->flow().Login(true)).IsSuccessful());
   EXPECT_FALSE(attaching.ended());
@@ -412,8 +417,7 @@ TEST_F(Accounts, AnOpenQuestionKeepsItsAccount) {
     ASSERT_TRUE(anna->login().IsSuccessful());
     const Pid player = anna->player();
     const base::TaskSource<base::OptText> open;
-    anna->network->AskUser = [&] { return open.task(); };
-    const auto attaching = anna->flow().Attach(AuthenticationMethod::Facebook);
+    const auto attaching = attachAsking(*anna, open);
     refuse(refusal);
     EXPECT_FALSE(anna->line->wait(anna->flow().Login(true)).IsSuccessful());
     open.tryDone("anna/password for " + refusal);
