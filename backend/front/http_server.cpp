@@ -13,7 +13,9 @@
 #include <deque>
 #include <limits>
 #include <map>
+#include <ranges>
 #include <set>
+#include <tuple>
 
 #include "backend/front/fair_share.h"
 #include "backend/front/plain_line.h"
@@ -41,6 +43,7 @@ constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other
 constexpr double kSilence = 0.002;                                  // seconds without events: no one else is calling
 constexpr size_t kBytesPerTick = 2;                                 // speed of reading an unpacked body
 constexpr double kGlance = 0.001;                                   // seconds until resting calls are looked at again
+constexpr base::TimeSpan kSimilar{base::TimeSpan::kMillisecond};    // a smaller difference in effort does not count
 constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};  // hundreds of such calls may run in a row
 constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
@@ -110,18 +113,19 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // One piece of the work for a call. A long call queues its next step when the last one is done.
   struct Step {
     base::Job work;
-    base::TimeSpan effort;    // expected computing time of this step; zero: so little that it runs at once
-    base::TimeSpan before{};  // computing time of the call's earlier steps
-    base::TimeSpan lately{};  // computing time of the caller's other calls in the last seconds before this one
-    int64_t order = 0;        // calls are numbered as they arrive
-    std::string kind{};       // see BodyLimits
+    base::TimeSpan effort;      // expected computing time of this step; zero: so little that it runs at once
+    base::TimeSpan before{};    // computing time of the call's earlier steps
+    base::TimeSpan lately{};    // computing time of the caller's other calls in the last seconds before this one
+    int64_t order = 0;          // calls are numbered as they arrive
+    std::string kind{}, who{};  // see BodyLimits
   };
   // Queued steps by caller. While a caller has a queue, exactly one call of `serveNext` is pending for it.
   std::map<std::string, std::deque<Step>> lines;
-  // Steps of long calls and of packed requests that are ready to run, sorted by the effort of the whole call so far. A
-  // packed request of a few kB can cause a tenth of a second of work, and a hundred players may send one at the same
+  // Steps of long calls and of packed requests that are ready to run, sorted by the effort of the whole call so far. If
+  // it is similar, the first comes first: estimates change all the time, and later calls of a kind must not overtake.
+  // A packed request of a few kB can cause a tenth of a second of work, and a hundred players may send one at the same
   // time. So these steps run one at a time, and other callers are served in between.
-  std::map<std::pair<base::TimeSpan, int64_t>, Step> packed;
+  std::map<std::pair<int64_t, int64_t>, Step> packed;
   // Calls that wait for the disk. They have done their work, so the rest of it does not wait for its turn again.
   struct Resting {
     std::function<bool()> rests;
@@ -132,8 +136,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // What each kind of call has caused lately, by kind and caller; an empty name means all callers. `time` is the
   // longest, `computed` an average: one long call must not make all newcomers wait.
   std::map<std::pair<std::string, std::string>, FairShare::Work> efforts;
-  bool servesPacked = false;  // a call of `servePacked` is pending
-  int turn = 0;
+  bool servesPacked = false;                  // a call of `servePacked` is pending
+  std::array<int, 2> turns{};                 // the second one while only short steps are served
   std::map<std::string, int64_t> lastOfKind;  // number of the last step run from `packed`, by kind of call
   base::TimeSpan longRest;  // after a long step: until this time, no other long one runs while others are calling
   size_t events = 0, eventsBefore = 0;  // of all connections
@@ -158,7 +162,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void rest(Resting call);
   void serveRested();
   void learnEffort(const std::string& kind, const std::string& who, const FairShare::Work& work);
-  base::TimeSpan effortOf(const std::string& kind, const std::string& who) const;
+  FairShare::Work expected(const std::string& kind, const std::string& who) const;
   Reply answerTo(Request request, const BodyLimits& limits);
   static std::optional<Reply> guarded(const std::function<std::optional<Reply>()>& make);
 };
@@ -339,14 +343,17 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     };
     // Calls of one kind and about the same size take about as long.
     admitted_.kind += " " + std::to_string(std::bit_width(size) / 2);
-    base::TimeSpan effort = server_->effortOf(admitted_.kind, who());
+    const FairShare::Work expected = server_->expected(admitted_.kind, who());
+    base::TimeSpan effort = expected.computed;
     if (isPacked || admitted_.staysPacked)
       effort = effort + base::TimeSpan{1 + static_cast<int64_t>(size / kBytesPerTick)};
+    else if (expected.time < kShort)
+      effort = {};
     done_ = {};
     effort_ = admitted_.staysPacked ? std::exchange(effort, {}) : base::TimeSpan();  // accepting the call takes little
     lately_ = server_->shares.lately(who(), FairShare::now());
     order_ = ++server_->lastCall;
-    server_->queue(who(), {serveIfOpen, effort, {}, lately_, order_, admitted_.kind});
+    server_->queue(who(), {serveIfOpen, effort, {}, lately_, order_, admitted_.kind, who()});
   }
 
   std::string sender() const {
@@ -380,7 +387,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
         self->deliver(std::move(unfinished), keep, head);
       };
       if (rests) return server_->rest({rests, std::move(step)});
-      return server_->queue(who(), {std::move(step), effort_, done_, lately_, order_, admitted_.kind});
+      return server_->queue(who(), {std::move(step), effort_, done_, lately_, order_, admitted_.kind, who()});
     }
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
@@ -582,37 +589,44 @@ void HttpServer::State::serveNext(const std::string& who) {
     loop.post(std::move(again));
     work();
   };
-  packed.emplace(std::pair(next.before + next.effort, ++lastPacked), std::move(next));
+  packed.emplace(std::pair((next.before + next.effort).ticks / kSimilar.ticks, ++lastPacked), std::move(next));
   if (!std::exchange(servesPacked, true)) loop.post([self = shared_from_this()] { self->servePacked(); });
 }
 
 // Runs one step of `packed`. Every second turn is for the call with the least effort so far. Every fourth is for the
 // caller that has caused the least work lately: a newcomer's city is then founded before the server reads the batches
-// of hundreds who already have one. The rest is shared by the oldest call and by the kind of call that has not been
-// served for longest: a lost city is taken back while hundreds of others send batches.
+// of hundreds who already have one. If many have caused none, every second of these turns is for the oldest account: a
+// player who comes back does not wait until hundreds of new cities are founded. The rest is shared by the oldest call
+// and by the kind of call that has not been served for longest: a lost city is taken back while hundreds of others send
+// batches.
 //
 // After a long step, short steps and other calls get up to three times as much time as it took. This includes later
 // steps of long calls, or every heavy request that arrives would delay a player who sends many short actions.
 void HttpServer::State::servePacked() {
+  static constexpr auto isBrief = [](const auto& entry) { return entry.second.effort < kLongStep; };
   if (packed.empty()) return void(servesPacked = false);
   base::Job again = [self = shared_from_this()] { self->servePacked(); };
   const FairShare::Work before = FairShare::work();
-  auto next = packed.end();
-  if (before.time < longRest) {
-    next = std::ranges::find_if(packed, [](const auto& entry) { return entry.second.effort < kLongStep; });
+  bool rests = before.time < longRest;
+  if (rests) {
     const bool isSilent = std::exchange(eventsBefore, events) == events;
-    if (next == packed.end() && !isSilent) return loop.after(kSilence, std::move(again));
+    const bool hasBrief = std::ranges::any_of(packed, isBrief);
+    if (!hasBrief && !isSilent) return loop.after(kSilence, std::move(again));
+    rests = hasBrief;
   }
-  if (next == packed.end()) {
-    const auto order = [](const auto& entry) { return entry.second.order; };
-    const auto caused = [](const auto& entry) { return entry.second.lately; };
-    const auto servedAt = [this](const auto& entry) { return lastOfKind[entry.second.kind]; };
-    turn = (turn + 1) % 8;
-    next = turn % 4 == 3 ? std::ranges::min_element(packed, {}, caused)
-           : turn == 1   ? std::ranges::min_element(packed, {}, order)
-           : turn == 5   ? std::ranges::min_element(packed, {}, servedAt)
-                         : packed.begin();
-  }
+  auto ready = packed | std::views::filter([rests](const auto& entry) { return !rests || isBrief(entry); });
+  const auto least = [&ready](const auto& projection) {
+    return std::ranges::min_element(ready, {}, projection).base();
+  };
+  const int turn = turns[rests] = (turns[rests] + 1) % 8;
+  const auto next = turn == 1   ? least([](const auto& entry) { return entry.second.order; })
+                    : turn == 3 ? least([](const auto& entry) { return entry.second.lately; })
+                    : turn == 5 ? least([this](const auto& entry) { return lastOfKind[entry.second.kind]; })
+                    : turn == 7 ? least([](const auto& entry) {  // accounts are numbered as they are created
+                        const Step& step = entry.second;
+                        return std::tuple(step.lately, step.who.empty(), step.who);
+                      })
+                                : ready.begin().base();
   base::Job work = std::move(next->second.work);
   lastOfKind[next->second.kind] = ++lastServed;
   packed.erase(next);
@@ -645,14 +659,14 @@ void HttpServer::State::learnEffort(const std::string& kind, const std::string& 
     if (isNew) continue;
     auto& [longest, average] = found->second;
     longest = std::max(work.time, longest - longest / 10);
-    average = average + (work.computed - average) / 8;
+    average = average + (work.computed - average) / (one.empty() ? 64 : 8);
   }
 }
 
-// Expected computing time of one step of such a call; zero if short.
-base::TimeSpan HttpServer::State::effortOf(const std::string& kind, const std::string& who) const {
-  const auto own = efforts.find({kind, who}), expected = own == efforts.end() ? efforts.find({kind, ""}) : own;
-  return expected == efforts.end() || expected->second.time < kShort ? base::TimeSpan() : expected->second.computed;
+// Of one step of such a call.
+FairShare::Work HttpServer::State::expected(const std::string& kind, const std::string& who) const {
+  const auto own = efforts.find({kind, who}), found = own == efforts.end() ? efforts.find({kind, ""}) : own;
+  return found == efforts.end() ? FairShare::Work() : found->second;
 }
 
 Reply HttpServer::State::answerTo(Request request, const BodyLimits& limits) {
