@@ -1601,5 +1601,39 @@ TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {
   EXPECT_EQ(save.Inventory["Coin"], 500 - db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost);
 }
 
+TEST_F(Quests, APageThatGivesAParkShowsItsStickerBesideIt) {
+  save.DiscoveredIds.Add("EPYellow");
+  city.HearOut();
+  until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
+  if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
+  for (const auto& [page, shown] : {std::pair(0, "Sticker"), std::pair(7, "AndPark")}) {
+    SCOPED_TRACE(page);
+    city.stage.frames(60);
+    save.ProjectScheduleProgress.Set("ScheduleYellow", page);
+    ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+    ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+    city.stage.frames(60);
+    const auto& offer = *city.find("Panels")->below<EnhancementContentViewModel>();
+    for (const engine::SceneObject* picture : offer.object().find("Picture")->children())
+      EXPECT_EQ(picture->active(), picture->name() == shown) << picture->name();
+    ToDoList::Instance().Controller()->OnBackButton();
+  }
+}
+
+TEST_F(Quests, WhoeverLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
+  city.HearOut();
+  save.Inventory.Set("Coin", 0);
+  save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 100);
+  changed();
+  for (const auto& [missing, time] : {std::pair(520, "about 5 h."), std::pair(30, "about 18 min.")}) {
+    ShowOutOfCurrency(missing);
+    ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));
+    const std::string hint = engine::World::current().find("Hint")->get<engine::Label>()->text();
+    EXPECT_NE(hint.find(time), std::string::npos) << hint;
+    ToDoList::Instance().Controller()->OnBackButton();
+    city.stage.frames(60);
+  }
+}
+
 }  // namespace
 }  // namespace game
