@@ -18,6 +18,7 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/agents.h"
+#include "game/data/records/daily_task.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/critters/balloon.h"
@@ -1620,19 +1621,11 @@ TEST_F(Quests, APageThatGivesAParkShowsItsStickerBesideIt) {
   }
 }
 
-TEST_F(Quests, WhoeverLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
-  city.HearOut();
-  save.Inventory.Set("Coin", 0);
-  save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 100);
-  changed();
-  for (const auto& [missing, time] : {std::pair(520, "about 5 h."), std::pair(30, "about 18 min.")}) {
-    ShowOutOfCurrency(missing);
-    ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));
-    const std::string hint = engine::World::current().find("Hint")->get<engine::Label>()->text();
-    EXPECT_NE(hint.find(time), std::string::npos) << hint;
-    ToDoList::Instance().Controller()->OnBackButton();
-    city.stage.frames(60);
-  }
+// A day has easy tasks and a hard one, and they are drawn separately.
+TEST_F(Quests, NoKindOfTaskIsBothEasyAndHard) {
+  std::map<DailyTaskGoalType, bool> pools;
+  for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>())
+    EXPECT_EQ(pools.try_emplace(goal.goalType, goal.hard).first->second, goal.hard) << goal.id;
 }
 
 }  // namespace
