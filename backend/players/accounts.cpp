@@ -181,8 +181,9 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 // Until the player's own shelf is written, all earlier logins hold, and from then on the new one. Then those that it
 // replaces are removed: the player's others of its type, and the same login of others.
 void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
-  // Everybody waits during a flush, and hundreds of players may attach logins without a pause.
-  if (const Login held = login(type, id); verified && held && held->Player == player.Value()) return;
+  // The player has verified it before: without a new proof it must not lead nowhere. Also, everybody waits during a
+  // flush, and hundreds of players may attach logins without a pause.
+  if (const Login held = login(type, id); held && held->Player == player.Value()) return;
   const auto change = verified ? &AccountShelves::change : &AccountShelves::changeCheaply;
   const auto made = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
   std::vector<Login> replaced;

@@ -1,5 +1,6 @@
 #include "backend/players/save_writer.h"
 
+#include <algorithm>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -12,14 +13,18 @@ struct SaveWriter::Queue {
   static constexpr int kMostThreads = 16;
   std::mutex lock;
   std::condition_variable ended;
-  std::deque<std::packaged_task<void()>> writes;
+  struct Waiting {
+    sdk::Pid player;
+    std::packaged_task<void()> write;
+  };
+  std::deque<Waiting> writes;
   int threads = 0;
 
   // A thread ends when nothing is left to write.
   void run() {
     std::unique_lock guard(lock);
     while (!writes.empty()) {
-      std::packaged_task<void()> write = std::move(writes.front());
+      std::packaged_task<void()> write = std::move(writes.front().write);
       writes.pop_front();
       guard.unlock();
       write();
@@ -39,17 +44,32 @@ SaveWriter::~SaveWriter() {
 }
 
 void SaveWriter::start(sdk::Pid player, std::string save, Write write) {
-  if (const auto earlier = unfinished_.find(player); earlier != unfinished_.end()) earlier->second.written.get();
+  if (const auto earlier = unfinished_.find(player); earlier != unfinished_.end()) {
+    writeNow(player);
+    earlier->second.written.get();
+  }
   const auto held = std::make_shared<const std::string>(std::move(save));
   std::packaged_task<void()> task([held, write = std::move(write)] { write(*held); });
   unfinished_[player] = {held, task.get_future().share()};
   {
     const std::lock_guard guard(queue_->lock);
-    queue_->writes.push_back(std::move(task));
+    queue_->writes.push_back({player, std::move(task)});
     if (queue_->threads == Queue::kMostThreads) return;
     ++queue_->threads;
   }
   base::Pool::postApart([queue = queue_] { queue->run(); });
+}
+
+void SaveWriter::writeNow(sdk::Pid player) {
+  std::packaged_task<void()> write;
+  {
+    const std::lock_guard guard(queue_->lock);
+    const auto waiting = std::ranges::find(queue_->writes, player, &Queue::Waiting::player);
+    if (waiting == queue_->writes.end()) return;
+    write = std::move(waiting->write);
+    queue_->writes.erase(waiting);
+  }
+  write();
 }
 
 bool SaveWriter::isWriting(sdk::Pid player) const {
@@ -61,6 +81,7 @@ bool SaveWriter::isWriting(sdk::Pid player) const {
 void SaveWriter::finish(sdk::Pid player) {
   const auto found = unfinished_.find(player);
   if (found == unfinished_.end()) return;
+  if (isWriting(player)) writeNow(player);
   found->second.written.wait();
   const std::shared_future<void> written = std::move(found->second.written);
   unfinished_.erase(found);

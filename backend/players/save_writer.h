@@ -19,8 +19,8 @@ class SaveWriter {
   ~SaveWriter();
   SaveWriter(const SaveWriter&) = delete;
 
-  // Writes one save of a player after another. Call `finish` for each of them. Throws if an earlier one that nobody has
-  // finished could not be written, as this one contains its changes.
+  // Writes one save of a player after another. Call `finish` for each of them. Throws if an earlier one, not
+  // finished yet, could not be written, as this one contains its changes.
   using Write = std::function<void(const std::string& save)>;  // runs on another thread
   void start(sdk::Pid player, std::string save, Write write);
   bool isWriting(sdk::Pid player) const;
@@ -34,6 +34,7 @@ class SaveWriter {
     std::shared_future<void> written;
   };
   struct Queue;
+  void writeNow(sdk::Pid player);  // if it still waits behind the saves of others
   std::map<sdk::Pid, Unfinished> unfinished_;
   const std::shared_ptr<Queue> queue_;
 };

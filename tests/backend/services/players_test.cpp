@@ -192,8 +192,12 @@ TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
   Value attach = mail("mina@example.org", codeFor("mina@example.org"));
   attach.asMap().set("install_credentials", mina["data"]["install_credentials"]);
   EXPECT_EQ(player(identity("PUT", "account/attach", attach, token(mina))), player(mina));
-  EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", codeFor("mina@example.org")))),
-            player(mina));
+  for (int again = 0; again < 2; ++again) {
+    EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", codeFor("mina@example.org")))),
+              player(mina));
+    attach.asMap().set("login", mail("mina@example.org")["login"]);
+    identity("PUT", "account/attach", attach, token(mina));  // enters the address once more, but not the code
+  }
   const Value signOn = Value::map({{"type", "SSO"}, {"secret", stranger["data"]["sso_token"]["token"]}});
   EXPECT_EQ(category(identity("POST", "account/recover", Value::map({{"login", signOn}}))),
             "qis.account.accountNotFound")

@@ -280,6 +280,22 @@ TEST_F(SlowDisk, DeletesPlayersWhoseSaveIsBeingWritten) {
   EXPECT_TRUE(Players(folder.path()).save(sdk::Pid(20000000001)).IsForgotten);
 }
 
+// Everybody waits while the services wait for a save, as when an account is deleted.
+TEST(SaveWriter, FinishesASaveBeforeThoseThatOthersHaveQueued) {
+  std::atomic<bool> isStuck = true;
+  SaveWriter writer;
+  const base::Hold end([&] {
+    isStuck = false;
+    isStuck.notify_all();
+  });
+  for (int64_t player = 1; player <= 100; ++player)
+    writer.start(sdk::Pid(player), "", [&](const std::string&) { isStuck.wait(true); });
+  std::string written;
+  writer.start(sdk::Pid(101), "mine", [&](const std::string& save) { written = save; });
+  writer.finish(sdk::Pid(101));
+  EXPECT_EQ(written, "mine");
+}
+
 // Hundreds of strangers may write texts without a pause, and everybody waits during a flush.
 TEST(Players, SpendLittleTimeOnFlushingTexts) {
   const auto clock = std::make_shared<base::ManualClock>();
