@@ -29,7 +29,25 @@ constexpr std::initializer_list<Line> kTalks[] = {
     {{3, "My street has more bakeries than people now."}, {4, "I don't see the problem."}},
     {{6, "First traffic jam of my life! Two cars!"}, {2, "Welcome to the big city, Theo."}},
     {{1, "The contest is not over yet, Selma."}, {2, "Keep running, Jonas."}},
-    {{5, "I've painted everything pink. Come and look before I change my mind."}}};
+    {{5, "I've painted everything pink. Come and look before I change my mind."}},
+    {{1, "A balloon landed on my roof. Whose is it?"}, {6, "Is it polite? Then it's mine."}},
+    {{4, "Somebody has picked my roses."}, {5, "They look lovely on my balcony. I mean, who would do that?"}},
+    {{2, "Six leaves with one ball! Six!"}, {1, "I saw it. You closed your eyes."}, {2, "That's how it's done."}},
+    {{3, "How many homes need a bakery?"}, {4, "One. Mine."}},
+    {{0, "A moving truck just asked me the way to your town, Tariq."},
+     {3, "Did you tell them?"},
+     {0, "They stayed here."}},
+    {{6, "My factory makes umbrellas now. No more smoke!"}, {1, "It hasn't rained for weeks, Theo."}, {6, "Oh."}},
+    {{5, "Can you hear music at night, too?"}, {2, "That's the choir. They think we're asleep."}},
+    {{4, "I've planted a tree for everybody in this chat."}, {6, "Which one is mine?"}, {4, "The crooked one, dear."}},
+    {{1, "My ducks have learned to cross the street."}, {3, "Mine wait for the bus."}},
+    {{0, "Who left a cake on my doorstep?"}, {4, "Is there any left?"}, {0, "There was a cake on my doorstep."}},
+    {{3, "From my new tower I can see all your streets."}, {5, "Wave! I'm the pink one."}},
+    {{2, "The goalkeeper has moved away. Can anybody catch?"}, {6, "I caught a cold once."}},
+    {{5, "Green or yellow for the town hall?"}, {4, "Pink."}, {5, "I knew it would come to this."}},
+    {{6, "Today nobody got lost in my town!"},
+     {0, "That's because you have one street, Theo."},
+     {6, "Two, since Monday."}}};
 constexpr const char* kAnswers[] = {"Hello, neighbour!", "Good to hear from you.", "Ha! Come over for a visit.",
                                     "That's what I said yesterday.", "Your street looks lovely, by the way."};
 

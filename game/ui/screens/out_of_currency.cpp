@@ -1,6 +1,9 @@
-// The player lacks coins for a project: shows how many, and how fast they come in.
+// The player lacks coins for a project: shows how many, and how long the city takes to earn them.
 #include "game/ui/screens/out_of_currency.h"
 
+#include <cmath>
+
+#include "base/text/number.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/purse.h"
@@ -15,6 +18,10 @@ class OutOfCurrencyViewModel final : public ScreenModel {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->GameboardModel ? root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin").Value() : 0;
   }
+  int32_t GetSecondsToEarn() const {
+    const double hours = static_cast<double>(missing) / std::max(GetPerHour(), 1);
+    return base::saturated<int32_t>(hours < 1 ? std::ceil(hours * 60) * 60 : std::round(hours) * 3600);
+  }
   // Waiting doesn't help: the player first needs a larger purse.
   bool IsBeyondPurse() const {
     const ModelRoot* root = ModelRoot::Current();
@@ -25,7 +32,7 @@ class OutOfCurrencyViewModel final : public ScreenModel {
 
 }  // namespace game
 
-BINDABLE(OutOfCurrencyViewModel, ScreenModel, GetAmount, GetPerHour, IsBeyondPurse);
+BINDABLE(OutOfCurrencyViewModel, ScreenModel, GetAmount, GetPerHour, GetSecondsToEarn, IsBeyondPurse);
 
 namespace game {
 

@@ -18,6 +18,7 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/agents.h"
+#include "game/data/records/daily_task.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/critters/balloon.h"
@@ -1599,6 +1600,32 @@ TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {
   ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
   EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 1);
   EXPECT_EQ(save.Inventory["Coin"], 500 - db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost);
+}
+
+TEST_F(Quests, APageThatGivesAParkShowsItsStickerBesideIt) {
+  save.DiscoveredIds.Add("EPYellow");
+  city.HearOut();
+  until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
+  if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
+  for (const auto& [page, shown] : {std::pair(0, "Sticker"), std::pair(7, "AndPark")}) {
+    SCOPED_TRACE(page);
+    city.stage.frames(60);
+    save.ProjectScheduleProgress.Set("ScheduleYellow", page);
+    ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+    ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+    city.stage.frames(60);
+    const auto& offer = *city.find("Panels")->below<EnhancementContentViewModel>();
+    for (const engine::SceneObject* picture : offer.object().find("Picture")->children())
+      EXPECT_EQ(picture->active(), picture->name() == shown) << picture->name();
+    ToDoList::Instance().Controller()->OnBackButton();
+  }
+}
+
+// A day has easy tasks and a hard one, and they are drawn separately.
+TEST_F(Quests, NoKindOfTaskIsBothEasyAndHard) {
+  std::map<DailyTaskGoalType, bool> pools;
+  for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>())
+    EXPECT_EQ(pools.try_emplace(goal.goalType, goal.hard).first->second, goal.hard) << goal.id;
 }
 
 }  // namespace
