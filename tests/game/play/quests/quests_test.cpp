@@ -1621,6 +1621,23 @@ TEST_F(Quests, APageThatGivesAParkShowsItsStickerBesideIt) {
   }
 }
 
+TEST_F(Quests, WhoeverLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
+  city.HearOut();
+  save.Inventory.Set("Coin", 0);
+  save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 100);
+  changed();
+  for (const auto& [missing, time] : {std::pair(520, "about 5 h."), std::pair(30, "about 18 min.")}) {
+    ShowOutOfCurrency(missing);
+    ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));
+    city.stage.frames(30);
+    const engine::SceneObject* dialog = UIContext::Instance().DialogRoot->children().back();
+    const std::string hint = dialog->find("Hint")->get<engine::Label>()->text();
+    EXPECT_NE(hint.find(time), std::string::npos) << "\"" << hint << "\"";
+    ToDoList::Instance().Controller()->OnBackButton();
+    city.stage.frames(60);
+  }
+}
+
 // A day has easy tasks and a hard one, and they are drawn separately.
 TEST_F(Quests, NoKindOfTaskIsBothEasyAndHard) {
   std::map<DailyTaskGoalType, bool> pools;
