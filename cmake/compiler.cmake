@@ -16,7 +16,8 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   # g++ 12 sees dangling and uninitialised memory inside its own inlined std::optional, std::string and coroutine
   # frames.
   add_compile_options(-Wno-maybe-uninitialized -Wno-restrict -Wno-dangling-pointer -Wno-stringop-overflow -Wno-array-bounds -Wno-mismatched-new-delete -Wno-subobject-linkage)
-  # Newer ones warn of a reference into the first argument when the second one is temporary, and of a vector's list.
+  # Newer ones warn of a reference into the first argument when the second one is temporary, and of reading past the end
+  # when a vector is made from a list.
   if(CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 13)
     add_compile_options(-Wno-dangling-reference -Wno-stringop-overread)
   endif()

@@ -12,11 +12,7 @@ using Util = CollectionsUtil;
 
 std::unique_ptr<payments::InAppPurchaser> CreateWithCatalogFromFile(payments::InAppPurchaser::Needs needs,
                                                                     const std::string& directory) {
-  if (needs.FindResource) {
-    needs.FindResource = [find = std::move(needs.FindResource), directory](const std::string& path) {
-      return find(directory + path.substr(path.find('/')));
-    };
-  }
+  needs.CatalogFolder = directory;
   return std::make_unique<payments::InAppPurchaser>(std::move(needs));
 }
 

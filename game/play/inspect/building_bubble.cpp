@@ -319,6 +319,12 @@ std::string InspectRowViewModel::GetValue() const {
   return "";
 }
 
+float InspectRowViewModel::GetValueAlpha() const {
+  using enum InspectRow;
+  const bool isRate = row_ == EARNED || row_ == LOADS || row_ == ARRIVING || row_ == LEAVING;
+  return isRate && of() && of()->IsRecalculating() ? 0.5f : 1;
+}
+
 static std::string parksNear(int32_t parks) {
   return T("Dialogs", "InspectParks",
            {{"parks", base::Any(TK("Dialogs", "InspectPark_name", parks))}, {"num", base::Any(parks)}});

@@ -111,6 +111,7 @@ class InspectRowViewModel final : public ViewModelBase {
   bool HasModel() const { return !GetModel().empty(); }
   std::string GetLocKey() const;
   std::string GetValue() const;
+  float GetValueAlpha() const;  // pale while a new value is being calculated
   bool IsFirst() const;
   void Explain();  // shows its tooltip
 
@@ -128,4 +129,4 @@ BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood,
          SliderText);
 BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines, GetCar, HasCar, GetAdvice, HasAdvice);
 AUTHORED(OverInspectSheet);
-BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, IsFirst);
+BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, GetValueAlpha, IsFirst);

@@ -190,7 +190,8 @@ void BuildAllController::click(TileCoordinates tile) {
 void BuildAllController::pointToLesson(std::optional<TileCoordinates> touched) {
   const auto& taught = root_.BuildModeModel->EnabledTiles;
   if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::NONE || !taught) return;
-  if (!taught->empty()) return SayNo(root_.ShownBoard, TileCoordinates(*taught->begin()), "PlaceRinged");
+  const char* words = root_.BuildModeModel->AnyPlanningChanges() ? "PlaceRingedToo" : "PlaceRinged";
+  if (!taught->empty()) return SayNo(root_.ShownBoard, TileCoordinates(*taught->begin()), words);
   if (touched) SayNo(root_.ShownBoard, *touched, "BuildModeTipPlaced");
 }
 

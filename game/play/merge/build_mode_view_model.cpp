@@ -36,6 +36,7 @@ BuildAllController* BuildModeViewModel::screen() const {
 void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
   listen(root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] { changed(); });
+  if (QuestHints* hints = QuestHints::Instance()) listen(hints->LimitChanged, [this] { changed(); });
   attach(root);
 }
 

@@ -319,7 +319,12 @@ void QuestHints::hintGestures() {
 
 // ---- showing it ----------------------------------------------------------------------------------------------------
 
-void QuestHints::publish() { root_->BuildModeModel->EnabledTiles = enabledTiles_; }
+void QuestHints::publish() {
+  root_->BuildModeModel->EnabledTiles = enabledTiles_;
+  if (limited_ == enabledUI_.has_value()) return;
+  limited_ = !limited_;
+  LimitChanged.raise();
+}
 
 engine::SceneObject* QuestHints::spawn(const std::string& prefabId) {
   const ProtoPrefab* data = GetDialogData(prefabId);

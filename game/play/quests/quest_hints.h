@@ -38,6 +38,7 @@ class QuestHints final : public engine::Component {
   // Null means no limit; an empty set blocks everything.
   const std::optional<InputLimits::Roots>& EnabledUI() const { return enabledUI_; }
   const std::optional<TileSet>& EnabledTiles() const { return enabledTiles_; }
+  base::Event<> LimitChanged;  // EnabledUI has become null, or is no longer null
   bool IsQuestWaitingForGameboardInteraction() const;
   bool IsUnderWay(const ProtoQuest& quest) const;  // enough for its goal is planned or under construction
 
@@ -81,7 +82,7 @@ class QuestHints final : public engine::Component {
   std::unordered_map<int32_t, Object> marks_;
   std::unordered_map<std::string, Object> gestures_;
 
-  bool anyPlanned_ = false, allowInput_ = false, retries_ = false;
+  bool anyPlanned_ = false, allowInput_ = false, retries_ = false, limited_ = true;
   std::optional<std::pair<QuestHintType, std::string>> forced_;
   engine::RoutineRef forcing_;
   int frozen_ = 0;

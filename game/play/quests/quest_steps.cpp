@@ -95,7 +95,8 @@ Pause speak(At at) {
   constexpr float kSeconds = 0.5f;
   const QuestHints* hints = QuestHints::Instance();
   const bool isThere = QuestHelper::IsReached(at.root.LocalPlayerInfo->Blob, *at.root.ProtoDB, at.quest);
-  if (at.intro && (isThere || (hints && hints->IsUnderWay(at.quest)))) return {};  // the player has it already
+  const bool hasItAlready = isThere || (hints && hints->IsUnderWay(at.quest));
+  if (at.intro && hasItAlready && !OpensLand(at.quest)) return {};
   ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(at.root), kSeconds);

@@ -98,7 +98,8 @@ bool balloonInvites(const ModelRoot& root) {
 }
 
 // An advisor's scene waits for open tutorials, which would block it, until the player has stopped moving the city, and
-// for what it would cover: a balloon in sight and its coins, or a building that was just paid for.
+// for what it would cover: a balloon in sight and its coins, or a building that was just paid for. While the tools are
+// open, the player may be building what it asks for.
 // A step that moves the camera waits until the player inspects nothing.
 engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
   const GameboardCameraSystem& eye = *root.GameboardCameraSystem;
@@ -108,12 +109,16 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
   const bool speaks = isAny(ADVISOR_SCENE, ANNOUNCE);
   constexpr double kRests = 0.7, kPatience = 5, kFlies = 15, kPays = 3;  // seconds; the player may go on dragging
   const double now = engine::frameTime().now;
-  return engine::Wait([&root, &eye, speaks, now, at = eye.FocusPoint.Value(), since = now - kRests,
+  return engine::Wait([&root, &eye, speaks, begins = now, at = eye.FocusPoint.Value(), since = now - kRests,
                        latest = now + kPatience, invited = now - kPays]() mutable {
     const double time = engine::frameTime().now;
-    if (speaks && time < now + kFlies && balloonInvites(root)) invited = time;
+    if (speaks && ToolsAreOpen()) {
+      begins = time;
+      return false;
+    }
+    if (speaks && time < begins + kFlies && balloonInvites(root)) invited = time;
     if (speaks && time < invited + kPays) return false;
-    if (speaks && time < now + kFlies && (SecondsUntilBuilt(root, kJustBegun) > 0 || !IsNewestAdmired(root)))
+    if (speaks && time < begins + kFlies && (SecondsUntilBuilt(root, kJustBegun) > 0 || !IsNewestAdmired(root)))
       return false;
     if (std::exchange(at, eye.FocusPoint.Value()) != eye.FocusPoint.Value()) since = time;
     return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
@@ -158,6 +163,10 @@ QuestPause tryStep(const ProtoQuestSequence& step, const QuestMoment& moment) {
 }
 
 }  // namespace
+
+bool OpensLand(const ProtoQuest& quest) {
+  return std::ranges::any_of(quest.Rewards, [](const auto& gift) { return !gift.subdivisionId.empty(); });
+}
 
 QuestStory* QuestStory::Instance() { return currentStory(); }
 
@@ -404,13 +413,14 @@ void KeepRestInTown(const ModelRoot& root, int32_t coins) {
 }
 
 // Quests completed in advance have no outro of their own: their rewards, and what their outros change in the city, are
-// joined to the quest that the player was given.
+// joined to the quest that the player was given. Quests that open land are told on their own.
 const ProtoQuest& QuestStory::nextReached() {
   const ProtoQuest* asked = reached_.front();
   reached_.pop_front();
-  if (reached_.empty()) return *asked;
+  const auto joins = [this] { return !reached_.empty() && !OpensLand(*reached_.front()); };
+  if (!joins()) return *asked;
   ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
-  for (; !reached_.empty(); reached_.pop_front()) {
+  for (; joins(); reached_.pop_front()) {
     const ProtoQuest& more = *reached_.front();
     all.nextQuestId = more.nextQuestId;
     for (ProtoQuestReward gift : more.Rewards) {  // add up the coins
@@ -516,6 +526,14 @@ engine::Routine QuestStory::outro(const ProtoQuest& quest) {
   const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
   bool waited = false;
+  const ProtoQuestSequence* words = promised ? stepOf(*promised, ProtoQuestSequenceType::ADVISOR_SCENE) : nullptr;
+  if (words && OpensLand(*promised) && !WasTold(*promised)) {
+    introduced_ = promised->id;
+    co_yield untilHeard(*words, root_);
+    const QuestPause pause = tryStep(*words, {*this, root_, *promised, words->param, true});
+    if (pause.frame) co_yield engine::NextFrame{};
+    if (pause.until) co_yield engine::Wait(pause.until);
+  }
   for (const ProtoQuestReward& reward : quest.Rewards) {
     const auto unlocks = [&](const ProtoCityItem& item) {
       return !reward.flag.empty() && item.UnlockFlag == reward.flag;

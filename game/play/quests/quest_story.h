@@ -24,6 +24,8 @@ struct ProtoBuilding;
 // player will see it.
 void KeepRestInTown(const ModelRoot& root, int32_t coins);
 
+bool OpensLand(const ProtoQuest& quest);
+
 class QuestStory {
  public:
   QuestStory(const ModelRoot& root, engine::SceneObject& host);  // `host` runs its routines and must outlive it

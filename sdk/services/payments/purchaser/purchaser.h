@@ -53,6 +53,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
     CountPurchase Count;
     std::function<PluginCallbacks&()> Callbacks;
     std::function<base::OptText(const std::string& path)> FindResource = {};  // if empty, the game's built-in files
+    std::string CatalogFolder = "IAP";                                        // of its resources
   };
   explicit InAppPurchaser(Needs needs);
   ~InAppPurchaser() override { Dispose(); }

@@ -101,7 +101,7 @@ static base::OptText builtIn(const std::string& path) {
 }
 
 std::optional<CachedCatalog> InAppPurchaser::shippedCatalog() const {
-  const std::string path = "IAP/" + settings_->GameSku();
+  const std::string path = needs_.CatalogFolder + "/" + settings_->GameSku();
   const base::OptText text = needs_.FindResource ? needs_.FindResource(path) : builtIn(path);
   if (!text || text->empty()) {
     PurchaserLog::Warn(

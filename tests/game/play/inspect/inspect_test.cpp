@@ -3,6 +3,7 @@
 #include <map>
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/ui/label.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/save/player_blob.h"
@@ -331,17 +332,23 @@ TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
 TEST_F(Inspecting, TheEarningsStayWhileNewOnesAreCalculated) {
   look(shop);
   stage.frames(200);
-  const auto earnings = [] {
+  const auto earnings = []() -> const engine::Label* {
     for (const InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>())
-      if (row->GetLocKey() == "InfoRates") return row->GetValue();
-    return std::string();
+      if (row->GetLocKey() == "InfoRates") return row->object().find("Value")->get<engine::Label>();
+    return nullptr;
   };
-  const std::string known = earnings();
+  ASSERT_TRUE(earnings());
+  const std::string known = earnings()->text();
   ASSERT_TRUE(!known.empty() && known != "…") << known;
+  EXPECT_EQ(earnings()->alpha(), 1);
   root.CitySimFast->Recalculate();  // as after a turn
-  stage.frames(2);
+  stage.frames(15);
   ASSERT_TRUE(root.CitySimFast->Simulating());
-  EXPECT_EQ(earnings(), known);
+  EXPECT_EQ(earnings()->text(), known);
+  EXPECT_LT(earnings()->alpha(), 1);
+  while (root.CitySimFast->Simulating()) stage.frame();
+  stage.frames(15);
+  EXPECT_EQ(earnings()->alpha(), 1);
 }
 
 // It earns one coin with each trip.

@@ -477,7 +477,7 @@ TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
 
 // They pay more than the card of the first one has promised.
 TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
-  save.CompletedQuest.SetValue(base::OptText("Quest008"));
+  save.CompletedQuest.SetValue(base::OptText("Quest010"));
   changed();
   city.HearOut();
   ShowSettings();
@@ -490,7 +490,7 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
   ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
   EXPECT_EQ(header->get<engine::Label>()->text(), "Several quests done!");
   const auto words = [] { return engine::World::current().find("Done/Sheet/Words")->get<engine::Label>()->text(); };
-  EXPECT_TRUE(words().ends_with("\nAlso done: Reach a city score of 40")) << words();
+  EXPECT_TRUE(words().ends_with("\nAlso done: Build 3 homes")) << words();
 
   // The next one ends before anybody has spoken of it.
   ToDoList::Instance().Controller()->OnBackButton();
@@ -498,8 +498,39 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ASSERT_TRUE(until([&] { return engine::World::current().find("Done/Sheet/Words") != nullptr; }));
-  EXPECT_TRUE(words().ends_with("\nDone before I could ask: Lay 8 road tiles")) << words();
+  EXPECT_TRUE(words().ends_with("\nDone before I could ask: Build an office")) << words();
 }
+
+// Otherwise the player would not know what a fold is.
+struct NewLand : Quests {
+  void tellsItsStory(bool together) {
+    auto& fold = const_cast<ProtoQuest&>(*db.GetDataByTypeAndId<ProtoQuest>("Quest010"));
+    const int32_t goal = std::exchange(fold.goalAmount, 1);
+    save.CompletedQuest.SetValue(base::OptText("Quest008"));
+    changed();
+    city.HearOut();
+    reachGoal();
+    if (together) reachGoal();
+    changed();
+    std::vector<std::string> heard;
+    for (int frame = 0; frame < 4000 && heard.size() < 3; ++frame) {
+      city.stage.frame();
+      if (top() != "AdvisorScene") continue;
+      city.stage.frames(30);
+      const engine::SceneObject* words = engine::World::current().find("Ask/Sheet/Words");
+      if (!words) words = engine::World::current().find("Done/Sheet/Words");
+      heard.push_back(words->get<engine::Label>()->text());
+      ToDoList::Instance().Controller()->OnBackButton();
+      until([&] { return top() != "AdvisorScene"; });
+    }
+    fold.goalAmount = goal;
+    ASSERT_EQ(heard.size(), 3u);
+    EXPECT_TRUE(heard[1].starts_with("The map is folded here")) << heard[1];
+    EXPECT_EQ(heard[2], "The first fold opens. Look, a meadow!");
+  }
+};
+TEST_F(NewLand, TellsItsStoryIfTheTownHasEarnedItBefore) { tellsItsStory(false); }
+TEST_F(NewLand, TellsItsStoryIfTheQuestBeforeItEndsAtTheSameTime) { tellsItsStory(true); }
 
 // The server's save replaces the player's: first all fields are empty, then they return one by one.
 TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
@@ -818,6 +849,24 @@ TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
   EXPECT_FALSE(city.find("Hand"));
 }
 
+TEST_F(Quests, NobodyAsksForWhatThePlayerHasBegunWithTheToolsOpen) {
+  ShowBuildTools();
+  city.stage.frames(30);
+  save.CompletedQuest.SetValue(base::OptText("Quest004"));  // the next one asks for a shop
+  changed();
+  city.stage.frames(900);
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  plan.Set({-4, 2}, std::make_shared<TileData>("BuildingShop_0", 0));
+  plan.ApplyPlanning({});
+  ToDoList::Instance().Controller()->OnBackButton();
+  bool asked = false;
+  ASSERT_TRUE(until([&] {
+    asked |= top() == "AdvisorScene";
+    return asked || card.GetState() == State::OPEN;
+  }));
+  EXPECT_FALSE(asked);
+}
+
 TEST_F(Quests, NobodyPointsToAPlaceForWhatIsPlannedElsewhere) {
   reachGoal();
   city.HearOut();  // this quest asks for two homes, and offers places for them
@@ -895,7 +944,7 @@ TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
 
 TEST_F(Quests, ALessonSaysWhereToTapWhenSomebodyTapsElsewhere) {
   auto& quest = const_cast<ProtoQuest&>(*QuestHelper::GetQuest(save, db));
-  const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}});
+  const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
   city.HearOut();
   city.root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD});
   ShowBuildTools();
@@ -905,6 +954,20 @@ TEST_F(Quests, ALessonSaysWhereToTapWhenSomebodyTapsElsewhere) {
   city.stage.frames(2);
   EXPECT_TRUE(Flyoff::Says("PlaceRinged"));
   EXPECT_FALSE(city.root->BuildModeModel->AnyChanges({-3, 3}));
+
+  card.SetState(State::OFFSCREEN);  // it arrives after the tool has been taken
+  QuestHints::Instance()->SetHints();
+  city.root->GameboardInputSystem->PointerClicked({-6, 3});
+  city.stage.frames(30);
+  const auto isPale = [&] { return city.find("Tools")->find("Apply")->find("NoPlan")->active(); };
+  EXPECT_FALSE(isPale());
+  card.SetState(State::OPEN);
+  QuestHints::Instance()->SetHints();
+  city.stage.frames(30);
+  EXPECT_TRUE(isPale()) << "the lesson has one more tile";
+  city.root->GameboardInputSystem->PointerClicked({-3, 3});
+  city.stage.frames(2);
+  EXPECT_TRUE(Flyoff::Says("PlaceRingedToo"));
   quest.MakeZoneHints = own;
 }
 
@@ -1618,6 +1681,23 @@ TEST_F(Quests, APageThatGivesAParkShowsItsStickerBesideIt) {
     for (const engine::SceneObject* picture : offer.object().find("Picture")->children())
       EXPECT_EQ(picture->active(), picture->name() == shown) << picture->name();
     ToDoList::Instance().Controller()->OnBackButton();
+  }
+}
+
+TEST_F(Quests, WhoeverLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
+  city.HearOut();
+  save.Inventory.Set("Coin", 0);
+  save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 100);
+  changed();
+  for (const auto& [missing, time] : {std::pair(520, "about 5 h."), std::pair(30, "about 18 min.")}) {
+    ShowOutOfCurrency(missing);
+    ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));
+    city.stage.frames(30);
+    const engine::SceneObject* dialog = UIContext::Instance().DialogRoot->children().back();
+    const std::string hint = dialog->find("Hint")->get<engine::Label>()->text();
+    EXPECT_NE(hint.find(time), std::string::npos) << "\"" << hint << "\"";
+    ToDoList::Instance().Controller()->OnBackButton();
+    city.stage.frames(60);
   }
 }
 
