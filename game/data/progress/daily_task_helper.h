@@ -15,6 +15,7 @@ namespace game {
 
 struct DailyTaskHelper {
   using Db = const IProtoDatabase&;
+  static constexpr const char* kStadium = "BuildingStadiumSoccer";  // where the fair is
 
   // Adds up finished buildings, and citizens by rarity and level. A citizen unknown to the content counts 0, with a
   // warning.

@@ -8,6 +8,7 @@
 
 #include "engine/scene/routine.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/progress/daily_task_helper.h"
 #include "game/neighbours/chat/chat_manager.h"
 #include "game/neighbours/players/contest.h"
 #include "game/shell/local_player_info.h"
@@ -24,7 +25,7 @@ class PlayerNameCache {
     const ChatManager& Chats;
     engine::SceneObject& Host;
   };
-  static constexpr const char* kMinigameBuilding = "BuildingStadiumSoccer";
+  static constexpr const char* kMinigameBuilding = DailyTaskHelper::kStadium;
 
   explicit PlayerNameCache(const Sources& sources);
   ~PlayerNameCache() { fetching_.stop(); }

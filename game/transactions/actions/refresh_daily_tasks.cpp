@@ -6,6 +6,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/shuffler.h"
 #include "game/data/records/buff.h"
+#include "game/data/records/building.h"
 #include "game/data/records/daily_task.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
@@ -81,6 +82,12 @@ const ProtoDailyTaskReward* outgrownReward(const IProtoDatabase& db, const Playe
   return reward && sizeOf(*reward) < sizeOfTown(db, blob) ? reward : nullptr;
 }
 
+bool hasStadium(const PlayerBlob& blob) {
+  return std::ranges::any_of(blob.Cities.Items(), [](const auto& city) {
+    return city.second->Placed.Items().valueOr(DailyTaskHelper::kStadium, 0) > 0;
+  });
+}
+
 bool hasProjectLeft(const IProtoDatabase& db, const PlayerBlob& blob) {
   for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
     const int32_t progress = blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
@@ -115,6 +122,8 @@ bool RefreshDailyTasks::CheckRequirements(const IProtoDatabase& db, const Player
       return hasFlag("critter");
     case DailyTaskGoalType::EMIT_POPULATION:
       return hasBuff(BuffType::CAR_POPULATION);
+    case DailyTaskGoalType::PLAY_MINIGAME:
+      return !db.GetDataByTypeAndId<ProtoBuilding>(DailyTaskHelper::kStadium) || hasStadium(blob);
     default:
       return true;
   }

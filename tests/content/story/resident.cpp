@@ -50,7 +50,7 @@ constexpr double kTapsCar = 12, kBallGame = 45, kJourney = 20, kSync = 60;
 constexpr int64_t kNeighbour = 1;
 constexpr int32_t kRow = 4;  // houses that one stroke places side by side
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
-constexpr const char* kStadium = "BuildingStadiumSoccer";
+constexpr const char* kStadium = DailyTaskHelper::kStadium;
 constexpr const char* kGame = "Pachinko";
 
 // Seconds between two actions.

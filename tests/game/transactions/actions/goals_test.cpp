@@ -1,3 +1,5 @@
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
 #include "game/data/records/daily_task.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
@@ -134,6 +136,15 @@ TEST(DailyTasks, GetBetterRewardsOnceTheTownHasOutgrownThem) {
   EXPECT_TRUE(tasks[1]->RewardId->starts_with("large"));
   EXPECT_EQ(tasks[1]->Progress.Value(), 4);
   EXPECT_FALSE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
+}
+
+TEST(DailyTasks, AskForTheFairOnlyWhereThereIsAStadium) {
+  ActionTown town([](ContentMaker& content) { content.add<ProtoBuilding>(DailyTaskHelper::kStadium); });
+  ProtoDailyTaskGoal play;
+  play.goalType = DailyTaskGoalType::PLAY_MINIGAME;
+  EXPECT_FALSE(RefreshDailyTasks::CheckRequirements(town.db, town.blob, play));
+  town.blob.Cities["0"]->Placed.Set(DailyTaskHelper::kStadium, 1);
+  EXPECT_TRUE(RefreshDailyTasks::CheckRequirements(town.db, town.blob, play));
 }
 
 TEST(DailyTasks, PayWhatTheDeviceHasShown) {
