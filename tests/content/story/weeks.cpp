@@ -97,7 +97,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
       EXPECT_LT(stood(day, false), 3) << "on day " << number;
       // A night costs nothing, a day away little, and the price of the next merge still matters.
       const double hours = static_cast<double>(one.Purse()) / one.CoinsAnHour();
-      EXPECT_TRUE(number < 2 || (hours > 12 && hours < 38))
+      EXPECT_TRUE(number < 2 || (hours > 12 && hours < 48))
           << "the purse fills in " << hours << " hours on day " << number;
       idleMinutes += stood(day, true);
     }

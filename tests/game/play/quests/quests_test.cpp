@@ -16,6 +16,7 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/daily_task.h"
@@ -1042,6 +1043,7 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
 // draws again, as the player may be able to do a third task by now.
 TEST_F(Quests, ADayOfTwoTasksGoesOnOnceItHasBegun) {
   const auto today = base::OffsetDate::of(base::Date::of(2024, 1, 1, 2).ticks, -8 * 60);
+  save.Cities["0"]->Placed.Set(DailyTaskHelper::kStadium, 1);  // so now they can play at the fair
   for (const int32_t done : {1, 0}) {
     save.DailyTasks.clear();
     for (int i = 0; i < 2; ++i) {
