@@ -31,6 +31,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/board_touch.h"
 #include "game/view/building_model.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
@@ -216,15 +217,32 @@ void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   root_->GameboardCameraSystem->Press();
 }
 
+// The tile where the building would be put down. Usually this is the ground under the building, not under the finger:
+// the finger holds the roof, and the ground seen there belongs to the next tile. But the floating building seems to
+// cover what is behind that ground. If this is a matching building, or the finger points at one, the player means that.
+TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger) const {
+  const auto tileBelow = [&](glm::vec2 middle) {
+    const glm::vec2 first = middle - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
+    return TileCoordinates(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
+  };
+  const TileCoordinates below = tileBelow(raw_);
+  const auto& camera = UIContext::Instance().CityCamera;
+  if (below == held_->Origin() || held_->MatchesAt(below) || !camera) return below;
+  const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
+                           *root_->LandSubdivisionSystem};
+  const auto pointed = touchedHouse(camera->ray(finger), *root_->ShownBoard, models);
+  if (pointed && held_->MatchesAt(*pointed)) return *pointed;
+  const glm::vec3 floats = root_->ShownBoard->root.transform().toWorld({raw_.x, kHover, raw_.y});
+  const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
+  return covered && held_->MatchesAt(tileBelow(*covered)) ? tileBelow(*covered) : below;
+}
+
 void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!dragging_) return;
   const auto ground = groundAt(event.position);
   if (!ground) return;
   raw_ = *ground + grab_;
-  // Use the ground under the building, not under the finger: the finger holds the roof, and the ground seen there
-  // belongs to the next tile.
-  const glm::vec2 first = raw_ - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
-  const TileCoordinates tile(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
+  const TileCoordinates tile = meantAt(event.position);
   if (!(tile == held_->Target())) {
     held_->MoveTo(tile);
     refresh();
@@ -254,8 +272,9 @@ void MergeHandleViewModel::letCameraGo() {
 void MergeHandleViewModel::Interrupt() {
   if (merging_ || ended_) return;
   letCameraGo();
-  held_->MoveTo(held_->Origin());
-  raw_ = middleAt(*held_, held_->Origin());
+  // A new one waits for its tick where it is, if it can be placed there.
+  if (!held_->IsNew() || held_->WhatNow() == HeldBuilding::Drop::Nothing) held_->MoveTo(held_->Origin());
+  raw_ = middleAt(*held_, held_->Target());
   refresh();
   // A new building may have been offered a place that was out of sight.
   BringBackIntoPicture(*root_, raw_, held_->IsNew() ? raw_ : focus_);
