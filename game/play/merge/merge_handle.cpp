@@ -232,9 +232,11 @@ TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger) const {
                            *root_->LandSubdivisionSystem};
   const auto pointed = touchedHouse(camera->ray(finger), *root_->ShownBoard, models);
   if (pointed && held_->MatchesAt(*pointed)) return *pointed;
+  constexpr float kCovers = 0.5f;  // tiles between their centres on the screen
   const glm::vec3 floats = root_->ShownBoard->root.transform().toWorld({raw_.x, kHover, raw_.y});
   const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
-  return covered && held_->MatchesAt(tileBelow(*covered)) ? tileBelow(*covered) : below;
+  const TileCoordinates hidden = covered ? tileBelow(*covered) : below;
+  return held_->MatchesAt(hidden) && glm::distance(*covered, middleAt(*held_, hidden)) < kCovers ? hidden : below;
 }
 
 void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {

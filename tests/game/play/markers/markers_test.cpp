@@ -21,6 +21,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/pickups/flyoff.h"
