@@ -41,6 +41,14 @@ char planned(int32_t x, int32_t z) {
   return inside ? kTown[static_cast<size_t>(row)][static_cast<size_t>(column)] : '.';
 }
 
+// The streets are the same in every town, but each neighbour arranges the buildings differently.
+char arranged(int32_t x, int32_t z, const Neighbour& neighbour) {
+  constexpr std::string_view kMix = kTown[0], kFixed = "#.T";
+  const char letter = planned(x, z);
+  const int64_t drawn = x - kWest + 5 * (kNorth - z) + 3 * neighbour.player;
+  return kFixed.find(letter) != kFixed.npos ? letter : kMix[static_cast<size_t>(drawn) % kMix.size()];
+}
+
 std::string kindOf(char letter, const Neighbour& neighbour) {
   if (letter == 'T') return neighbour.stadium ? "BuildingStadiumSoccer" : "";
   const char* kind = letter == '#'   ? "BuildingRoad_"
@@ -58,7 +66,7 @@ std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
   for (int32_t z = size.south; z <= size.north; ++z) {
     for (int32_t x = size.west; x <= size.east; ++x) {
       const game::TileCoordinates at(x, z);
-      const std::string id = kindOf(planned(x, z), neighbour);
+      const std::string id = kindOf(arranged(x, z, neighbour), neighbour);
       if (id.empty()) continue;
       const auto tile = std::make_shared<game::TileData>(id, at.index);
       int32_t roads = 0;

@@ -253,9 +253,10 @@ void MergeHandleViewModel::letCameraGo() {
 
 void MergeHandleViewModel::Interrupt() {
   if (merging_ || ended_) return;
+  const bool waits = held_->IsNew() && !dragging_;  // for the player's tick, where they have put it
   letCameraGo();
-  held_->MoveTo(held_->Origin());
-  raw_ = middleAt(*held_, held_->Origin());
+  if (!waits) held_->MoveTo(held_->Origin());
+  raw_ = middleAt(*held_, held_->Target());
   refresh();
   // A new building may have been offered a place that was out of sight.
   BringBackIntoPicture(*root_, raw_, held_->IsNew() ? raw_ : focus_);

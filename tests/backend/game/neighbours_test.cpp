@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "game/transactions/actions/consume_city_visits.h"
 #include "tests/kit/line/world.h"
 
@@ -12,11 +14,15 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   kit::World world;
   settleNeighbours(world.Players, world.Server);
   int32_t stadiums = 0;
+  std::set<std::string> towns;
   for (const sdk::Pid player : world.Players.all()) {
     game::PlayerBlob blob;
     blob.Deserialize(world.Players.save(player).User, true);
     EXPECT_EQ(blob.Rep.Count(), 2) << player.ToString();
     EXPECT_GE(blob.Cities["0"]->Placed.Items().valueOr("BuildingRoad_0", 0), 10);
+    std::string town;
+    for (const auto& [index, tile] : blob.Cities["0"]->TileDict) town += tile->Id.value_or("") + " ";
+    EXPECT_TRUE(towns.insert(town).second) << "no two neighbours have the same town";
     stadiums += blob.Cities["0"]->Placed.Items().valueOr("BuildingStadiumSoccer", 0);
   }
   EXPECT_EQ(world.Players.all().size(), neighbours().size());
