@@ -110,16 +110,16 @@ void CityLife::keepInSight(const glm::vec2& place) {
   camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(place) : place);
 }
 
-// Whether the agent is in a building, and only for a moment.
-static bool looksIn(const Agent& agent) {
-  constexpr float kMoment = 1.5f, kStep = 0.05f;  // seconds
-  const float now = agent.OnTheWay();
-  float since = 0;
-  while (since < kMoment && agent.IsOutOfSight(now - since)) since += kStep;
-  return since < kMoment && !agent.IsOutOfSight(now - since + kMoment);
+// Whether the agent stays outside, or inside, for a while.
+static bool staysThere(const Agent& agent, bool isOutside) {
+  constexpr float kWhile = 2, kStep = 0.05f;  // seconds
+  float ahead = 0;
+  while (ahead < kWhile && agent.IsOutOfSight(agent.OnTheWay() + ahead) != isOutside) ahead += kStep;
+  return ahead >= kWhile;
 }
 
-// Shows a bubble over a hero who has an offer. It stays over the door while the hero looks into a building.
+// Shows a bubble over a hero who has an offer. It ignores short stays inside or outside, or it would blink: it stays
+// over the door while the hero looks into a building, and does not appear just before he goes home.
 void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   constexpr float kOverHead = 0.25f;
   const auto* citizen =
@@ -135,9 +135,12 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   GuitarPick& pick = GuitarPick::Spawn("CitizenGuitarPick");
   pick.Owner = pick.Follow = carrier;
   pick.FollowOffset = {0, kOverHead, 0};
-  pick.isVisible = [carrier, who = std::weak_ptr(agent)] {
+  pick.isVisible = [carrier, who = std::weak_ptr(agent), wasOutside = false, isShown = false]() mutable {
     const auto hero = who.lock();
-    return hero && carrier && (carrier->active() || looksIn(*hero)) && !MergeHandleViewModel::Active();
+    if (!hero || !carrier) return false;
+    const bool isOutside = carrier->active() || !hero->IsOutOfSight(hero->OnTheWay());
+    if (std::exchange(wasOutside, isOutside) != isOutside && staysThere(*hero, isOutside)) isShown = isOutside;
+    return isShown && !MergeHandleViewModel::Active();
   };
   shown.getOrAdd<TapTarget>().Tapped = [this, carrier, who = std::weak_ptr(agent)] {
     if (const auto hero = who.lock(); hero && carrier && carrier->active()) answer(*hero, *carrier);

@@ -9,6 +9,7 @@
 #include "engine/ui/rect.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/car_tap_reminder.h"
+#include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
@@ -491,6 +492,41 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
     highest = std::max(highest, shown.transform().position().y);
   }
   EXPECT_GT(highest, stands + 0.05f);
+}
+
+TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
+  CitySim& sim = *root->CitySim;
+  const auto data = std::make_shared<CitizenData>();
+  data->Id = "CitizenGardener", data->Number = 7;
+  data->Level = 99;  // too high for any offer but those made here
+  const int32_t home = TileCoordinates(-5, 2).index, shop = TileCoordinates(-8, -2).index;
+  const auto way = [&](int32_t from, int32_t to) { return sim.Routing.Route(from)->find(to)->Walk(); };
+  struct Case {
+    const char* what;
+    float inShop, offered;  // seconds there; seconds before the end of the trip
+    std::string changes;    // '+': the bubble appears, '-': it disappears
+  };
+  for (const Case& one : {Case{"only looks into the shop", 1.25f, 60, "+-"}, Case{"stays in the shop", 3, 60, "+-+-"},
+                          Case{"is almost home when the offer comes", 0, 1.5f, ""}}) {
+    start.HearOut();
+    Route route{way(home, shop), {}, {}};
+    route.stops.push_back({static_cast<int32_t>(route.data.size()) - 1, one.inShop});
+    const auto back = way(shop, home);
+    route.data.insert(route.data.end(), back.begin() + 1, back.end());
+    const auto hero = Citizen::Make(sim, data, route, 0);
+    const auto isOut = [&] { return sim.Heroes.IsWandering(data->Number); };
+    for (int i = 0; i < 600 && !isOut(); ++i) stage.frame(0.05);
+    ASSERT_TRUE(isOut());
+    std::string changes;
+    for (bool isShown = false; isOut(); stage.frame(0.05)) {
+      if (!hero->IsPicked() && hero->OnTheWay() > hero->Plan().Seconds() - one.offered)
+        hero->SetActions({"GardenerWaters"});
+      const engine::SceneObject* shown = stage.app->world().first<CityLife>()->ViewOf(*hero);
+      const bool isNow = shown && std::ranges::any_of(GuitarPick::OwnedBy(*shown), &GuitarPick::IsWanted);
+      if (std::exchange(isShown, isNow) != isNow) changes += isNow ? '+' : '-';
+    }
+    EXPECT_EQ(changes, one.changes) << "the hero " << one.what;
+  }
 }
 
 // The guests of a park use a neighbour's gate, so that nothing rises from its lawn.
