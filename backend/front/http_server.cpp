@@ -13,7 +13,6 @@
 #include <deque>
 #include <limits>
 #include <map>
-#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -615,19 +614,22 @@ void HttpServer::State::servePacked() {
     if (!hasBrief && !isSilent) return loop.after(kSilence, std::move(again));
     rests = hasBrief;
   }
-  auto ready = packed | std::views::filter([rests](const auto& entry) { return !rests || isBrief(entry); });
-  const auto least = [&ready](const auto& projection) {
-    return std::ranges::min_element(ready, {}, projection).base();
+  const auto least = [&](const auto& measure) {
+    auto found = packed.end();
+    for (auto entry = packed.begin(); entry != packed.end(); ++entry) {
+      const bool isReady = !rests || isBrief(*entry);
+      if (isReady && (found == packed.end() || measure(entry->second) < measure(found->second))) found = entry;
+    }
+    return found;
   };
   const int turn = turns[rests] = (turns[rests] + 1) % 8;
-  const auto next = turn == 1   ? least([](const auto& entry) { return entry.second.order; })
-                    : turn == 3 ? least([](const auto& entry) { return entry.second.lately; })
-                    : turn == 5 ? least([this](const auto& entry) { return lastOfKind[entry.second.kind]; })
-                    : turn == 7 ? least([](const auto& entry) {  // accounts are numbered as they are created
-                        const Step& step = entry.second;
-                        return std::tuple(std::max(step.lately, kStart), step.who.empty(), step.who);
+  const auto next = turn == 1   ? least([](const Step& step) { return step.order; })
+                    : turn == 3 ? least([](const Step& step) { return step.lately; })
+                    : turn == 5 ? least([this](const Step& step) { return lastOfKind[step.kind]; })
+                    : turn == 7 ? least([](const Step& step) {  // accounts are numbered as they are created
+                        return std::tuple(std::max(step.lately, kStart), step.who.empty(), std::string_view(step.who));
                       })
-                                : ready.begin().base();
+                                : least([](const Step&) { return 0; });
   base::Job work = std::move(next->second.work);
   lastOfKind[next->second.kind] = ++lastServed;
   packed.erase(next);
