@@ -24,6 +24,7 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
 else()
   # These are intended: a class declared as a struct elsewhere, which only Microsoft's compiler minds; typeid(*object);
   # captures that only some uses of a template need; and static members of templates that one source file defines.
+  add_compile_options("SHELL:-Xclang -fno-pch-timestamp")  # or the compiler's cache would miss in each new clone
   add_compile_options(-Wno-mismatched-tags -Wno-potentially-evaluated-expression -Wno-unused-lambda-capture
                       -Wno-undefined-var-template)
 endif()
@@ -48,6 +49,9 @@ if(CITY_SANITIZE)
   string(FIND "${CITY_SANITIZE}" "undefined" _undefined)
   if(NOT _undefined EQUAL -1)
     add_compile_options(-fno-sanitize=signed-integer-overflow,vptr)
+    if(CMAKE_CXX_COMPILER_ID MATCHES "Clang")
+      add_compile_options(-fno-sanitize=function)  # clang 14 cannot build coroutines with it
+    endif()
     if(NOT CITY_FUZZ)
       # These two checks take a quarter of the compile time. The address sanitizer reports null pointers too, and the
       # fuzzed parsers are checked for misaligned reads.

@@ -13,7 +13,6 @@
 #include <deque>
 #include <limits>
 #include <map>
-#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -40,11 +39,12 @@ constexpr double kAnswerSeconds = 120;  // for callers that do not read the resp
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
-constexpr double kSilence = 0.002;                                  // seconds without events: no one else is calling
-constexpr size_t kBytesPerTick = 2;                                 // speed of reading an unpacked body
-constexpr double kGlance = 0.001;                                   // seconds until resting calls are looked at again
-constexpr base::TimeSpan kSimilar{base::TimeSpan::kMillisecond};    // a smaller difference in effort does not count
-constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};  // hundreds of such calls may run in a row
+constexpr double kSilence = 0.002;                                   // seconds without events: no one else is calling
+constexpr size_t kBytesPerTick = 2;                                  // speed of reading an unpacked body
+constexpr double kGlance = 0.001;                                    // seconds until resting calls are looked at again
+constexpr base::TimeSpan kSimilar{base::TimeSpan::kMillisecond};     // a smaller difference in effort does not count
+constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};   // hundreds of such calls may run in a row
+constexpr base::TimeSpan kStart{20 * base::TimeSpan::kMillisecond};  // a player who opens the game causes less work
 constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kPiece = 64u << 10;         // of a response, written at a time
@@ -595,10 +595,10 @@ void HttpServer::State::serveNext(const std::string& who) {
 
 // Runs one step of `packed`. Every second turn is for the call with the least effort so far. Every fourth is for the
 // caller that has caused the least work lately: a newcomer's city is then founded before the server reads the batches
-// of hundreds who already have one. If many have caused none, every second of these turns is for the oldest account: a
-// player who comes back does not wait until hundreds of new cities are founded. The rest is shared by the oldest call
-// and by the kind of call that has not been served for longest: a lost city is taken back while hundreds of others send
-// batches.
+// of hundreds who already have one. Every second of these turns is for the oldest account among those that have caused
+// hardly any: a player who comes back does not wait until hundreds of new cities are founded. The rest is shared by the
+// oldest call and by the kind of call that has not been served for longest: a lost city is taken back while hundreds of
+// others send batches.
 //
 // After a long step, short steps and other calls get up to three times as much time as it took. This includes later
 // steps of long calls, or every heavy request that arrives would delay a player who sends many short actions.
@@ -614,19 +614,22 @@ void HttpServer::State::servePacked() {
     if (!hasBrief && !isSilent) return loop.after(kSilence, std::move(again));
     rests = hasBrief;
   }
-  auto ready = packed | std::views::filter([rests](const auto& entry) { return !rests || isBrief(entry); });
-  const auto least = [&ready](const auto& projection) {
-    return std::ranges::min_element(ready, {}, projection).base();
+  const auto least = [&](const auto& measure) {
+    auto found = packed.end();
+    for (auto entry = packed.begin(); entry != packed.end(); ++entry) {
+      const bool isReady = !rests || isBrief(*entry);
+      if (isReady && (found == packed.end() || measure(entry->second) < measure(found->second))) found = entry;
+    }
+    return found;
   };
   const int turn = turns[rests] = (turns[rests] + 1) % 8;
-  const auto next = turn == 1   ? least([](const auto& entry) { return entry.second.order; })
-                    : turn == 3 ? least([](const auto& entry) { return entry.second.lately; })
-                    : turn == 5 ? least([this](const auto& entry) { return lastOfKind[entry.second.kind]; })
-                    : turn == 7 ? least([](const auto& entry) {  // accounts are numbered as they are created
-                        const Step& step = entry.second;
-                        return std::tuple(step.lately, step.who.empty(), step.who);
+  const auto next = turn == 1   ? least([](const Step& step) { return step.order; })
+                    : turn == 3 ? least([](const Step& step) { return step.lately; })
+                    : turn == 5 ? least([this](const Step& step) { return lastOfKind[step.kind]; })
+                    : turn == 7 ? least([](const Step& step) {  // accounts are numbered as they are created
+                        return std::tuple(std::max(step.lately, kStart), step.who.empty(), std::string_view(step.who));
                       })
-                                : ready.begin().base();
+                                : least([](const Step&) { return 0; });
   base::Job work = std::move(next->second.work);
   lastOfKind[next->second.kind] = ++lastServed;
   packed.erase(next);

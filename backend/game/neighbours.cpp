@@ -16,10 +16,10 @@ namespace {
 
 // Neighbours with a stadium offer one of two games, depending on their id and the day. With these three, both games are
 // offered every day.
-constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},        {30000000002, "Jonas", 1, 52, true},
-                                     {30000000003, "Selma", 2, 84, true},        {30000000004, "Tariq", 1, 66, false},
-                                     {30000000005, "Aunt Vera", 2, 31, true, 3}, {30000000006, "Noor", 1, 46, false, 5},
-                                     {30000000007, "Theo", 0, 12, false, 2}};
+constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},     {30000000002, "Jonas", 1, 52, true},
+                                     {30000000003, "Selma", 2, 84, true},     {30000000004, "Tariq", 1, 66, false},
+                                     {30000000005, "Aunt Vera", 2, 31, true}, {30000000006, "Noor", 1, 46, false},
+                                     {30000000007, "Theo", 0, 12, false}};
 
 constexpr int32_t kCoinsOfAShop = 940;  // per hour
 
@@ -35,11 +35,18 @@ struct Size {
 };
 constexpr Size kSizes[] = {{-7, 2, 2, 0}, {-9, 3, 7, -2}, {-9, 7, 7, -2}};  // by the neighbour's level
 
-char planned(const Neighbour& neighbour, int32_t x, int32_t z) {
-  constexpr int32_t kSame = 1;  // from here to the south
-  const int32_t row = kNorth - z, column = x - kWest + (z > kSame ? neighbour.shift : 0);
+char planned(int32_t x, int32_t z) {
+  const int32_t row = kNorth - z, column = x - kWest;
   const bool inside = row >= 0 && row < std::ssize(kTown) && column >= 0 && column < std::ssize(kTown[0]);
   return inside ? kTown[static_cast<size_t>(row)][static_cast<size_t>(column)] : '.';
+}
+
+// The streets are the same in every town, but each neighbour arranges the buildings differently.
+char arranged(int32_t x, int32_t z, const Neighbour& neighbour) {
+  constexpr std::string_view kMix = kTown[0], kFixed = "#.T";
+  const char letter = planned(x, z);
+  const int64_t drawn = x - kWest + 5 * (kNorth - z) + 3 * neighbour.player;
+  return kFixed.find(letter) != kFixed.npos ? letter : kMix[static_cast<size_t>(drawn) % kMix.size()];
 }
 
 std::string kindOf(char letter, const Neighbour& neighbour) {
@@ -59,17 +66,17 @@ std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
   for (int32_t z = size.south; z <= size.north; ++z) {
     for (int32_t x = size.west; x <= size.east; ++x) {
       const game::TileCoordinates at(x, z);
-      const std::string id = kindOf(planned(neighbour, x, z), neighbour);
+      const std::string id = kindOf(arranged(x, z, neighbour), neighbour);
       if (id.empty()) continue;
       const auto tile = std::make_shared<game::TileData>(id, at.index);
       int32_t roads = 0;
       for (size_t i = 0; i < 4; ++i) {
         const game::TileCoordinates beside = at + game::TileCoordinates::CardinalNeighbors[i];
-        if (planned(neighbour, beside.x, beside.y) == '#') roads |= 1 << i;
+        if (planned(beside.x, beside.y) == '#') roads |= 1 << i;
       }
       while (tile->Rotation < 3 && game::TileData::PickRotation(roads, tile->Rotation) < 0) ++tile->Rotation;
       tiles.push_back({x, z, tile});
-      for (int32_t part = 1; planned(neighbour, x, z) == 'T' && part < 4; ++part) {  // T covers 2 x 2 tiles
+      for (int32_t part = 1; planned(x, z) == 'T' && part < 4; ++part) {  // T covers 2 x 2 tiles
         tiles.push_back(
             {x + part % 2, z + part / 2, std::make_shared<game::TileData>(id, static_cast<game::TileReference>(part))});
       }

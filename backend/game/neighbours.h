@@ -20,7 +20,6 @@ struct Neighbour {
   int level;       // of the buildings
   int32_t points;  // in the best contest
   bool stadium;
-  int32_t shift = 0;  // in tiles, of the streets and houses in the north: no two cities are the same
 };
 std::span<const Neighbour> neighbours();
 bool isNeighbour(std::string_view player);

@@ -100,6 +100,10 @@ class Conversation : public Service, public Speaker {
     const Room* found = rooms_.find(room);
     return found && found->isAmongLatest(player);
   }
+  std::string lastSpeaker(const std::string& room) const override {
+    const Room* found = rooms_.find(room);
+    return found ? found->lastSpeaker() : "";
+  }
   int64_t whenSaid(const std::string& room, std::string_view text) const override {
     const Room* found = rooms_.find(room);
     return found ? found->whenSaid(text) : 0;

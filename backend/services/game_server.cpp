@@ -23,6 +23,8 @@ using base::Value;
 using game::BatchResultType;
 using game::GeneratedSerializer;
 
+constexpr double kBetweenScores = 600;  // seconds until the neighbours get new points
+
 class GameService : public Service {
  public:
   explicit GameService(Backend& backend)
@@ -52,13 +54,16 @@ class GameService : public Service {
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
       on("POST", std::string(path) + "/init", [this](const Call& call) {
         const sdk::Pid player = playerOf(call);
-        // After days of sleep, the first caller must find the neighbours in the current contest.
-        if (runContests_ && contest_ != contestNow()) runContests_();
+        catchUpWithContests();
         return init(player, call.json()["question"]);
       });
       on(
           "POST", std::string(path) + "/batch",
-          [this](const Call& call) { return batch(playerOf(call), call.request); }, Body::Large);
+          [this](const Call& call) {
+            catchUpWithContests();
+            return batch(playerOf(call), call.request);
+          },
+          Body::Large);
       on(
           "POST", std::string(path) + "/giveback",
           [this](const Call& call) { return giveBack(playerOf(call), call.request); }, Body::Large);
@@ -122,8 +127,13 @@ class GameService : public Service {
   }
   static sdk::Pid playerOf(const Call& call) { return sdk::Pid(call.playerOrDeleted()); }
 
+  // Timers stand still while the machine sleeps. The first caller after that must find the neighbours' current points.
+  void catchUpWithContests() {
+    const double passed = std::abs(seconds() - told_);
+    if (runContests_ && (contest_ != contestNow() || passed >= kBetweenScores)) runContests_();
+  }
   void runContests(Backend& backend) {
-    backend.loop().after(600, [this, &backend, alive = std::weak_ptr(alive_)] {
+    backend.loop().after(kBetweenScores, [this, &backend, alive = std::weak_ptr(alive_)] {
       if (alive.expired()) return;
       tellContests(backend);
       runContests(backend);
@@ -133,6 +143,7 @@ class GameService : public Service {
   // Sends a message from each neighbour with new points, which makes devices read their scores.
   void tellContests(Backend& backend) {
     contest_ = contestNow();
+    told_ = seconds();
     auto* speaker = backend.find<Speaker>();
     for (const Neighbour* neighbour : settleNeighbours(players_, server_)) {
       if (speaker)
@@ -141,6 +152,7 @@ class GameService : public Service {
     }
   }
 
+  static double seconds() { return static_cast<double>(base::offsetNow().unixSeconds()); }
   static int32_t contestNow() { return game::AcknowledgeContest::GetContestNum(base::offsetNow()); }
 
   std::optional<Value> fault(const char* name) {
@@ -339,6 +351,7 @@ class GameService : public Service {
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   std::function<void()> runContests_;  // null: there are no neighbours
   int32_t contest_ = contestNow();     // the contest in which neighbours have points
+  double told_ = seconds();            // when they last got some
 };
 
 }  // namespace

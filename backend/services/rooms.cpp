@@ -77,6 +77,11 @@ int64_t Room::whenSaid(std::string_view text) const {
   return latest;
 }
 
+std::string Room::lastSpeaker() const {
+  const Value* said = message(state_["lastMessage"].asInt());
+  return said ? std::string((*said)["qid"].asText()) : "";
+}
+
 bool Room::isAmongLatest(const std::string& player) const {
   constexpr int64_t kLatest = 50;  // games ask for a few more
   const int64_t last = state_["lastMessage"].asInt();

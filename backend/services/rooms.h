@@ -29,6 +29,7 @@ class Room {
   bool isSilent() const { return state_["lastMessage"].asInt() == 0; }  // nothing was ever said
   int64_t whenSaid(std::string_view text) const;                        // id of the latest such message; 0: none
   bool isAmongLatest(const std::string& player) const;                  // whether one of the newest messages is theirs
+  std::string lastSpeaker() const;                                      // empty if there are no messages
   const base::Value* message(int64_t id) const { return state_["messages"].find(std::to_string(id)); }
   int64_t say(const std::string& player, const base::Value& text, const base::Value& meta, const base::Value& language);
   void read(const std::string& player, int64_t upTo);

@@ -47,9 +47,49 @@ constexpr std::initializer_list<Line> kTalks[] = {
     {{5, "Green or yellow for the town hall?"}, {4, "Pink."}, {5, "I knew it would come to this."}},
     {{6, "Today nobody got lost in my town!"},
      {0, "That's because you have one street, Theo."},
-     {6, "Two, since Monday."}}};
-constexpr const char* kAnswers[] = {"Hello, neighbour!", "Good to hear from you.", "Ha! Come over for a visit.",
-                                    "That's what I said yesterday.", "Your street looks lovely, by the way."};
+     {6, "Two, since Monday."}},
+    {{1, "I've named a street after you, Ines."}, {0, "The long one?"}, {1, "The one with the puddle."}},
+    {{4, "My new park has a bench for every hour of the day."}, {3, "Which one is for breakfast?"}},
+    {{6, "A cat has moved into my park. Is that normal?"}, {2, "You moved into its park, Theo."}},
+    {{5, "I need a name for my new square."}, {1, "The Round Square."}, {5, "Done."}},
+    {{3, "Everybody in my town is whistling the same song."}, {5, "Sorry. That was me."}},
+    {{0, "We got a letter for the moon."}, {2, "Did you send it on?"}, {0, "It came back. Nobody was home."}},
+    {{2, "Training starts at six."}, {6, "In the morning?"}, {2, "There's another six?"}},
+    {{4, "Who waters my roses at night?"}, {3, "That's the rain."}, {4, "What a nice young man."}},
+    {{1, "There was a deer in my bakery this morning."}, {5, "What did it buy?"}, {1, "It was only looking."}},
+    {{6, "I've counted my windows. There are 212!"}, {0, "And who cleans them?"}, {6, "I hadn't counted that."}},
+    {{5, "Yellow houses make people friendlier. I've tested it."}, {4, "Mine are friendly in grey, dear."}},
+    {{3, "What helps against a traffic jam?"}, {2, "Another street."}, {1, "Free ice cream on the other side."}},
+    {{0, "Somebody has knitted a scarf for my lamp post."}, {4, "It looked cold."}},
+    {{2, "I lost a ball near your town, Noor."}, {5, "It's a sculpture now."}},
+    {{6, "My town has its first queue!"}, {3, "What for?"}, {6, "Nobody knows. I'm in it, too."}},
+    {{4, "When I came here, all this was pencil."}, {0, "You say that every week."}, {4, "It was a very nice pencil."}},
+    {{1, "Does anybody else's clock strike thirteen?"}, {5, "Only on Mondays."}},
+    {{3, "I can hear the sea from my roof."}, {1, "That's my laundry."}},
+    {{5, "What rhymes with \"town hall\"?"}, {6, "\"Brown wall\"?"}, {5, "Now I have to paint it again."}},
+    {{2, "Whoever finds my whistle gets a free game."}, {4, "So that's what the blackbird has."}},
+    {{0, "A bus stopped here today. We don't have a bus."}, {3, "Did anybody get on?"}, {0, "Half the street."}},
+    {{4, "I've baked for the whole street."}, {6, "Which street?"}, {4, "Yours, if you hurry."}},
+    {{1, "My pond is full. The ducks have put up a sign."}},
+    {{3, "Can a town be too quiet?"}, {2, "I'll bring the drums."}},
+    {{6, "Everybody in my office has a desk in the corner."}, {3, "How many corners are there?"}, {6, "Eleven."}},
+    {{5, "I've found a street that isn't on my map."}, {0, "Where does it lead?"}, {5, "To the edge of the paper."}},
+    {{2, "We won! Three to two!"}, {1, "Against whom?"}, {2, "Against the rain."}},
+    {{4, "The couple at number seven has had twins."}, {5, "Two small homes, or one great one?"}},
+    {{0, "My night watchman is afraid of the dark."}, {6, "Give him a day."}},
+    {{3, "I've opened a shop for left shoes."}, {1, "I know somebody with the right ones."}},
+    {{1, "Who has sent me forty umbrellas?"}, {6, "The factory. I can't find the switch."}},
+    {{5, "Today I've painted nothing at all."}, {4, "Are you ill, dear?"}},
+    {{2, "I ran through all your towns this morning."}, {3, "I thought that was the wind."}},
+    {{0, "If you could build one more thing, what would it be?"}, {4, "A bench, to look at all the others."}},
+    {{6, "My town is on a postcard!"}, {5, "I know. I painted it."}, {6, "Why is it pink?"}},
+    {{3, "Somebody has voted for my duck as mayor."}, {1, "Four of us have."}}};
+constexpr const char* kAnswers[] = {"Hello, neighbour!",
+                                    "Good to hear from you.",
+                                    "Ha! Come over for a visit.",
+                                    "That's what I said yesterday.",
+                                    "Your street looks lovely, by the way.",
+                                    "I was just thinking of you!"};
 
 class Town : public Service {
  public:
@@ -66,6 +106,8 @@ class Town : public Service {
       say(neighbours()[0], kTeamChat, "Welcome! Come and see my street.");
       say(neighbours()[2], kTeamChat, "The stadium's open. Who's playing?");
     }
+    // The player left before anybody could answer.
+    if (const std::string last = speaker_.lastSpeaker(kTeamChat); !last.empty() && !isNeighbour(last)) answer();
     heard_ = speaker_.Said.on([this](const std::string&, const std::string& room) {
       if (room == kTeamChat && !std::exchange(answering_, true)) after(pause(4, 9), [this] { answer(); });
       if (room == kNames && !std::exchange(naming_, true)) after(pause(4, 9), [this] { tellNames(); });
@@ -110,8 +152,9 @@ class Town : public Service {
     nextAnswer_ = (nextAnswer_ + 1 + draw(std::size(kAnswers) - 1)) % std::size(kAnswers);  // never the same twice
     say(neighbours()[draw(neighbours().size())], kTeamChat, kAnswers[nextAnswer_]);
   }
+  // Rarely, so that the conversations last for weeks.
   void talk() {
-    after(pause(150, 400), [this] { talk(); });
+    after(pause(900, 1500), [this] { talk(); });
     if (!realtime_.isAnybodyOnline()) return;
     double when = 0;
     for (const Line& line : kTalks[next_++ % std::size(kTalks)]) {

@@ -5,7 +5,7 @@
 #include <chrono>
 #include <concepts>
 #include <cstdio>
-#include <source_location>
+#include <string>
 #include <thread>
 
 #include "base/error/error.h"
@@ -13,7 +13,13 @@
 namespace kit {
 
 // The last parameter of all functions that wait in a test: `Place place = Place::current()`.
-using Place = std::source_location;
+struct Place {  // clang 14 lacks std::source_location
+  const char* file;
+  int line;
+  static constexpr Place current(const char* file = __builtin_FILE(), int line = __builtin_LINE()) {
+    return {file, line};
+  }
+};
 
 // For custom loops: `for (const Patience patience(place); !reached(); patience.check()) …`
 class Patience {
@@ -27,7 +33,7 @@ class Patience {
   void check() const {
     const auto now = std::chrono::steady_clock::now();
     if (now < tell_) return;
-    const std::string where = std::string(place_.file_name()) + ":" + std::to_string(place_.line());
+    const std::string where = std::string(place_.file) + ":" + std::to_string(place_.line);
     if (now > end_) throw base::BadOperation("What the test waits for at " + where + " never came.");
     std::fprintf(stderr, "Still waiting at %s\n", where.c_str());
     tell_ = end_;

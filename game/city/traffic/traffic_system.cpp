@@ -265,7 +265,9 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
     });
   };
   const auto isClear = [&](size_t place) { return !touches(place, 0, false); };
-  if (std::ranges::all_of(std::views::iota(size_t{0}, length - 1), isClear)) {
+  size_t clear = 0;
+  while (clear + 1 < length && isClear(clear)) ++clear;
+  if (clear + 1 == length) {
     looks_ += static_cast<int>(length);
     return {std::vector<size_t>(length), true};
   }

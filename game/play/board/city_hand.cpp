@@ -91,8 +91,8 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   const auto* camera = eye_->object().get<engine::Camera>();
   if (!camera) return;
   const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
-  // An offered building and the sign of new land count before people who pass them.
-  const bool offered = tile && (board_->ghosts.At(*tile) || models_->land.IsActiveSign(tile->index));
+  // Both count before people who pass them.
+  const bool offered = tile && (board_->ghosts.At(*tile) || (TapSign && models_->land.IsActiveSign(tile->index)));
   if (!busy && !hinted && !offered && TapSomebody && TapSomebody(*camera, event.position)) return;
   if (!tile || !models_->board.GetWithOffsets(*tile)) {
     if (busy && input_->Inspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card

@@ -209,10 +209,12 @@ std::string BuildTipViewModel::GetText() const {
     if (std::string why = outlook.Text(); !why.empty()) return why;
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
     const bool asks = handle && handle->AsksFirst();
-    key = asks && handle->IsCostly() ? "BuildModeTipCostly"
-          : asks                     ? "BuildModeTipTick"
-          : outlook.canMerge         ? "BuildModeTipMerge"
-                                     : "BuildModeTipMove";
+    const bool leavesTwins = handle && !handle->IsMerging() && !handle->Held().CannotAfford().empty();
+    key = leavesTwins                  ? "BuildModeTipTooDear"
+          : asks && handle->IsCostly() ? "BuildModeTipCostly"
+          : asks                       ? "BuildModeTipTick"
+          : outlook.canMerge           ? "BuildModeTipMerge"
+                                       : "BuildModeTipMove";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*root_)) {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {

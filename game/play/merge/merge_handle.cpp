@@ -219,15 +219,19 @@ void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
 
 // The tile where the building would be put down. Usually this is the ground under the building, not under the finger:
 // the finger holds the roof, and the ground seen there belongs to the next tile. But the floating building seems to
-// cover what is behind that ground. If this is a matching building, or the finger points at one, the player means that.
-TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger) const {
+// cover what is behind that ground. If this is a matching building, or the finger points at one, the player means that,
+// unless the finger is on the ground below the building, too.
+TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger, glm::vec2 ground) const {
   const auto tileBelow = [&](glm::vec2 middle) {
     const glm::vec2 first = middle - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
     return TileCoordinates(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
   };
   const TileCoordinates below = tileBelow(raw_);
   const auto& camera = UIContext::Instance().CityCamera;
-  if (below == held_->Origin() || held_->MatchesAt(below) || !camera) return below;
+  const glm::vec2 inside = ground - glm::vec2(below.x, below.y);
+  const bool pointsThere = std::min(inside.x, inside.y) >= 0 && inside.x < static_cast<float>(held_->Width()) &&
+                           inside.y < static_cast<float>(held_->Depth());
+  if (pointsThere || below == held_->Origin() || held_->MatchesAt(below) || !camera) return below;
   const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
                            *root_->LandSubdivisionSystem};
   const auto pointed = touchedHouse(camera->ray(finger), *root_->ShownBoard, models);
@@ -244,7 +248,7 @@ void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   const auto ground = groundAt(event.position);
   if (!ground) return;
   raw_ = *ground + grab_;
-  const TileCoordinates tile = meantAt(event.position);
+  const TileCoordinates tile = meantAt(event.position, *ground);
   if (!(tile == held_->Target())) {
     held_->MoveTo(tile);
     refresh();
@@ -273,9 +277,9 @@ void MergeHandleViewModel::letCameraGo() {
 
 void MergeHandleViewModel::Interrupt() {
   if (merging_ || ended_) return;
+  const bool waits = held_->IsNew() && !dragging_;  // for the player's tick, where they have put it
   letCameraGo();
-  // A new one waits for its tick where it is, if it can be placed there.
-  if (!held_->IsNew() || held_->WhatNow() == HeldBuilding::Drop::Nothing) held_->MoveTo(held_->Origin());
+  if (!waits) held_->MoveTo(held_->Origin());
   raw_ = middleAt(*held_, held_->Target());
   refresh();
   // A new building may have been offered a place that was out of sight.

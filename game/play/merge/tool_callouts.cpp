@@ -212,7 +212,7 @@ static HeldBuilding::Results resultsOf(const engine::Ref<MergeHandleViewModel>& 
 }
 
 std::string MergePanelViewModel::GetPromise() const {
-  constexpr int32_t kExpensive = 10'000;
+  constexpr int32_t kExpensive = 1000;
   const ModelRoot& root = ModelRoot::Instance();
   const int32_t results = std::max(1, resultsOf(mergeHandle_).all);
   const int32_t group = std::max(2, mergeHandle_ ? mergeHandle_->numMergeTargets.Value() : 0);

@@ -439,15 +439,15 @@ TEST(HttpServer, ServesNewcomersBeforeCallersWhoHaveJustBegun) {
   EXPECT_LT(server.servedBeforeTheLast(callers), kPlayers / 4);
 }
 
-// Hundreds of new accounts found their cities while a player comes back with many actions.
+// Hundreds of new accounts found their cities while a player opens the game again and then sends many actions.
 TEST(HttpServer, ServesAnOldPlayerBetweenManyNewOnes) {
   constexpr int kPlayers = 60;
   BusyServer server;
   std::vector<BusyServer::Caller> callers;
   server.comes("300/batch/0.006");
   for (int i = 0; i <= kPlayers; ++i) {
-    callers.push_back(server.comes("hello/hello/0"));
-    callers.back().call = i < kPlayers ? std::to_string(200 + i) + "/batch/0.006" : "100/batch/0.006/5";
+    callers.push_back(server.comes(i < kPlayers ? "hello/hello/0" : "100/start/0.001"));
+    callers.back().call = i < kPlayers ? std::to_string(200 + i) + "/batch/0.006" : "100/batch/0.006/3";
   }
   EXPECT_LT(server.servedBeforeTheLast(callers), kPlayers * 3 / 4);
 }

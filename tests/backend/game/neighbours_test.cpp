@@ -14,19 +14,19 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   kit::World world;
   settleNeighbours(world.Players, world.Server);
   int32_t stadiums = 0;
-  std::set<std::pair<size_t, int32_t>> towns;  // buildings, and coins an hour
+  std::set<std::string> towns;
   for (const sdk::Pid player : world.Players.all()) {
     game::PlayerBlob blob;
     blob.Deserialize(world.Players.save(player).User, true);
     EXPECT_EQ(blob.Rep.Count(), 2) << player.ToString();
     EXPECT_GE(blob.Cities["0"]->Placed.Items().valueOr("BuildingRoad_0", 0), 10);
-    towns.emplace(blob.Cities["0"]->TileDict.Count(),
-                  blob.Cities["0"]->AverageCurrencyPerHour.Items().valueOr("Coin", 0));
+    std::string town;
+    for (const auto& [index, tile] : blob.Cities["0"]->TileDict) town += tile->Id.value_or("") + " ";
+    EXPECT_TRUE(towns.insert(town).second) << "no two neighbours have the same town";
     stadiums += blob.Cities["0"]->Placed.Items().valueOr("BuildingStadiumSoccer", 0);
   }
   EXPECT_EQ(world.Players.all().size(), neighbours().size());
   EXPECT_EQ(stadiums, 3);
-  EXPECT_EQ(towns.size(), neighbours().size()) << "no two towns are the same";
   const int64_t cas = world.Players.save(world.Players.all()[0]).Cas;
   settleNeighbours(world.Players, world.Server);
   EXPECT_EQ(world.Players.save(world.Players.all()[0]).Cas, cas) << "existing neighbours are not created again";

@@ -136,7 +136,8 @@ class Ledger : public kit::World {
     EXPECT_EQ(animals, animals_);
     EXPECT_EQ(MarksOf(Phone), marks_);
     for (const auto& [guest, marks] : guests_) {
-      Server.Edit(guest, [&](const PlayerBlob& save) { EXPECT_EQ(save.GetInventoryAmount("Marker"), marks); });
+      Server.Edit(guest,
+                  [marks = marks](const PlayerBlob& save) { EXPECT_EQ(save.GetInventoryAmount("Marker"), marks); });
     }
     for (const auto& [schedule, pages] : pages_) {
       EXPECT_EQ(blob.ProjectScheduleProgress[schedule], static_cast<int32_t>(pages.size())) << schedule;

@@ -1,10 +1,14 @@
 #include <gtest/gtest.h>
 
+#include "backend/game/neighbours.h"
+#include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "base/data/hash.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
+#include "game/data/save/player_blob.h"
 #include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/set_blob_flag.h"
@@ -78,6 +82,35 @@ TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
   EXPECT_EQ(init().Blob, whole);
   backend.fault("game", "dataProtection", 1, Value::map({{"player", player}, {"mark", 2}}));
   EXPECT_NE(init().Blob->find("\"GDPRFlag\":2"), std::string::npos);
+}
+
+// While the machine sleeps, so do the timers that give the neighbours their points.
+TEST(ContestsOfNeighbours, HaveGoneOnWhenAPlayerReturns) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  Backend backend{{.definitions = kit::shippedDefinitions()}, allServices()};
+  const auto points = [&] {
+    int32_t sum = 0;
+    backend.loop().call([&] {
+      for (const Neighbour& one : neighbours()) {
+        game::PlayerBlob blob;
+        blob.Deserialize(backend.find<Players>()->save(sdk::Pid(one.player)).User, true);
+        sum += blob.Rep[game::AcknowledgeContest::GetContestNum(base::offsetNow())];
+      }
+    });
+    return sum;
+  };
+  const int32_t before = points();
+  clock->advance(12 * 3600);
+  EXPECT_EQ(points(), before);
+  backend.loop().call([&] { backend.tokens().allow("t", "20000000001"); });
+  base::HttpCall call;
+  call.method = "POST";
+  call.url = backend.url() + "tallmast-prod/batch";
+  call.headers = {{"Authorization", "token t"}};
+  call.body = "{}";
+  kit::ask(std::move(call));
+  EXPECT_GT(points(), before + 20);
 }
 
 // The device then sends it in two.

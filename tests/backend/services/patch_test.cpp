@@ -38,7 +38,9 @@ TEST(Patch, ChangesADocumentOrRefuses) {
       {R"({"a":{}})", deep.c_str(), nullptr},
   };
   for (const auto& [document, operations, changed] : cases) {
-    const auto result = [&] { return patched(base::parseJson(document), base::parseJson(operations)); };
+    const auto result = [&document = document, &operations = operations] {
+      return patched(base::parseJson(document), base::parseJson(operations));
+    };
     if (changed)
       EXPECT_EQ(result(), base::parseJson(changed)) << operations;
     else

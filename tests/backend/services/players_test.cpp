@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "backend/front/fair_share.h"
+#include "backend/game/neighbours.h"
 #include "backend/players/accounts.h"
 #include "backend/players/storage.h"
 #include "backend/players/stored_file.h"
@@ -329,6 +330,24 @@ TEST_F(PlayersServices, TellTheNeighboursNamesAgainWhenStrangersHaveSaidTooMuch)
         backend->find<Speaker>()->speak(player(ben), "fake_namechange_test", "x", Value::map({{"_prefName", "Ben"}}));
     });
   }
+}
+
+TEST_F(PlayersServices, AnswerAPlayerWhoLeftRightAfterAMessage) {
+  options.seedCitizens = true;
+  restart();
+  const std::string ben = player(identity("POST", "account/create", Value::map()));
+  std::string last;
+  const auto within = [&](bool speaks) {
+    backend->loop().call([&] {
+      if (speaks) backend->find<Speaker>()->speak(ben, "fake_guild_test", "Has anybody seen a swan?", Value::map());
+      last = backend->find<Speaker>()->lastSpeaker("fake_guild_test");
+    });
+  };
+  within(true);
+  EXPECT_EQ(last, ben);
+  restart();
+  within(false);
+  EXPECT_TRUE(isNeighbour(last)) << last;
 }
 
 // Everyone who joins gets the list of all members, and the list is saved with each message.

@@ -543,7 +543,8 @@ std::vector<int32_t> Resident::plots(ZoneType zone) {
     });
     (close ? poor : good).push_back(plot);
   }
-  if (zone == ZoneType::HOME) std::ranges::stable_partition(good, [&](int32_t plot) { return isPleasant(plot); });
+  if (zone == ZoneType::HOME)
+    std::stable_partition(good.begin(), good.end(), [&](int32_t plot) { return isPleasant(plot); });
   good.insert(good.end(), poor.begin(), poor.end());
   return good;
 }

@@ -418,7 +418,7 @@ TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
   changeToBen();
   start("ada");
   int frames = 4000;  // the first pull loads it
-  device.run([&] { return city() == salt || --frames == 0; });
+  device.run([&, &salt = salt] { return city() == salt || --frames == 0; });
   EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
   EXPECT_EQ(city(), salt);
 }

@@ -39,10 +39,12 @@ TEST(Option, ComparesByValueAndWalksOverWhatIsThere) {
   EXPECT_EQ(five.Map([](int v) { return v + 0.5; }).Value(), 5.5);
   EXPECT_TRUE(five.Filter([](int v) { return v > 9; }).IsEmpty());
   EXPECT_EQ(five.FlatLookup(std::map<int, std::string>{{5, "five"}}).ToString(), "Some(five)");
+#if !defined(__clang__) || __clang_major__ >= 16  // older ones cannot read the views of g++'s library
   int sum = 0;
   for (const int value : OptionExtensions::Flatten(std::vector{five, Option<int>(), Option<int>::Some(6)}))
     sum += value;
   EXPECT_EQ(sum, 11);
+#endif
   EXPECT_EQ((Either<int, std::string>(5).ToString()), "Either(Left(5))");
   EXPECT_NE((Either<int, int>::Left(5)), (Either<int, int>::Right(5)));
 

@@ -75,6 +75,7 @@ TEST(OldNames, HoldSmallValues) {
   place.SetValue(5);
   EXPECT_TRUE(place.IsSet && place.Value() == 5);
 
+#if !defined(__clang__) || __clang_major__ >= 16  // older ones cannot read the views of g++'s library
   base::OrderedMap<std::string, Option<int>> options;
   options.set("a", Option<int>::Some(1));
   options.set("b", Option<int>());
@@ -84,6 +85,7 @@ TEST(OldNames, HoldSmallValues) {
   KeyValueList<std::string, int> pairs;
   for (const auto& [key, value] : flat) pairs.Add(key, value);
   EXPECT_EQ(pairs, (std::vector<std::pair<std::string, int>>{{"a", 1}, {"b", 2}}));
+#endif
   EXPECT_EQ(Unit().CompareTo(base::Any()) + Unit().CompareTo(base::Any(Unit())), 1);
   EXPECT_THROW(Unit().CompareTo(base::Any(5)), base::BadArgument);
 

@@ -127,7 +127,8 @@ TEST_F(FileCard, FadesInAfterAGap) {
   opens(speakers);
   const auto rests = [&] {  // for longer than where a wave crosses zero
     const std::vector<float> heard = hear(reader);
-    return std::ranges::search_n(heard, 20, 0, [](float sample, int) { return std::abs(sample) < .002f; }).size() > 0;
+    return std::search_n(heard.begin(), heard.end(), 20, 0.f,
+                         [](float sample, float) { return std::abs(sample) < .002f; }) != heard.end();
   };
   kit::waitUntil([&] { return !rests(); }, [&] { speakers.play({&plays, 1}); });
   for (int buffer = 0; buffer < 60; ++buffer) ASSERT_FALSE(rests()) << buffer;

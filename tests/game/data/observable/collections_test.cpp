@@ -139,6 +139,7 @@ TEST(ObservableDictionary, TellsEachChangeAfterItIsMade) {
   EXPECT_EQ(toldByMap(two, [](Map& m) { m.ReplaceWith(m); }), "ReplaceRange 0 0>0 [1=10 2=20], [1=10 2=20]");
 }
 
+#if !defined(__clang__) || __clang_major__ >= 16  // older ones cannot read the views of g++'s library
 TEST(ObservableDictionary, ShowsItsPresentValues) {
   Map map(8);
   const auto values = map.Values();
@@ -146,6 +147,7 @@ TEST(ObservableDictionary, ShowsItsPresentValues) {
   map.Set(2, 20);
   EXPECT_EQ(text(values), "[10 20]");
 }
+#endif
 
 TEST(ObservableDictionary, ReadsOfMissingKeysAreStrictOrSafe) {
   SafeObservableDictionary<std::string, int> safe;

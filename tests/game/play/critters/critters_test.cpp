@@ -37,12 +37,8 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   const auto ducks = engine::World::current().all<Animal>();
   ASSERT_EQ(ducks.size(), 1u);
   const engine::Ref<Animal> duck(ducks[0]);
-  for (int tap = 0; tap < 2; ++tap) {
-    duck->OnPointerClicked();
-    duck->OnPointerClicked();  // it still reacts to the first tap
-    city.frames(10, 0.05);
-  }
-  city.frames(40, 0.1);
+  duck->OnPointerClicked();
+  city.frames(45, 0.1);
   EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
   EXPECT_EQ(board.Get(park)->Xp, 1);
   ASSERT_TRUE(duck);

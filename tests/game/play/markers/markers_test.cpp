@@ -99,7 +99,13 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   tap();
   stage.frames(30);
   engine::PointerEvent finger;
-  engine::World::current().all<GuitarPick>().front()->object().below<engine::Button>()->OnPointerClicked(finger);
+  engine::World::current()
+      .all<GuitarPick>()
+      .front()
+      ->object()
+      .find("Face/More/Buttons/Done")
+      ->get<engine::Button>()
+      ->OnPointerClicked(finger);
   stage.frames(30);
   EXPECT_EQ(root->BuildModeModel->BuildMode.Value(), BuildModeType::ROAD);
 }

@@ -118,6 +118,19 @@ TEST_F(Merging, EachTappedBuildingFindsAPlaceOfItsOwn) {
   }
 }
 
+TEST_F(Merging, ABuildingThatRestsStaysThereWhileThePlayerIsAway) {
+  constexpr TileCoordinates kFree(-5, -1), kOther(-4, -1);
+  ShowStorage();
+  stage.frames(60);
+  takeOut("BuildingPark_0", kFree);
+  root->GameboardInputSystem->OnClick.raise(kOther);
+  stage.frames(60);
+  stage.app->pause(true);
+  stage.app->pause(false);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), kOther);
+}
+
 TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
@@ -133,19 +146,6 @@ TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
   EXPECT_EQ(held->Held().Target(), kHome);
   EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
-}
-
-TEST_F(Merging, AGiftWaitsWhereThePlayerHasPutIt) {
-  constexpr TileCoordinates kOffered(-5, -1), kChosen(-7, 0);
-  root->BuildModeModel->TargetBuilding =
-      BuildModeModel::Focus{kOffered, std::make_shared<TileData>("BuildingPark_0", 7)};
-  ShowMerge();
-  stage.frames(30);
-  root->GameboardInputSystem->OnClick.raise(kChosen);
-  ShowOutOfCurrency(5);
-  stage.frames(120);
-  ASSERT_TRUE(MergeHandleViewModel::Active());
-  EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), kChosen);
 }
 
 // The player has continued with the city on another device.
@@ -511,6 +511,7 @@ TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
     root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
         .value();
     blob.Inventory.Set("Coin", kCoins);
+    root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1000);
     beyondLessons();
     const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
     root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-5, 2}, nullptr};
@@ -522,6 +523,9 @@ TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
     EXPECT_EQ(standing({-4, 2}), waits ? "BuildingHomeBasic_1" : "BuildingHomeBasic_2");
     if (waits) {
       ASSERT_TRUE(MergeHandleViewModel::Active());
+      const auto* panel = UIContext::Instance().GuitarPickRoot->below<MergePanelViewModel>(engine::Search::All);
+      ASSERT_TRUE(panel);
+      EXPECT_TRUE(panel->GetPromise().ends_with(" an hour</color>")) << panel->GetPromise();
       EXPECT_TRUE(MergeHandleViewModel::Active()->canConfirm.Value());
       MergeHandleViewModel::Active()->ConfirmButton();
       stage.frames(120);
@@ -546,6 +550,24 @@ TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
   stage.frames(30);
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   EXPECT_EQ(tip->GetText(), "Merging costs 1,500 coins");
+}
+
+TEST_F(Merging, RedTwinsAreExplained) {
+  std::vector<ModifyCityAction> row;
+  for (int32_t x = -7; x < -3; ++x) row.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
+  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), row))
+      .value();
+  root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 130);  // enough for one pair
+  beyondLessons();
+  const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-7, 0}, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  root->GameboardInputSystem->OnClick.raise({-6, 0});
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  EXPECT_FALSE(MergeHandleViewModel::Active()->Held().CannotAfford().empty());
+  const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
+  EXPECT_EQ(tip->GetText(), "Not enough coins to merge the red ones, too");
 }
 
 TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {

@@ -1105,7 +1105,7 @@ TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     city.stage.frames(5);
     city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
-    ASSERT_TRUE(until([&] { return top() == leadsTo; })) << goal;
+    ASSERT_TRUE(until([&, leadsTo = leadsTo] { return top() == leadsTo; })) << goal;
     const auto tile = city.root->GameboardInputSystem->inspectCoords.Value();
     if (tile) {
       EXPECT_EQ(city.root->GameboardModel->Get(*tile)->ZoneType(db), ZoneType::HOME) << goal;
@@ -1471,7 +1471,7 @@ TEST_F(Quests, ALateGiftOfThePeopleKnowsHowManyTheyAre) {
     city.stage.frames(2);
     bool found = false;
     city.find("Dialogs")->each<engine::Label>(
-        [&](const engine::Label& label) { found |= label.text().find(told) != std::string::npos; },
+        [&, told = told](const engine::Label& label) { found |= label.text().find(told) != std::string::npos; },
         engine::Search::All);
     EXPECT_TRUE(found) << people;
     ToDoList::Instance().Controller()->OnBackButton();

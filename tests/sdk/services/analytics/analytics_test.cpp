@@ -310,7 +310,8 @@ TEST_F(Analytics, EconomyIsToldWithItsBalances) {
   for (const auto& [path, why] : refused) {
     EXPECT_FALSE(service->OnGameEconomyAction({"Coin", path, GameEconomy::Free, 1, 1})) << path;
     const auto lines = log.take();
-    EXPECT_TRUE(std::ranges::any_of(lines, [&](const std::string& line) { return line.ends_with(why); })) << why;
+    EXPECT_TRUE(std::ranges::any_of(lines, [why = why](const std::string& line) { return line.ends_with(why); }))
+        << why;
   }
   EXPECT_FALSE(service->OnGameEconomyAction({"Coin", "a", GameEconomy::MixedSpend, 1, 1}));
 }

@@ -268,7 +268,7 @@ TEST_F(Purchases, AreOfferedAnewAlsoAfterABrokenDownload) {
     Settings.Folder = folder.path();
     Settings.StoreOverride = Store::Simulator;
     int told = 0;
-    const auto count = [&](const PurchaseCount& one) { told += one.class_ == why; };
+    const auto count = [&, &why = why](const PurchaseCount& one) { told += one.class_ == why; };
     const InAppPurchaser purchaser({.Client = line.client,
                                     .Web = web,
                                     .Settings = Settings.Build(),
@@ -348,7 +348,9 @@ TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
     kit::waitUntil([&] { return sold || failed; }, [&] { line.step(); });
     EXPECT_EQ(failed, refused) << logged;
     const auto lines = log.take();
-    EXPECT_TRUE(std::ranges::any_of(lines, [&](const std::string& one) { return one.starts_with(logged); })) << logged;
+    EXPECT_TRUE(std::ranges::any_of(lines, [&logged = logged](const std::string& one) {
+      return one.starts_with(logged);
+    })) << logged;
   }
 }
 
