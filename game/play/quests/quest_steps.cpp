@@ -96,7 +96,10 @@ Pause speak(At at) {
   const QuestHints* hints = QuestHints::Instance();
   const bool isThere = QuestHelper::IsReached(at.root.LocalPlayerInfo->Blob, *at.root.ProtoDB, at.quest);
   const bool hasItAlready = isThere || (hints && hints->IsUnderWay(at.quest));
-  if (at.intro && hasItAlready && !OpensLand(at.quest)) return {};
+  if (at.intro && hasItAlready && !OpensLand(at.quest)) {
+    at.story.Unsaid = at.quest.id;
+    return {};
+  }
   ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(at.root), kSeconds);

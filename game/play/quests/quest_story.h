@@ -49,7 +49,9 @@ class QuestStory {
   void OnceTold(std::function<void()> act);                    // calls it at once if nothing is playing
   bool IsCompletePending() const { return completePending_; }  // the goal is reached, but the card does not show it yet
   // False for a quest that was fulfilled before anybody spoke of it.
-  bool WasTold(const ProtoQuest& quest) const { return introduced_.empty() || introduced_ == quest.id; }
+  bool WasTold(const ProtoQuest& quest) const {
+    return quest.id != Unsaid && (introduced_.empty() || introduced_ == quest.id);
+  }
   bool IsIntroducing() const { return introduces_; }  // the steps before a quest's card have begun
   bool HoldsCamera() const;
   base::Event<> FirstTimeFlowCompleted;
@@ -57,6 +59,7 @@ class QuestStory {
 
   // ---- for its steps ----
   bool LocksCamera = false, BlockHints = false;
+  std::string Unsaid;  // the quest whose introduction was left out, as the player was ahead of it
   bool ShowsBuilt() const { return showsBuilt_; }
   bool IsRecalled() const { return recalled_; }                      // the outro is from before this start
   bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of the story

@@ -502,6 +502,19 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ASSERT_TRUE(until([&] { return engine::World::current().find("Done/Sheet/Words") != nullptr; }));
   EXPECT_TRUE(words().ends_with("\nDone before I could ask: Build an office")) << words();
+
+  // What the next one asks for has stood there for a while, so its introduction is left out.
+  const auto shop = std::make_shared<TileData>("BuildingShop_1", 7);
+  changed();
+  city.root->TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(city.root->GameboardModel->CityId.Value(),
+                                                 std::vector<ModifyCityAction>{{-5, 2, shop}}))
+      .value();
+  ToDoList::Instance().Controller()->OnBackButton();
+  until([&] { return top() != "AdvisorScene"; });
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ASSERT_TRUE(until([&] { return engine::World::current().find("Done/Sheet/Words") != nullptr; }));
+  EXPECT_TRUE(words().ends_with("\nDone before I could ask: Merge two shops")) << words();
 }
 
 // Otherwise the player would not know what a fold is.
