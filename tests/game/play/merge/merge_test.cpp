@@ -339,7 +339,7 @@ TEST_F(Merging, AHouseLandsOnTheTwinThatItCoversOrTheFingerPointsAt) {
     bool merges;
   };
   for (const Case& one :
-       {Case{"the finger points at the twin", 2, 0.1f, true}, Case{"the house covers the twin", -1, -1.7f, true},
+       {Case{"the finger points at the twin", 2, 0.1f, true}, Case{"the house covers the twin", -2, -2.7f, true},
         Case{"both are far in front of the twin", 0, -2.5f, false}}) {
     root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHeld, nullptr};
     ShowMerge();
