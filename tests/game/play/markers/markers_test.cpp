@@ -6,9 +6,11 @@
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/label.h"
+#include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/data/save/player_records.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/markers/building_markers.h"
@@ -19,6 +21,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/pickups/flyoff.h"
@@ -74,6 +77,37 @@ TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
   EXPECT_FALSE(ToDoList::Busy()) << "the game must not ask whether to quit";
   system.CloseComplaint.raise(aHome());
   EXPECT_EQ(shown().size(), 0u);
+}
+
+TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
+  root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
+  const GameboardModel& board = *root->GameboardModel;
+  const auto isFarOff = [&](int32_t tile) {
+    for (int32_t i = 0; i < 9; ++i) {
+      if (board.IsRoad(TileCoordinates(tile) + TileCoordinates(i % 3 - 1, i / 3 - 1))) return false;
+    }
+    return root->LandSubdivisionSystem->IsUnlocked(tile);
+  };
+  const auto place = std::ranges::find_if(board.empty, isFarOff);
+  ASSERT_NE(place, board.empty.end());
+  const TileCoordinates tile(*place);
+  const ModifyCityAction home{tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)};
+  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{home})).value();
+  stage.frames(2);
+  root->City->ComplaintSystemIsolated->SpawnComplaint.raise(tile.index);
+  ASSERT_EQ(shown(), std::vector<std::string>{"ComplaintGuitarPickRoads"});
+  tap();
+  stage.frames(30);
+  engine::PointerEvent finger;
+  engine::World::current()
+      .all<GuitarPick>()
+      .front()
+      ->object()
+      .find("Face/More/Buttons/Done")
+      ->get<engine::Button>()
+      ->OnPointerClicked(finger);
+  stage.frames(30);
+  EXPECT_EQ(root->BuildModeModel->BuildMode.Value(), BuildModeType::ROAD);
 }
 
 TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
