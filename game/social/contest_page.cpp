@@ -5,7 +5,9 @@
 #include "engine/scene/safely.h"
 #include "engine/ui/layout_groups.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/words.h"
 #include "game/social/chat_row.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
@@ -98,7 +100,7 @@ engine::Routine ContestPanelViewModel::showRow(engine::Ref<ChatMessageViewModel>
 void ContestPanelViewModel::findWinners() {
   PlayerNameCache& players = *ModelRoot::Instance().PlayerNameCache;
   const auto notify = [this] {
-    for (const char* name : {"GetPreviousWinners", "GetNumPreviousWinners", "GetWinnerFigures"})
+    for (const char* name : {"GetPreviousWinners", "GetWinnerLabels", "GetNumPreviousWinners", "GetWinnerFigures"})
       NotifyPropertyChanged(name);
   };
   winners_.clear();
@@ -117,6 +119,15 @@ std::vector<std::string> ContestPanelViewModel::GetPreviousWinners() const {
   for (const int64_t player : winners_)
     names.push_back(ModelRoot::Instance().PlayerNameCache->GetPlayerName(player).Value());
   return names;
+}
+
+std::vector<std::string> ContestPanelViewModel::GetWinnerLabels() const {
+  std::vector<std::string> labels = GetPreviousWinners();
+  for (size_t i = 0; i < labels.size(); ++i) {
+    if (ModelRoot::Instance().LocalPlayerInfo->IsLocalPlayer(sdk::Pid(winners_[i])))
+      labels[i] = T("Dialogs", "Contest_You");
+  }
+  return labels;
 }
 
 std::vector<std::string> ContestPanelViewModel::GetWinnerFigures() const {

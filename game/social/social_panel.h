@@ -68,6 +68,7 @@ class ContestPanelViewModel final : public NeighbourList {
   int32_t GetSecondsRemaining() const;
   int32_t GetNumPreviousWinners() const { return std::min<int32_t>(3, static_cast<int32_t>(winners_.size())); }
   std::vector<std::string> GetPreviousWinners() const;
+  std::vector<std::string> GetWinnerLabels() const;  // their names, and "You"
   std::vector<std::string> GetWinnerFigures() const;
   void SpawnContents();
   void SetLastSeenRank();  // the player has seen it now
@@ -129,7 +130,7 @@ BINDABLE(NeighbourList, ViewModelBase, ChatContent, Row);
 BINDABLE(ChatPanelViewModel, NeighbourList, ScrollView);
 BINDABLE(GamePanelViewModel, NeighbourList, IsEmpty);
 BINDABLE(ContestPanelViewModel, NeighbourList, ScrollView, GetSecondsRemaining, GetNumPreviousWinners,
-         GetPreviousWinners, GetWinnerFigures);
+         GetPreviousWinners, GetWinnerLabels, GetWinnerFigures);
 BINDABLE(SocialPanelViewModel, ScreenModel, Input, Chat, HasChatBadge, GetChatBadge, HasGameBadge, HasContestBadge,
          HasMinigameToPlay, SelectedPanel, IsInputValid, IsUnheard, SelectChat, SelectGames, SelectContest, CloseDialog,
          OnInputChanged, OnChatSubmit);

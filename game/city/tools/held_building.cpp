@@ -70,12 +70,11 @@ bool HeldBuilding::sameGround(const TileData& other) const {
   return mine.Z == its.X && mine.X == its.Z;
 }
 
-bool HeldBuilding::CanMerge() const {
+bool HeldBuilding::MatchesAt(TileCoordinates tile) const {
   const ProtoBuildingConstruction& plan = size();
-  if (isNew_ || target_ == origin_ || plan.UpgradeTo.empty() ||
-      plan.UpgradeXpProgression != BuildingXPProgression::NONE)
+  if (isNew_ || tile == origin_ || plan.UpgradeTo.empty() || plan.UpgradeXpProgression != BuildingXPProgression::NONE)
     return false;
-  const TilePtr under = board_.Get(target_);
+  const TilePtr under = board_.Get(tile);
   return under && under->Offset == TileReference::O && under->Id == data_->Id && isBuilt(*under) && sameGround(*under);
 }
 

@@ -40,7 +40,8 @@ class HeldBuilding {
   void Rotate();
   void Refresh();  // call when the player's coins change
 
-  bool CanMerge() const;
+  bool CanMerge() const { return MatchesAt(target_); }
+  bool MatchesAt(TileCoordinates tile) const;  // true if it could merge with the building there
   bool CanSwap() const;
   TilePtr Other() const;                    // the building to swap with, as it would be placed at the origin
   bool IsFree(TileCoordinates tile) const;  // true if this part of the land may be covered

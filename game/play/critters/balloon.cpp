@@ -114,7 +114,7 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
 // Shrinks it while a dialog covers the city: it is large and bright, and would distract.
 engine::Routine HotAirBalloon::makeWay(engine::Ref<HotAirBalloon> self) {
   constexpr float kSeconds = 0.25f, kFolded = 0.001f;
-  for (float size = 1; self;) {
+  for (float size = kFolded; self;) {
     const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
     const float next = std::clamp(CityCovered().held() ? size - step : size + step, kFolded, 1.0f);
     for (const auto& part : {self->Balloon, self->Glider}) {

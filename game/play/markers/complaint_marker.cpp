@@ -5,6 +5,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/marker_types.h"
 #include "game/shell/model_root.h"
@@ -103,6 +104,10 @@ class ComplaintViewModel final : public ViewModelBase {
     if (!controller_) return;
     controller_->OnClose();
     close_(controller_->tileIndex);
+  }
+  void LayRoad() {
+    Close();
+    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildRoadsPressed();
   }
   void ViewAllHappiness() {
     Close();
@@ -215,7 +220,7 @@ void CollapseComplaints() { ComplaintDataController::CollapseAll.raise(); }
 }  // namespace game
 
 AUTHORED(ComplaintDataController);
-BINDABLE(ComplaintViewModel, ViewModelBase, IsExpanded, IsBlighted, Close, ViewAllHappiness);
+BINDABLE(ComplaintViewModel, ViewModelBase, IsExpanded, IsBlighted, Close, LayRoad, ViewAllHappiness);
 
 namespace game {
 

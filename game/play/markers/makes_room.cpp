@@ -17,6 +17,8 @@ constexpr float kEach = 0.08f;                   // seconds between two new bubb
 constexpr float kClose = 0.95f, kApart = 1.08f;  // share of its size: hides if closer than kClose, returns at kApart
 constexpr float kAfterHand = 3;                  // seconds: the hand keeps passing by
 constexpr float kAfterOthers = 0.5f;             // seconds: an animal may hop back and forth in front of a sign
+constexpr float kAfterBorder = 1;                // seconds: a hero may walk along the border of the free room
+constexpr float kInside = 0.5f;                  // share of the free room that a bubble needs to stay
 std::vector<MakesRoom*> all;                     // by age
 }  // namespace
 
@@ -67,6 +69,8 @@ void MakesRoom::lookAround() {
   const OverCity kind = isOpen() ? OverCity::Answer : isThere ? OverCity::Bubble : OverCity::Arrival;
   if (PlaceOverCity::IsShownByHand(here))
     keepsAway_ = kAfterHand;
+  else if (!isOpen() && freeShare() < (isThere ? kInside : 1))
+    keepsAway_ = std::max(keepsAway_, kAfterBorder);
   else if (keepsAway_ <= kAfterOthers && !over_.isFree(kind, here, isThere ? kClose : 1))
     keepsAway_ = kAfterOthers;
 }
@@ -135,7 +139,7 @@ void MakesRoom::onLateUpdate() {
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kSeconds : 1;
   room_ = std::clamp(room_ + (stays_ || tooMany_ || keepsAway_ > 0 ? -step : step), 0.0f, 1.0f);
   shown_ = own.IsWanted();
-  own.Room = !shown_ || waits_ > 0 ? 0 : room_ * (isOpen() ? 1 : freeShare());
+  own.Room = !shown_ || waits_ > 0 ? 0 : room_;
   waits_ -= static_cast<float>(engine::frameTime().delta);
   if (own.Room > 0) over_.take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
   if (!Count) return;

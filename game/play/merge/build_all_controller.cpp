@@ -14,6 +14,7 @@
 #include "game/play/hud/make_room.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/build_mode_view_model.h"
+#include "game/play/merge/build_tip.h"
 #include "game/play/merge/refusal.h"
 #include "game/play/merge/road_arrows.h"
 #include "game/play/merge/show.h"
@@ -240,6 +241,13 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 // ---- leaving
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
+  // Nobody would come to a street with a gap, which is easily overlooked. The second attempt builds it.
+  const auto apart = warnedOfGap_ ? std::nullopt : PlannedApart(root_);
+  if (apart) {
+    warnedOfGap_ = true;
+    BuildTipViewModel::PointOut();
+    return SayNo(root_.ShownBoard, *apart, "BuildModeTipRoadApart");
+  }
   const auto loses = [this](const auto& change) {
     const TilePtr now = root_.GameboardModel->Get(TileCoordinates(change.first));
     return now && change.second->IsEmptyPlot() && now->ZoneType(*root_.ProtoDB) == ZoneType::FROSTING &&

@@ -53,6 +53,7 @@ class BuildAllController final : public PlanningController {
   base::Hold cameraLock_;
   int32_t laid_ = 0;          // tiles laid by strokes
   bool asksToClose_ = false;  // the player tried to close the window with a plan on the board
+  bool warnedOfGap_ = false;  // the plan has a street that nobody can reach
   base::Subscriptions following_;
 };
 

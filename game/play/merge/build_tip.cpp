@@ -174,17 +174,18 @@ static bool bothersHomes(const ModelRoot& root) {
   return false;
 }
 
-// Whether the player is planning a street that nobody can reach.
-static bool plansApart(const ModelRoot& root) {
+std::optional<TileCoordinates> PlannedApart(const ModelRoot& root) {
   const BuildModeModel& plan = *root.BuildModeModel;
+  if (plan.EnabledTiles) return std::nullopt;  // a lesson says where to build
   TileSet joined;
-  return std::ranges::any_of(plan.Planned(), [&](const auto& planned) {
-    const bool isRoad = planned.second && planned.second->ZoneType(*root.ProtoDB) == ZoneType::ROAD;
-    if (!isRoad || joined.contains(planned.first)) return false;
-    const TileSet streets = StreetsFrom(plan, *root.ProtoDB, TileCoordinates(planned.first));
+  for (const auto& [tile, planned] : plan.Planned()) {
+    const bool isRoad = planned && planned->ZoneType(*root.ProtoDB) == ZoneType::ROAD;
+    if (!isRoad || joined.contains(tile)) continue;
+    const TileSet streets = StreetsFrom(plan, *root.ProtoDB, TileCoordinates(tile));
     for (const int32_t road : streets) joined.add(road);
-    return !ReachTown(*root.GameboardModel, streets);
-  });
+    if (!ReachTown(*root.GameboardModel, streets)) return TileCoordinates(tile);
+  }
+  return std::nullopt;
 }
 
 // Hides when a tall held building is behind it, unless it lists what would be lost.
@@ -220,7 +221,7 @@ std::string BuildTipViewModel::GetText() const {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && engine::frameTime().now < glowsUntil_) {
     key = "BuildModeTipHome";  // says what to do, for every kind
-  } else if (plan.BuildMode.Value() == BuildModeType::ROAD && !plan.EnabledTiles && plansApart(*root_)) {
+  } else if (plan.BuildMode.Value() == BuildModeType::ROAD && PlannedApart(*root_)) {
     key = "BuildModeTipRoadApart";
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {
     key = MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // building held, or no tool yet

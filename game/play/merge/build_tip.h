@@ -1,6 +1,9 @@
 // One line over the city that explains the current tool, or why the held building cannot merge.
 #pragma once
 
+#include <optional>
+
+#include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/place_over_city.h"
 
@@ -23,6 +26,9 @@ struct MergeOutlook {
   bool Hopeless() const { return canMerge && (noTargets || isMaxLevel || !canAfford); }
   std::string Text() const;  // the reason; empty if a merge is possible
 };
+
+// A road of a planned street that nobody can reach; null if there is none.
+std::optional<TileCoordinates> PlannedApart(const ModelRoot& root);
 
 class BuildTipViewModel final : public ViewModelBase {
  public:

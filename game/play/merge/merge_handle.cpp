@@ -31,6 +31,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/board_touch.h"
 #include "game/view/building_model.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
@@ -216,15 +217,38 @@ void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   root_->GameboardCameraSystem->Press();
 }
 
+// The tile where the building would be put down. Usually this is the ground under the building, not under the finger:
+// the finger holds the roof, and the ground seen there belongs to the next tile. But the floating building seems to
+// cover what is behind that ground. If this is a matching building, or the finger points at one, the player means that,
+// unless the finger is on the ground below the building, too.
+TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger, glm::vec2 ground) const {
+  const auto tileBelow = [&](glm::vec2 middle) {
+    const glm::vec2 first = middle - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
+    return TileCoordinates(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
+  };
+  const TileCoordinates below = tileBelow(raw_);
+  const auto& camera = UIContext::Instance().CityCamera;
+  const glm::vec2 inside = ground - glm::vec2(below.x, below.y);
+  const bool pointsThere = std::min(inside.x, inside.y) >= 0 && inside.x < static_cast<float>(held_->Width()) &&
+                           inside.y < static_cast<float>(held_->Depth());
+  if (pointsThere || below == held_->Origin() || held_->MatchesAt(below) || !camera) return below;
+  const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
+                           *root_->LandSubdivisionSystem};
+  const auto pointed = touchedHouse(camera->ray(finger), *root_->ShownBoard, models);
+  if (pointed && held_->MatchesAt(*pointed)) return *pointed;
+  constexpr float kCovers = 0.5f;  // tiles between their centres on the screen
+  const glm::vec3 floats = root_->ShownBoard->root.transform().toWorld({raw_.x, kHover, raw_.y});
+  const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
+  const TileCoordinates hidden = covered ? tileBelow(*covered) : below;
+  return held_->MatchesAt(hidden) && glm::distance(*covered, middleAt(*held_, hidden)) < kCovers ? hidden : below;
+}
+
 void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!dragging_) return;
   const auto ground = groundAt(event.position);
   if (!ground) return;
   raw_ = *ground + grab_;
-  // Use the ground under the building, not under the finger: the finger holds the roof, and the ground seen there
-  // belongs to the next tile.
-  const glm::vec2 first = raw_ - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
-  const TileCoordinates tile(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
+  const TileCoordinates tile = meantAt(event.position, *ground);
   if (!(tile == held_->Target())) {
     held_->MoveTo(tile);
     refresh();

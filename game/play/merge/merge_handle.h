@@ -2,7 +2,7 @@
 // buildings lean towards it. HeldBuilding has the rules. When released, it does what is possible there; if the player
 // has to choose, it rests with its buttons beside it.
 //
-// A call, a dialog or a second finger returns it to its old place.
+// A call, a dialog or a second finger returns it to its old place. A new one that rests stays there.
 #pragma once
 
 #include "engine/ui/pointer/roles.h"
@@ -60,7 +60,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void CancelButton();
   void StoreButton();  // asks first if the building would lose something
   void RotateButton();
-  void Interrupt();  // returns it to its old place
+  void Interrupt();  // the touch ends without a drop
   void MakeWay();    // another building is picked up
 
   void OnDragStarted(engine::PointerEvent& event) override;
@@ -88,6 +88,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
   std::optional<glm::vec2> groundAt(glm::vec2 point) const;
   bool liesUnder(glm::vec2 point) const;
+  TileCoordinates meantAt(glm::vec2 finger, glm::vec2 ground) const;  // the ground seen at the finger
   void tapped(TileCoordinates tile);
   bool costs(int32_t much) const;
 

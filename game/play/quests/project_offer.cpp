@@ -78,7 +78,7 @@ bool ProjectPointsViewModel::MeetsEPRequirements() const {
 std::string ProjectPointsViewModel::GetSpare() const {
   const auto* state = stateOf(schedule_);
   if (!state || state->State != ProjectScheduleState::COMPLETE || state->Current <= state->Max) return "";
-  return T("Dialogs", "PageTakesAll");
+  return T("Dialogs", "PageTakesAll", {{"num", base::Any(BriefNumber(state->Current))}});
 }
 void ProjectPointsViewModel::Stand(bool stands) {
   stands_ = stands;

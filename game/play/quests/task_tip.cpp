@@ -1,7 +1,9 @@
 // Explains a daily task and shows where to do it.
+#include <array>
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "base/data/per_run.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/car.h"
@@ -74,11 +76,27 @@ static bool isAny(Goal type, std::initializer_list<Goal> types) {
   return std::find(types.begin(), types.end(), type) != types.end();
 }
 
+static base::PerRun<TileSet> openedToPaint;
+
+// Each time another home, first those in their first colours.
+static std::optional<TileCoordinates> homeToPaint() {
+  const GameboardModel& board = *root().GameboardModel;
+  std::optional<std::pair<std::array<bool, 2>, int32_t>> best;
+  for (const auto& [index, tile] : *board.data()) {
+    if (tile->Offset != TileReference::O || tile->ZoneType(*root().ProtoDB) != ZoneType::HOME || !isBuilt(*tile))
+      continue;
+    const std::pair now(std::array{openedToPaint->contains(index), tile->PaletteId.has_value()}, index);
+    if (!best || now < *best) best = now;
+  }
+  return best ? std::optional(TileCoordinates(best->second)) : std::nullopt;
+}
+
 static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
   const GameboardModel& board = *root().GameboardModel;
   if (isAny(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
-  return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // homes can be painted and merged
+  if (goal.goalType == Goal::PAINT) return homeToPaint();
+  return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // homes can be merged
 }
 
 static constexpr std::initializer_list<Goal> kAtBuilding = {Goal::PAINT, Goal::MERGE, Goal::UPGRADE_BUILDING,
@@ -220,6 +238,8 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
       if (hud) hud->OnMergePressed();
       break;
     case Goal::PAINT:
+      openedToPaint->add(tile->index);
+      [[fallthrough]];
     case Goal::UPGRADE_BUILDING:
       root().GameboardInputSystem->Inspect(*tile);
       break;

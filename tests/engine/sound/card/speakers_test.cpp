@@ -82,11 +82,13 @@ class FileCard : public testing::Test {
 };
 
 TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
-  std::filesystem::create_symlink("/dev/full", card);  // like a headset that is pulled out
+  const int reader = pipe();
   Speakers speakers;
   opens(speakers);
   speakers.play({&voice, 1});
   std::filesystem::remove(card);
+  std::signal(SIGPIPE, SIG_IGN);
+  ::close(reader);  // like a headset that is pulled out
   kit::waitUntil([&] { return sounds(); },
                  [&] {
                    clock->advance(1.1);

@@ -17,6 +17,7 @@
 #include "game/data/records/loot.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
+#include "game/play/board/city_hand.h"
 #include "game/play/board/clear_sight.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/into_picture.h"
@@ -637,6 +638,18 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
     EXPECT_EQ(answer.taps, std::vector{tile});
     EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the tap has been answered";
   }
+}
+
+TEST_F(Play, TheSignOfNewLandIsTappedBeforeWhoeverPassesIt) {
+  constexpr TileCoordinates kSign(4, 1);
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  start.HearOut();
+  root->GameboardCameraSystem->LookAtMe({kSign.x, kSign.y}, 0.1f);
+  stage.frames(30);
+  stage.app->world().first<CityHand>()->TapSomebody = [](const engine::Camera&, glm::vec2) { return true; };
+  auto& answer = root->ShownBoard->land.SignAt(kSign)->getOrAdd<OwnAnswer>();
+  fingers.tap(at(kSign.x, kSign.y));
+  EXPECT_EQ(answer.taps, std::vector{kSign});
 }
 
 TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {

@@ -288,6 +288,27 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
   EXPECT_EQ(FreeRoom::Nearest({300, 0}, {30, 20}), glm::vec2(70, 0));
 }
 
+// A hero who walks along the border of the free room hops over it with each step.
+TEST_F(Markers, ABubbleAtTheBorderGoesOnce) {
+  root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
+  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(aHome());
+  ASSERT_EQ(shown().size(), 1u);
+  const GuitarPick& bubble = *engine::World::current().all<GuitarPick>().front();
+  float right = -1e9f;
+  for (const glm::vec3& corner : bubble.object().need<engine::Rect>().corners()) right = std::max(right, corner.x);
+  engine::SceneObject& free = engine::makeObject("Free");
+  free.add<engine::Rect>().setSizeDelta({2000, 4000});
+  free.add<FreeRoom>();
+  int changes = 0;
+  for (int step = 0; step < 12; ++step) {
+    const bool was = bubble.Room > 0;
+    free.transform().setPosition({right - 1000 + (step % 2 ? 5.0f : -15.0f), 0, 0});
+    stage.frames(15);
+    changes += was != (bubble.Room > 0);
+  }
+  EXPECT_EQ(changes, 1);
+}
+
 // Below the counters a label is beside its house, and at the side of the screen it can't be above it.
 TEST_F(Markers, APlateThatHadToMovePointsAtItsHouse) {
   const engine::Camera& eye = *UIContext::Instance().CityCamera;

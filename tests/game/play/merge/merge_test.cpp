@@ -323,6 +323,45 @@ TEST_F(Merging, TheBoardWaitsBelowABuildingThatHasReachedItsTwin) {
   EXPECT_EQ(held->Held().Target(), kTwin);
 }
 
+// The floating house hides its twin, so the ground below it is not what the player looks at.
+TEST_F(Merging, AHouseLandsOnTheTwinThatItCoversOrTheFingerPointsAt) {
+  constexpr TileCoordinates kHeld(-7, 0), kTwin(-4, 0);
+  std::vector<ModifyCityAction> homes;
+  for (const TileCoordinates& tile : {kHeld, kTwin})
+    homes.push_back({tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)});
+  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), homes))
+      .value();
+  beyondLessons();
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  struct Case {
+    const char* what;
+    float from, to;  // where the finger presses and ends: distance behind the house and behind its twin
+    bool merges;
+  };
+  for (const Case& one :
+       {Case{"the finger points at the twin", 2, 0.1f, true}, Case{"the house covers the twin", -2, -2.7f, true},
+        Case{"both are far in front of the twin", 0, -2.5f, false}}) {
+    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHeld, nullptr};
+    ShowMerge();
+    stage.frames(90);
+    MergeHandleViewModel* held = MergeHandleViewModel::Active();
+    ASSERT_TRUE(held) << one.what;
+    const engine::Camera& camera = *UIContext::Instance().CityCamera;
+    const glm::vec3 forward = camera.transform().forward();
+    const glm::vec3 behind = glm::vec3(forward.x, 0, forward.z) / -forward.y;  // the ground that a height of 1 hides
+    engine::PointerEvent finger;
+    finger.pressPosition = glm::vec2(camera.worldToScreen(glm::vec3(-6.5f, 0, 0.5f) + one.from * behind));
+    finger.position = glm::vec2(camera.worldToScreen(glm::vec3(-3.5f, 0, 0.5f) + one.to * behind));
+    finger.delta = finger.position - finger.pressPosition;
+    held->OnDragStarted(finger);
+    held->OnDragMoved(finger);
+    EXPECT_EQ(held->Held().CanMerge(), one.merges) << one.what;
+    EXPECT_EQ(held->Held().Target() == kTwin, one.merges) << one.what;
+    dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).TryClose();
+    stage.frames(90);
+  }
+}
+
 TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWithIt) {
   constexpr TileCoordinates kHome(-5, 2);
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;
@@ -828,6 +867,12 @@ TEST_F(Merging, AStreetOfItsOwnAsksToBeJoined) {
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipRoad"));
   lay(false);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipRoadApart"));
+  auto& tools = dynamic_cast<BuildAllController&>(*ToDoList::Instance().Controller());
+  tools.Apply();
+  EXPECT_TRUE(plan.AnyPlanningChanges()) << "the first attempt points to the gap";
+  tools.Apply();
+  stage.frames(30);
+  EXPECT_FALSE(plan.AnyPlanningChanges());
 }
 
 TEST_F(Merging, WhoeverBuildsSeesTheTown) {

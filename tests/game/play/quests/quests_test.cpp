@@ -1,3 +1,5 @@
+#include <set>
+
 #include "base/data/random.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
@@ -1105,7 +1107,9 @@ TEST_F(Quests, WhatIsThereAlreadyEndsEachKindOfWish) {
 // "Show me a house": the road in front of it is first in the list of what was built. Players who can't merge yet, or
 // have no matching pair, are led to the tools.
 TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
-  for (const auto& [goal, leadsTo] : {std::pair("task_paint", "BuildingInspect"), {"task_merge", "BuildAll"}}) {
+  std::set<int32_t> toPaint;
+  for (const auto& [goal, leadsTo] :
+       {std::pair("task_paint", "BuildingInspect"), {"task_merge", "BuildAll"}, {"task_paint", "BuildingInspect"}}) {
     const auto task = std::make_shared<DailyTaskData>();
     task->GoalId = goal, task->Requirement = 3;
     save.DailyTasks = {task, task, task};
@@ -1118,6 +1122,7 @@ TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
     const auto tile = city.root->GameboardInputSystem->inspectCoords.Value();
     if (tile) {
       EXPECT_EQ(city.root->GameboardModel->Get(*tile)->ZoneType(db), ZoneType::HOME) << goal;
+      EXPECT_TRUE(toPaint.insert(tile->index).second) << "the same home again";
     }
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
