@@ -210,11 +210,11 @@ std::string BuildTipViewModel::GetText() const {
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
     const bool asks = handle && handle->AsksFirst();
     const bool leavesTwins = handle && !handle->IsMerging() && !handle->Held().CannotAfford().empty();
-    key = leavesTwins                  ? "BuildModeTipTooDear"
-          : asks && handle->IsCostly() ? "BuildModeTipCostly"
-          : asks                       ? "BuildModeTipTick"
-          : outlook.canMerge           ? "BuildModeTipMerge"
-                                       : "BuildModeTipMove";
+    key = asks && handle->IsCostly() ? "BuildModeTipCostly"
+          : asks                     ? "BuildModeTipTick"
+          : leavesTwins              ? "BuildModeTipTooDear"
+          : outlook.canMerge         ? "BuildModeTipMerge"
+                                     : "BuildModeTipMove";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*root_)) {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
