@@ -10,6 +10,7 @@
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
+#include "game/play/critters/balloon.h"
 #include "game/play/merge/show.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/quests/admired.h"
@@ -144,7 +145,7 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
         (base::utcNow() - asked).totalSeconds() > kAway;  // the player was away, and first sees what happened meanwhile
     const bool quiet = !comesBack && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
                        !Flyoff::HasToBeRead() && !(story && story->IsTelling()) && !TwinsAreShown() &&
-                       root_.GameboardCameraSystem->IsFree() &&
+                       root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::Invites(root_) &&
                        SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
     if (quiet && calm >= kCalm) return askSomething();
     askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);

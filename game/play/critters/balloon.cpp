@@ -12,6 +12,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/data/records/agents.h"
 #include "game/shell/model_root.h"
@@ -142,6 +143,16 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
       },
       engine::Search::Active);
   return box;
+}
+
+bool HotAirBalloon::Invites(const ModelRoot& root) {
+  const ICritterView* view = root.City ? root.City->CritterSystem->View() : nullptr;
+  const Critter* shown = view ? view->ActiveBalloon() : nullptr;
+  const auto* balloon = shown ? shown->object().get<HotAirBalloon>() : nullptr;
+  const auto& eye = UIContext::Instance().CityCamera;
+  if (!balloon || balloon->HasPopped() || !eye) return false;
+  const glm::vec3 seen = eye->worldToViewport(balloon->transform().position());
+  return seen.z > 0 && seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
 }
 
 glm::vec3 HotAirBalloon::InSight(const glm::vec3& place, float seconds) {

@@ -10,6 +10,8 @@
 
 namespace game {
 
+class ModelRoot;
+
 class HotAirBalloon final : public Critter {
  public:
   engine::Ref<engine::SceneObject> Balloon, Glider;  // the glider is inactive until the balloon pops
@@ -22,6 +24,7 @@ class HotAirBalloon final : public Critter {
   void OnPointerClicked() override;
   void PickColors();
   bool HasPopped() const { return hasPopped_; }
+  static bool Invites(const ModelRoot& root);  // whether the player sees one and may still want to tap it
   // Moves it to a visible place nearby if it would be behind the counters or a quest's card.
   glm::vec3 InSight(const glm::vec3& place, float seconds);
   int32_t GetGoldForTap(int32_t tap) const;

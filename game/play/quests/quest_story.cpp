@@ -86,17 +86,6 @@ int32_t coinsOf(const ProtoQuest& quest) {
   return coins;
 }
 
-// A balloon that the player sees and may still want to tap.
-bool balloonInvites(const ModelRoot& root) {
-  const ICritterView* view = root.City ? root.City->CritterSystem->View() : nullptr;
-  const Critter* shown = view ? view->ActiveBalloon() : nullptr;
-  const auto* balloon = shown ? shown->object().get<HotAirBalloon>() : nullptr;
-  const auto& eye = UIContext::Instance().CityCamera;
-  if (!balloon || balloon->HasPopped() || !eye) return false;
-  const glm::vec3 seen = eye->worldToViewport(balloon->transform().position());
-  return seen.z > 0 && seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
-}
-
 // An advisor's scene waits for open tutorials, which would block it, until the player has stopped moving the city, and
 // for what it would cover: a balloon in sight and its coins, or a building that was just paid for. While the tools are
 // open, the player may be building what it asks for.
@@ -116,7 +105,7 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
       begins = time;
       return false;
     }
-    if (speaks && time < begins + kFlies && balloonInvites(root)) invited = time;
+    if (speaks && time < begins + kFlies && HotAirBalloon::Invites(root)) invited = time;
     if (speaks && time < invited + kPays) return false;
     if (speaks && time < begins + kFlies && (SecondsUntilBuilt(root, kJustBegun) > 0 || !IsNewestAdmired(root)))
       return false;
