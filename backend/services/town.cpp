@@ -67,7 +67,7 @@ constexpr std::initializer_list<Line> kTalks[] = {
     {{1, "Does anybody else's clock strike thirteen?"}, {5, "Only on Mondays."}},
     {{3, "I can hear the sea from my roof."}, {1, "That's my laundry."}},
     {{5, "What rhymes with \"town hall\"?"}, {6, "\"Brown wall\"?"}, {5, "Now I have to paint it again."}},
-    {{2, "Whoever finds my whistle gets a free game."}, {4, "So that's what the blackbird has."}},
+    {{2, "Has anybody found my whistle? There is a free game in it."}, {4, "So that's what the blackbird has."}},
     {{0, "A bus stopped here today. We don't have a bus."}, {3, "Did anybody get on?"}, {0, "Half the street."}},
     {{4, "I've baked for the whole street."}, {6, "Which street?"}, {4, "Yours, if you hurry."}},
     {{1, "My pond is full. The ducks have put up a sign."}},
