@@ -63,6 +63,14 @@ struct Merging : testing::Test, kit::PlayedCity {
     stage.frames(60);
     return UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   }
+  void buildTwins(TileCoordinates one, TileCoordinates other) {
+    std::vector<ModifyCityAction> homes;
+    for (const TileCoordinates& tile : {one, other})
+      homes.push_back({tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)});
+    root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), homes))
+        .value();
+    beyondLessons();
+  }
   // From here on no lesson interferes.
   void beyondLessons() {
     root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");
@@ -288,12 +296,7 @@ TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
 
 TEST_F(Merging, TheBoardWaitsBelowABuildingThatHasReachedItsTwin) {
   constexpr TileCoordinates kHeld(-7, 0), kTwin(-6, 0);
-  std::vector<ModifyCityAction> homes;
-  for (const TileCoordinates& tile : {kHeld, kTwin})
-    homes.push_back({tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)});
-  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), homes))
-      .value();
-  beyondLessons();
+  buildTwins(kHeld, kTwin);
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;
   eye.HeldByTutorial = {};
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHeld, nullptr};
@@ -326,12 +329,7 @@ TEST_F(Merging, TheBoardWaitsBelowABuildingThatHasReachedItsTwin) {
 // The floating house hides its twin, so the ground below it is not what the player looks at.
 TEST_F(Merging, AHouseLandsOnTheTwinThatItCoversOrTheFingerPointsAt) {
   constexpr TileCoordinates kHeld(-7, 0), kTwin(-4, 0);
-  std::vector<ModifyCityAction> homes;
-  for (const TileCoordinates& tile : {kHeld, kTwin})
-    homes.push_back({tile.x, tile.y, std::make_shared<TileData>("BuildingHomeBasic_0", 7)});
-  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), homes))
-      .value();
-  beyondLessons();
+  buildTwins(kHeld, kTwin);
   root->GameboardCameraSystem->HeldByTutorial = {};
   struct Case {
     const char* what;
