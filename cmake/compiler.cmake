@@ -22,9 +22,9 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     add_compile_options(-Wno-dangling-reference -Wno-stringop-overread)
   endif()
 else()
+  add_compile_options("SHELL:-Xclang -fno-pch-timestamp")  # or the compiler's cache would miss in each new clone
   # These are intended: a class declared as a struct elsewhere, which only Microsoft's compiler minds; typeid(*object);
   # captures that only some uses of a template need; and static members of templates that one source file defines.
-  add_compile_options("SHELL:-Xclang -fno-pch-timestamp")  # or the compiler's cache would miss in each new clone
   add_compile_options(-Wno-mismatched-tags -Wno-potentially-evaluated-expression -Wno-unused-lambda-capture
                       -Wno-undefined-var-template)
 endif()

@@ -15,7 +15,7 @@ using base::TimeSpan;
 namespace {
 constexpr TimeSpan kFree{20 * TimeSpan::kMillisecond};  // more than a normal call needs
 constexpr TimeSpan kStrangersFree{200 * TimeSpan::kMillisecond};
-constexpr TimeSpan kLately{10 * TimeSpan::kSecond};
+constexpr TimeSpan kLately{TimeSpan::kMinute};
 constexpr TimeSpan kAlone{TimeSpan::kSecond};  // after this long without other callers, the caller counts as alone
 constexpr int64_t kPart = 11;                  // a busy player gets an eleventh of the time
 constexpr int64_t kStrangersPart = 2;

@@ -29,7 +29,7 @@ class FairShare {
   // the time.
   base::TimeSpan wait(const std::string& who, base::TimeSpan now);
   void used(const std::string& who, base::TimeSpan now, const Work& work);
-  // Computing time of the caller's work in about the last ten seconds. It is zero for callers without a login, as these
+  // Computing time of the caller's work in about the last minute. It is zero for callers without a login, as these
   // are many people.
   base::TimeSpan lately(const std::string& who, base::TimeSpan now);
 

@@ -37,6 +37,7 @@ namespace {
 
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
+constexpr int kAcceptedAtOnce = 16;  // new connections between two steps of work: hundreds may be waiting
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
 constexpr double kSilence = 0.002;                                   // seconds without events: no one else is calling
@@ -44,6 +45,8 @@ constexpr size_t kBytesPerTick = 2;                                  // speed of
 constexpr double kGlance = 0.001;                                    // seconds until resting calls are looked at again
 constexpr base::TimeSpan kSimilar{base::TimeSpan::kMillisecond};     // a smaller difference in effort does not count
 constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};   // hundreds of such calls may run in a row
+constexpr base::TimeSpan kQuick{50 * base::TimeSpan::kMillisecond};  // calls that take longer give way to new ones
+constexpr std::ptrdiff_t kMostBegun = 4;                             // quick calls that take turns
 constexpr base::TimeSpan kStart{20 * base::TimeSpan::kMillisecond};  // a player who opens the game causes less work
 constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
@@ -150,7 +153,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     acceptor.listen(4096);  // callers for whom there is no room wait for a second or more
     port = acceptor.local_endpoint().port();
     open = true;
-    accept();
+    for (int i = 0; i < kAcceptedAtOnce; ++i) accept();
   }
   void accept();
   void close();
@@ -208,6 +211,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     request.body = std::move(message.body());
     // A body that stays packed is only read in later steps, so this one does not show how long such calls take.
     Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_); }, !admitted_.staysPacked);
+    if (admitted_.staysPacked) done_ = {};  // it has not begun
     hold(0);
     if (!reply.talk) return deliver(std::move(reply), keep, head);
     if (!boost::beast::websocket::is_upgrade(message)) return send({426, "", "text/plain"}, false, false);
@@ -342,7 +346,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
     };
     // Calls of one kind and about the same size take about as long.
-    admitted_.kind += " " + std::to_string(std::bit_width(size) / 2);
+    admitted_.kind += " " + std::to_string(std::bit_width(size));
     const FairShare::Work expected = server_->expected(admitted_.kind, who());
     base::TimeSpan effort = expected.computed;
     if (isPacked || admitted_.staysPacked)
@@ -530,11 +534,14 @@ void HttpServer::State::close() {
 // Makes room for one more connection. False: the new one must be closed.
 bool HttpServer::State::makeRoom(int descriptor) {
   const bool hasDescriptors = descriptor < highestSocket();
-  if (sessions.size() < limits.connections && hasDescriptors) return true;
   std::shared_ptr<Session> quietest;
+  size_t waiting = 0;  // the others are being answered, and must not cost players between two calls their connection
   for (const auto& session : sessions) {
-    if (session->waits() && (!quietest || session->since() < quietest->since())) quietest = session;
+    if (!session->waits()) continue;
+    ++waiting;
+    if (!quietest || session->since() < quietest->since()) quietest = session;
   }
+  if (waiting < limits.connections && hasDescriptors) return true;
   const std::chrono::duration<double> fresh(limits.freshSeconds);
   if (hasDescriptors && quietest && std::chrono::steady_clock::now() - quietest->since() < fresh) return true;
   if (quietest) quietest->end();
@@ -600,6 +607,9 @@ void HttpServer::State::serveNext(const std::string& who) {
 // oldest call and by the kind of call that has not been served for longest: a lost city is taken back while hundreds of
 // others send batches.
 //
+// A call that was chosen is soon finished: if hundreds took turns, all of them would end late, and they would need
+// memory for each.
+//
 // After a long step, short steps and other calls get up to three times as much time as it took. This includes later
 // steps of long calls, or every heavy request that arrives would delay a player who sends many short actions.
 void HttpServer::State::servePacked() {
@@ -622,8 +632,14 @@ void HttpServer::State::servePacked() {
     }
     return found;
   };
-  const int turn = turns[rests] = (turns[rests] + 1) % 8;
-  const auto next = turn == 1   ? least([](const Step& step) { return step.order; })
+  const auto isBegun = [&](const auto& entry) {
+    const base::TimeSpan before = entry.second.before;
+    return before.ticks > 0 && before < kQuick && (!rests || isBrief(entry));
+  };
+  const bool isFull = std::ranges::count_if(packed, isBegun) >= kMostBegun;
+  const int turn = isFull ? -1 : turns[rests] = (turns[rests] + 1) % 8;
+  const auto next = isFull      ? std::ranges::find_if(packed, isBegun)
+                    : turn == 1 ? least([](const Step& step) { return step.order; })
                     : turn == 3 ? least([](const Step& step) { return step.lately; })
                     : turn == 5 ? least([this](const Step& step) { return lastOfKind[step.kind]; })
                     : turn == 7 ? least([](const Step& step) {  // accounts are numbered as they are created

@@ -53,8 +53,7 @@ std::string_view Call::operator[](std::string_view name) const {
   throw base::BadArgument("The path lacks the part " + std::string(name) + ".");
 }
 
-const base::Value& Call::json() const {
-  if (json_) return *json_;
+base::Value jsonOf(const Request& request) {
   std::string own;  // only if it differs from what was sent
   if (request.mostUnpacked > 0) own = request.content();
   const std::string& body = request.mostUnpacked > 0 ? own : request.body;
@@ -63,7 +62,11 @@ const base::Value& Call::json() const {
   if (parts > kMostParts) throw base::BadFormat("The body has too many parts.");
   // Malformed text would reach other players, and break messages of one line each.
   if (!base::isWellFormed(body)) own = base::outward(body);
-  json_ = base::parseJson(own.empty() ? body : own, {.depth = kDeepest});
+  return base::parseJson(own.empty() ? body : own, {.depth = kDeepest});
+}
+
+const base::Value& Call::json() const {
+  if (!json_) json_ = jsonOf(request);
   return *json_;
 }
 

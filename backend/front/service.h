@@ -29,6 +29,8 @@ namespace backend {
 
 class Backend;
 
+base::Value jsonOf(const Request& request);  // its body; throws BadFormat if it is not JSON
+
 class Call {
  public:
   Call(Backend& backend, const Request& request) : request(request), backend_(backend) {}

@@ -1,5 +1,6 @@
 #include "backend/game/judging.h"
 
+#include "backend/front/aside.h"
 #include "backend/front/report.h"
 #include "backend/game/limits.h"
 #include "backend/game/neighbours.h"
@@ -67,7 +68,15 @@ Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs ar
   server_.judgings_.push_back(this);
 }
 
-Judging::~Judging() { std::erase(server_.judgings_, this); }
+Judging::~Judging() {
+  if (isListed_) std::erase(server_.judgings_, this);
+}
+
+void Judging::FreeAside::operator()(Judging* judging) const {
+  std::erase(judging->server_.judgings_, judging);
+  judging->isListed_ = false;
+  aside([judging] { delete judging; });
+}
 
 // Fetched before every step: between steps another player's experiments may have been applied.
 const game::IProtoDatabase& Judging::definitions() {

@@ -13,6 +13,10 @@ class Judging {
   Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args);  // throws when there is no batch
   ~Judging();
   Judging(const Judging&) = delete;
+  // Frees its memory on another thread, which takes as long as several steps.
+  struct FreeAside {
+    void operator()(Judging* judging) const;
+  };
 
   sdk::Pid player() const { return setup_.player; }
   // Bytes of memory, roughly.
@@ -43,7 +47,8 @@ class Judging {
   Refusals refusals_;
   std::unique_ptr<Trial> trial_;
   size_t changedAndRefused_ = 0;
-  bool isOutdated_ = false;
+  bool isOutdated_ = false, isListed_ = true;  // among the server's batches in progress
 };
+using JudgingPtr = std::unique_ptr<Judging, Judging::FreeAside>;
 
 }  // namespace backend

@@ -1,6 +1,9 @@
 // The game's own calls. Their logic is in backend/game.
 #include "backend/game/game_server.h"
 
+#include <future>
+
+#include "backend/front/aside.h"
 #include "backend/front/backend.h"
 #include "backend/front/report.h"
 #include "backend/game/judging.h"
@@ -146,9 +149,13 @@ class GameService : public Service {
     told_ = seconds();
     auto* speaker = backend.find<Speaker>();
     for (const Neighbour* neighbour : settleNeighbours(players_, server_)) {
-      if (speaker)
+      if (!speaker) continue;
+      try {
         speaker->speak(std::to_string(neighbour->player), "fake_notification_test", "ScoreChange",
                        Value::map({{"MessageType", 0}}));
+      } catch (const base::Error& error) {  // a full disk must not refuse the batch of whoever calls
+        report(error.what());
+      }
     }
   }
 
@@ -187,6 +194,7 @@ class GameService : public Service {
       begun = true;
       try {
         if (!made) made = step();
+        if (made && made->rests) return std::exchange(made, std::nullopt);
         if (players_.isKeeping(player)) return Reply{.rests = [this, player] { return players_.isKeeping(player); }};
         if (!made) return std::nullopt;
         players_.finishKeeping(player);
@@ -211,22 +219,19 @@ class GameService : public Service {
   }
 
   // Requests with a payload wait as they were sent: unpacked, they take up a hundred times as much.
+  using RequestPtr = std::shared_ptr<const Request>;
   Reply inTurn(sdk::Pid player, const Request& request,
-               std::function<std::optional<Reply>(const Request& request)> step) {
-    Reply reply = inTurn(player, [request = std::make_shared<const Request>(request), step = std::move(step)] {
-      return step(*request);
-    });
+               std::function<std::optional<Reply>(const RequestPtr& request)> step) {
+    Reply reply = inTurn(
+        player, [request = std::make_shared<const Request>(request), step = std::move(step)] { return step(request); });
     reply.keeps = std::make_shared<const size_t>(request.body.size());
     return reply;
   }
-  std::string payloadOf(const Request& request) const {
-    const Call call(backend_, request);
-    return base::fromBase64(call.json()["payload"].asText());
-  }
+  static std::string payloadOf(const Request& request) { return base::fromBase64(jsonOf(request)["payload"].asText()); }
 
   Reply giveBack(sdk::Pid player, const Request& request) {
-    return inTurn(player, request, [this, player](const Request& request) -> std::optional<Reply> {
-      server_.TakeBack(player, GeneratedSerializer::Deserialize<game::SaveGivenBack>(payloadOf(request)));
+    return inTurn(player, request, [this, player](const RequestPtr& request) -> std::optional<Reply> {
+      server_.TakeBack(player, GeneratedSerializer::Deserialize<game::SaveGivenBack>(payloadOf(*request)));
       return answer({}, Value::map({}));
     });
   }
@@ -247,20 +252,41 @@ class GameService : public Service {
     return answer(question, Value::map({{"results", results}, {"settled", settled}}));
   }
 
+  // A batch as the device has made it.
+  struct Unpacked {
+    game::BatchEndpointArgs args;
+    size_t weight = 0;  // bytes
+  };
+  static Unpacked unpack(const Request& request) {
+    size_t partsLeft = kMostParts;
+    const std::string payload = payloadOf(request);
+    try {
+      auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payload, &partsLeft);
+      if (!args.Batch) throw base::BadArgument("The request contains no batch.");
+      return {std::move(args), payload.size() + (kMostParts - partsLeft) * kWeightOfPart};
+    } catch (const base::BadFormat&) {
+      if (partsLeft <= kMostParts) throw;
+      throw Refusal(plainError(413, "batch", "The batch has too many parts."));  // the device sends it in two
+    }
+  }
+
   // A batch in progress: all of its actions and the whole save are in memory.
   struct Work {
     std::string guid;
-    size_t weight = 0;                 // bytes, once it has begun
-    std::unique_ptr<Judging> judging;  // null: it has to begin, or to begin again
+    size_t weight = 0;               // bytes, once it has begun
+    std::future<Unpacked> unpacked;  // the batch, while another thread reads it
+    JudgingPtr judging;              // null: it has to begin, or to begin again
   };
   using WorkPtr = std::shared_ptr<Work>;
 
   Reply batch(sdk::Pid player, const Request& request) {
     return inTurn(player, request,
-                  [this, player, work = std::make_shared<Work>()](const Request& request) -> std::optional<Reply> {
+                  [this, player, work = std::make_shared<Work>()](const RequestPtr& request) -> std::optional<Reply> {
                     if (!work->judging) {
-                      if (work->weight > 0 && !hasRoomFor(work->weight)) return std::nullopt;
-                      if (auto reply = begin(work, player, request)) return reply;
+                      if (!hasRoomFor(*work)) return Reply{.rests = [this, work] { return !hasRoomFor(*work); }};
+                      if (!work->unpacked.valid()) startUnpacking(*work, request);
+                      if (isUnpacking(*work)) return Reply{.rests = [work] { return isUnpacking(*work); }};
+                      if (auto reply = begin(work, player)) return reply;
                     }
                     const auto result = work->judging ? work->judging->step() : std::nullopt;
                     if (!result) return std::nullopt;
@@ -269,18 +295,18 @@ class GameService : public Service {
                   });
   }
 
+  static void startUnpacking(Work& work, const RequestPtr& request) {
+    std::packaged_task<Unpacked()> task([request] { return unpack(*request); });
+    work.unpacked = task.get_future();
+    aside(std::move(task));
+  }
+  static bool isUnpacking(const Work& work) {
+    return work.unpacked.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+  }
+
   // An answer: a fault was switched on.
-  std::optional<Reply> begin(const WorkPtr& work, sdk::Pid player, const Request& request) {
-    size_t partsLeft = kMostParts;
-    const std::string payload = payloadOf(request);
-    game::BatchEndpointArgs args;
-    try {
-      args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payload, &partsLeft);
-    } catch (const base::BadFormat&) {
-      if (partsLeft <= kMostParts) throw;
-      throw Refusal(plainError(413, "batch", "The batch has too many parts."));  // the device sends it in two
-    }
-    if (!args.Batch) throw base::BadArgument("The request contains no batch.");
+  std::optional<Reply> begin(const WorkPtr& work, sdk::Pid player) {
+    auto [args, weight] = work->unpacked.get();
     work->guid = args.Batch->Guid.text();
     if (fault("rollback")) {  // as if everything had been refused
       const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
@@ -292,8 +318,8 @@ class GameService : public Service {
       late_.emplace_back(player, std::move(args));
       throw Refusal(plainError(503, "late", "The call is being delayed."));
     }
-    work->judging = std::make_unique<Judging>(server_, player, std::move(args));
-    work->weight = payload.size() + (kMostParts - partsLeft) * kWeightOfPart + work->judging->weight();
+    work->judging.reset(new Judging(server_, player, std::move(args)));
+    work->weight = weight + work->judging->weight();
     inProgress_.push_back(work);
     makeRoom();
     return std::nullopt;
@@ -309,9 +335,9 @@ class GameService : public Service {
     });
     return weight;
   }
-  bool hasRoomFor(size_t weight) {
-    const size_t others = weighProgress();
-    return others == 0 || others + weight <= mostInProgress_;
+  bool hasRoomFor(const Work& again) {
+    const size_t others = again.weight == 0 ? 0 : weighProgress();  // 0: it has never begun
+    return others == 0 || others + again.weight <= mostInProgress_;
   }
   // The largest batches begin again when the others are done.
   void makeRoom() {

@@ -10,7 +10,7 @@
 
 namespace game {
 
-class ModelRoot;
+struct ModelRoot;
 
 class HotAirBalloon final : public Critter {
  public:

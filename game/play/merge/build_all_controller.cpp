@@ -245,7 +245,7 @@ void BuildAllController::Apply(bool preserveConstructionTime) {
   const auto apart = warnedOfGap_ ? std::nullopt : PlannedApart(root_);
   if (apart) {
     warnedOfGap_ = true;
-    BuildTipViewModel::PointOut();
+    if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) BuildTipViewModel::PointOut();  // it says why
     return SayNo(root_.ShownBoard, *apart, "BuildModeTipRoadApart");
   }
   const auto loses = [this](const auto& change) {

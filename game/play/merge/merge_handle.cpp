@@ -277,7 +277,7 @@ void MergeHandleViewModel::letCameraGo() {
 
 void MergeHandleViewModel::Interrupt() {
   if (merging_ || ended_) return;
-  const bool waits = held_->IsNew() && !dragging_;  // for the player's tick, where they have put it
+  const bool waits = held_->IsNew() && held_->WhatNow() != HeldBuilding::Drop::Nothing;  // for the player's tick
   letCameraGo();
   if (!waits) held_->MoveTo(held_->Origin());
   raw_ = middleAt(*held_, held_->Target());

@@ -2,7 +2,7 @@
 // buildings lean towards it. HeldBuilding has the rules. When released, it does what is possible there; if the player
 // has to choose, it rests with its buttons beside it.
 //
-// A call, a dialog or a second finger returns it to its old place. A new one that rests stays there.
+// A call, a dialog or a second finger returns it to its old place. A new one stays if it can be built where it is.
 #pragma once
 
 #include "engine/ui/pointer/roles.h"

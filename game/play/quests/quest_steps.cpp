@@ -97,7 +97,7 @@ Pause speak(At at) {
   const bool isThere = QuestHelper::IsReached(at.root.LocalPlayerInfo->Blob, *at.root.ProtoDB, at.quest);
   const bool hasItAlready = isThere || (hints && hints->IsUnderWay(at.quest));
   if (at.intro && hasItAlready && !OpensLand(at.quest)) {
-    at.story.Unsaid = at.quest.id;
+    if (at.story.HasRewarded()) at.story.Unsaid = at.quest.id;  // before that, it is a quest from the last visit
     return {};
   }
   ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");

@@ -62,6 +62,7 @@ class QuestStory {
   std::string Unsaid;  // the quest whose introduction was left out, as the player was ahead of it
   bool ShowsBuilt() const { return showsBuilt_; }
   bool IsRecalled() const { return recalled_; }                      // the outro is from before this start
+  bool HasRewarded() const { return rewarded_ > 0; }                 // since this start
   bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
 

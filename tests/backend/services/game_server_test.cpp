@@ -151,9 +151,16 @@ TEST_F(GameServerFaults, JudgeLargeBatchesWhenThereIsRoom) {
       return *game->answer(call);
     };
     Reply large = send("a", 20000000002, 4000), small = send("b", 20000000003, 2000);
-    EXPECT_FALSE(large.more(true));
-    EXPECT_FALSE(small.more(true)) << "it takes several steps";
-    for (int i = 0; i < 20; ++i) EXPECT_FALSE(large.more(true)) << "the large request waits for the small one";
+    const auto begin = [](Reply& reply) {
+      const auto unpacks = reply.more(true);
+      while (unpacks && unpacks->rests()) std::this_thread::yield();
+      EXPECT_FALSE(reply.more(true)) << "it takes several steps";
+    };
+    begin(large);
+    begin(small);
+    const auto waits = large.more(true);
+    ASSERT_TRUE(waits && waits->rests);
+    EXPECT_TRUE(waits->rests()) << "the large request waits for the small one";
     const auto finish = [](Reply& reply) {
       std::optional<Reply> made;
       while (!made || made->rests) made = reply.more(true);

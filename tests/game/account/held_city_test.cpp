@@ -264,10 +264,20 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
   }
 }
 
+// What files of a running game hold. Some disappear at this moment, as a new one takes the place of the old one.
+static std::map<std::string, std::string> filesIn(const std::string& folder) {
+  std::map<std::string, std::string> files;
+  for (const std::string& name : base::listFiles(folder)) {
+    try {
+      files[name] = base::readFile(base::joinPath(folder, name));
+    } catch (const base::IoError&) {
+    }
+  }
+  return files;
+}
 static bool isIn(const std::string& folder, const std::string& text) {
-  return std::ranges::any_of(base::listFiles(folder), [&](const std::string& name) {
-    return base::readFile(base::joinPath(folder, name)).find(text) != std::string::npos;
-  });
+  return std::ranges::any_of(filesIn(folder),
+                             [&](const auto& file) { return file.second.find(text) != std::string::npos; });
 }
 
 // Otherwise the next player of this device could open the city without the login.
@@ -400,7 +410,8 @@ TEST_F(HeldCity, KeepsNoLoginOfAPlayerWhoseCityNeverCame) {
   device.run([&] {
     confirm();
     if (!isIn(folder.file("ada"), secret)) return connecting.ended();
-    std::filesystem::copy(folder.file("ada"), killed, std::filesystem::copy_options::recursive);
+    base::makeFolder(killed);
+    for (const auto& [name, text] : filesIn(folder.file("ada"))) base::writeFile(base::joinPath(killed, name), text);
     return true;
   });
   if (!base::folderExists(killed)) GTEST_SKIP() << "On this busy machine, the moment passed between two frames.";
