@@ -212,14 +212,16 @@ void Player::follow(const std::string& quest, double seconds) {
   const auto now = [this] { return clock_->steady(); };
   const auto ends = now() + base::TimeSpan::exact(seconds);
   auto since = now(), busy = now();
+  int visit = 1;
   for (std::string told; !Mayor::HasComeTo(quest);) {
     if (now() > ends) throw base::BadOperation("the story has only reached " + told);
     if (told != Mayor::Quest()) {
       told = Mayor::Quest(), since = now();
-      std::cout << told << " on day " << life_.clock / base::TimeSpan::kDay << std::endl;
+      std::cout << told << " on day " << life_.clock / base::TimeSpan::kDay << ", visit " << visit << std::endl;
     }
     if (now() > since + base::TimeSpan::exact(kBored) || now() > busy + base::TimeSpan::exact(kIdle)) {
       leaveFor(kAway);
+      ++visit;
       mayor.ComeBack();
       since = busy = now();
     }

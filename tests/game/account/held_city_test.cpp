@@ -405,17 +405,18 @@ TEST_F(HeldCity, KeepsNoLoginOfAPlayerWhoseCityNeverCame) {
     if (game->ClientPackages->Pid.Value() == ben) backend->fault("game", "503", -1);
   });
   const std::string killed = folder.file("killed"), secret = "long password";
+  const base::Subscription kept = Accounts::Current()->Changed.on([&] {
+    if (base::folderExists(killed) || !isIn(folder.file("ada"), secret)) return;
+    base::makeFolder(killed);
+    for (const auto& [name, text] : filesIn(folder.file("ada"))) base::writeFile(base::joinPath(killed, name), text);
+  });
   const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
   device.run([&] {
     confirm();
-    if (!isIn(folder.file("ada"), secret)) return connecting.ended();
-    base::makeFolder(killed);
-    for (const auto& [name, text] : filesIn(folder.file("ada"))) base::writeFile(base::joinPath(killed, name), text);
-    return true;
+    return connecting.ended();
   });
-  if (!base::folderExists(killed)) GTEST_SKIP() << "On this busy machine, the moment passed between two frames.";
-  device.run([&] { return connecting.ended(); });
+  ASSERT_TRUE(base::folderExists(killed));
   EXPECT_FALSE(isIn(folder.file("ada"), secret));
   backend->fault("game", "503", 0);
   start("killed");
