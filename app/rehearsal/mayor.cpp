@@ -219,7 +219,7 @@ bool Mayor::layRoad(int32_t pieces) {
   for (int32_t i = 0; i < pieces; ++i) {
     const auto way = wayOn();
     if (!way || !does("tap Build; tap Tools/Road; tap " + at(*way) + "; tap Tools/Apply; wait 1.5s")) return i > 0;
-    if (ToolsAreOpen()) does("tap Tools/Apply; wait 1.5s");  // the game warns once of streets without a way to the town
+    if (ToolsAreOpen()) does("tap Tools/Apply; wait 1.5s");  // a street with a gap is only built at the second tap
   }
   return true;
 }
