@@ -159,6 +159,14 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
   }
 }
 
+// The same, but empty if an earlier quest has already shown it: then the card's own text says more.
+static std::string_view lessonOf(const ProtoQuest& quest, const IProtoDatabase& db) {
+  const std::string_view diagram = diagramOf(quest);
+  const auto quests = db.GetDataByType<ProtoQuest>();
+  const auto first = std::ranges::find(quests, diagram, diagramOf);
+  return first != quests.end() && &*first == &quest ? diagram : "";
+}
+
 // The building where the player gets what the quest asks for.
 static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, const ModelRoot& root) {
   const GameboardModel& board = *root.GameboardModel;
@@ -175,9 +183,9 @@ static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, cons
 
 void QuestViewModel::Explain() {
   if (!visible_) return;
-  if (const std::string_view diagram = diagramOf(*visible_); !diagram.empty()) return ShowDiagram(diagram);
-  Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards
   const ModelRoot& root = ModelRoot::Instance();
+  if (const std::string_view lesson = lessonOf(*visible_, *root.ProtoDB); !lesson.empty()) return ShowDiagram(lesson);
+  Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards
   if (const auto place = placeOfQuest(*visible_, root))
     root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);
 }

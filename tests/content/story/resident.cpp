@@ -87,6 +87,7 @@ void Resident::noteQuests() {
   if (told_ == Quest()) return;
   telling_.minutes = (played_ - toldPlayed_) / 60;
   telling_.days = (world_.Now() - toldAt_).totalHours() / 24;
+  telling_.visits = visit_ - toldVisit_ + 1;
   for (; told_ && told_ != Quest(); telling_ = {}) {
     day_.quests[told_->id] = telling_;
     told_ = db.GetDataByTypeAndId<ProtoQuest>(told_->nextQuestId);
@@ -103,6 +104,7 @@ void Resident::hearQuest() {
                                                                        : Blob().QuestProgress.Value()};
   toldPlayed_ = played_;
   toldAt_ = world_.Now();
+  toldVisit_ = visit_;
 }
 
 void Resident::Leave(double seconds) {
@@ -113,6 +115,7 @@ void Resident::Leave(double seconds) {
   engine::destroy(*host_);
   stage_.frame(kFrame);
   world_.Phone.Kill();
+  ++visit_;
   world_.Clock->advance(seconds);
   world_.Phone.Start();
   const int32_t before = Blob().Inventory["Coin"];

@@ -43,6 +43,7 @@ class Resident {
   struct Told {
     int32_t asked = 0, had = 0;    // the quest's goal, and how much of it the town had when it began
     double minutes = 0, days = 0;  // until it was done: played, and by the calendar
+    int visits = 0;                // with the one in which it began
   };
   struct Day {
     std::map<std::string, Told> quests;  // finished ones
@@ -114,6 +115,7 @@ class Resident {
   Told telling_;
   double toldPlayed_ = 0;
   base::OffsetDate toldAt_;
+  int visit_ = 1, toldVisit_ = 1;
   Day day_;
   double played_ = 0, nextAnimal_ = 30, nextBalloon_ = 150, sinceSync_ = 0, sinceTap_ = 0, waiting_ = 0, sinceStep_ = 0;
   int wild_ = 0;

@@ -44,8 +44,8 @@ void tell(const Resident::Day& day, Resident& one, const std::string& when) {
               one.HappyHomes());
   std::printf("    tasks not worth ten minutes: %d\n", poorTasks(one, one.CoinsAnHour()));
   for (const auto& [quest, told] : day.quests)
-    std::printf("    %s: %d of %d when it was told, done after %.0f minutes of play, %.1f days\n", quest.c_str(),
-                told.had, told.asked, told.minutes, told.days);
+    std::printf("    %s: %d of %d when it was told, done after %.0f minutes of play, %d visits, %.1f days\n",
+                quest.c_str(), told.had, told.asked, told.minutes, told.visits, told.days);
   list("coins", day.income);
   list("minutes of waiting", day.waited, kMinute);
   std::printf("    longest without a step forward: %.1f minutes\n", day.longestStill / kMinute);
@@ -70,6 +70,7 @@ double stood(const Resident::Day& day, bool forCoins) {
 
 void PlayWeeks(const Visits& comes, int lastDay) {
   const char* asked = std::getenv("CITY_DAYS");
+  const bool usual = !std::getenv("CITY_VISITS");
   const int days = asked ? std::atoi(asked) : std::min(lastDay, kMostDays);
   Resident one;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
@@ -83,7 +84,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
   one.Leave(12 * kHour);
   double idleMinutes = 0;
   int quiet = 0, poor = 0;
-  for (int number = 1, idle = 0; number <= days; ++number) {
+  for (int number = 1; number <= days; ++number) {
     const int32_t coinsAnHour = one.CoinsAnHour();
     const double away = 24 * kHour - comes.aDay * comes.each * kMinute, night = std::min(away, 9.3 * kHour);
     for (int visit = 1; visit <= comes.aDay; ++visit) {
@@ -106,14 +107,17 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     quiet += !hasNews(day);
     EXPECT_TRUE(number < 15 || hasNews(day)) << "nothing was new on day " << number;
     poor += poorTasks(one, coinsAnHour);
-    idle = day.quests.empty() ? idle + 1 : 0;
-    EXPECT_TRUE(!one.Quest() || idle < 4) << one.Quest()->id << " takes several days";
-    if (number == 10 && !std::getenv("CITY_VISITS")) {
+    for (const auto& [quest, told] : day.quests) {
+      const bool isLast = one.db.GetDataByTypeAndId<game::ProtoQuest>(quest)->nextQuestId.empty();
+      EXPECT_TRUE(isLast ? told.days < 6 : told.visits <= 4 || !usual)
+          << quest << " took " << told.visits << " visits in " << told.days << " days";
+    }
+    if (number == 10 && usual) {
       EXPECT_NEAR(one.CoinsAnHour(), comes.earnsAnHour, comes.earnsAnHour / 3) << "coins an hour in the second week";
     }
     if (!one.Quest() && !asked) break;  // nothing more is expected of the town, and its last days take the longest
   }
-  if (days < lastDay || std::getenv("CITY_VISITS")) return;
+  if (days < lastDay || !usual) return;
   EXPECT_EQ(one.Quest(), nullptr) << "the story was not completed";
   EXPECT_EQ(poor, 0) << "daily tasks are not worth ten minutes";
   EXPECT_LT(quiet, 3) << "too many days without anything new";

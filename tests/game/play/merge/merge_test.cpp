@@ -127,16 +127,18 @@ TEST_F(Merging, EachTappedBuildingFindsAPlaceOfItsOwn) {
 }
 
 TEST_F(Merging, ABuildingThatRestsStaysThereWhileThePlayerIsAway) {
-  constexpr TileCoordinates kFree(-5, -1), kOther(-4, -1);
+  constexpr TileCoordinates kFree(-5, -1), kOther(-4, -1), kLocked(-3, 5);
   ShowStorage();
   stage.frames(60);
   takeOut("BuildingPark_0", kFree);
-  root->GameboardInputSystem->OnClick.raise(kOther);
-  stage.frames(60);
-  stage.app->pause(true);
-  stage.app->pause(false);
-  ASSERT_TRUE(MergeHandleViewModel::Active());
-  EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), kOther);
+  for (const auto& [tile, stays] : {std::pair(kOther, kOther), {kLocked, kFree}}) {
+    root->GameboardInputSystem->OnClick.raise(tile);
+    stage.frames(60);
+    stage.app->pause(true);
+    stage.app->pause(false);
+    ASSERT_TRUE(MergeHandleViewModel::Active());
+    EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), stays);
+  }
 }
 
 TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {

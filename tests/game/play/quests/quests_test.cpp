@@ -58,6 +58,7 @@
 #include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/settings.h"
+#include "game/ui/widgets/tooltip.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -679,6 +680,25 @@ TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
   for (const auto& [quest, times] : told) EXPECT_EQ(times, once[quest]) << quest;
   EXPECT_TRUE(told.contains("Quest001"));
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
+}
+
+// Those who merge for the third week know how, but not that homes of every level count.
+TEST_F(Quests, TheCardTeachesABasicOnce) {
+  city.HearOut();
+  const auto explain = [&](const char* quest) {
+    card.Show(*db.GetDataByTypeAndId<ProtoQuest>(quest));
+    card.Explain();
+    city.stage.frames(30);
+  };
+  explain("Quest003");
+  EXPECT_EQ(top(), "DiagramDialog");
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  explain("Quest056");
+  EXPECT_EQ(top(), "");
+  ASSERT_TRUE(Tooltip::Shown());
+  EXPECT_EQ(Tooltip::Shown()->need<TooltipViewModel>().GetBodyLocKey(), "Quest056_explanation");
+  Tooltip::Hide();
 }
 
 TEST_F(Quests, ScreensPushTheCardAsideAndBringItBack) {
