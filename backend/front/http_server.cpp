@@ -244,7 +244,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void enter(Phase phase, double seconds) {
     phase_ = phase;
-    const bool waits = phase != Phase::Answer && phase != Phase::Ended;
+    // A connection may have been closed while its last write was being reported.
+    const bool waits = socket_.is_open() && phase != Phase::Answer && phase != Phase::Ended;
     waits ? void(server_->waiting.insert(this)) : void(server_->waiting.erase(this));
     ++server_->events;
     since_ = std::chrono::steady_clock::now();

@@ -40,6 +40,19 @@ TEST(HttpServer, AnswersThoughOthersOnlyHoldTheLine) {
   EXPECT_EQ(silent.front()->hear(), "") << "the oldest connection must be closed";
 }
 
+// To make room, it may close a connection whose answer was written a moment ago.
+TEST(HttpServer, MakesRoomWhileItAnswers) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer, {}, {.connections = 1, .freshSeconds = 0});
+  std::string calls;
+  for (int i = 0; i < 20; ++i) calls += "GET / HTTP/1.1\r\nHost: localhost\r\n\r\n";
+  for (int i = 0; i < 20; ++i) {
+    std::vector<std::unique_ptr<Stranger>> strangers;
+    for (int k = 0; k < 100; ++k) strangers.push_back(std::make_unique<Stranger>(server.port(), calls));
+  }
+  kit::waitUntil([&] { return ask(server) == "question"; });
+}
+
 // A connection that waits for an answer is not idle, so the newest one would have to make room each time.
 TEST(HttpServer, HearsOutWhoHasJustComeWhenAllOthersWait) {
   Loop loop;
