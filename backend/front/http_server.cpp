@@ -37,21 +37,24 @@ namespace {
 
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
-constexpr int kAcceptedAtOnce = 16;  // new connections between two steps of work: hundreds may be waiting
+constexpr int kAcceptedAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
 constexpr double kSilence = 0.002;                                   // seconds without events: no one else is calling
 constexpr size_t kBytesPerTick = 2;                                  // speed of reading an unpacked body
 constexpr double kGlance = 0.001;                                    // seconds until resting calls are looked at again
+constexpr int kLooks = 500;                                          // until the client's connection is checked, too
 constexpr base::TimeSpan kSimilar{base::TimeSpan::kMillisecond};     // a smaller difference in effort does not count
 constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};   // hundreds of such calls may run in a row
 constexpr base::TimeSpan kQuick{50 * base::TimeSpan::kMillisecond};  // calls that take longer give way to new ones
+constexpr base::TimeSpan kRow{base::TimeSpan::kMillisecond};         // for steps that run in a row
 constexpr std::ptrdiff_t kMostBegun = 4;                             // quick calls that take turns
 constexpr base::TimeSpan kStart{20 * base::TimeSpan::kMillisecond};  // a player who opens the game causes less work
 constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
-constexpr size_t kPiece = 64u << 10;         // of a response, written at a time
-constexpr size_t kLargestProof = 16u << 10;  // largest body searched for the caller's identity
+constexpr size_t kUsualHead = 4u << 10, kWeightOfField = 150;    // bytes of memory
+constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
+constexpr size_t kLargestProof = 16u << 10;                      // largest body searched for the caller's identity
 constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // open requests at a time
 
 std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
@@ -109,8 +112,10 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   int port = 0;
   bool open = false;
   std::set<std::shared_ptr<Session>> sessions;
+  std::set<Session*> waiting;  // those that wait for their clients; thousands of others may be waiting for answers
   std::shared_ptr<const TcpHandlers> talk;
-  size_t held = 0;  // bytes held by all sessions
+  size_t held = 0;                       // bytes held by all sessions
+  std::map<std::string, size_t> heldBy;  // the same by caller
   FairShare shares;
   std::map<std::string, size_t> asking;  // by caller: requests waiting for a response
   // One piece of the work for a call. A long call queues its next step when the last one is done.
@@ -129,7 +134,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // A packed request of a few kB can cause a tenth of a second of work, and a hundred players may send one at the same
   // time. So these steps run one at a time, and other callers are served in between.
   std::map<std::pair<int64_t, int64_t>, Step> packed;
-  // Calls that wait for the disk. They have done their work, so the rest of it does not wait for its turn again.
+  // Calls that wait for the disk or for others. Those that have done their work do not wait for their turn again.
   struct Resting {
     std::function<bool()> rests;
     base::Job work;
@@ -162,6 +167,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void queue(const std::string& who, Step step);
   void serveNext(const std::string& who);
   void servePacked();
+  bool serveOnePacked();
   void rest(Resting call);
   void serveRested();
   void learnEffort(const std::string& kind, const std::string& who, const FairShare::Work& work);
@@ -224,21 +230,23 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   size_t holds() const { return held_; }
   const std::string& who() const { return admitted_.who; }
 
-  // Whether it waits for the client to send or to read something; `since` tells for how long.
-  bool waits() const { return phase_ != Phase::Answer && phase_ != Phase::Ended; }
   bool receives() const { return parser_ && phase_ != Phase::Sending && !parser_->get().body().empty(); }
-  std::chrono::steady_clock::time_point since() const { return since_; }
+  std::chrono::steady_clock::time_point since() const { return since_; }  // when it began to wait for the client
 
  private:
   enum class Phase { Idle, Head, Body, Answer, Sending, Ended };
 
   void hold(size_t bytes) {
     server_->held += bytes - held_;
+    if (size_t& ofCaller = server_->heldBy[who()]; (ofCaller += bytes - held_) == 0) server_->heldBy.erase(who());
     held_ = bytes;
   }
 
   void enter(Phase phase, double seconds) {
     phase_ = phase;
+    // A connection may have been closed while its last write was being reported.
+    const bool waits = socket_.is_open() && phase != Phase::Answer && phase != Phase::Ended;
+    waits ? void(server_->waiting.insert(this)) : void(server_->waiting.erase(this));
     ++server_->events;
     since_ = std::chrono::steady_clock::now();
     if (seconds <= 0) return void(patience_.expires_at(std::chrono::steady_clock::time_point::max()));
@@ -332,9 +340,21 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     return result;
   }
 
+  // Bytes that a call with a long head uses besides its body until it is answered: thousands may be waiting.
+  size_t weightOfHead() const {
+    size_t weight = buffer_.capacity();
+    for (const auto& field : parser_->get())
+      weight += kWeightOfField + 2 * (field.name_string().size() + field.value().size());
+    return weight < kUsualHead ? 0 : weight;
+  }
+
   void awaitTurn() {
     enter(Phase::Answer, 0);
+    hold(0);  // until it is known for whom
     if (admitted_.sender) admitted_.who = working([this] { return sender(); });
+    head_ = weightOfHead();
+    hold(head_ + parser_->get().body().size());
+    if (!server_->makeRoomFor(*this)) return refuse();
     ask(true);
     if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
     const std::string& body = parser_->get().body();
@@ -381,17 +401,31 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void deliver(Reply reply, bool keep, bool head) {
     if (reply.more) {
-      if (isOpen()) hold(reply.keeps ? *reply.keeps : 0);
+      if (isOpen()) hold(head_ + (reply.keeps ? *reply.keeps : 0));
       if (!server_->makeRoomFor(*this)) end();  // `more` is told that the caller has disconnected
-      const std::function<bool()> rests = std::exchange(reply.rests, {});
+      std::function<bool()> rests = std::exchange(reply.rests, {});
+      const bool yields = std::exchange(reply.yields, false);
       auto step = [self = shared_from_this(), unfinished = std::move(reply), isTypical = !rests, keep, head]() mutable {
+        const base::TimeSpan before = self->done_;
         auto made = self->working([&] { return guarded([&] { return unfinished.more(self->listens()); }); }, isTypical);
         if (made && !made->rests) return self->deliver(std::move(*made), keep, head);
-        if (made) unfinished.rests = std::move(made->rests);
+        if (made) {
+          unfinished.rests = std::move(made->rests);
+          unfinished.yields = made->yields;
+          if (made->yields) self->done_ = before;  // or it would count as begun, and others would wait for it
+        }
         self->deliver(std::move(unfinished), keep, head);
       };
-      if (rests) return server_->rest({rests, std::move(step)});
-      return server_->queue(who(), {std::move(step), effort_, done_, lately_, order_, admitted_.kind, who()});
+      if (rests && !yields) return server_->rest({std::move(rests), std::move(step)});
+      auto takeTurn = [self = shared_from_this(), step = std::move(step)]() mutable {
+        self->server_->queue(self->who(), {std::move(step), self->effort_, self->done_, self->lately_, self->order_,
+                                           self->admitted_.kind, self->who()});
+      };
+      if (!rests) return takeTurn();
+      return server_->rest({[self = shared_from_this(), rests = std::move(rests), looks = 0]() mutable {
+                              return rests() && (++looks < kLooks || self->listens());
+                            },
+                            std::move(takeTurn)});
     }
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
@@ -495,6 +529,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   Request request_;  // the head only: fields that follow the body were not admitted
   BodyLimits admitted_;
   size_t held_ = 0;                        // bytes of its request or response
+  size_t head_ = 0;                        // see `weightOfHead`
   base::TimeSpan effort_, done_, lately_;  // of the current call: `effort`, `before` and `lately` of its next step
   int64_t order_ = 0;
   bool asks_ = false;
@@ -534,18 +569,14 @@ void HttpServer::State::close() {
 // Makes room for one more connection. False: the new one must be closed.
 bool HttpServer::State::makeRoom(int descriptor) {
   const bool hasDescriptors = descriptor < highestSocket();
-  std::shared_ptr<Session> quietest;
-  size_t waiting = 0;  // the others are being answered, and must not cost players between two calls their connection
-  for (const auto& session : sessions) {
-    if (!session->waits()) continue;
-    ++waiting;
-    if (!quietest || session->since() < quietest->since()) quietest = session;
-  }
-  if (waiting < limits.connections && hasDescriptors) return true;
+  // Sessions that are being answered do not count: players between two calls must not lose their connection to them.
+  if (waiting.size() < limits.connections && hasDescriptors) return true;
+  if (waiting.empty()) return hasDescriptors;
+  const auto quietest = (*std::ranges::min_element(waiting, {}, &Session::since))->shared_from_this();
   const std::chrono::duration<double> fresh(limits.freshSeconds);
-  if (hasDescriptors && quietest && std::chrono::steady_clock::now() - quietest->since() < fresh) return true;
-  if (quietest) quietest->end();
-  return hasDescriptors || quietest;
+  if (hasDescriptors && std::chrono::steady_clock::now() - quietest->since() < fresh) return true;
+  quietest->end();
+  return true;
 }
 
 // The largest session of the caller who holds the most must go. False: that is the growing one.
@@ -559,9 +590,7 @@ bool HttpServer::State::makeRoomFor(Session& growing) {
     if (earlier != sessions.end()) std::shared_ptr<Session>(*earlier)->end();
   }
   while (held > limits.held) {
-    std::map<std::string_view, size_t> byCaller;
-    for (const auto& session : sessions) byCaller[session->who()] += session->holds();
-    const auto most = std::ranges::max_element(byCaller, {}, [](const auto& entry) { return entry.second; });
+    const auto most = std::ranges::max_element(heldBy, {}, [](const auto& entry) { return entry.second; });
     std::shared_ptr<Session> largest;
     for (const auto& session : sessions) {
       if (session->who() == most->first && (!largest || session->holds() > largest->holds())) largest = session;
@@ -610,18 +639,33 @@ void HttpServer::State::serveNext(const std::string& who) {
 // A call that was chosen is soon finished: if hundreds took turns, all of them would end late, and they would need
 // memory for each.
 //
+// Steps that take next to nothing run in a row: they may be thousands, left by callers who have disconnected.
+//
 // After a long step, short steps and other calls get up to three times as much time as it took. This includes later
 // steps of long calls, or every heavy request that arrives would delay a player who sends many short actions.
 void HttpServer::State::servePacked() {
+  const base::TimeSpan begin = FairShare::work().computed;
+  bool goesOn = true;
+  const base::Hold after([&] {  // also after an exception
+    if (goesOn) loop.post([self = shared_from_this()] { self->servePacked(); });
+  });
+  while ((goesOn = serveOnePacked()) && FairShare::work().computed - begin < kRow) {
+  }
+}
+
+// False: `servePacked` will be called when there is something to do.
+bool HttpServer::State::serveOnePacked() {
   static constexpr auto isBrief = [](const auto& entry) { return entry.second.effort < kLongStep; };
-  if (packed.empty()) return void(servesPacked = false);
-  base::Job again = [self = shared_from_this()] { self->servePacked(); };
+  if (packed.empty()) return servesPacked = false;
   const FairShare::Work before = FairShare::work();
   bool rests = before.time < longRest;
   if (rests) {
     const bool isSilent = std::exchange(eventsBefore, events) == events;
     const bool hasBrief = std::ranges::any_of(packed, isBrief);
-    if (!hasBrief && !isSilent) return loop.after(kSilence, std::move(again));
+    if (!hasBrief && !isSilent) {
+      loop.after(kSilence, [self = shared_from_this()] { self->servePacked(); });
+      return false;
+    }
     rests = hasBrief;
   }
   const auto least = [&](const auto& measure) {
@@ -649,16 +693,14 @@ void HttpServer::State::servePacked() {
   base::Job work = std::move(next->second.work);
   lastOfKind[next->second.kind] = ++lastServed;
   packed.erase(next);
-  // Continue after `work`, which queues the same caller's next step: that may be the shortest one. All strangers who
-  // create accounts count as one caller.
-  const base::Hold after([&] { loop.post(std::move(again)); });
   work();
   const FairShare::Work now = FairShare::work();
   // Waits for the disk do not count: every new city causes some.
   const base::TimeSpan computed = (now - before).computed;
-  if (computed < kLongStep) return;
+  if (computed < kLongStep) return true;
   longRest = now.time + computed * 3;
   ++events;  // others may have called meanwhile
+  return true;
 }
 
 void HttpServer::State::rest(Resting call) {

@@ -52,6 +52,7 @@ struct Reply {
   std::function<std::optional<Reply>(bool listens)> more;
   // If `more` returns a reply with this, the call waits for the disk: `more` is called again when this returns false.
   std::function<bool()> rests;
+  bool yields = false;                  // with `rests`: the call waits for other calls instead, and then for its turn
   std::shared_ptr<const size_t> keeps;  // bytes of memory that `more` holds, as they change; null: few
   // Accepts a web socket: these handlers get its messages.
   std::shared_ptr<const TcpHandlers> talk;

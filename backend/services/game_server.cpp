@@ -190,7 +190,9 @@ class GameService : public Service {
         leave();
         return Reply{503, "", "text/plain"};
       }
-      if (mine->second.front() != turn) return std::nullopt;
+      if (mine->second.front() != turn) {
+        return Reply{.rests = [this, player, turn] { return waiting_.at(player).front() != turn; }, .yields = true};
+      }
       begun = true;
       try {
         if (!made) made = step();
@@ -283,7 +285,8 @@ class GameService : public Service {
     return inTurn(player, request,
                   [this, player, work = std::make_shared<Work>()](const RequestPtr& request) -> std::optional<Reply> {
                     if (!work->judging) {
-                      if (!hasRoomFor(*work)) return Reply{.rests = [this, work] { return !hasRoomFor(*work); }};
+                      if (!hasRoomFor(*work))
+                        return Reply{.rests = [this, work] { return !hasRoomFor(*work); }, .yields = true};
                       if (!work->unpacked.valid()) startUnpacking(*work, request);
                       if (isUnpacking(*work)) return Reply{.rests = [work] { return isUnpacking(*work); }};
                       if (auto reply = begin(work, player)) return reply;

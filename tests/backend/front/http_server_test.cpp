@@ -31,13 +31,26 @@ const HttpServer::Answer kAnswer = [](const Request& request) { return Reply{200
 
 TEST(HttpServer, AnswersThoughOthersOnlyHoldTheLine) {
   Loop loop;
-  HttpServer server(loop, 0, kAnswer, {}, {.connections = 20, .freshSeconds = 0});
+  HttpServer server(loop, 0, kAnswer, {}, {.connections = 100, .freshSeconds = 0});
   std::vector<std::unique_ptr<Stranger>> silent;
-  for (int i = 0; i < 100; ++i) {
+  for (int i = 0; i < 300; ++i) {
     silent.push_back(std::make_unique<Stranger>(server.port(), i % 2 ? "" : "GET / HTTP/1.1\r\nHost: "));
   }
   EXPECT_EQ(ask(server), "question");
   EXPECT_EQ(silent.front()->hear(), "") << "the oldest connection must be closed";
+}
+
+// To make room, it may close a connection whose answer was written a moment ago.
+TEST(HttpServer, MakesRoomWhileItAnswers) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer, {}, {.connections = 1, .freshSeconds = 0});
+  std::string calls;
+  for (int i = 0; i < 20; ++i) calls += "GET / HTTP/1.1\r\nHost: localhost\r\n\r\n";
+  for (int i = 0; i < 20; ++i) {
+    std::vector<std::unique_ptr<Stranger>> strangers;
+    for (int k = 0; k < 100; ++k) strangers.push_back(std::make_unique<Stranger>(server.port(), calls));
+  }
+  kit::waitUntil([&] { return ask(server) == "question"; });
 }
 
 // A connection that waits for an answer is not idle, so the newest one would have to make room each time.
@@ -251,6 +264,37 @@ TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
   loop.call([&] { isReady = true; });
   EXPECT_TRUE(player.hear().ends_with("long"));
   EXPECT_EQ(dropped, 3);
+}
+
+// A call that waits for another one does nothing until then, or until its client has disconnected.
+TEST(HttpServer, LetsCallsWaitForEachOther) {
+  Loop loop;
+  bool isFree = false;
+  int looked = 0, dropped = 0;
+  HttpServer server(loop, 0, [&](const Request&) {
+    return Reply{.more = [&](bool listens) {
+      ++looked;
+      if (!listens) ++dropped;
+      return isFree || !listens ? Reply{200, "done"} : Reply{.rests = [&] { return !isFree; }, .yields = true};
+    }};
+  });
+  const auto waitFor = [&](const int& count, int value) {
+    kit::waitUntil([&] {
+      bool isThere = false;
+      loop.call([&] { isThere = count == value; });
+      return isThere;
+    });
+  };
+  const std::string call = "GET / HTTP/1.0\r\nHost: localhost\r\n\r\n";
+  auto leaving = std::make_unique<Stranger>(server.port(), call);
+  waitFor(looked, 1);
+  leaving.reset();
+  waitFor(dropped, 1);
+  Stranger patient(server.port(), call);
+  waitFor(looked, 3);
+  loop.call([&] { isFree = true; });
+  EXPECT_TRUE(patient.hear().ends_with("done"));
+  EXPECT_EQ(looked, 4);
 }
 
 // The steps of long answers take turns with new requests.

@@ -191,7 +191,9 @@ TEST_F(GameServerFaults, LetFewCallsOfAPlayerWait) {
     EXPECT_EQ(ask("t").status, 503) << "too many requests are waiting; the game tries again later";
     EXPECT_EQ(ask("other").more(true)->status, 200);
 
-    EXPECT_FALSE(waiting.back().more(true)) << "other requests come first";
+    const auto later = waiting.back().more(true);
+    ASSERT_TRUE(later && later->yields);
+    EXPECT_TRUE(later->rests()) << "other requests come first";
     EXPECT_EQ(waiting.back().more(false)->status, 503) << "the caller has disconnected";
     waiting.back() = ask("t");
     for (Reply& reply : waiting) {
