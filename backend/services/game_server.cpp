@@ -153,7 +153,7 @@ class GameService : public Service {
       try {
         speaker->speak(std::to_string(neighbour->player), "fake_notification_test", "ScoreChange",
                        Value::map({{"MessageType", 0}}));
-      } catch (const base::Error& error) {  // a full disk must not refuse the batch of whoever calls
+      } catch (const base::Error& error) {  // a full disk must not make the caller's batch fail
         report(error.what());
       }
     }
