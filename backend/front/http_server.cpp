@@ -37,6 +37,7 @@ namespace {
 
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
+constexpr size_t kCrowd = 1000;      // connections; hundreds of players have fewer
 constexpr int kAcceptedAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
@@ -117,7 +118,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   size_t held = 0;                       // bytes held by all sessions
   std::map<std::string, size_t> heldBy;  // the same by caller
   FairShare shares;
-  std::map<std::string, size_t> asking;  // by caller: requests waiting for a response
+  std::map<std::string, std::set<Session*>> asking;  // by caller: those that wait for a response
   // One piece of the work for a call. A long call queues its next step when the last one is done.
   struct Step {
     base::Job work;
@@ -325,8 +326,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void ask(bool asks) {
     if (std::exchange(asks_, asks) == asks) return;
-    if (asks) return void(++server_->asking[who()]);
-    if (--server_->asking[who()] == 0) server_->asking.erase(who());
+    std::set<Session*>& all = server_->asking[who()];
+    asks ? void(all.insert(this)) : void(all.erase(this));
+    if (all.empty()) server_->asking.erase(who());
   }
 
   template <class Work>
@@ -356,7 +358,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     hold(head_ + parser_->get().body().size());
     if (!server_->makeRoomFor(*this)) return refuse();
     ask(true);
-    if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
+    if (server_->asking[who()].size() > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
     const std::string& body = parser_->get().body();
     const bool isPacked = base::equalIgnoringCase(request_.header("Content-Encoding"), "gzip");
     const size_t size = isPacked ? statedSize(body) : body.size();
@@ -570,6 +572,13 @@ void HttpServer::State::close() {
 bool HttpServer::State::makeRoom(int descriptor) {
   const bool hasDescriptors = descriptor < highestSocket();
   // Sessions that are being answered do not count: players between two calls must not lose their connection to them.
+  if (!hasDescriptors || sessions.size() >= kCrowd) {  // whoever has the most open calls loses one
+    const auto most = std::ranges::max_element(asking, {}, [](const auto& entry) { return entry.second.size(); });
+    if (most != asking.end() && most->second.size() > 1) {
+      (*most->second.begin())->shared_from_this()->end();
+      return true;
+    }
+  }
   if (waiting.size() < limits.connections && hasDescriptors) return true;
   if (waiting.empty()) return hasDescriptors;
   const auto quietest = (*std::ranges::min_element(waiting, {}, &Session::since))->shared_from_this();
