@@ -37,7 +37,7 @@ namespace {
 
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
-constexpr size_t kCrowd = 1000;      // connections; hundreds of players have fewer
+constexpr size_t kCrowd = 1000;      // connections; hundreds of players need fewer
 constexpr int kAcceptedAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
