@@ -38,6 +38,7 @@ namespace {
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kCrowd = 1000;      // connections; hundreds of players need fewer
+constexpr size_t kOfOneGame = 8;     // calls that it makes at a time
 constexpr int kAcceptedAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
@@ -574,7 +575,7 @@ bool HttpServer::State::makeRoom(int descriptor) {
   // Sessions that are being answered do not count: players between two calls must not lose their connection to them.
   if (!hasDescriptors || sessions.size() >= kCrowd) {  // whoever has the most open calls loses one
     const auto most = std::ranges::max_element(asking, {}, [](const auto& entry) { return entry.second.size(); });
-    if (most != asking.end() && most->second.size() > 1) {
+    if (most != asking.end() && most->second.size() > kOfOneGame) {
       (*most->second.begin())->shared_from_this()->end();
       return true;
     }
