@@ -37,8 +37,8 @@ namespace {
 
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
-constexpr size_t kCrowd = 1000;      // connections; hundreds of players need fewer
-constexpr size_t kOfOneGame = 8;     // calls that it makes at a time
+constexpr size_t kCrowd = 1000;      // open calls; hundreds of players have fewer
+constexpr size_t kOfOneGame = 10;    // at a time
 constexpr int kAcceptedAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
@@ -573,14 +573,17 @@ void HttpServer::State::close() {
 bool HttpServer::State::makeRoom(int descriptor) {
   const bool hasDescriptors = descriptor < highestSocket();
   // Sessions that are being answered do not count: players between two calls must not lose their connection to them.
-  if (!hasDescriptors || sessions.size() >= kCrowd) {  // whoever has the most open calls loses one
-    const auto most = std::ranges::max_element(asking, {}, [](const auto& entry) { return entry.second.size(); });
-    if (most != asking.end() && most->second.size() > kOfOneGame) {
+  const bool isFull = waiting.size() >= limits.connections;
+  if ((!hasDescriptors && !isFull) || sessions.size() - waiting.size() >= kCrowd) {
+    // The caller with the most open calls loses one. Callers without a login are many people.
+    const auto calls = [](const auto& entry) { return entry.first.empty() ? 0 : entry.second.size(); };
+    const auto most = std::ranges::max_element(asking, {}, calls);
+    if (most != asking.end() && calls(*most) > kOfOneGame) {
       (*most->second.begin())->shared_from_this()->end();
       return true;
     }
   }
-  if (waiting.size() < limits.connections && hasDescriptors) return true;
+  if (!isFull && hasDescriptors) return true;
   if (waiting.empty()) return hasDescriptors;
   const auto quietest = (*std::ranges::min_element(waiting, {}, &Session::since))->shared_from_this();
   const std::chrono::duration<double> fresh(limits.freshSeconds);
