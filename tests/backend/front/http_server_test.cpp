@@ -227,6 +227,15 @@ TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
   EXPECT_TRUE(patient.hear().ends_with("long"));
 }
 
+// `count` changes on the loop's thread.
+void waitFor(Loop& loop, const int& count, int value) {
+  kit::waitUntil([&] {
+    bool isThere = false;
+    loop.call([&] { isThere = count == value; });
+    return isThere;
+  });
+}
+
 // Otherwise sixty small requests for large answers would use 1.4 GB.
 TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
   Loop loop;
@@ -245,22 +254,15 @@ TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
         return Reply{.more = more, .keeps = keeps};
       },
       [](const Request& head) { return BodyLimits{.who = std::string(head.header("Name"))}; }, {.held = 1000});
-  const auto waitFor = [&](const int& count, int value) {
-    kit::waitUntil([&] {
-      bool isThere = false;
-      loop.call([&] { isThere = count == value; });
-      return isThere;
-    });
-  };
   const std::string end = " HTTP/1.0\r\nHost: localhost\r\nName: ";
   Stranger player(server.port(), "GET /400" + end + "mina\r\n\r\n");
-  waitFor(begun, 1);
+  waitFor(loop, begun, 1);
   std::vector<std::unique_ptr<Stranger>> greedy;
   for (int i = 0; i < 4; ++i) {
     greedy.push_back(std::make_unique<Stranger>(server.port(), "GET /500" + end + "greedy\r\n\r\n"));
-    waitFor(begun, i + 2);
+    waitFor(loop, begun, i + 2);
   }
-  waitFor(dropped, 3);
+  waitFor(loop, dropped, 3);
   loop.call([&] { isReady = true; });
   EXPECT_TRUE(player.hear().ends_with("long"));
   EXPECT_EQ(dropped, 3);
@@ -278,20 +280,13 @@ TEST(HttpServer, LetsCallsWaitForEachOther) {
       return isFree || !listens ? Reply{200, "done"} : Reply{.rests = [&] { return !isFree; }, .yields = true};
     }};
   });
-  const auto waitFor = [&](const int& count, int value) {
-    kit::waitUntil([&] {
-      bool isThere = false;
-      loop.call([&] { isThere = count == value; });
-      return isThere;
-    });
-  };
   const std::string call = "GET / HTTP/1.0\r\nHost: localhost\r\n\r\n";
   auto leaving = std::make_unique<Stranger>(server.port(), call);
-  waitFor(looked, 1);
+  waitFor(loop, looked, 1);
   leaving.reset();
-  waitFor(dropped, 1);
+  waitFor(loop, dropped, 1);
   Stranger patient(server.port(), call);
-  waitFor(looked, 3);
+  waitFor(loop, looked, 3);
   loop.call([&] { isFree = true; });
   EXPECT_TRUE(patient.hear().ends_with("done"));
   EXPECT_EQ(looked, 4);
