@@ -12,6 +12,7 @@
 #include <boost/beast/websocket/rfc6455.hpp>
 #include <deque>
 #include <limits>
+#include <list>
 #include <map>
 #include <set>
 #include <tuple>
@@ -37,9 +38,9 @@ namespace {
 
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
-constexpr size_t kCrowd = 1000;      // open calls; hundreds of players have fewer
-constexpr size_t kOfOneGame = 10;    // at a time
-constexpr int kAcceptedAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
+constexpr size_t kCrowd = 1000;          // open calls; hundreds of players have fewer
+constexpr size_t kOfOneGame = 10;        // at a time
+constexpr size_t kAcceptedAtOnce = 128;  // new connections between two steps of work: hundreds may be waiting
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
 constexpr double kSilence = 0.002;                                   // seconds without events: no one else is calling
@@ -114,12 +115,18 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   int port = 0;
   bool open = false;
   std::set<std::shared_ptr<Session>> sessions;
-  std::set<Session*> waiting;  // those that wait for their clients; thousands of others may be waiting for answers
+  // Those that wait for their clients, the quietest first. Thousands of others may be waiting for answers.
+  std::list<Session*> waiting;
   std::shared_ptr<const TcpHandlers> talk;
-  size_t held = 0;                       // bytes held by all sessions
-  std::map<std::string, size_t> heldBy;  // the same by caller
+  struct Held {
+    size_t bytes = 0;
+    std::set<Session*> by;
+  };
+  size_t held = 0;                     // bytes held by all sessions
+  std::map<std::string, Held> heldBy;  // the same by caller
   FairShare shares;
   std::map<std::string, std::set<Session*>> asking;  // by caller: those that wait for a response
+  std::set<std::string> crowds;                      // callers with a login and more open calls than a game makes
   // One piece of the work for a call. A long call queues its next step when the last one is done.
   struct Step {
     base::Job work;
@@ -160,7 +167,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     acceptor.listen(4096);  // callers for whom there is no room wait for a second or more
     port = acceptor.local_endpoint().port();
     open = true;
-    for (int i = 0; i < kAcceptedAtOnce; ++i) accept();
+    // With room for less than two such groups, connections would be closed before their first request is read.
+    for (size_t i = 0; i < std::clamp<size_t>(limits.connections / 2, 1, kAcceptedAtOnce); ++i) accept();
   }
   void accept();
   void close();
@@ -239,18 +247,28 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   enum class Phase { Idle, Head, Body, Answer, Sending, Ended };
 
   void hold(size_t bytes) {
+    if (bytes == held_) return;
+    Held& ofCaller = server_->heldBy[who()];
     server_->held += bytes - held_;
-    if (size_t& ofCaller = server_->heldBy[who()]; (ofCaller += bytes - held_) == 0) server_->heldBy.erase(who());
+    ofCaller.bytes += bytes - held_;
     held_ = bytes;
+    bytes > 0 ? void(ofCaller.by.insert(this)) : void(ofCaller.by.erase(this));
+    if (ofCaller.by.empty()) server_->heldBy.erase(who());
+  }
+
+  void setWaiting(bool waits) {
+    std::list<Session*>& from = waits_ ? server_->waiting : apart_;
+    std::list<Session*>& to = waits ? server_->waiting : apart_;
+    to.splice(to.end(), from, place_);
+    waits_ = waits;
+    since_ = std::chrono::steady_clock::now();
   }
 
   void enter(Phase phase, double seconds) {
     phase_ = phase;
     // A connection may have been closed while its last write was being reported.
-    const bool waits = socket_.is_open() && phase != Phase::Answer && phase != Phase::Ended;
-    waits ? void(server_->waiting.insert(this)) : void(server_->waiting.erase(this));
+    setWaiting(socket_.is_open() && phase != Phase::Answer && phase != Phase::Ended);
     ++server_->events;
-    since_ = std::chrono::steady_clock::now();
     if (seconds <= 0) return void(patience_.expires_at(std::chrono::steady_clock::time_point::max()));
     patience_.expires_at(since_ + std::chrono::microseconds(static_cast<int64_t>(seconds * 1e6)));
     patience_.async_wait([weak = weak_from_this()](Code) {
@@ -329,6 +347,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (std::exchange(asks_, asks) == asks) return;
     std::set<Session*>& all = server_->asking[who()];
     asks ? void(all.insert(this)) : void(all.erase(this));
+    all.size() > kOfOneGame && !who().empty() ? void(server_->crowds.insert(who()))
+                                              : void(server_->crowds.erase(who()));
     if (all.empty()) server_->asking.erase(who());
   }
 
@@ -467,8 +487,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     asio::async_write(socket_, asio::buffer(out_.data() + at_, count),
                       [=, self = shared_from_this()](Code code, size_t) {
                         self->at_ += count;
-                        self->since_ = std::chrono::steady_clock::now();
-                        if (code || !self->fill()) return self->end();
+                        if (self->isOver(code) || !self->fill()) return self->end();
+                        self->setWaiting(true);
                         if (self->at_ < self->out_.size()) {
                           if (pause <= 0) return self->write(piece, pause, keep);
                           return self->server_->loop.after(pause, [=] { self->write(piece, pause, keep); });
@@ -529,6 +549,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   base::Timer late_;  // until a delayed answer is sent
   Phase phase_ = Phase::Idle;
   std::chrono::steady_clock::time_point since_;
+  bool waits_ = false;
+  std::list<Session*> apart_{this};  // holds this session while it is not in the server's list
+  const std::list<Session*>::iterator place_ = apart_.begin();
   Request request_;  // the head only: fields that follow the body were not admitted
   BodyLimits admitted_;
   size_t held_ = 0;                        // bytes of its request or response
@@ -574,18 +597,14 @@ bool HttpServer::State::makeRoom(int descriptor) {
   const bool hasDescriptors = descriptor < highestSocket();
   // Sessions that are being answered do not count: players between two calls must not lose their connection to them.
   const bool isFull = waiting.size() >= limits.connections;
-  if ((!hasDescriptors && !isFull) || sessions.size() - waiting.size() >= kCrowd) {
-    // The caller with the most open calls loses one. Callers without a login are many people.
-    const auto calls = [](const auto& entry) { return entry.first.empty() ? 0 : entry.second.size(); };
-    const auto most = std::ranges::max_element(asking, {}, calls);
-    if (most != asking.end() && calls(*most) > kOfOneGame) {
-      (*most->second.begin())->shared_from_this()->end();
-      return true;
-    }
+  const bool isCrowded = (!hasDescriptors && !isFull) || sessions.size() - waiting.size() >= kCrowd;
+  if (isCrowded && !crowds.empty()) {
+    (*asking[*crowds.begin()].begin())->shared_from_this()->end();
+    return true;
   }
   if (!isFull && hasDescriptors) return true;
   if (waiting.empty()) return hasDescriptors;
-  const auto quietest = (*std::ranges::min_element(waiting, {}, &Session::since))->shared_from_this();
+  const auto quietest = waiting.front()->shared_from_this();
   const std::chrono::duration<double> fresh(limits.freshSeconds);
   if (hasDescriptors && std::chrono::steady_clock::now() - quietest->since() < fresh) return true;
   quietest->end();
@@ -595,19 +614,15 @@ bool HttpServer::State::makeRoom(int descriptor) {
 // The largest session of the caller who holds the most must go. False: that is the growing one.
 bool HttpServer::State::makeRoomFor(Session& growing) {
   if (growing.holds() > kLarge && growing.receives()) {
-    const auto earlier = std::ranges::find_if(sessions, [&](const auto& session) {
-      return session.get() != &growing && session->holds() > kLarge && session->receives() &&
-             session->who() == growing.who();
-    });
+    const auto& own = heldBy[growing.who()].by;
+    const auto earlier = std::ranges::find_if(
+        own, [&](const Session* one) { return one != &growing && one->holds() > kLarge && one->receives(); });
     // The same caller lost the connection and sends the body again.
-    if (earlier != sessions.end()) std::shared_ptr<Session>(*earlier)->end();
+    if (earlier != own.end()) (*earlier)->shared_from_this()->end();
   }
   while (held > limits.held) {
-    const auto most = std::ranges::max_element(heldBy, {}, [](const auto& entry) { return entry.second; });
-    std::shared_ptr<Session> largest;
-    for (const auto& session : sessions) {
-      if (session->who() == most->first && (!largest || session->holds() > largest->holds())) largest = session;
-    }
+    const auto most = std::ranges::max_element(heldBy, {}, [](const auto& entry) { return entry.second.bytes; });
+    const auto largest = (*std::ranges::max_element(most->second.by, {}, &Session::holds))->shared_from_this();
     if (largest.get() == &growing) return false;
     largest->end();
   }

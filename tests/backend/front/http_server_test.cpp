@@ -31,7 +31,7 @@ const HttpServer::Answer kAnswer = [](const Request& request) { return Reply{200
 
 TEST(HttpServer, AnswersThoughOthersOnlyHoldTheLine) {
   Loop loop;
-  HttpServer server(loop, 0, kAnswer, {}, {.connections = 100, .freshSeconds = 0});
+  HttpServer server(loop, 0, kAnswer, {}, {.connections = 20, .freshSeconds = 0});
   std::vector<std::unique_ptr<Stranger>> silent;
   for (int i = 0; i < 300; ++i) {
     silent.push_back(std::make_unique<Stranger>(server.port(), i % 2 ? "" : "GET / HTTP/1.1\r\nHost: "));
