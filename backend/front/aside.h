@@ -1,4 +1,4 @@
-// Other processors, for computing that needs nothing that belongs to the loop's thread.
+// Runs computations on other threads. They must not use anything that belongs to the loop's thread.
 #pragma once
 
 #include "base/tasks/job.h"

@@ -38,24 +38,25 @@ namespace {
 
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
-constexpr size_t kCrowd = 1000;          // open calls; hundreds of players have fewer
-constexpr size_t kOfOneGame = 10;        // at a time
-constexpr size_t kAcceptedAtOnce = 128;  // new connections between two steps of work: hundreds may be waiting
+constexpr size_t kOfOneGame = 10;       // calls that a game makes at a time
+constexpr size_t kAcceptedAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
-constexpr double kSilence = 0.002;                                   // seconds without events: no one else is calling
-constexpr size_t kBytesPerTick = 2;                                  // speed of reading an unpacked body
-constexpr double kGlance = 0.001;                                    // seconds until resting calls are looked at again
-constexpr int kLooks = 500;                                          // until the client's connection is checked, too
-constexpr base::TimeSpan kSimilar{base::TimeSpan::kMillisecond};     // a smaller difference in effort does not count
-constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};   // hundreds of such calls may run in a row
-constexpr base::TimeSpan kQuick{50 * base::TimeSpan::kMillisecond};  // calls that take longer give way to new ones
-constexpr base::TimeSpan kRow{base::TimeSpan::kMillisecond};         // for steps that run in a row
-constexpr std::ptrdiff_t kMostBegun = 4;                             // quick calls that take turns
-constexpr base::TimeSpan kStart{20 * base::TimeSpan::kMillisecond};  // a player who opens the game causes less work
-constexpr size_t kLongestHead = 16u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
-constexpr std::ptrdiff_t kMostFields = 200;  // in a request's head; short fields use ten times the memory of their text
+constexpr double kSilence = 0.002;                                    // seconds without events: no one else is calling
+constexpr size_t kBytesPerTick = 2;                                   // speed of reading an unpacked body
+constexpr double kGlance = 0.001;                                     // seconds until resting calls are looked at again
+constexpr int kLooks = 500;                                           // between two checks of the client's connection
+constexpr base::TimeSpan kSimilar{base::TimeSpan::kMillisecond};      // a smaller difference in effort does not count
+constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};    // hundreds of such calls may run in a row
+constexpr base::TimeSpan kQuick{50 * base::TimeSpan::kMillisecond};   // calls that take longer give way to new ones
+constexpr base::TimeSpan kRow{base::TimeSpan::kMillisecond};          // for steps that run in a row
+constexpr std::ptrdiff_t kMostBegun = 4;                              // quick calls that take turns
+constexpr base::TimeSpan kStart{20 * base::TimeSpan::kMillisecond};   // a player who opens the game causes less work
+constexpr size_t kLongestHead = 8u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
+constexpr std::ptrdiff_t kMostFields = 64;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kUsualHead = 4u << 10, kWeightOfField = 150;    // bytes of memory
+constexpr size_t kUsualBody = 8u << 10;                          // or less
+constexpr size_t kReadAtOnce = 8;                                // pieces of larger bodies
 constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
 constexpr size_t kLargestProof = 16u << 10;                      // largest body searched for the caller's identity
 constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // open requests at a time
@@ -122,8 +123,11 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     size_t bytes = 0;
     std::set<Session*> by;
   };
-  size_t held = 0;                     // bytes held by all sessions
-  std::map<std::string, Held> heldBy;  // the same by caller
+  std::set<std::pair<uint64_t, Session*>> uploads;  // sessions with large bodies, by the bytes that are still missing
+  bool readsUploads = false;                        // a call of `readNext` is pending
+  size_t held = 0;                                  // bytes held by all sessions
+  std::map<std::string, Held> heldBy;               // the same by caller, and sorted by bytes
+  std::set<std::pair<size_t, const Held*>> byHeld;
   FairShare shares;
   std::map<std::string, std::set<Session*>> asking;  // by caller: those that wait for a response
   std::set<std::string> crowds;                      // callers with a login and more open calls than a game makes
@@ -167,13 +171,14 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     acceptor.listen(4096);  // callers for whom there is no room wait for a second or more
     port = acceptor.local_endpoint().port();
     open = true;
-    // With room for less than two such groups, connections would be closed before their first request is read.
+    // With room for fewer than two such groups, connections would be closed before their first request is read.
     for (size_t i = 0; i < std::clamp<size_t>(limits.connections / 2, 1, kAcceptedAtOnce); ++i) accept();
   }
   void accept();
   void close();
   bool makeRoom(int descriptor);
   bool makeRoomFor(Session& growing);
+  void readNext();
   void queue(const std::string& who, Step step);
   void serveNext(const std::string& who);
   void servePacked();
@@ -212,6 +217,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     late_.stop();
     hold(0);
     ask(false);
+    server_->uploads.erase({missing_, this});
     enter(Phase::Ended, 0);
     Code ignored;
     socket_.shutdown(tcp::socket::shutdown_both, ignored);
@@ -236,8 +242,43 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     talkOverWebSocket(std::move(socket_), std::move(message), std::move(reply.talk));
   }
 
+  // Memory is only used for bytes received, as a client may announce any size.
+  void readMore() {
+    if (parser_->is_done()) return awaitTurn();
+    setWaiting(true);
+    buffer_.reserve(std::min(parser_->get().body().size(), kMostBuffered));  // the most that is read at once
+    http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
+      if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
+      if (self->isOver(code)) return self->end();
+      const size_t size = self->parser_->get().body().size();
+      self->hold(size);
+      if (!self->server_->makeRoomFor(*self)) return self->refuse();
+      if (size < kUsualBody) return self->readMore();
+      self->setWaiting(false);  // for the server now, not for its client
+      self->buffer_.shrink_to_fit();
+      self->missing_ = self->parser_->content_length_remaining().value_or(kLarge);
+      self->server_->uploads.emplace(self->missing_, self.get());
+      if (!std::exchange(self->server_->readsUploads, true))
+        self->server_->loop.post([server = self->server_] { server->readNext(); });
+    });
+  }
+
+  // Whether there is something to read that the server has not read yet.
+  bool hasSpoken() {
+    char next;
+    return phase_ != Phase::Sending && ::recv(socket_.native_handle(), &next, 1, MSG_PEEK | MSG_DONTWAIT) > 0;
+  }
+  void setWaiting(bool waits) {
+    std::list<Session*>& from = waits_ ? server_->waiting : apart_;
+    std::list<Session*>& to = waits ? server_->waiting : apart_;
+    to.splice(to.end(), from, place_);
+    waits_ = waits;
+    since_ = std::chrono::steady_clock::now();
+  }
+
   bool isOpen() const { return socket_.is_open(); }
   size_t holds() const { return held_; }
+  int64_t order() const { return order_; }
   const std::string& who() const { return admitted_.who; }
 
   bool receives() const { return parser_ && phase_ != Phase::Sending && !parser_->get().body().empty(); }
@@ -250,18 +291,12 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (bytes == held_) return;
     Held& ofCaller = server_->heldBy[who()];
     server_->held += bytes - held_;
+    server_->byHeld.erase({ofCaller.bytes, &ofCaller});
     ofCaller.bytes += bytes - held_;
     held_ = bytes;
     bytes > 0 ? void(ofCaller.by.insert(this)) : void(ofCaller.by.erase(this));
-    if (ofCaller.by.empty()) server_->heldBy.erase(who());
-  }
-
-  void setWaiting(bool waits) {
-    std::list<Session*>& from = waits_ ? server_->waiting : apart_;
-    std::list<Session*>& to = waits ? server_->waiting : apart_;
-    to.splice(to.end(), from, place_);
-    waits_ = waits;
-    since_ = std::chrono::steady_clock::now();
+    if (ofCaller.by.empty()) return void(server_->heldBy.erase(who()));
+    server_->byHeld.insert({ofCaller.bytes, &ofCaller});
   }
 
   void enter(Phase phase, double seconds) {
@@ -290,6 +325,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void readHead() {
     enter(Phase::Head, server_->limits.headSeconds);
+    buffer_.reserve(kUsualHead);  // the most that is read at once
     http::async_read_header(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
       if (code == http::error::header_limit) return self->send({431, "", "text/plain"}, false, false);
       if (self->isOver(code)) return self->end();
@@ -315,18 +351,6 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       if (socket_.write_some(asio::buffer(goOn), full) < goOn.size()) return end();
     }
     readMore();
-  }
-
-  // Memory is only used for bytes received, as a client may announce any size.
-  void readMore() {
-    if (parser_->is_done()) return awaitTurn();
-    http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
-      if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
-      if (self->isOver(code)) return self->end();
-      self->hold(self->parser_->get().body().size());
-      if (!self->server_->makeRoomFor(*self)) return self->refuse();
-      self->readMore();
-    });
   }
 
   template <class Message>
@@ -373,8 +397,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void awaitTurn() {
     enter(Phase::Answer, 0);
-    hold(0);  // until it is known for whom
-    if (admitted_.sender) admitted_.who = working([this] { return sender(); });
+    buffer_.shrink_to_fit();  // thousands may be waiting
+    hold(0);                  // until it is known for whom
+    if (admitted_.sender) admitted_.who = working([this] { return sender(); }, false);
     head_ = weightOfHead();
     hold(head_ + parser_->get().body().size());
     if (!server_->makeRoomFor(*this)) return refuse();
@@ -446,7 +471,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       };
       if (!rests) return takeTurn();
       return server_->rest({[self = shared_from_this(), rests = std::move(rests), looks = 0]() mutable {
-                              return rests() && (++looks < kLooks || self->listens());
+                              return self->isOpen() && rests() && (++looks % kLooks != 0 || self->listens());
                             },
                             std::move(takeTurn)});
     }
@@ -556,6 +581,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   BodyLimits admitted_;
   size_t held_ = 0;                        // bytes of its request or response
   size_t head_ = 0;                        // see `weightOfHead`
+  uint64_t missing_ = 0;                   // bytes of the body when it was last read
   base::TimeSpan effort_, done_, lately_;  // of the current call: `effort`, `before` and `lately` of its next step
   int64_t order_ = 0;
   bool asks_ = false;
@@ -573,14 +599,14 @@ void HttpServer::State::accept() {
         if (self->open) self->accept();
       });
     }
+    const base::Hold after([&] { self->accept(); });  // also after an exception
     Code ignored;
     socket.set_option(tcp::no_delay(true), ignored);
     socket.non_blocking(true, ignored);  // no call may ever wait for a client: all others would wait, too
-    if (!self->makeRoom(socket.native_handle())) return self->accept();
+    if (!self->makeRoom(socket.native_handle())) return;
     const auto session = std::make_shared<Session>(self, std::move(socket));
     self->sessions.insert(session);
     session->read();
-    self->accept();
   });
 }
 
@@ -597,17 +623,28 @@ bool HttpServer::State::makeRoom(int descriptor) {
   const bool hasDescriptors = descriptor < highestSocket();
   // Sessions that are being answered do not count: players between two calls must not lose their connection to them.
   const bool isFull = waiting.size() >= limits.connections;
-  const bool isCrowded = (!hasDescriptors && !isFull) || sessions.size() - waiting.size() >= kCrowd;
-  if (isCrowded && !crowds.empty()) {
-    (*asking[*crowds.begin()].begin())->shared_from_this()->end();
+  if ((!hasDescriptors && !isFull) || sessions.size() - waiting.size() >= limits.crowd) {
+    // An account with more open calls than a game makes loses the oldest of them. Without free descriptors, any account
+    // may have to. New accounts come first: strangers can create thousands.
+    const std::string* who = !crowds.empty()                      ? &*crowds.rbegin()
+                             : !hasDescriptors && !asking.empty() ? &asking.rbegin()->first
+                                                                  : nullptr;
+    if (who) {
+      (*std::ranges::min_element(asking[*who], {}, &Session::order))->shared_from_this()->end();
+      return true;
+    }
+  }
+  if (!hasDescriptors) {
+    if (waiting.empty()) return false;
+    waiting.front()->shared_from_this()->end();
     return true;
   }
-  if (!isFull && hasDescriptors) return true;
-  if (waiting.empty()) return hasDescriptors;
-  const auto quietest = waiting.front()->shared_from_this();
   const std::chrono::duration<double> fresh(limits.freshSeconds);
-  if (hasDescriptors && std::chrono::steady_clock::now() - quietest->since() < fresh) return true;
-  quietest->end();
+  for (size_t looks = waiting.size(); looks > 0 && waiting.size() >= limits.connections; --looks) {
+    const auto quietest = waiting.front()->shared_from_this();
+    if (std::chrono::steady_clock::now() - quietest->since() < fresh) break;
+    quietest->hasSpoken() ? quietest->setWaiting(true) : quietest->end();  // the server may have been busy with others
+  }
   return true;
 }
 
@@ -621,12 +658,24 @@ bool HttpServer::State::makeRoomFor(Session& growing) {
     if (earlier != own.end()) (*earlier)->shared_from_this()->end();
   }
   while (held > limits.held) {
-    const auto most = std::ranges::max_element(heldBy, {}, [](const auto& entry) { return entry.second.bytes; });
-    const auto largest = (*std::ranges::max_element(most->second.by, {}, &Session::holds))->shared_from_this();
+    const Held& most = *byHeld.rbegin()->second;
+    const auto largest = (*std::ranges::max_element(most.by, {}, &Session::holds))->shared_from_this();
     if (largest.get() == &growing) return false;
     largest->end();
   }
   return true;
+}
+
+// Large bodies are read a few pieces at a time, with all other work in between: hundreds may arrive at the same time.
+// Those of which the least is missing come first.
+void HttpServer::State::readNext() {
+  std::vector<std::shared_ptr<Session>> next;
+  for (; !uploads.empty() && next.size() < kReadAtOnce; uploads.erase(uploads.begin()))
+    next.push_back(uploads.begin()->second->shared_from_this());
+  if ((readsUploads = !uploads.empty())) loop.post([self = shared_from_this()] { self->readNext(); });
+  for (const auto& session : next) {
+    if (session->isOpen()) session->readMore();
+  }
 }
 
 void HttpServer::State::queue(const std::string& who, Step step) {
@@ -737,7 +786,8 @@ void HttpServer::State::rest(Resting call) {
 }
 
 void HttpServer::State::serveRested() {
-  for (Resting& call : std::exchange(resting, {})) call.rests() ? rest(std::move(call)) : call.work();
+  for (Resting& call : std::exchange(resting, {}))
+    call.rests() ? rest(std::move(call)) : loop.post(std::move(call.work));
 }
 
 void HttpServer::State::learnEffort(const std::string& kind, const std::string& who, const FairShare::Work& work) {

@@ -2,8 +2,9 @@
 // size and time. Responses are made on the loop's thread.
 //
 // No client can block the others. With too many connections, the one that has been waiting for its client for longest
-// is closed; with too much data in memory, the largest one of the client with the most; and clients that cause much
-// work wait themselves. Each client's requests are answered in order.
+// is closed; with too many open calls, one of an account with more than a game makes; with too much data in memory, the
+// largest one of the client with the most; and clients that cause much work wait themselves. Each client's requests are
+// answered in order.
 #pragma once
 
 #include <functional>
@@ -16,8 +17,9 @@
 namespace backend {
 
 struct HttpLimits {
-  size_t connections = 300;
-  size_t held = 64u << 20;  // bytes of request bodies and of responses that are not read yet, in total
+  size_t connections = 300;  // that wait for their clients
+  size_t crowd = 1000;       // open calls; hundreds of players have fewer
+  size_t held = 64u << 20;   // bytes of request bodies and of responses that are not read yet, in total
   double idleSeconds = 60, headSeconds = 10, bodySeconds = 60;  // waiting for a request, for its header, for its body
   double freshSeconds = 0.1;  // connections silent for less than this are not closed: data may be on its way
 };

@@ -292,6 +292,38 @@ TEST(HttpServer, LetsCallsWaitForEachOther) {
   EXPECT_EQ(looked, 4);
 }
 
+// An ordinary game never loses a call, however many others there are.
+TEST(HttpServer, InACrowdEndsTheOldestCallOfWhoeverHasTooMany) {
+  Loop loop;
+  bool isFree = false;
+  int begun = 0;
+  HttpServer server(
+      loop, 0,
+      [&](const Request& request) {
+        if (request.path == "question") return Reply{200, "answer"};
+        ++begun;
+        return Reply{.more = [&](bool) {
+          return isFree ? Reply{200, "done"} : Reply{.rests = [&] { return !isFree; }, .yields = true};
+        }};
+      },
+      [](const Request& head) { return BodyLimits{.who = std::string(head.header("Name"))}; }, {.crowd = 31});
+  std::vector<std::unique_ptr<Stranger>> calls;
+  const auto open = [&](const std::string& name, int count) {
+    for (int i = 0; i < count; ++i) {
+      calls.push_back(std::make_unique<Stranger>(
+          server.port(), "GET /long HTTP/1.0\r\nHost: localhost\r\nName: " + name + "\r\n\r\n"));
+      waitFor(loop, begun, static_cast<int>(calls.size()));
+    }
+  };
+  open("1", 10);
+  open("2", 11);
+  open("3", 10);
+  EXPECT_EQ(ask(server), "answer");
+  EXPECT_EQ(calls[10]->hear(), "");
+  loop.call([&] { isFree = true; });
+  for (size_t i = 0; i < calls.size(); ++i) EXPECT_TRUE(i == 10 || calls[i]->hear().ends_with("done")) << "call " << i;
+}
+
 // The steps of long answers take turns with new requests.
 TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
   const auto clock = std::make_shared<base::ManualClock>();
