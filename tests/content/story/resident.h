@@ -43,7 +43,7 @@ class Resident {
   struct Told {
     int32_t asked = 0, had = 0;    // the quest's goal, and how much of it the town had when it began
     double minutes = 0, days = 0;  // until it was done: played, and by the calendar
-    int visits = 0;                // with the one in which it began
+    int visits = 0;                // until it was done, including the first
   };
   struct Day {
     std::map<std::string, Told> quests;  // finished ones
