@@ -159,7 +159,7 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
   }
 }
 
-// The same, but empty if an earlier quest has already shown it: then the card's own text says more.
+// The diagram, unless an earlier quest is about the same: then the card's own text says more.
 static std::string_view lessonOf(const ProtoQuest& quest, const IProtoDatabase& db) {
   const std::string_view diagram = diagramOf(quest);
   const auto quests = db.GetDataByType<ProtoQuest>();

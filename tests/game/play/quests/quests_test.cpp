@@ -518,6 +518,21 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
   EXPECT_TRUE(words().ends_with("\nDone before I could ask: Merge two shops")) << words();
 }
 
+// They were asked for it before the game was closed.
+TEST_F(Quests, WhoeverComesBackToASiteIsNotToldThatTheyWereEarly) {
+  save.CompletedQuest.SetValue(base::OptText("Quest012"));
+  changed();
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  plan.Set({-4, 2}, std::make_shared<TileData>("BuildingOffice_0", 0));
+  plan.ApplyPlanning({});
+  city.HearOut();
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  const engine::SceneObject* words = nullptr;
+  ASSERT_TRUE(until([&] { return (words = engine::World::current().find("Done/Sheet/Words")) != nullptr; }));
+  EXPECT_EQ(words->get<engine::Label>()->text().find("before I could ask"), std::string::npos);
+}
+
 // Otherwise the player would not know what a fold is.
 struct NewLand : Quests {
   void tellsItsStory(bool together) {
