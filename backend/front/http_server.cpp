@@ -54,12 +54,22 @@ constexpr std::ptrdiff_t kMostBegun = 4;                              // quick c
 constexpr base::TimeSpan kStart{20 * base::TimeSpan::kMillisecond};   // a player who opens the game causes less work
 constexpr size_t kLongestHead = 8u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 64;  // in a request's head; short fields use ten times the memory of their text
-constexpr size_t kUsualHead = 4u << 10, kWeightOfField = 150;    // bytes of memory
-constexpr size_t kUsualBody = 8u << 10;                          // or less
+constexpr size_t kUsualHead = 4u << 10, kWeightOfField = 150;  // bytes of memory
+constexpr size_t kUsualBody = 8u << 10;                        // or less
+constexpr size_t kTrickle = 1u << 10;                          // whoever sends less at a time goes to the end
+constexpr size_t kOfOnePlayer = 4u << 20;
 constexpr size_t kReadAtOnce = 8;                                // pieces of larger bodies
 constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
 constexpr size_t kLargestProof = 16u << 10;                      // largest body searched for the caller's identity
 constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // open requests at a time
+
+// Its parser reserves no memory for the size that a client announces.
+struct GrowingBody : http::string_body {
+  struct reader : http::string_body::reader {
+    using http::string_body::reader::reader;
+    void init(const boost::optional<uint64_t>&, Code& code) { http::string_body::reader::init(boost::none, code); }
+  };
+};
 
 std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
 
@@ -123,11 +133,15 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     size_t bytes = 0;
     std::set<Session*> by;
   };
-  std::set<std::pair<uint64_t, Session*>> uploads;  // sessions with large bodies, by the bytes that are still missing
-  bool readsUploads = false;                        // a call of `readNext` is pending
-  size_t held = 0;                                  // bytes held by all sessions
-  std::map<std::string, Held> heldBy;               // the same by caller, and sorted by bytes
-  std::set<std::pair<size_t, const Held*>> byHeld;
+  // Sessions with large bodies: by the bytes that are still missing, in the order in which the bodies began, and by the
+  // age of the account.
+  using Place = std::tuple<uint64_t, std::string, Session*>;
+  std::array<std::set<Place>, 3> uploads;
+  uint64_t lastUpload = 0;
+  bool readsUploads = false;           // a call of `readNext` is pending
+  size_t held = 0;                     // bytes held by all sessions
+  std::map<std::string, Held> heldBy;  // the same by caller, and sorted by bytes
+  std::set<std::tuple<size_t, std::string, const Held*>> byHeld;
   FairShare shares;
   std::map<std::string, std::set<Session*>> asking;  // by caller: those that wait for a response
   std::set<std::string> crowds;                      // callers with a login and more open calls than a game makes
@@ -217,7 +231,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     late_.stop();
     hold(0);
     ask(false);
-    server_->uploads.erase({missing_, this});
+    stopUpload();
     enter(Phase::Ended, 0);
     Code ignored;
     socket_.shutdown(tcp::socket::shutdown_both, ignored);
@@ -239,7 +253,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (!boost::beast::websocket::is_upgrade(message)) return send({426, "", "text/plain"}, false, false);
     ask(false);
     server_->sessions.erase(shared_from_this());
-    talkOverWebSocket(std::move(socket_), std::move(message), std::move(reply.talk));
+    talkOverWebSocket(std::move(socket_), base::WebSocketStream::Request(std::move(message.base())),
+                      std::move(reply.talk));
   }
 
   // Memory is only used for bytes received, as a client may announce any size.
@@ -247,7 +262,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (parser_->is_done()) return awaitTurn();
     setWaiting(true);
     buffer_.reserve(std::min(parser_->get().body().size(), kMostBuffered));  // the most that is read at once
-    http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
+    http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t count) {
       if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
       if (self->isOver(code)) return self->end();
       const size_t size = self->parser_->get().body().size();
@@ -256,17 +271,27 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       if (size < kUsualBody) return self->readMore();
       self->setWaiting(false);  // for the server now, not for its client
       self->buffer_.shrink_to_fit();
-      self->missing_ = self->parser_->content_length_remaining().value_or(kLarge);
-      self->server_->uploads.emplace(self->missing_, self.get());
+      self->startUpload(count);
       if (!std::exchange(self->server_->readsUploads, true))
         self->server_->loop.post([server = self->server_] { server->readNext(); });
     });
   }
 
+  void startUpload(size_t justRead) {
+    if (upload_ == 0 || justRead < kTrickle) upload_ = ++server_->lastUpload;
+    const uint64_t missing = parser_->content_length_remaining().value_or(kLarge);
+    places_ = {State::Place{missing, "", this}, {upload_, "", this}, {who().empty(), who(), this}};
+    for (size_t i = 0; i < places_.size(); ++i) server_->uploads[i].insert(places_[i]);
+  }
+  void stopUpload() {
+    for (size_t i = 0; i < places_.size(); ++i) server_->uploads[i].erase(places_[i]);
+  }
+
   // Whether there is something to read that the server has not read yet.
   bool hasSpoken() {
     char next;
-    return phase_ != Phase::Sending && ::recv(socket_.native_handle(), &next, 1, MSG_PEEK | MSG_DONTWAIT) > 0;
+    return parser_ && phase_ != Phase::Sending &&
+           ::recv(socket_.native_handle(), &next, 1, MSG_PEEK | MSG_DONTWAIT) > 0;
   }
   void setWaiting(bool waits) {
     std::list<Session*>& from = waits_ ? server_->waiting : apart_;
@@ -291,12 +316,17 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (bytes == held_) return;
     Held& ofCaller = server_->heldBy[who()];
     server_->held += bytes - held_;
-    server_->byHeld.erase({ofCaller.bytes, &ofCaller});
+    // Whoever holds no more than one large body does not go before newer accounts: strangers can create thousands.
+    const auto place = [&] {
+      return std::tuple(ofCaller.bytes > kOfOnePlayer ? ofCaller.bytes : std::min(ofCaller.bytes, kUsualBody), who(),
+                        &ofCaller);
+    };
+    server_->byHeld.erase(place());
     ofCaller.bytes += bytes - held_;
     held_ = bytes;
     bytes > 0 ? void(ofCaller.by.insert(this)) : void(ofCaller.by.erase(this));
     if (ofCaller.by.empty()) return void(server_->heldBy.erase(who()));
-    server_->byHeld.insert({ofCaller.bytes, &ofCaller});
+    server_->byHeld.insert(place());
   }
 
   void enter(Phase phase, double seconds) {
@@ -345,6 +375,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (parser_->content_length().value_or(0) > admitted_.sent) return send({413, "", "text/plain"}, false, false);
     parser_->body_limit(admitted_.sent);
     enter(Phase::Body, server_->limits.bodySeconds);
+    upload_ = 0;
     if (base::equalIgnoringCase(request_.header("Expect"), "100-continue")) {
       static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
       Code full;  // the socket never blocks: a client that does not even read this much is cut off
@@ -569,7 +600,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   tcp::socket socket_;
   char first_ = 0;  // first byte of the next request
   boost::beast::flat_buffer buffer_{kMostBuffered};
-  std::optional<http::request_parser<http::string_body>> parser_;
+  std::optional<http::request_parser<GrowingBody>> parser_;
   asio::steady_timer patience_;
   base::Timer late_;  // until a delayed answer is sent
   Phase phase_ = Phase::Idle;
@@ -581,7 +612,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   BodyLimits admitted_;
   size_t held_ = 0;                        // bytes of its request or response
   size_t head_ = 0;                        // see `weightOfHead`
-  uint64_t missing_ = 0;                   // bytes of the body when it was last read
+  uint64_t upload_ = 0;                    // large bodies are numbered as they begin; 0: not a large one yet
+  std::array<State::Place, 3> places_;     // in `uploads`
   base::TimeSpan effort_, done_, lately_;  // of the current call: `effort`, `before` and `lately` of its next step
   int64_t order_ = 0;
   bool asks_ = false;
@@ -623,7 +655,7 @@ bool HttpServer::State::makeRoom(int descriptor) {
   const bool hasDescriptors = descriptor < highestSocket();
   // Sessions that are being answered do not count: players between two calls must not lose their connection to them.
   const bool isFull = waiting.size() >= limits.connections;
-  if ((!hasDescriptors && !isFull) || sessions.size() - waiting.size() >= limits.crowd) {
+  if ((!hasDescriptors && !isFull) || sessions.size() - waiting.size() - uploads[0].size() >= limits.crowd) {
     // An account with more open calls than a game makes loses the oldest of them. Without free descriptors, any account
     // may have to. New accounts come first: strangers can create thousands.
     const std::string* who = !crowds.empty()                      ? &*crowds.rbegin()
@@ -658,7 +690,7 @@ bool HttpServer::State::makeRoomFor(Session& growing) {
     if (earlier != own.end()) (*earlier)->shared_from_this()->end();
   }
   while (held > limits.held) {
-    const Held& most = *byHeld.rbegin()->second;
+    const Held& most = *std::get<const Held*>(*byHeld.rbegin());
     const auto largest = (*std::ranges::max_element(most.by, {}, &Session::holds))->shared_from_this();
     if (largest.get() == &growing) return false;
     largest->end();
@@ -667,12 +699,16 @@ bool HttpServer::State::makeRoomFor(Session& growing) {
 }
 
 // Large bodies are read a few pieces at a time, with all other work in between: hundreds may arrive at the same time.
-// Those of which the least is missing come first.
+// Half of the pieces are for those of which the least is missing. Smaller bodies may arrive without end, so the others
+// are for those that began first and for the oldest accounts.
 void HttpServer::State::readNext() {
   std::vector<std::shared_ptr<Session>> next;
-  for (; !uploads.empty() && next.size() < kReadAtOnce; uploads.erase(uploads.begin()))
-    next.push_back(uploads.begin()->second->shared_from_this());
-  if ((readsUploads = !uploads.empty())) loop.post([self = shared_from_this()] { self->readNext(); });
+  while (!uploads[0].empty() && next.size() < kReadAtOnce) {
+    constexpr std::array kTurns{0, 1, 0, 2};
+    next.push_back(std::get<Session*>(*uploads[kTurns[next.size() % 4]].begin())->shared_from_this());
+    next.back()->stopUpload();
+  }
+  if ((readsUploads = !uploads[0].empty())) loop.post([self = shared_from_this()] { self->readNext(); });
   for (const auto& session : next) {
     if (session->isOpen()) session->readMore();
   }
@@ -787,7 +823,10 @@ void HttpServer::State::rest(Resting call) {
 
 void HttpServer::State::serveRested() {
   for (Resting& call : std::exchange(resting, {}))
-    call.rests() ? rest(std::move(call)) : loop.post(std::move(call.work));
+    call.rests() ? rest(std::move(call))
+                 : loop.post([self = shared_from_this(), work = std::move(call.work)]() mutable {
+                     if (self->answer) work();  // the services may have ended
+                   });
 }
 
 void HttpServer::State::learnEffort(const std::string& kind, const std::string& who, const FairShare::Work& work) {

@@ -292,6 +292,30 @@ TEST(HttpServer, LetsCallsWaitForEachOther) {
   EXPECT_EQ(looked, 4);
 }
 
+// The services that would have to go on with it may have ended, too.
+TEST(HttpServer, GoesOnWithNoCallOnceItHasEnded) {
+  Loop loop;
+  int late = 0;
+  std::atomic<bool> isLookedAt = false;
+  auto service = std::make_shared<int>();
+  const auto more = [&, service = std::weak_ptr(service)](bool) {
+    late += service.expired();
+    return Reply{.rests = [&] {
+      isLookedAt = true;
+      isLookedAt.notify_all();
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));  // meanwhile, the server is told to end
+      return false;
+    }};
+  };
+  auto server = std::make_unique<HttpServer>(loop, 0, [service, more](const Request&) { return Reply{.more = more}; });
+  service.reset();
+  const Stranger caller(server->port(), "GET / HTTP/1.0\r\nHost: localhost\r\n\r\n");
+  isLookedAt.wait(false);
+  server.reset();
+  for (int i = 0; i < 5; ++i) loop.call([] {});
+  EXPECT_EQ(late, 0);
+}
+
 // An ordinary game never loses a call, however many others there are.
 TEST(HttpServer, InACrowdEndsTheOldestCallOfWhoeverHasTooMany) {
   Loop loop;
