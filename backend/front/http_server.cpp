@@ -56,7 +56,6 @@ constexpr size_t kLongestHead = 8u << 10, kMostBuffered = 32u << 10;  // each of
 constexpr std::ptrdiff_t kMostFields = 64;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kUsualHead = 4u << 10, kWeightOfField = 150;  // bytes of memory
 constexpr size_t kUsualBody = 8u << 10;                        // or less
-constexpr size_t kTrickle = 1u << 10;                          // whoever sends less at a time goes to the end
 constexpr size_t kOfOnePlayer = 4u << 20;
 constexpr size_t kReadAtOnce = 8;                                // pieces of larger bodies
 constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
@@ -131,17 +130,20 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   std::shared_ptr<const TcpHandlers> talk;
   struct Held {
     size_t bytes = 0;
+    // The lower, the later the caller began to hold something. Callers without a login keep the lowest.
+    int64_t order = std::numeric_limits<int64_t>::min();
     std::set<Session*> by;
   };
-  // Sessions with large bodies: by the bytes that are still missing, in the order in which the bodies began, and by the
-  // age of the account.
+  // Sessions with large bodies to be read: by the bytes that are still missing, by how long they have waited for their
+  // turn, and by the age of the account.
   using Place = std::tuple<uint64_t, std::string, Session*>;
   std::array<std::set<Place>, 3> uploads;
   uint64_t lastUpload = 0;
   bool readsUploads = false;           // a call of `readNext` is pending
   size_t held = 0;                     // bytes held by all sessions
   std::map<std::string, Held> heldBy;  // the same by caller, and sorted by bytes
-  std::set<std::tuple<size_t, std::string, const Held*>> byHeld;
+  std::set<std::tuple<size_t, int64_t, const Held*>> byHeld;
+  int64_t lastHeld = 0;
   FairShare shares;
   std::map<std::string, std::set<Session*>> asking;  // by caller: those that wait for a response
   std::set<std::string> crowds;                      // callers with a login and more open calls than a game makes
@@ -262,7 +264,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (parser_->is_done()) return awaitTurn();
     setWaiting(true);
     buffer_.reserve(std::min(parser_->get().body().size(), kMostBuffered));  // the most that is read at once
-    http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t count) {
+    http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
       if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
       if (self->isOver(code)) return self->end();
       const size_t size = self->parser_->get().body().size();
@@ -271,16 +273,15 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       if (size < kUsualBody) return self->readMore();
       self->setWaiting(false);  // for the server now, not for its client
       self->buffer_.shrink_to_fit();
-      self->startUpload(count);
+      self->startUpload();
       if (!std::exchange(self->server_->readsUploads, true))
         self->server_->loop.post([server = self->server_] { server->readNext(); });
     });
   }
 
-  void startUpload(size_t justRead) {
-    if (upload_ == 0 || justRead < kTrickle) upload_ = ++server_->lastUpload;
+  void startUpload() {
     const uint64_t missing = parser_->content_length_remaining().value_or(kLarge);
-    places_ = {State::Place{missing, "", this}, {upload_, "", this}, {who().empty(), who(), this}};
+    places_ = {State::Place{missing, "", this}, {++server_->lastUpload, "", this}, {who().empty(), who(), this}};
     for (size_t i = 0; i < places_.size(); ++i) server_->uploads[i].insert(places_[i]);
   }
   void stopUpload() {
@@ -316,10 +317,12 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (bytes == held_) return;
     Held& ofCaller = server_->heldBy[who()];
     server_->held += bytes - held_;
-    // Whoever holds no more than one large body does not go before newer accounts: strangers can create thousands.
+    if (ofCaller.by.empty() && !who().empty()) ofCaller.order = --server_->lastHeld;
+    // Of the accounts that hold no more than one large body, the one that has held something for longest loses a call:
+    // strangers can create thousands of accounts, but a game's calls soon end.
     const auto place = [&] {
-      return std::tuple(ofCaller.bytes > kOfOnePlayer ? ofCaller.bytes : std::min(ofCaller.bytes, kUsualBody), who(),
-                        &ofCaller);
+      return std::tuple(ofCaller.bytes > kOfOnePlayer ? ofCaller.bytes : std::min(ofCaller.bytes, kUsualBody),
+                        ofCaller.order, &ofCaller);
     };
     server_->byHeld.erase(place());
     ofCaller.bytes += bytes - held_;
@@ -375,7 +378,6 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (parser_->content_length().value_or(0) > admitted_.sent) return send({413, "", "text/plain"}, false, false);
     parser_->body_limit(admitted_.sent);
     enter(Phase::Body, server_->limits.bodySeconds);
-    upload_ = 0;
     if (base::equalIgnoringCase(request_.header("Expect"), "100-continue")) {
       static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
       Code full;  // the socket never blocks: a client that does not even read this much is cut off
@@ -612,7 +614,6 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   BodyLimits admitted_;
   size_t held_ = 0;                        // bytes of its request or response
   size_t head_ = 0;                        // see `weightOfHead`
-  uint64_t upload_ = 0;                    // large bodies are numbered as they begin; 0: not a large one yet
   std::array<State::Place, 3> places_;     // in `uploads`
   base::TimeSpan effort_, done_, lately_;  // of the current call: `effort`, `before` and `lately` of its next step
   int64_t order_ = 0;
@@ -700,7 +701,7 @@ bool HttpServer::State::makeRoomFor(Session& growing) {
 
 // Large bodies are read a few pieces at a time, with all other work in between: hundreds may arrive at the same time.
 // Half of the pieces are for those of which the least is missing. Smaller bodies may arrive without end, so the others
-// are for those that began first and for the oldest accounts.
+// are for those that have waited longest and for the oldest accounts.
 void HttpServer::State::readNext() {
   std::vector<std::shared_ptr<Session>> next;
   while (!uploads[0].empty() && next.size() < kReadAtOnce) {

@@ -3,8 +3,8 @@
 //
 // No client can block the others. With too many connections, the one that has been waiting for its client for longest
 // is closed; with too many open calls, one of an account with more than a game makes; with too much data in memory, the
-// largest one of the client with the most; and clients that cause much work wait themselves. Each client's requests are
-// answered in order.
+// largest one of the client with the most, or of the one that has held some for longest; and clients that cause much
+// work wait themselves. Each client's requests are answered in order.
 #pragma once
 
 #include <functional>

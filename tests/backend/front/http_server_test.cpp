@@ -268,6 +268,32 @@ TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
   EXPECT_EQ(dropped, 3);
 }
 
+// Strangers may have created their accounts before a player begins.
+TEST(HttpServer, WhenFullKeepsThePlayerWhoCameLast) {
+  Loop loop;
+  bool isReady = false;
+  int begun = 0;
+  HttpServer server(
+      loop, 0,
+      [&](const Request&) {
+        const auto more = [&, isNew = true](bool listens) mutable {
+          begun += std::exchange(isNew, false);
+          return isReady || !listens ? std::optional(Reply{200, "long"}) : std::nullopt;
+        };
+        return Reply{.more = more, .keeps = std::make_shared<size_t>(20'000)};
+      },
+      [](const Request& head) { return BodyLimits{.who = std::string(head.header("Name"))}; }, {.held = 100'000});
+  std::vector<std::unique_ptr<Stranger>> callers;
+  for (int i = 1; i <= 6; ++i) {
+    callers.push_back(std::make_unique<Stranger>(
+        server.port(), "GET / HTTP/1.0\r\nHost: localhost\r\nName: " + std::to_string(i) + "\r\n\r\n"));
+    waitFor(loop, begun, i);
+  }
+  loop.call([&] { isReady = true; });
+  EXPECT_EQ(callers.front()->hear(), "");
+  EXPECT_TRUE(callers.back()->hear().ends_with("long"));
+}
+
 // A call that waits for another one does nothing until then, or until its client has disconnected.
 TEST(HttpServer, LetsCallsWaitForEachOther) {
   Loop loop;
