@@ -40,6 +40,7 @@ constexpr double kAnswerSeconds = 120;  // for callers that do not read the resp
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kOfOneGame = 10;       // calls that a game makes at a time
 constexpr size_t kAcceptedAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
+constexpr int kClosedAtOnce = 4;        // or left open as they have spoken, for each new connection
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
 constexpr double kSilence = 0.002;                                    // seconds without events: no one else is calling
@@ -49,13 +50,14 @@ constexpr int kLooks = 500;                                           // between
 constexpr base::TimeSpan kSimilar{base::TimeSpan::kMillisecond};      // a smaller difference in effort does not count
 constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};    // hundreds of such calls may run in a row
 constexpr base::TimeSpan kQuick{50 * base::TimeSpan::kMillisecond};   // calls that take longer give way to new ones
-constexpr base::TimeSpan kRow{base::TimeSpan::kMillisecond};          // for steps that run in a row
+constexpr base::TimeSpan kRow{3 * base::TimeSpan::kMillisecond};      // for steps that run in a row
 constexpr std::ptrdiff_t kMostBegun = 4;                              // quick calls that take turns
 constexpr base::TimeSpan kStart{20 * base::TimeSpan::kMillisecond};   // a player who opens the game causes less work
 constexpr size_t kLongestHead = 8u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 64;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kUsualHead = 4u << 10, kWeightOfField = 150;  // bytes of memory
 constexpr size_t kUsualBody = 8u << 10;                        // or less
+constexpr size_t kTrickle = 1u << 10;                          // whoever sends less at a time goes to the end
 constexpr size_t kOfOnePlayer = 4u << 20;
 constexpr size_t kReadAtOnce = 8;                                // pieces of larger bodies
 constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
@@ -134,8 +136,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     int64_t order = std::numeric_limits<int64_t>::min();
     std::set<Session*> by;
   };
-  // Sessions with large bodies to be read: by the bytes that are still missing, by how long they have waited for their
-  // turn, and by the age of the account.
+  // Sessions with large bodies: by the bytes that are still missing, in the order in which the bodies began, and by the
+  // age of the account.
   using Place = std::tuple<uint64_t, std::string, Session*>;
   std::array<std::set<Place>, 3> uploads;
   uint64_t lastUpload = 0;
@@ -264,7 +266,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (parser_->is_done()) return awaitTurn();
     setWaiting(true);
     buffer_.reserve(std::min(parser_->get().body().size(), kMostBuffered));  // the most that is read at once
-    http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
+    http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t count) {
       if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
       if (self->isOver(code)) return self->end();
       const size_t size = self->parser_->get().body().size();
@@ -273,15 +275,16 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       if (size < kUsualBody) return self->readMore();
       self->setWaiting(false);  // for the server now, not for its client
       self->buffer_.shrink_to_fit();
-      self->startUpload();
+      self->startUpload(count);
       if (!std::exchange(self->server_->readsUploads, true))
         self->server_->loop.post([server = self->server_] { server->readNext(); });
     });
   }
 
-  void startUpload() {
+  void startUpload(size_t justRead) {
+    if (upload_ == 0 || justRead < kTrickle) upload_ = ++server_->lastUpload;
     const uint64_t missing = parser_->content_length_remaining().value_or(kLarge);
-    places_ = {State::Place{missing, "", this}, {++server_->lastUpload, "", this}, {who().empty(), who(), this}};
+    places_ = {State::Place{missing, "", this}, {upload_, "", this}, {who().empty(), who(), this}};
     for (size_t i = 0; i < places_.size(); ++i) server_->uploads[i].insert(places_[i]);
   }
   void stopUpload() {
@@ -378,6 +381,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (parser_->content_length().value_or(0) > admitted_.sent) return send({413, "", "text/plain"}, false, false);
     parser_->body_limit(admitted_.sent);
     enter(Phase::Body, server_->limits.bodySeconds);
+    upload_ = 0;
     if (base::equalIgnoringCase(request_.header("Expect"), "100-continue")) {
       static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
       Code full;  // the socket never blocks: a client that does not even read this much is cut off
@@ -614,6 +618,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   BodyLimits admitted_;
   size_t held_ = 0;                        // bytes of its request or response
   size_t head_ = 0;                        // see `weightOfHead`
+  uint64_t upload_ = 0;                    // large bodies are numbered as they begin; 0: not a large one yet
   std::array<State::Place, 3> places_;     // in `uploads`
   base::TimeSpan effort_, done_, lately_;  // of the current call: `effort`, `before` and `lately` of its next step
   int64_t order_ = 0;
@@ -673,7 +678,7 @@ bool HttpServer::State::makeRoom(int descriptor) {
     return true;
   }
   const std::chrono::duration<double> fresh(limits.freshSeconds);
-  for (size_t looks = waiting.size(); looks > 0 && waiting.size() >= limits.connections; --looks) {
+  for (int looks = 0; looks < kClosedAtOnce && waiting.size() >= limits.connections; ++looks) {
     const auto quietest = waiting.front()->shared_from_this();
     if (std::chrono::steady_clock::now() - quietest->since() < fresh) break;
     quietest->hasSpoken() ? quietest->setWaiting(true) : quietest->end();  // the server may have been busy with others
@@ -701,7 +706,7 @@ bool HttpServer::State::makeRoomFor(Session& growing) {
 
 // Large bodies are read a few pieces at a time, with all other work in between: hundreds may arrive at the same time.
 // Half of the pieces are for those of which the least is missing. Smaller bodies may arrive without end, so the others
-// are for those that have waited longest and for the oldest accounts.
+// are for those that began first and for the oldest accounts.
 void HttpServer::State::readNext() {
   std::vector<std::shared_ptr<Session>> next;
   while (!uploads[0].empty() && next.size() < kReadAtOnce) {
