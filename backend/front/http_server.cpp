@@ -40,7 +40,7 @@ constexpr double kAnswerSeconds = 120;  // for callers that do not read the resp
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kOfOneGame = 10;       // calls that a game makes at a time
 constexpr size_t kAcceptedAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
-constexpr int kClosedAtOnce = 4;        // or left open as they have spoken, for each new connection
+constexpr int kClosedAtOnce = 4;        // quiet connections looked at for each new one
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
 constexpr double kSilence = 0.002;                                    // seconds without events: no one else is calling
@@ -283,7 +283,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void startUpload(size_t justRead) {
     if (upload_ == 0 || justRead < kTrickle) upload_ = ++server_->lastUpload;
-    const uint64_t missing = parser_->content_length_remaining().value_or(kLarge);
+    uint64_t missing = parser_->content_length_remaining().value_or(kLarge);
+    if (justRead < kTrickle && missing > 0) missing = std::max<uint64_t>(missing, kLarge);
     places_ = {State::Place{missing, "", this}, {upload_, "", this}, {who().empty(), who(), this}};
     for (size_t i = 0; i < places_.size(); ++i) server_->uploads[i].insert(places_[i]);
   }
@@ -686,7 +687,7 @@ bool HttpServer::State::makeRoom(int descriptor) {
   return true;
 }
 
-// The largest session of the caller who holds the most must go. False: that is the growing one.
+// The largest session of the last caller in `byHeld` must go. False: that is the growing one.
 bool HttpServer::State::makeRoomFor(Session& growing) {
   if (growing.holds() > kLarge && growing.receives()) {
     const auto& own = heldBy[growing.who()].by;
