@@ -274,6 +274,12 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
   for (const char* name : {"GetPocketId", "GetState"}) NotifyPropertyChanged(name);
 }
 
+bool MinigamePachinko::OnBackButton() {
+  const bool isOver = GetBalls() < 1 && GetState() == State::SUBRESULTS;
+  if (isOver) Next();
+  return isOver;
+}
+
 MinigamePachinko::State MinigamePachinko::GetState() const {
   if (starting_) return State::STARTING;
   if (!done_) return State::PLAYING;

@@ -6,10 +6,11 @@
 
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/parts.h"
+#include "game/ui/screens/back_button.h"
 
 namespace game {
 
-class MinigamePachinko final : public Minigame {
+class MinigamePachinko final : public Minigame, public IBackButtonHandler {
  public:
   enum class State : int32_t { STARTING, PLAYING, SUBRESULTS, MULLIGAN, RESULTS };
   using Object = engine::Ref<engine::SceneObject>;
@@ -43,6 +44,7 @@ class MinigamePachinko final : public Minigame {
   // ---- touches ----
   void Drop();
   void Next() { hurry_ = true; }  // skips the result
+  bool OnBackButton() override;   // opens the chest once it is offered; before that, the game closes
   void Restore() override;        // starts the next ball
   void PlayAgain();               // the same, once the offer has left the screen
   void GotIt();                   // the same, but counts the pocket as used although there was nothing to multiply

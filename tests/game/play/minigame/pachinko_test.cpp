@@ -191,7 +191,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
     // Meanwhile the server has sent the save again.
     if (ball == 1)
       blob.Minigames.Set("Pachinko", std::make_shared<MinigameWinnings>(**blob.Minigames.TryGetValue("Pachinko")));
-    game->Next();
+    ball < 2 ? game->Next() : city.root->BackButtonStack->OnBackButton();
     if (ball < 2) city.stage.frames(40);  // the door shows its new number
   }
   const int32_t won = stored("Coin");
