@@ -57,7 +57,7 @@ constexpr size_t kLongestHead = 8u << 10, kMostBuffered = 32u << 10;  // each of
 constexpr std::ptrdiff_t kMostFields = 64;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kUsualHead = 4u << 10, kWeightOfField = 150;  // bytes of memory
 constexpr size_t kUsualBody = 8u << 10;                        // or less
-constexpr size_t kTrickle = 1u << 10;                          // whoever sends less at a time goes to the end
+constexpr size_t kTrickle = 1u << 10;                          // bytes at a time; slower clients go to the end
 constexpr size_t kOfOnePlayer = 4u << 20;
 constexpr size_t kReadAtOnce = 8;                                // pieces of larger bodies
 constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
