@@ -29,6 +29,15 @@ std::string ask(const HttpServer& server) {
 
 const HttpServer::Answer kAnswer = [](const Request& request) { return Reply{200, request.path}; };
 
+// The caller's name is in a header.
+const HttpServer::Admit kByName = [](const Request& head) {
+  return BodyLimits{.who = std::string(head.header("Name"))};
+};
+std::unique_ptr<Stranger> callAs(const std::string& name, const HttpServer& server, const std::string& path = "") {
+  return std::make_unique<Stranger>(server.port(),
+                                    "GET /" + path + " HTTP/1.0\r\nHost: localhost\r\nName: " + name + "\r\n\r\n");
+}
+
 TEST(HttpServer, AnswersThoughOthersOnlyHoldTheLine) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer, {}, {.connections = 20, .freshSeconds = 0});
@@ -126,13 +135,11 @@ TEST(HttpServer, WaitsForNobodyWhoDoesNotRead) {
 TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfWhatNobodyReads) {
   constexpr size_t kAnswerSize = 20u << 20;  // more than the system buffers
   Loop loop;
-  HttpServer server(
-      loop, 0,
-      [](const Request& request) {
-        return Reply{200, request.path == "large" ? std::string(kAnswerSize, 'x') : request.path};
-      },
-      [](const Request& head) { return BodyLimits{.who = std::string(head.header("Name"))}; },
-      {.held = 3 * kAnswerSize});
+  HttpServer server(loop, 0,
+                    [](const Request& request) {
+                      return Reply{200, request.path == "large" ? std::string(kAnswerSize, 'x') : request.path};
+                    },
+                    kByName, {.held = 3 * kAnswerSize});
   const std::string large = "GET /large HTTP/1.0\r\nHost: localhost\r\n";
   Stranger player(server.port(), large + "Name: mina\r\n\r\n");
   EXPECT_TRUE(player.hearSome().starts_with("HTTP/1.1 200"));
@@ -241,30 +248,28 @@ TEST(HttpServer, KeepsNoMoreThanItHasRoomForOfUnfinishedAnswers) {
   Loop loop;
   bool isReady = false;
   int begun = 0, dropped = 0;
-  HttpServer server(
-      loop, 0,
-      [&](const Request& request) {
-        const auto keeps = std::make_shared<size_t>(0);
-        const auto more = [&, keeps, size = std::stoul(request.path)](bool listens) {
-          if (*keeps == 0) ++begun;
-          *keeps = size;
-          if (!listens) ++dropped;
-          return isReady || !listens ? std::optional(Reply{200, "long"}) : std::nullopt;
-        };
-        return Reply{.more = more, .keeps = keeps};
-      },
-      [](const Request& head) { return BodyLimits{.who = std::string(head.header("Name"))}; }, {.held = 1000});
-  const std::string end = " HTTP/1.0\r\nHost: localhost\r\nName: ";
-  Stranger player(server.port(), "GET /400" + end + "mina\r\n\r\n");
+  HttpServer server(loop, 0,
+                    [&](const Request& request) {
+                      const auto keeps = std::make_shared<size_t>(0);
+                      const auto more = [&, keeps, size = std::stoul(request.path)](bool listens) {
+                        if (*keeps == 0) ++begun;
+                        *keeps = size;
+                        if (!listens) ++dropped;
+                        return isReady || !listens ? std::optional(Reply{200, "long"}) : std::nullopt;
+                      };
+                      return Reply{.more = more, .keeps = keeps};
+                    },
+                    kByName, {.held = 1000});
+  const auto player = callAs("mina", server, "400");
   waitFor(loop, begun, 1);
   std::vector<std::unique_ptr<Stranger>> greedy;
   for (int i = 0; i < 4; ++i) {
-    greedy.push_back(std::make_unique<Stranger>(server.port(), "GET /500" + end + "greedy\r\n\r\n"));
+    greedy.push_back(callAs("greedy", server, "500"));
     waitFor(loop, begun, i + 2);
   }
   waitFor(loop, dropped, 3);
   loop.call([&] { isReady = true; });
-  EXPECT_TRUE(player.hear().ends_with("long"));
+  EXPECT_TRUE(player->hear().ends_with("long"));
   EXPECT_EQ(dropped, 3);
 }
 
@@ -273,20 +278,18 @@ TEST(HttpServer, WhenFullKeepsThePlayerWhoCameLast) {
   Loop loop;
   bool isReady = false;
   int begun = 0;
-  HttpServer server(
-      loop, 0,
-      [&](const Request&) {
-        const auto more = [&, isNew = true](bool listens) mutable {
-          begun += std::exchange(isNew, false);
-          return isReady || !listens ? std::optional(Reply{200, "long"}) : std::nullopt;
-        };
-        return Reply{.more = more, .keeps = std::make_shared<size_t>(20'000)};
-      },
-      [](const Request& head) { return BodyLimits{.who = std::string(head.header("Name"))}; }, {.held = 100'000});
+  HttpServer server(loop, 0,
+                    [&](const Request&) {
+                      const auto more = [&, isNew = true](bool listens) mutable {
+                        begun += std::exchange(isNew, false);
+                        return isReady || !listens ? std::optional(Reply{200, "long"}) : std::nullopt;
+                      };
+                      return Reply{.more = more, .keeps = std::make_shared<size_t>(20'000)};
+                    },
+                    kByName, {.held = 100'000});
   std::vector<std::unique_ptr<Stranger>> callers;
   for (int i = 1; i <= 6; ++i) {
-    callers.push_back(std::make_unique<Stranger>(
-        server.port(), "GET / HTTP/1.0\r\nHost: localhost\r\nName: " + std::to_string(i) + "\r\n\r\n"));
+    callers.push_back(callAs(std::to_string(i), server));
     waitFor(loop, begun, i);
   }
   loop.call([&] { isReady = true; });
@@ -347,21 +350,19 @@ TEST(HttpServer, InACrowdEndsTheOldestCallOfWhoeverHasTooMany) {
   Loop loop;
   bool isFree = false;
   int begun = 0;
-  HttpServer server(
-      loop, 0,
-      [&](const Request& request) {
-        if (request.path == "question") return Reply{200, "answer"};
-        ++begun;
-        return Reply{.more = [&](bool) {
-          return isFree ? Reply{200, "done"} : Reply{.rests = [&] { return !isFree; }, .yields = true};
-        }};
-      },
-      [](const Request& head) { return BodyLimits{.who = std::string(head.header("Name"))}; }, {.crowd = 31});
+  HttpServer server(loop, 0,
+                    [&](const Request& request) {
+                      if (request.path == "question") return Reply{200, "answer"};
+                      ++begun;
+                      return Reply{.more = [&](bool) {
+                        return isFree ? Reply{200, "done"} : Reply{.rests = [&] { return !isFree; }, .yields = true};
+                      }};
+                    },
+                    kByName, {.crowd = 31});
   std::vector<std::unique_ptr<Stranger>> calls;
   const auto open = [&](const std::string& name, int count) {
     for (int i = 0; i < count; ++i) {
-      calls.push_back(std::make_unique<Stranger>(
-          server.port(), "GET /long HTTP/1.0\r\nHost: localhost\r\nName: " + name + "\r\n\r\n"));
+      calls.push_back(callAs(name, server, "long"));
       waitFor(loop, begun, static_cast<int>(calls.size()));
     }
   };
