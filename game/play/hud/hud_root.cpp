@@ -85,6 +85,8 @@ struct base::Fields<game::UIRootViewModel> {
                                    prop<&T::MeetsPopultationThreshold>("MeetsPopultationThreshold"),
                                    prop<&T::GiftInvites>("GiftInvites"),
                                    prop<&T::GetCityScore>("GetCityScore"),
+                                   prop<&T::GetNextTitleAt>("GetNextTitleAt"),
+                                   prop<&T::GetNextTitleKey>("GetNextTitleKey"),
                                    prop<&T::GetQuality>("GetQuality"),
                                    prop<&T::GetHoldPercent>("GetHoldPercent"),
                                    prop<&T::GetHoldFill>("GetHoldFill"),
@@ -143,7 +145,8 @@ void UIRootViewModel::onStarted() {
       NotifyPropertyChanged(name);
   });
   listen(session->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed, [this] {
-    for (const char* name : {"MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio"})
+    for (const char* name :
+         {"MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio", "GetNextTitleAt", "GetNextTitleKey"})
       NotifyPropertyChanged(name);
   });
   listen(board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed,
@@ -325,6 +328,15 @@ std::pair<const ProtoPopulationMilestoneData*, const ProtoPopulationMilestoneDat
   return {entry(at), entry(at + 1)};
 }
 }  // namespace
+
+int32_t UIRootViewModel::GetNextTitleAt() const {
+  const auto* next = milestones(root_).second;
+  return next ? next->Population : 0;
+}
+std::string UIRootViewModel::GetNextTitleKey() const {
+  const auto* next = milestones(root_).second;
+  return next ? next->CityTitleLocKey() : "";
+}
 
 float UIRootViewModel::PopulationMilestoneRatio() const {
   const auto [last, next] = milestones(root_);
