@@ -45,7 +45,6 @@ class UIRootViewModel final : public ViewModelBase {
   std::string PopulationString() const;
   float PopulationMilestoneRatio() const;
   bool MeetsPopultationThreshold() const;
-  bool GiftInvites() const;  // true once the purse has room for it
   int32_t GetCityScore() const;
   float GetQuality() const { return 50; }  // for older templates
   void OnPopulationPressed();
