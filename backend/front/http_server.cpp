@@ -17,6 +17,7 @@
 #include <set>
 #include <tuple>
 
+#include "backend/front/door.h"
 #include "backend/front/fair_share.h"
 #include "backend/front/plain_line.h"
 #include "backend/front/report.h"
@@ -116,16 +117,15 @@ int highestSocket() {
 
 struct HttpServer::State : std::enable_shared_from_this<State> {
   State(Loop& loop, Answer answer, Admit admit, HttpLimits limits)
-      : loop(loop), answer(std::move(answer)), admit(std::move(admit)), limits(limits), acceptor(loop.sockets()) {}
+      : loop(loop), answer(std::move(answer)), admit(std::move(admit)), limits(limits) {}
 
   class Session;
   Loop& loop;
   Answer answer;
   const Admit admit;
   const HttpLimits limits;
-  tcp::acceptor acceptor;
+  std::unique_ptr<Door> door;  // while the port is open
   int port = 0;
-  bool open = false;
   std::set<std::shared_ptr<Session>> sessions;
   // Those that wait for their clients, the quietest first. Thousands of others may be waiting for answers.
   std::list<Session*> waiting;
@@ -182,17 +182,15 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   size_t events = 0, eventsBefore = 0;  // of all connections
 
   void listen() {
-    const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
-    acceptor.open(place.protocol());
-    acceptor.set_option(tcp::acceptor::reuse_address(true));
-    acceptor.bind(place);
-    acceptor.listen(4096);  // callers for whom there is no room wait for a second or more
-    port = acceptor.local_endpoint().port();
-    open = true;
-    // With room for fewer than two such groups, connections would be closed before their first request is read.
-    for (size_t i = 0; i < std::clamp<size_t>(limits.connections / 2, 1, kAcceptedAtOnce); ++i) accept();
+    const Door::Limits most{
+        // With room for fewer than two such groups, connections would be closed before their first request is read.
+        .atOnce = std::clamp<size_t>(limits.connections / 2, 1, kAcceptedAtOnce),
+        // Those that have entered need descriptors, too.
+        .waiting = static_cast<size_t>(highestSocket()) / 5};
+    door = std::make_unique<Door>(loop, port, most, [this](tcp::socket socket) { enter(std::move(socket)); });
+    port = door->port();
   }
-  void accept();
+  void enter(tcp::socket socket);
   void close();
   bool makeRoom(int descriptor);
   bool makeRoomFor(Session& growing);
@@ -630,29 +628,18 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   size_t at_ = 0;
 };
 
-void HttpServer::State::accept() {
-  acceptor.async_accept([self = shared_from_this()](Code code, tcp::socket socket) {
-    if (!self->open) return;
-    if (code) {  // no free descriptors: wait until some are closed
-      return self->loop.after(0.05, [self] {
-        if (self->open) self->accept();
-      });
-    }
-    const base::Hold after([&] { self->accept(); });  // also after an exception
-    Code ignored;
-    socket.set_option(tcp::no_delay(true), ignored);
-    socket.non_blocking(true, ignored);  // no call may ever wait for a client: all others would wait, too
-    if (!self->makeRoom(socket.native_handle())) return;
-    const auto session = std::make_shared<Session>(self, std::move(socket));
-    self->sessions.insert(session);
-    session->read();
-  });
+void HttpServer::State::enter(tcp::socket socket) {
+  Code ignored;
+  socket.set_option(tcp::no_delay(true), ignored);
+  socket.non_blocking(true, ignored);  // no call may ever wait for a client: all others would wait, too
+  if (!makeRoom(socket.native_handle())) return;
+  const auto session = std::make_shared<Session>(shared_from_this(), std::move(socket));
+  sessions.insert(session);
+  session->read();
 }
 
 void HttpServer::State::close() {
-  open = false;
-  Code ignored;
-  acceptor.close(ignored);
+  door = nullptr;
   const auto all = sessions;
   for (const auto& session : all) session->end();
 }
@@ -919,8 +906,8 @@ void HttpServer::talk(std::shared_ptr<const TcpHandlers> handlers) {
 
 void HttpServer::refuse(bool refusing) {
   loop_.call([&] {
-    if (refusing && state_->open) state_->close();
-    if (!refusing && !state_->open) state_->listen();
+    if (refusing && state_->door) state_->close();
+    if (!refusing && !state_->door) state_->listen();
   });
 }
 

@@ -1,5 +1,4 @@
-// The backend's one thread. Sockets, timers and services all run on it, one call after another, so services need no
-// locks.
+// A thread for sockets and timers. All services run on the same one, one call after another, so they need no locks.
 #pragma once
 
 #include <functional>

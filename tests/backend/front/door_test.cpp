@@ -1,0 +1,62 @@
+#include "backend/front/door.h"
+
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+
+#include <future>
+#include <set>
+
+#include "tests/kit/stranger.h"
+#include "tests/kit/wait.h"
+
+namespace backend {
+namespace {
+
+// Connections come one after another while the server is busy with something else. Each letter is a player, "-" someone
+// without a login. Returns them in the order in which they enter.
+std::string enter(const std::string& callers, size_t mostWaiting = 100) {
+  Loop server;
+  std::promise<void> end;
+  server.post([&] { end.get_future().wait(); });
+  std::string entered;
+  const auto read = [&](boost::asio::ip::tcp::socket socket) {
+    char path[6] = {};
+    ::recv(socket.native_handle(), path, sizeof path, MSG_DONTWAIT);
+    entered += path[5];
+  };
+  auto door = std::make_unique<Door>(server, 0, Door::Limits{.atOnce = 1, .waiting = mostWaiting}, read);
+  std::vector<std::unique_ptr<kit::Stranger>> all;
+  for (const char who : callers) {
+    const std::string login = who == '-' ? "" : std::string("authorization: token ") + who + "\r\n";
+    all.push_back(std::make_unique<kit::Stranger>(
+        door->port(), std::string("GET /") + who + " HTTP/1.1\r\nHost: localhost\r\n" + login + "\r\n"));
+    kit::waitUntil([&] { return door->waiting() == std::min(all.size(), mostWaiting); });
+  }
+  end.set_value();
+  kit::waitUntil([&] { return door->waiting() == 0; });
+  server.call([&] { door.reset(); });
+  return entered;
+}
+
+TEST(Door, LetsNobodyWaitForTheCrowdOfAnother) {
+  const std::string entered = enter("aaaaaaaaaaaaaaaaaaaa-b");
+  EXPECT_LT(entered.find('-'), 4u) << entered;
+  EXPECT_LT(entered.find('b'), 4u) << entered;
+  EXPECT_EQ(std::ranges::count(entered, 'a'), 20);
+}
+
+TEST(Door, TurnsAwayOneOfTheLargestCrowdWhenTooManyWait) {
+  EXPECT_EQ(std::ranges::count(enter("b-aaaaaaaacd", 10), 'a'), 6);
+}
+
+// Others would wait behind them, or they would never be closed.
+TEST(Door, LetsSilentCallersInAfterAWhile) {
+  Loop server;
+  std::promise<void> entered;
+  Door door(server, 0, {.atOnce = 1, .waiting = 10}, [&](const auto&) { entered.set_value(); });
+  const kit::Stranger silent(door.port());
+  entered.get_future().wait();
+}
+
+}  // namespace
+}  // namespace backend
