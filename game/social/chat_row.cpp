@@ -12,6 +12,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
+#include "game/play/quests/delivery.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/show.h"
@@ -20,7 +21,7 @@
 BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, GetAge, GetAgeKey, Message, IsSelf,
          GetSide, HasMinigame, CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon,
          PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown, GetRank, GetContestRank, GetMedal, GetRankOrdinal,
-         GetRankLocKey, GetRep, OnEditPressed, PlayTeamGame);
+         GetRankLocKey, GetRep, GetQuestsUntilContest, OnEditPressed, PlayTeamGame);
 
 namespace game {
 
@@ -164,6 +165,10 @@ std::string ChatMessageViewModel::GetRankLocKey() const {
 }
 
 int32_t ChatMessageViewModel::GetRep() const { return contest_ ? contest_->GetScore(sender()) : 0; }
+
+int32_t ChatMessageViewModel::GetQuestsUntilContest() const {
+  return contest_ && IsSelf() ? Deliveries::QuestsUntilOpen() : 0;
+}
 
 void registerChatRow() { engine::registerComponent<ChatMessageViewModel>(); }
 

@@ -50,6 +50,7 @@ class ChatMessageViewModel final : public ViewModelBase {
   RankState GetRankOrdinal() const { return OrdinalOf(GetRank()); }
   std::string GetRankLocKey() const;
   int32_t GetRep() const;
+  int32_t GetQuestsUntilContest() const;  // 0 for everyone who can take part
 
   void OnEditPressed();
   void PlayTeamGame();

@@ -83,6 +83,8 @@ struct base::Fields<game::UIRootViewModel> {
                                    prop<&T::PopulationMilestoneRatio>("PopulationMilestoneRatio"),
                                    prop<&T::MeetsPopultationThreshold>("MeetsPopultationThreshold"),
                                    prop<&T::GetCityScore>("GetCityScore"),
+                                   prop<&T::GetNextTitleAt>("GetNextTitleAt"),
+                                   prop<&T::GetNextTitleKey>("GetNextTitleKey"),
                                    prop<&T::GetQuality>("GetQuality"),
                                    prop<&T::GetHoldPercent>("GetHoldPercent"),
                                    prop<&T::GetHoldFill>("GetHoldFill"),
@@ -139,7 +141,9 @@ void UIRootViewModel::onStarted() {
       NotifyPropertyChanged(name);
   });
   listen(session->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed, [this] {
-    for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio"}) NotifyPropertyChanged(name);
+    for (const char* name :
+         {"MeetsPopultationThreshold", "PopulationMilestoneRatio", "GetNextTitleAt", "GetNextTitleKey"})
+      NotifyPropertyChanged(name);
   });
   listen(board.CityScore.Changed, [this] { NotifyPropertyChanged("GetCityScore"); });
   listen(TaskAssistantHides.Changed, [this] {
@@ -318,6 +322,15 @@ std::pair<const ProtoPopulationMilestoneData*, const ProtoPopulationMilestoneDat
   return {entry(at), entry(at + 1)};
 }
 }  // namespace
+
+int32_t UIRootViewModel::GetNextTitleAt() const {
+  const auto* next = milestones(root_).second;
+  return next ? next->Population : 0;
+}
+std::string UIRootViewModel::GetNextTitleKey() const {
+  const auto* next = milestones(root_).second;
+  return next ? next->CityTitleLocKey() : "";
+}
 
 float UIRootViewModel::PopulationMilestoneRatio() const {
   const auto [last, next] = milestones(root_);

@@ -44,6 +44,8 @@ class UIRootViewModel final : public ViewModelBase {
   int32_t GetPopulation() const;
   std::string PopulationString() const;
   float PopulationMilestoneRatio() const;
+  int32_t GetNextTitleAt() const;  // its population; 0 after the last title
+  std::string GetNextTitleKey() const;
   bool MeetsPopultationThreshold() const;
   int32_t GetCityScore() const;
   float GetQuality() const { return 50; }  // for older templates

@@ -71,7 +71,10 @@ base::Hold MakeRoom(const Room& room) {
   }
   for (const std::string& id : room.instead) holds->push_back(HUDTween::ComeIn(id));
   if (!room.panel.empty()) holds->push_back(showPanel(room.panel));
-  if (room.questWaits) holds->push_back(letQuestWait());
+  if (room.questWaits) {
+    holds->push_back(letQuestWait());
+    holds->push_back(HUDTween::StepAside("DynamicQuestButtonMaster"));  // takes the card's place after the last quest
+  }
   if (room.questFades) holds->push_back(fadeQuest());
   return base::Hold([holds] { holds->clear(); });
 }

@@ -7,7 +7,9 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/progress/quest_helper.h"
 #include "game/data/records/buff.h"
+#include "game/data/records/quest.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/hud/wishes.h"
 #include "game/play/quests/daily_tasks.h"
@@ -32,6 +34,23 @@ static constexpr double kPause = 2 * 60 * 60;
 bool Deliveries::Open() {
   return root().GameboardModel->IsSocialEnabled() ||
          BuffHelper::Apply(*root().ProtoDB, save(), BuffType::SOCIAL, 0) > 0;
+}
+
+int32_t Deliveries::QuestsUntilOpen() {
+  if (Open()) return 0;
+  const IProtoDatabase& db = *root().ProtoDB;
+  const auto opens = [&db](const ProtoQuestReward& reward) {
+    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
+    return buff && std::ranges::find(buff->GeneralData, BuffType::SOCIAL, &ProtoBuffEffectGeneral::Type) !=
+                       buff->GeneralData.end();
+  };
+  const auto quests = db.GetDataByType<ProtoQuest>();
+  const ProtoQuest* quest = QuestHelper::GetQuest(save(), db);
+  for (int32_t left = 1; quest && static_cast<size_t>(left) <= quests.size(); ++left) {
+    if (std::ranges::any_of(quest->Rewards, opens)) return left;
+    quest = quests.find(quest->nextQuestId);
+  }
+  return 0;
 }
 
 bool Deliveries::WishWaits() {

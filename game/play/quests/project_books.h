@@ -26,9 +26,9 @@ class ProjectPointsViewModel : public ViewModelBase {
   std::string EPRatio() const;
   float SliderProgress() const;
   bool MeetsEPRequirements() const;
-  std::string GetSpare() const;  // warns that all points are taken, if the player has more than needed
-  void ShowTooltip();            // how to earn the points
-  void Stand(bool stands);       // true freezes the numbers until the page has closed
+  std::string GetHint() const;  // how fast the page fills by itself, or that it takes more points than it needs
+  void ShowTooltip();           // how to earn the points
+  void Stand(bool stands);      // true freezes the numbers until the page has closed
 
  protected:
   void setSchedule(const ProtoProjectSchedule* schedule);
@@ -173,7 +173,7 @@ struct base::Names<game::EnhancementContentViewModel::RequirementState> {
   static constexpr EnumName list[] = {{"BASIC", S::BASIC}, {"DEPENDENCY", S::DEPENDENCY}, {"COMPLETE", S::COMPLETE}};
 };
 BINDABLE(ProjectPointsViewModel, ViewModelBase, ProjectScheduleId, ProjectPointIcon, ProjectPointColor, EPRatio,
-         SliderProgress, MeetsEPRequirements, GetSpare, ShowTooltip);
+         SliderProgress, MeetsEPRequirements, GetHint, ShowTooltip);
 BINDABLE(EnhancementTempViewModel, ProjectPointsViewModel);
 BINDABLE(EnhancementInfoViewModel, ViewModelBase, GetLocKey, GetPurse, GetIcon, GetModel, HasIcon, UseDarkBackground);
 BINDABLE(EnhancementContentViewModel, ProjectPointsViewModel, ContentAnchor, _cantAffordFlyOffPrefab,

@@ -75,10 +75,14 @@ bool ProjectPointsViewModel::MeetsEPRequirements() const {
   const auto* state = stateOf(schedule_);
   return state && state->Current >= state->Max;
 }
-std::string ProjectPointsViewModel::GetSpare() const {
+std::string ProjectPointsViewModel::GetHint() const {
   const auto* state = stateOf(schedule_);
-  if (!state || state->State != ProjectScheduleState::COMPLETE || state->Current <= state->Max) return "";
-  return T("Dialogs", "PageTakesAll", {{"num", base::Any(BriefNumber(state->Current))}});
+  if (!state) return "";
+  if (state->State == ProjectScheduleState::COMPLETE && state->Current > state->Max)
+    return T("Dialogs", "PageTakesAll", {{"num", base::Any(BriefNumber(state->Current))}});
+  const int32_t perHour = root().GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
+  if (state->Current >= state->Max || perHour <= 0) return "";
+  return T("Dialogs", "PageFillsItself", {{"num", base::Any(BriefNumber(perHour))}});
 }
 void ProjectPointsViewModel::Stand(bool stands) {
   stands_ = stands;

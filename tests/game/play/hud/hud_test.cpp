@@ -373,6 +373,21 @@ TEST_F(Hud, AFullPurseNamesWhatHelps) {
   EXPECT_EQ(said + " " + wallet.GetFullKey(), "PurseFullMerge PurseFull PurseFullBook");
 }
 
+// Otherwise a player who has seen the whole story would have no goal in sight.
+TEST_F(Hud, TheNextTitleFollowsTheLastQuest) {
+  city.HearOut();
+  const engine::SceneObject& next = *city.find("HUD/Safe/QuestCard/NextTitle");
+  EXPECT_FALSE(next.active());
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  save.PopulationMilestoneIndex.SetValue(2);
+  const auto quests = city.root->ProtoDB->GetDataByType<ProtoQuest>();
+  const auto last = std::ranges::find_if(quests, [](const ProtoQuest& quest) { return quest.nextQuestId.empty(); });
+  save.CompletedQuest.SetValue((*last).id);
+  for (int frame = 0; frame < 1200 && !next.active(); ++frame) city.stage.frame();
+  ASSERT_TRUE(next.active());
+  EXPECT_EQ(next.find("Card/Words")->get<engine::Label>()->text(), "Next title: Town");
+}
+
 TEST_F(Hud, APieceOfAHiddenPanelFollowsToo) {
   engine::SceneObject& panel = engine::makeObject("Panel", city.find("HUD"));
   panel.setActive(false);
