@@ -1,6 +1,7 @@
 #include "backend/front/door.h"
 
 #include <sys/socket.h>
+#include <unistd.h>
 
 #include <array>
 #include <deque>
@@ -19,6 +20,7 @@ using Code = boost::system::error_code;
 using Clock = std::chrono::steady_clock;
 
 static constexpr std::chrono::seconds kLongestSilence{1};  // then callers enter though they have not said who they are
+static constexpr double kNextTry = 0.001;                  // seconds until there may be room for more callers
 static constexpr double kNextLook = 0.05;  // seconds until silent callers are looked at again, or until there may
                                            // be free descriptors
 
@@ -54,6 +56,13 @@ class Door::Lines : public std::enable_shared_from_this<Lines> {
     return size_;
   }
 
+  // False: many wait, and none of them belongs to a crowd that could be shortened. The rest of the room is for silent
+  // callers, who may all begin to speak.
+  bool hasRoom() const {
+    const std::lock_guard lock(mutex_);
+    return size_ < limits_.waiting * 3 / 4 || hasCrowd();
+  }
+
   void close() {
     const std::lock_guard lock(mutex_);
     enter_ = nullptr;
@@ -74,20 +83,21 @@ class Door::Lines : public std::enable_shared_from_this<Lines> {
   template <class Change>
   void change(Line& line, const Change& change) {
     byTurn_.erase({line.turn, &line});
-    bySize_.erase({line.sockets.size(), &line});
+    bySize_.erase({line.sockets.size(), line.turn, &line});
     size_ -= line.sockets.size();
     change();
     size_ += line.sockets.size();
     if (&line == &strangers_) return;
     if (line.sockets.empty()) return void(lines_.erase(lines_.find(line.who)));
     byTurn_.insert({line.turn, &line});
-    bySize_.insert({line.sockets.size(), &line});
+    bySize_.insert({line.sockets.size(), line.turn, &line});
   }
 
-  // Too many wait: the caller with the most connections loses the last one.
+  bool hasCrowd() const { return !bySize_.empty() && std::get<0>(*bySize_.rbegin()) > limits_.ofOne; }
+
+  // Too many wait: the account with the most connections loses the last one. Without a crowd, a stranger does.
   void shortenLongest() {
-    Line* longest = bySize_.empty() ? &strangers_ : bySize_.rbegin()->second;
-    if (strangers_.sockets.size() > size_ / 2) longest = &strangers_;
+    Line* longest = hasCrowd() || strangers_.sockets.empty() ? std::get<2>(*bySize_.rbegin()) : &strangers_;
     change(*longest, [&] { longest->sockets.pop_back(); });
   }
 
@@ -96,7 +106,7 @@ class Door::Lines : public std::enable_shared_from_this<Lines> {
   Line& next() {
     turn_ = (turn_ + 1) % 4;
     if (lines_.empty() || (turn_ % 2 == 0 && !strangers_.sockets.empty())) return strangers_;
-    return *(turn_ == 1 ? bySize_ : byTurn_).begin()->second;
+    return turn_ == 1 ? *std::get<2>(*bySize_.begin()) : *byTurn_.begin()->second;
   }
 
   void letIn() {
@@ -120,8 +130,9 @@ class Door::Lines : public std::enable_shared_from_this<Lines> {
   mutable std::mutex mutex_;
   Enter enter_;  // empty: closed
   Line strangers_;
-  std::map<std::string, Line> lines_;                     // of callers with a login, never empty
-  std::set<std::pair<uint64_t, Line*>> byTurn_, bySize_;  // the same
+  std::map<std::string, Line> lines_;  // of callers with a login, never empty; the sets below sort the same lines
+  std::set<std::pair<uint64_t, Line*>> byTurn_;
+  std::set<std::tuple<size_t, uint64_t, Line*>> bySize_;
   uint64_t lastTurn_ = 0;
   int turn_ = 0;
   size_t size_ = 0;   // of all lines
@@ -143,6 +154,8 @@ struct Door::Porch {
   }
 
   void accept() {
+    // The system lets further callers wait. If they were accepted, honest ones would have to be turned away, too.
+    if (!lines->hasRoom()) return thread.after(kNextTry, [this] { accept(); });
     acceptor.async_accept([this](const Code& code, tcp::socket socket) {
       if (code) return thread.after(kNextLook, [this] { accept(); });
       accept();
@@ -164,7 +177,13 @@ struct Door::Porch {
     const ssize_t size = ::recv(socket.native_handle(), head.data(), head.size(), MSG_PEEK | MSG_DONTWAIT);
     if (size < 0 && !mustEnter) return false;
     const std::string who = callerOf({head.data(), static_cast<size_t>(std::max<ssize_t>(size, 0))});
-    lines->join(who, tcp::socket(lines->server().sockets(), tcp::v4(), socket.release()));
+    tcp::socket entering(lines->server().sockets());
+    const int descriptor = socket.release();
+    Code code;
+    if (entering.assign(tcp::v4(), descriptor, code))
+      ::close(descriptor);
+    else
+      lines->join(who, std::move(entering));
     return true;
   }
 

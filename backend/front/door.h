@@ -21,7 +21,8 @@ class Door {
 
   struct Limits {
     size_t atOnce;   // connections that enter between two steps of the server's other work
-    size_t waiting;  // with more, the caller with the most loses one
+    size_t waiting;  // with more, the account with the most loses one
+    size_t ofOne;    // no account loses one of so few while others have more
   };
 
   // Port 0: any free one. Calls `enter` on the server's thread.
@@ -30,7 +31,7 @@ class Door {
   Door(const Door&) = delete;
 
   int port() const;
-  size_t waiting() const;  // connections that have not entered
+  size_t waiting() const;  // callers that have spoken and may not enter yet
 
  private:
   class Lines;

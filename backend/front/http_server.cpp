@@ -186,7 +186,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
         // With room for fewer than two such groups, connections would be closed before their first request is read.
         .atOnce = std::clamp<size_t>(limits.connections / 2, 1, kAcceptedAtOnce),
         // Those that have entered need descriptors, too.
-        .waiting = static_cast<size_t>(highestSocket()) / 5};
+        .waiting = static_cast<size_t>(highestSocket()) / 4,
+        .ofOne = 2};
     door = std::make_unique<Door>(loop, port, most, [this](tcp::socket socket) { enter(std::move(socket)); });
     port = door->port();
   }
@@ -671,6 +672,8 @@ bool HttpServer::State::makeRoom(int descriptor) {
     if (std::chrono::steady_clock::now() - quietest->since() < fresh) break;
     quietest->hasSpoken() ? quietest->setWaiting(true) : quietest->end();  // the server may have been busy with others
   }
+  // Thousands that send single bytes are never quiet, and each uses memory.
+  if (waiting.size() >= limits.unfinished) waiting.front()->shared_from_this()->end();
   return true;
 }
 

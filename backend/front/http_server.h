@@ -17,7 +17,8 @@
 namespace backend {
 
 struct HttpLimits {
-  size_t connections = 300;  // that wait for their clients
+  size_t connections = 300;  // that wait for their clients and are quiet
+  size_t unfinished = 4000;  // that wait for their clients
   size_t crowd = 1000;       // open calls; hundreds of players have fewer
   size_t held = 64u << 20;   // bytes of request bodies and of responses that are not read yet, in total
   double idleSeconds = 60, headSeconds = 10, bodySeconds = 60;  // waiting for a request, for its header, for its body

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 
+#include <atomic>
 #include <future>
 #include <set>
 
@@ -24,7 +25,7 @@ std::string enter(const std::string& callers, size_t mostWaiting = 100) {
     ::recv(socket.native_handle(), path, sizeof path, MSG_DONTWAIT);
     entered += path[5];
   };
-  auto door = std::make_unique<Door>(server, 0, Door::Limits{.atOnce = 1, .waiting = mostWaiting}, read);
+  auto door = std::make_unique<Door>(server, 0, Door::Limits{.atOnce = 1, .waiting = mostWaiting, .ofOne = 2}, read);
   std::vector<std::unique_ptr<kit::Stranger>> all;
   for (const char who : callers) {
     const std::string login = who == '-' ? "" : std::string("authorization: token ") + who + "\r\n";
@@ -49,11 +50,27 @@ TEST(Door, TurnsAwayOneOfTheLargestCrowdWhenTooManyWait) {
   EXPECT_EQ(std::ranges::count(enter("b-aaaaaaaacd", 10), 'a'), 6);
 }
 
+// Turning away the last of them would hit honest callers as well.
+TEST(Door, TurnsNobodyAwayWhenManyWaitAlone) {
+  Loop server;
+  std::promise<void> end;
+  server.post([&] { end.get_future().wait(); });
+  std::atomic<int> entered = 0;
+  auto door = std::make_unique<Door>(server, 0, Door::Limits{.atOnce = 1, .waiting = 10, .ofOne = 2},
+                                     [&](const auto&) { ++entered; });
+  std::vector<std::unique_ptr<kit::Stranger>> all;
+  for (int i = 0; i < 30; ++i) all.push_back(std::make_unique<kit::Stranger>(door->port(), "GET / HTTP/1.1\r\n\r\n"));
+  kit::waitUntil([&] { return door->waiting() >= 5; });
+  end.set_value();
+  kit::waitUntil([&] { return entered == 30; });
+  server.call([&] { door.reset(); });
+}
+
 // Others would wait behind them, or they would never be closed.
 TEST(Door, LetsSilentCallersInAfterAWhile) {
   Loop server;
   std::promise<void> entered;
-  Door door(server, 0, {.atOnce = 1, .waiting = 10}, [&](const auto&) { entered.set_value(); });
+  Door door(server, 0, {.atOnce = 1, .waiting = 10, .ofOne = 2}, [&](const auto&) { entered.set_value(); });
   const kit::Stranger silent(door.port());
   entered.get_future().wait();
 }

@@ -93,6 +93,14 @@ TEST(HttpServer, WaitsForNobodyForEver) {
   }
 }
 
+TEST(HttpServer, KeepsNoCrowdThatNeverStopsSending) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer, {}, {.connections = 3, .unfinished = 5, .headSeconds = 600, .freshSeconds = 600});
+  std::vector<std::unique_ptr<Stranger>> talking;
+  for (int i = 0; i < 10; ++i) talking.push_back(std::make_unique<Stranger>(server.port(), "GET / HT"));
+  EXPECT_EQ(talking.front()->hear(), "");
+}
+
 TEST(HttpServer, TakesNoMoreThanItHasRoomFor) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer,
