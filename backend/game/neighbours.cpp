@@ -1,7 +1,12 @@
 #include "backend/game/neighbours.h"
 
+#include <map>
+
 #include "backend/game/game_server.h"
+#include "backend/game/town_plans.h"
 #include "base/tasks/clock.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/change_player_name.h"
 #include "game/transactions/actions/modify_city.h"
@@ -14,96 +19,136 @@ namespace backend {
 
 namespace {
 
-// Neighbours with a stadium offer one of two games, depending on their id and the day. With these three, both games are
-// offered every day.
-constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},     {30000000002, "Jonas", 1, 52, true},
-                                     {30000000003, "Selma", 2, 84, true},     {30000000004, "Tariq", 1, 66, false},
-                                     {30000000005, "Aunt Vera", 2, 31, true}, {30000000006, "Noor", 1, 46, false},
-                                     {30000000007, "Theo", 0, 12, false}};
+// The first invites newcomers to a visit, so its town is the smallest. Neighbours with a stadium offer one of two
+// games, depending on their id and the day. With these three, both games are offered every day.
+constexpr Neighbour kNeighbours[] = {
+    {30000000001, "Ines", 40, false, kInesTown},      {30000000002, "Jonas", 52, true, kJonasTown},
+    {30000000003, "Selma", 84, true, kSelmasTown},    {30000000004, "Tariq", 66, false, kTariqsTown},
+    {30000000005, "Aunt Vera", 31, true, kVerasTown}, {30000000006, "Noor", 46, false, kNoorsTown},
+    {30000000007, "Theo", 12, false, kTheosTown}};
 
-constexpr int32_t kCoinsOfAShop = 940;  // per hour
+constexpr int32_t kCoinsOfACar = 6;
+constexpr int32_t kPeople = 4;  // in a home of the lowest level
+constexpr const char* kPlansFlag = "town_plans";
 
 base::OffsetDate now() { return base::offsetNow(); }
 
-// The town plan, from the north and from x = -9. The two lower streets exist in every new city.
-constexpr int32_t kWest = -9, kNorth = 7;
-constexpr std::string_view kTown[] = {
-    "HSPHHSHOHPHSHHOPS", "PHHSHPHHSHOHHSHHP", "#################", "HHSHPHOH#SHPHHSOH", "SHHOHHPH#HHSHPHHS",
-    "HHSPHSHH#HOHSHPHS", "#################", "H#HSHOPHHSHPHOHSH", "P#..HPSHPHHOHPHHS", "SHT.SHHOHSHPHHSHP"};
-struct Size {
-  int32_t west, east, north, south;
+struct Kind {
+  char letter;
+  std::string_view building;  // with levels: without the number
+  int32_t levels = 0;
 };
-constexpr Size kSizes[] = {{-7, 2, 2, 0}, {-9, 3, 7, -2}, {-9, 7, 7, -2}};  // by the neighbour's level
+constexpr Kind kKinds[] = {
+    {'#', "BuildingRoad_", 1},      {'H', "BuildingHomeBasic_", 6}, {'S', "BuildingShop_", 5},
+    {'O', "BuildingOffice_", 5},    {'F', "BuildingFactory_", 5},   {'P', "BuildingPark_", 3},
+    {'T', "BuildingStadiumSoccer"}, {'Q', "BuildingTownSquare"},    {'L', "BuildingLibrary"},
+    {'C', "BuildingSchoolyard"},    {'M', "BuildingPostOffice"},    {'I', "BuildingFireStation"},
+    {'X', "BuildingHospital"},      {'V', "BuildingPoliceStation"}, {'W', "BuildingWaterTower"},
+    {'N', "BuildingWindTurbine"},   {'R', "BuildingHighrise"},      {' ', game::TileData::kEmpty}};
 
-char planned(int32_t x, int32_t z) {
-  const int32_t row = kNorth - z, column = x - kWest;
-  const bool inside = row >= 0 && row < std::ssize(kTown) && column >= 0 && column < std::ssize(kTown[0]);
-  return inside ? kTown[static_cast<size_t>(row)][static_cast<size_t>(column)] : '.';
-}
+class Town {
+ public:
+  explicit Town(const TownPlan& plan) : plan_(plan) {
+    int32_t x = plan.west, z = plan.north;
+    for (const char letter : plan.rows.substr(1)) {
+      const game::TileCoordinates at(x++, z);
+      if (letter == '\n')
+        x = plan.west, --z;
+      else
+        letters_[at.index] = letter;
+      if (letter == 'Q') square_ = at;
+    }
+  }
 
-// The streets are the same in every town, but each neighbour arranges the buildings differently.
-char arranged(int32_t x, int32_t z, const Neighbour& neighbour) {
-  constexpr std::string_view kMix = kTown[0], kFixed = "#.T";
-  const char letter = planned(x, z);
-  const int64_t drawn = x - kWest + 5 * (kNorth - z) + 3 * neighbour.player;
-  return kFixed.find(letter) != kFixed.npos ? letter : kMix[static_cast<size_t>(drawn) % kMix.size()];
-}
+  std::shared_ptr<game::TileData> tile(game::TileCoordinates at) const {
+    const Kind& kind = *std::ranges::find(kKinds, letter(at), &Kind::letter);
+    std::string id(kind.building);
+    const int32_t level = std::min(kind.letter == 'P' ? at.index % 3 : levelAt(at), kind.levels - 1);
+    if (kind.levels > 0) id += std::to_string(level);
+    if (kind.letter == 'T') {
+      const int32_t part = isStadium(at, -1, 0) | isStadium(at, 0, -1) << 1;
+      if (part > 0) return std::make_shared<game::TileData>(id, static_cast<game::TileReference>(part));
+    }
+    const auto tile = std::make_shared<game::TileData>(id, at.index);
+    if (kind.letter == 'H') tile->Population = kPeople << level;  // a merged home keeps the people of both
+    while (tile->Rotation < 3 && game::TileData::PickRotation(streets(at), tile->Rotation) < 0) ++tile->Rotation;
+    return tile;
+  }
 
-std::string kindOf(char letter, const Neighbour& neighbour) {
-  if (letter == 'T') return neighbour.stadium ? "BuildingStadiumSoccer" : "";
-  const char* kind = letter == '#'   ? "BuildingRoad_"
-                     : letter == 'H' ? "BuildingHomeBasic_"
-                     : letter == 'S' ? "BuildingShop_"
-                     : letter == 'O' ? "BuildingOffice_"
-                     : letter == 'P' ? "BuildingPark_"
-                                     : nullptr;
-  return kind ? kind + std::to_string(letter == '#' ? 0 : neighbour.level) : "";
-}
+ private:
+  char planned(game::TileCoordinates at) const {
+    const auto found = letters_.find(at.index);
+    return found == letters_.end() ? ' ' : found->second;
+  }
+  char letter(game::TileCoordinates at) const {
+    constexpr std::string_view kMix = "HHSHOHHSHHOHS";
+    const char letter = planned(at);
+    if (letter != 'o') return letter;
+    return streets(at) == 0 ? 'P' : kMix[static_cast<size_t>(at.index) % kMix.size()];
+  }
+  bool isStadium(game::TileCoordinates at, int32_t x, int32_t z) const {
+    return planned(at + game::TileCoordinates(x, z)) == 'T';
+  }
+  int32_t streets(game::TileCoordinates at) const {  // the directions that lead to one, as bits
+    int32_t roads = 0;
+    for (size_t i = 0; i < 4; ++i) roads |= (planned(at + game::TileCoordinates::CardinalNeighbors[i]) == '#') << i;
+    return roads;
+  }
+  // Some buildings are lower than those around them.
+  int32_t levelAt(game::TileCoordinates at) const {
+    const auto lower = static_cast<int32_t>((at - square_).magnitude() / plan_.slope) + (at.index % 7 == 0);
+    return std::max(plan_.highest - lower, 0);
+  }
+
+  const TownPlan& plan_;
+  std::map<int32_t, char> letters_;  // by packed tile
+  game::TileCoordinates square_;
+};
 
 std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
+  constexpr game::CityDimensions land(24, 24);
+  const Town town(neighbour.plan);
   std::vector<game::ModifyCityAction> tiles;
-  const Size& size = kSizes[neighbour.level];
-  for (int32_t z = size.south; z <= size.north; ++z) {
-    for (int32_t x = size.west; x <= size.east; ++x) {
-      const game::TileCoordinates at(x, z);
-      const std::string id = kindOf(arranged(x, z, neighbour), neighbour);
-      if (id.empty()) continue;
-      const auto tile = std::make_shared<game::TileData>(id, at.index);
-      int32_t roads = 0;
-      for (size_t i = 0; i < 4; ++i) {
-        const game::TileCoordinates beside = at + game::TileCoordinates::CardinalNeighbors[i];
-        if (planned(beside.x, beside.y) == '#') roads |= 1 << i;
-      }
-      while (tile->Rotation < 3 && game::TileData::PickRotation(roads, tile->Rotation) < 0) ++tile->Rotation;
-      tiles.push_back({x, z, tile});
-      for (int32_t part = 1; planned(x, z) == 'T' && part < 4; ++part) {  // T covers 2 x 2 tiles
-        tiles.push_back(
-            {x + part % 2, z + part / 2, std::make_shared<game::TileData>(id, static_cast<game::TileReference>(part))});
-      }
-    }
+  for (int32_t x = land.MinX; x <= land.MaxX; ++x) {
+    for (int32_t z = land.MinZ; z <= land.MaxZ; ++z) tiles.push_back({x, z, town.tile({x, z})});
   }
   return std::make_shared<game::ModifyCity>("0", std::move(tiles));
 }
 
-void moveIn(const Neighbour& neighbour, GameServer& server) {
+// What no device does for them: unlocks cars and jobs, sets the income, and opens the land that is built on.
+void furnish(game::PlayerBlob& blob) {
+  const game::IProtoDatabase& db = *blob.protodb();
+  game::CityData& city = *blob.Cities["0"];
+  for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);
+  blob.SetFlag(kPlansFlag, kPlans);
+  int32_t cars = 0;
+  for (const auto& [index, tile] : city.TileDict) {
+    const game::ProtoBuilding& building = game::ProtoBuilding::Find(db, tile->Id.value_or(""));
+    if (building.Home) cars += static_cast<int32_t>(building.CarsPerHour);
+  }
+  city.AverageCurrencyPerHour.Set("Coin", cars * kCoinsOfACar);
+  city.UnlockedSubdivisions.Clear();
+  const auto isBuiltOn = [&](const game::ProtoTileCoordinate& at) {
+    const auto* tile = city.TileDict.TryGetValue(at.GetIndex());
+    return tile && !(*tile)->IsEmptyPlot();
+  };
+  for (const game::ProtoSubdivision& area : db.GetDataByTypeAndId<game::ProtoCity>("city_0")->Subdivisions) {
+    if (std::ranges::any_of(area.Tiles, isBuiltOn)) city.UnlockedSubdivisions.Add(area.SubdivisionId);
+  }
+}
+
+void build(const Neighbour& neighbour, GameServer& server, bool isNew) {
   game::BatchEndpointArgs args;
   args.DeviceId = 1;
   args.Batch = std::make_shared<game::TransactionBatch>();
   args.Batch->Guid = base::Guid::random();
-  args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true), std::make_shared<game::NewCity>("0", now()),
-                              std::make_shared<game::ChangePlayerName>(neighbour.name, "en"), buildingsOf(neighbour)};
+  auto& actions = args.Batch->Transactions;
+  if (isNew)
+    actions = {std::make_shared<game::NewPlayer>(true), std::make_shared<game::NewCity>("0", now()),
+               std::make_shared<game::ChangePlayerName>(neighbour.name, "en")};
+  actions.push_back(buildingsOf(neighbour));
   server.Batch(sdk::Pid(neighbour.player), args);
-  server.Edit(sdk::Pid(neighbour.player), [&](game::PlayerBlob& blob) {
-    for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);  // unlocks cars and jobs
-    // Their shops' income is set here, as no device computes it.
-    game::CityData& city = *blob.Cities["0"];
-    int32_t shops = 0;
-    for (const auto& [index, tile] : city.TileDict) shops += tile->Id && tile->Id->starts_with("BuildingShop");
-    city.AverageCurrencyPerHour.Set("Coin", shops * kCoinsOfAShop);
-    auto& land = city.UnlockedSubdivisions;
-    if (neighbour.level > 0) land.Add("meadow");
-    if (neighbour.level > 1) land.Add("riverside");
-  });
+  server.Edit(sdk::Pid(neighbour.player), furnish);
 }
 
 }  // namespace
@@ -125,14 +170,20 @@ static bool settle(const Neighbour& neighbour, Players& players, GameServer& ser
   const double share = 1 - game::AcknowledgeContest::GetSecondsRemaining(now()) / kDuration;
   const sdk::Pid player(neighbour.player);
   game::PlayerBlob held;
-  try {
-    if (!players.save(player).User) moveIn(neighbour, server);
+  const auto buildAndRead = [&](bool isNew) {
+    build(neighbour, server, isNew);
     held.Deserialize(players.save(player).User, true);
+  };
+  try {
+    if (const base::OptText saved = players.save(player).User)
+      held.Deserialize(saved, true);
+    else
+      buildAndRead(true);
+    if (held.Flags.Items().valueOr(kPlansFlag, 0) != kPlans) buildAndRead(false);
   } catch (const base::Error& error) {  // a neighbour's city can simply be built again
     std::fprintf(stderr, "backend: %s moves in again: %s\n", neighbour.name, error.what());
     players.forget(player);
-    moveIn(neighbour, server);
-    held.Deserialize(players.save(player).User, true);
+    buildAndRead(true);
   }
   const int32_t points = pointsOf(neighbour, contest, share);
   if (held.Rep[contest] >= points && held.Rep.ContainsKey(contest - 1)) return false;

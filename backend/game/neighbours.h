@@ -13,13 +13,14 @@ class PlayerBlob;
 namespace backend {
 
 class GameServer;
+struct TownPlan;
 
 struct Neighbour {
   int64_t player;
   const char* name;
-  int level;       // of the buildings
   int32_t points;  // in the best contest
   bool stadium;
+  const TownPlan& plan;
 };
 std::span<const Neighbour> neighbours();
 bool isNeighbour(std::string_view player);

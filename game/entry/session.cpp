@@ -40,7 +40,6 @@
 #include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
-#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/about_save.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/game_sounds.h"
@@ -76,33 +75,25 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
   return {packages.Client(), ClientPackages::BaseEndpointURL};
 }
 
-// Shows the city for a moment before the night's chest covers it, whatever the player had left open. `catchesUp`: the
-// server has not told yet whether the player has opened the chest on another device.
+// Shows the city for a moment before the night's chest covers it, whatever the player had left open. A player who has
+// begun to build since the return is not interrupted. `catchesUp`: the server has not told yet whether the player has
+// opened the chest on another device.
 static engine::Routine tellOfNight(std::string cityId, std::function<bool()> catchesUp) {
-  constexpr double kSees = 2.5, kPatience = 4, kComes = 8;  // seconds; `kComes` is the limit until the city is on the
-                                                            // screen
-  const engine::Wait seen([since = engine::frameTime().now, covered = engine::frameTime().now]() mutable {
-    const double now = engine::frameTime().now;
-    const QuestStory* story = QuestStory::Instance();
-    if (SomebodySpeaks() || CityIsFirstShown()) since = covered = now;
-    if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
-    if (!story || !story->HasLookedAround()) return now - since > kComes;
-    return now - covered >= kSees || now - since > kPatience;
-  });
+  constexpr double kSees = 2, kPatience = 4, kAnswers = 7;  // seconds
+  constexpr double kComes = 8;                              // the limit until the city is on the screen
+  const engine::Wait seen(
+      [catchesUp, since = engine::frameTime().now, covered = engine::frameTime().now, leftOpen = true]() mutable {
+        const double now = engine::frameTime().now;
+        const QuestStory* story = QuestStory::Instance();
+        const bool builds = ToolsAreOpen() || MergeIsOpen();
+        leftOpen = leftOpen && builds;
+        if (SomebodySpeaks() || CityIsFirstShown() || (builds && !leftOpen)) since = covered = now;
+        if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
+        if (!story || !story->HasLookedAround()) return now - since > kComes;
+        if (catchesUp() && now - since < kAnswers) return false;
+        return now - covered >= kSees || now - since > kPatience;
+      });
   co_yield seen;
-  // Shows the rewards of yesterday's tasks and their note first, but waits for them no longer than this.
-  constexpr double kArrives = 8;
-  const engine::Wait arrived([until = engine::frameTime().now + kArrives] {
-    const QuestStory* story = QuestStory::Instance();
-    const bool tells = story && (story->Day.Brings() || Flyoff::HasToBeRead());
-    return !tells || engine::frameTime().now >= until;
-  });
-  co_yield arrived;
-  constexpr double kAnswers = 5;
-  const engine::Wait known([catchesUp, until = engine::frameTime().now + kAnswers] {
-    return !catchesUp() || engine::frameTime().now >= until;
-  });
-  co_yield known;
   CloseProjectBooks();  // they would hide the counters that the coins fly to
   ShowOfflineEarnings(cityId);
 }

@@ -6,6 +6,7 @@
 #include "game/play/hud/wishes.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
+#include "game/play/quests/delivery.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -45,6 +46,8 @@ void SocialButtonViewModel::onStarted() {
   });
   listen(HasMinigameToPlay.Changed,
          [this] { root_->Wishes->GameWaitsAtNeighbours.SetValue(HasMinigameToPlay.Value()); });
+  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed,
+         [this] { notifyBadge(); });  // the quest may have introduced the neighbours
   bindChat();
   root_->PlayerNameCache->CurrentContest();
   bindContest();
@@ -57,6 +60,11 @@ void SocialButtonViewModel::onDestroyed() {
   contest_.end();
   countDown_.stop();
   ViewModelBase::onDestroyed();
+}
+
+// Until the player knows the neighbours, no badge distracts from the first lessons.
+std::string SocialButtonViewModel::GetNews() const {
+  return !root_ || !HasBadge() || !Deliveries::Open() ? "" : GetBadge() < 1 ? "NOTIF" : "NUMBER";
 }
 
 void SocialButtonViewModel::notifyBadge() {

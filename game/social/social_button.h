@@ -31,9 +31,7 @@ class SocialButtonViewModel final : public ViewModelBase {
   bool HasBadge() const { return HasUnreadMessages() || hasNews(); }
   int32_t GetBadge() const { return hasNews() ? 0 : UnreadMessageCount.Value(); }
   BadgeType GetBadgeType() const { return GetBadge() < 1 ? BadgeType::NOTIF : BadgeType::NUMBER; }
-  std::string GetNews() const {
-    return !HasBadge() ? "" : GetBadge() < 1 ? "NOTIF" : "NUMBER";
-  }  // which badge is shown
+  std::string GetNews() const;  // which badge is shown
   bool HasMinigameAvailable() const { return !minigame_.empty(); }
   int32_t GetMinigameCooldown() const;
   bool HasRankChanged() const { return NewRank.Value(); }

@@ -1,5 +1,5 @@
-// Offline earnings and minigame winnings fly to the counters and are then booked. If this is interrupted before
-// booking, they are offered again.
+// Offline earnings and minigame winnings fly to the counters. Once the last has left the card, they are booked and the
+// player can go on. If this is interrupted before booking, they are offered again.
 #include "base/tasks/clock.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
@@ -24,6 +24,7 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/motion/kit.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/attention.h"
@@ -43,7 +44,6 @@ class CollectViewModel final : public ScreenModel {
   engine::Ref<SceneObject> scoreAnchor;   // parent of the prizes
   engine::Ref<SceneObject> centerAnchor;  // from here they fly
   std::string scorePrefab = "ui/prize", manyPrefab = "ui/prize_low";
-  std::function<void()> emptied;  // called when the last prize has left the card
 
   State GetState() const { return state_; }
   Mode GetMode() const { return !nothingFits_ ? mode_ : mode_ == Mode::MINIGAME ? Mode::ON_A_ROOF : Mode::NO_ROOM; }
@@ -52,7 +52,7 @@ class CollectViewModel final : public ScreenModel {
   bool KeepsPoints() const { return keepsPoints_; }
   float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // the button is hidden while they fly
 
-  // Books the winnings and ends the dialog. `flown`: coins that flew to the counter, which already shows them.
+  // Books the winnings and ends the dialog. `flown`: coins that the counter already shows.
   using Book = std::function<void(int32_t flown)>;
   void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, Book book) {
     mode_ = mode;
@@ -76,12 +76,6 @@ class CollectViewModel final : public ScreenModel {
     for (const auto& [id, amount] : worker_->Amounts()) {
       const Observable<float>* left = worker_->Left(id);
       if (!left) continue;  // no counter shows it
-      listen(left->Changed, [this] {
-        if (!isEmpty()) return;
-        constexpr float kGoes = 0.2f;
-        LeaveAsTheyCame(object(), kGoes);  // do not show an empty card
-        if (emptied) emptied();
-      });
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
       row.setLayers(scoreAnchor->layer());
       auto* comes = row.get<Arrives>();
@@ -138,13 +132,16 @@ class CollectViewModel final : public ScreenModel {
       }
       if (row) row->setAnchored(from + way);
     }
+    auto sight = std::make_shared<const Flyoff::Sight>(true);  // holds back other dialogs until the last has arrived
+    const std::weak_ptr<const Flyoff::Sight> flight = sight;
     worker->Run(
         [anchors = std::move(anchors)](const std::string& id) {
           const auto found = anchors.find(id);
           return found == anchors.end() ? nullptr : found->second.get();
         },
-        {.least = kLeast, .between = kNextKind},
-        [book = std::move(book), flown = worker->Amounts().valueOr(PlayerBlob::Inventory_Gold_ID, 0)] { book(flown); });
+        {.least = kLeast, .between = kNextKind}, [sight = std::move(sight)] {});
+    while (!worker->HasLeft() && !flight.expired()) co_yield engine::NextFrame{};
+    book(worker->Arrived(PlayerBlob::Inventory_Gold_ID));
   }
   // Keeps the row's place in the layout while it moves.
   static void letGo(engine::Rect& row) {
@@ -176,10 +173,6 @@ class CollectViewModel final : public ScreenModel {
     TrackCount(
         {.counter = "dialog", .kingdom = "session_start_autocollect", .phylum = what, .genus = std::to_string(score)});
   }
-  bool isEmpty() const {
-    return !anchors_.empty() &&
-           std::ranges::all_of(anchors_, [this](const auto& kind) { return worker_->Left(kind.first)->Value() <= 0; });
-  }
   State state_ = State::READY;
   bool asked_ = false;
   double filled_ = 0;  // when the last prize appears
@@ -202,10 +195,6 @@ class CollectDialogController : public Screen<CollectViewModel> {
                 .room = [] { return MakeRoom({.buttons = {"BuildButton"}, .panel = "_", .questFades = true}); }},
                [this](CollectViewModel& model) {
                  model_ = engine::Ref<CollectViewModel>(&model);
-                 model.emptied = [self = weak_from_this()] {
-                   if (const auto alive = std::static_pointer_cast<CollectDialogController>(self.lock()))
-                     alive->Uncover();
-                 };
                  fill(model);
                }),
         root_(root),

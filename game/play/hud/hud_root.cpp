@@ -20,7 +20,6 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/motion/arrival.h"
-#include "game/ui/pickups/purse.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/diagram.h"
 #include "game/ui/screens/exit_game.h"
@@ -83,7 +82,6 @@ struct base::Fields<game::UIRootViewModel> {
                                    prop<&T::PopulationString>("PopulationString"),
                                    prop<&T::PopulationMilestoneRatio>("PopulationMilestoneRatio"),
                                    prop<&T::MeetsPopultationThreshold>("MeetsPopultationThreshold"),
-                                   prop<&T::GiftInvites>("GiftInvites"),
                                    prop<&T::GetCityScore>("GetCityScore"),
                                    prop<&T::GetNextTitleAt>("GetNextTitleAt"),
                                    prop<&T::GetNextTitleKey>("GetNextTitleKey"),
@@ -137,20 +135,16 @@ void UIRootViewModel::onStarted() {
   GameboardModel& board = *root_->GameboardModel;
   listen(board.OnGameboardInitialized, [this] { cityChanged(); });
   listen(root_->ToolBox->ZonesChanged, [this] { RefreshZoneProperties(); });
-  listen(session->LocalPlayerInfo->Blob.CompletedQuest.Changed,
-         [this] { NotifyPropertyChanged("GiftInvites"); });  // the quest may have enlarged the purse
   listen(board.Population.Changed, [this] {
     for (const char* name :
-         {"GetPopulation", "MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio", "PopulationString"})
+         {"GetPopulation", "MeetsPopultationThreshold", "PopulationMilestoneRatio", "PopulationString"})
       NotifyPropertyChanged(name);
   });
   listen(session->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed, [this] {
     for (const char* name :
-         {"MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio", "GetNextTitleAt", "GetNextTitleKey"})
+         {"MeetsPopultationThreshold", "PopulationMilestoneRatio", "GetNextTitleAt", "GetNextTitleKey"})
       NotifyPropertyChanged(name);
   });
-  listen(board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed,
-         [this] { NotifyPropertyChanged("GiftInvites"); });
   listen(board.CityScore.Changed, [this] { NotifyPropertyChanged("GetCityScore"); });
   listen(TaskAssistantHides.Changed, [this] {
     for (const char* name : {"TaskAssistantHides", "GetTaskAssistantAlpha"}) NotifyPropertyChanged(name);
@@ -350,10 +344,6 @@ bool UIRootViewModel::MeetsPopultationThreshold() const {
   return next && GetPopulation() >= next->Population;
 }
 
-bool UIRootViewModel::GiftInvites() const {
-  return MeetsPopultationThreshold() && FitsIntoPurse(*root_, milestones(root_).second->GoldReward);
-}
-
 // The number shown may be a neighbour's, or ahead of the save.
 bool UIRootViewModel::hasBookedMilestone() const {
   const auto* next = milestones(root_).second;
@@ -380,8 +370,7 @@ base::Task<> UIRootViewModel::advancePopulation() {
       std::make_shared<AdvancePopulation>(root_->GameboardModel->CityId.Value()));
   const TransactionResultPtr result = co_await base::within(life_, committing);
   if (!result || !result->IsSuccess()) co_return;
-  for (const char* name : {"MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio"})
-    NotifyPropertyChanged(name);
+  for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio"}) NotifyPropertyChanged(name);
   root_->Wishes->MilestoneReached.raise();
 }
 

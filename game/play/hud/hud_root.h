@@ -47,7 +47,6 @@ class UIRootViewModel final : public ViewModelBase {
   int32_t GetNextTitleAt() const;  // its population; 0 after the last title
   std::string GetNextTitleKey() const;
   bool MeetsPopultationThreshold() const;
-  bool GiftInvites() const;  // true once the purse has room for it
   int32_t GetCityScore() const;
   float GetQuality() const { return 50; }  // for older templates
   void OnPopulationPressed();

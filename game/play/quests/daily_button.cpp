@@ -226,13 +226,12 @@ void DynamicQuestButtonViewModel::tell(News news) {
   start(toast());
 }
 
-// Waits for anything more important, so that neither covers the other. Only yesterday's prizes come before the offline
-// earnings.
+// Waits for anything more important, so that neither covers the other.
 bool DynamicQuestButtonViewModel::isTurn() const {
+  if (root_->GameboardModel->OfflineEarningsWait()) return false;
   const QuestStory* story = QuestStory::Instance();
   if (news_ == News::Yesterday) return !story || story->HasLookedAround();  // after the first look at the city
-  return !root_->GameboardModel->OfflineEarningsWait() && !(story && story->IsTelling()) && !ProjectIsCelebrated() &&
-         !ToDoList::OuterInstance().Controller();
+  return !(story && story->IsTelling()) && !ProjectIsCelebrated() && !ToDoList::OuterInstance().Controller();
 }
 
 static bool isSeen() {

@@ -122,11 +122,9 @@ bool TaskDay::mayChange() const {
   return !*turning_ && !learns && !root_.GameboardModel->visiting();
 }
 
-// While offline earnings are uncollected, prizes that do not fit into the purse cannot be put on a roof.
-bool TaskDay::mayEnd() const {
-  return mayChange() && isOver() &&
-         (!root_.GameboardModel->OfflineEarningsWait() || owed().valueOr(kCoin, 0) <= RoomForGift(root_));
-}
+// The offline earnings come first: the player waits for them, and until they are collected, prizes that do not fit into
+// the purse cannot be put on a roof.
+bool TaskDay::mayEnd() const { return mayChange() && isOver() && !root_.GameboardModel->OfflineEarningsWait(); }
 
 // A task may be left from last evening, when the town was smaller. Its reward does not grow while the player keeps
 // playing, as a town that has just begun would be flooded with coins.
@@ -141,14 +139,11 @@ bool TaskDay::isWorthMore() const {
 // If the counters could not wait, they already include it.
 void TaskDay::ShowBrought(const DooberWorker::Anchor& from) {
   const auto prizes = std::make_shared<DooberWorker>(root_, std::exchange(Brought, {}));
-  arriving_ = prizes;
   if (const auto still = countersWait_.lock())
     prizes->Run(from, {}, [still] {});
   else
     prizes->OnlyFly(from);
 }
-
-bool TaskDay::Brings() const { return !Brought.empty() || !arriving_.expired() || (mayEnd() && !owed().empty()); }
 
 // Asks the server first: the player may have begun the next day on another device, and new tasks would discard that
 // progress. Offline, the day begins here.

@@ -25,7 +25,6 @@ class TaskDay {
 
   DooberWorker::Winnings Brought;  // prizes of the last day: paid, but not shown yet
   void ShowBrought(const DooberWorker::Anchor& from);
-  bool Brings() const;  // prizes are waiting to be shown, or flying
 
  private:
   bool isOver() const;
@@ -41,7 +40,6 @@ class TaskDay {
   const std::shared_ptr<bool> turning_ = std::make_shared<bool>(false);
   engine::RoutineRef watching_;
   std::weak_ptr<base::Hold> countersWait_;  // held until the prizes are shown
-  std::weak_ptr<DooberWorker> arriving_;
 };
 
 // Reports the use of the tasks' sheet to the statistics.

@@ -114,6 +114,15 @@ const Observable<float>* DooberWorker::Left(const std::string& id) const {
   return found == kinds_.end() ? nullptr : found->second.left.get();
 }
 
+bool DooberWorker::HasLeft() const {
+  return std::ranges::all_of(kinds_, [](const auto& kind) { return kind.second.left->Value() <= 0; });
+}
+
+int32_t DooberWorker::Arrived(const std::string& id) const {
+  const auto found = kinds_.find(id);
+  return found == kinds_.end() ? 0 : found->second.awarded;
+}
+
 // To the counters of the currencies, and also to the button of a quest that needs them.
 std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bool atOnce) {
   std::vector<Stream> all;

@@ -37,6 +37,8 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   const Winnings& Amounts() const { return winnings_; }
   Observable<int32_t> maxAmount;
   const Observable<float>* Left(const std::string& id) const;  // 1 before the first icon starts, 0 after the last
+  bool HasLeft() const;                                        // all icons have started
+  int32_t Arrived(const std::string& id) const;                // the part of the amount that its counter shows
 
  private:
   struct Start;

@@ -31,6 +31,20 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   settleNeighbours(world.Players, world.Server);
   EXPECT_EQ(world.Players.save(world.Players.all()[0]).Cas, cas) << "existing neighbours are not created again";
 
+  const sdk::Pid tariq(30000000004);
+  const auto squares = [&] {
+    game::PlayerBlob blob;
+    blob.Deserialize(world.Players.save(tariq).User, true);
+    return blob.Cities["0"]->Placed.Items().valueOr("BuildingTownSquare", 0);
+  };
+  world.Server.Edit(tariq, [](game::PlayerBlob& blob) {
+    blob.Flags.Clear();
+    blob.Cities["0"]->Placed.Clear();
+  });
+  ASSERT_EQ(squares(), 0);
+  settleNeighbours(world.Players, world.Server);
+  EXPECT_EQ(squares(), 1) << "a town from before the plans changed is built again";
+
   const std::string damaged = world.Folder.file("players/30000000002/save.bin");
   base::removeFile(damaged + ".twin");
   base::writeFile(damaged, "\xFF\xFF");

@@ -316,7 +316,7 @@ TEST_F(Hud, AGiftOfThePeopleCallsUntilItIsTaken) {
   reached.SetValue(0);
   EXPECT_TRUE(gift.active()) << "the server refused the gift";
   city.root->GameboardModel->AddCurrency("Coin", 1'000'000);
-  EXPECT_FALSE(gift.active()) << "the purse had no room for it";
+  EXPECT_TRUE(gift.active()) << "a full purse must not make it look lost";
 }
 
 TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {

@@ -1337,8 +1337,29 @@ TEST_F(Quests, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   pass(20, [] { return false; });
   EXPECT_EQ(coins.Value(), before + 250);
   dialog.release();
-  EXPECT_EQ(pass(40, [&] { return !story.Day.Brings(); }), before + 250);
-  EXPECT_FALSE(story.Day.Brings());
+  EXPECT_EQ(pass(20, [] { return false; }), before + 250);
+  EXPECT_TRUE(story.Day.Brought.empty());
+}
+
+// Otherwise the player would wait for the night's chest, and its coins would find the purse full.
+TEST_F(Quests, YesterdaysPrizesFollowTheNightsChest) {
+  GameboardModel& board = *city.root->GameboardModel;
+  const base::Subscription asks = board.OfflineEarningsFound.on([](const std::string&) {});
+  beginDay({"task_score"});
+  save.DailyTasks[0]->RewardId = smallGift();
+  save.DailyTasks[0]->Progress.SetValue(3);
+  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+  save.Flags.Set("offlinecollect", 1);
+  board.City()->AverageCurrencyPerHour.Set("Rep", 10);
+  board.City()->LastBankTime.SetValue(base::offsetNow().plusSeconds(-9 * 3600));
+  changed();
+  board.BankGoldOffline();
+  ASSERT_TRUE(board.OfflineEarningsWait());
+  for (int frame = 0; frame < 200; ++frame) hurry();
+  EXPECT_LT(story.Day.SecondsLeft(), 0);
+  board.CollectBankAction(board.CityId.Value(), base::offsetNow()).value();
+  for (int frame = 0; frame < 400 && story.Day.SecondsLeft() < 0; ++frame) hurry();
+  EXPECT_GT(story.Day.SecondsLeft(), 0);
 }
 
 TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
