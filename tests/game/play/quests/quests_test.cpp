@@ -1259,7 +1259,7 @@ TEST_F(Quests, ThePrizesOfATaskStandInALine) {
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
   city.stage.frames(5);
   const auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
-  const engine::SceneObject& row = dialog.object().below<DailyTaskCellViewModel>()->object();
+  const engine::SceneObject& row = *dialog.object().below<DailyTaskCellViewModel>()->flyOffAnchor;
   for (const auto& [coins, points] : {std::pair{1, 2}, {345'000, 12'900}, {999'900'000, 12'900}}) {
     const Flyoff* second = dialog.ShowFlyOff(row, "DailyTaskFlyoff_EPYellow", points);
     const Flyoff* first = dialog.ShowFlyOff(row, "DailyTaskFlyoff_Coin", coins, second);
