@@ -249,7 +249,8 @@ class CollectOfflineDialogController final : public CollectDialogController {
     // Includes points that need a tap by day, but no item the player has not discovered yet.
     DooberWorker::Winnings bank;
     for (const auto& [id, amount] : CollectBank::GetEarned(save, *root_.GameboardModel->City(), base::offsetNow())) {
-      if (save.DiscoveredIds.Contains(id) || CollectBank::IsAutoCollectEnabled(*root_.ProtoDB, save, id))
+      if (!isLeftOver(id) &&
+          (save.DiscoveredIds.Contains(id) || CollectBank::IsAutoCollectEnabled(*root_.ProtoDB, save, id)))
         bank.set(id, amount);
     }
     model.InitializeFor(root_, CollectViewModel::Mode::OFFLINE, std::move(bank),
@@ -260,6 +261,13 @@ class CollectOfflineDialogController final : public CollectDialogController {
                           open->booked_ = true;
                           open->Close();
                         });
+  }
+  // Points of a finished book. The player gets them, but nothing needs them any more.
+  bool isLeftOver(const std::string& item) const {
+    return GetDynamicQuestItemCap(root_, item) < 1 &&
+           std::ranges::any_of(root_.ProtoDB->GetDataByType<ProtoProjectSchedule>(), [&](const auto& book) {
+             return book.ItemId == item && root_.ProjectMonitoringSystem->IsComplete(book);
+           });
   }
   // The player has left the chest open and been away again: another chest follows, with the earnings of both absences.
   bool booked_ = false, outdated_ = false;

@@ -37,6 +37,14 @@ const std::vector<const char*>& order() {
 }
 constexpr int32_t kNoCap = 10000, kMostIcons = 50, kHandful = 8, kPerIcon = 5;
 
+int32_t GetItemCap(const ModelRoot& root, const std::string& item) {
+  const int32_t cap = std::max(GetEnhancementItemCap(*root.ProtoDB, root.LocalPlayerInfo->Blob, item),
+                               GetDynamicQuestItemCap(root, item));
+  return cap < 1 ? kNoCap : cap;
+}
+
+}  // namespace
+
 int32_t GetDynamicQuestItemCap(const ModelRoot& root, const std::string& item) {
   const base::OptText& id = root.GameboardModel->DynamicQuestId.Value();
   const auto* quest = id ? root.ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
@@ -45,14 +53,6 @@ int32_t GetDynamicQuestItemCap(const ModelRoot& root, const std::string& item) {
   if (quest && quest->goal2 && quest->goal2->item == item) most = std::max(most, quest->goal2->amount);
   return most;
 }
-
-int32_t GetItemCap(const ModelRoot& root, const std::string& item) {
-  const int32_t cap = std::max(GetEnhancementItemCap(*root.ProtoDB, root.LocalPlayerInfo->Blob, item),
-                               GetDynamicQuestItemCap(root, item));
-  return cap < 1 ? kNoCap : cap;
-}
-
-}  // namespace
 
 std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
   if (amount < 4) return std::vector<int32_t>(static_cast<size_t>(std::max(amount, 0)), 1);

@@ -71,6 +71,9 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   std::vector<engine::Ref<engine::SceneObject>> flying_;
 };
 
+// How much of an item the current delivery asks for.
+int32_t GetDynamicQuestItemCap(const ModelRoot& root, const std::string& item);
+
 // How many icons start together, for a total of `amount`: few, then many, then few again.
 std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount);
 

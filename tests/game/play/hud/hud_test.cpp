@@ -208,6 +208,28 @@ TEST_F(Hud, AChestLeftOpenNamesTheEarningsOfBothAbsences) {
   EXPECT_EQ(named(), 200);
 }
 
+// Nothing needs them any more. The city goes on earning them.
+TEST_F(Hud, ANightDoesNotNamePointsOfAFinishedBook) {
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  save.CompletedQuest.SetValue(base::OptText("Quest004"));
+  save.ProjectScheduleProgress.Set("ScheduleYellow", 99);
+  for (const char* points : {"EPYellow", "EPGreen"}) {
+    save.DiscoveredIds.Add(points);
+    city.root->GameboardModel->City()->AverageCurrencyPerHour.Set(points, 2);
+  }
+  comeBack("Coin", 20);
+  std::set<std::string> named;
+  for (int frame = 0; frame < 1200 && named.empty(); ++frame) {
+    city.stage.frame();
+    const auto open = ToDoList::Instance().Controller();
+    if (open && open->Name() != "CollectDialog") open->OnBackButton();  // another dialog may come first
+    if (const engine::SceneObject* chest = city.find("Chest"))
+      chest->parent()->parent()->each<CollectScore>(
+          [&](const CollectScore& prize) { named.insert(prize.GetSprite()); });
+  }
+  EXPECT_EQ(named, (std::set<std::string>{"coin", "ep_green"}));
+}
+
 // The purse takes what fits, a roof the rest: not a coin more than was won.
 TEST_F(Hud, ALargePrizeIsPaidOnce) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
