@@ -25,12 +25,11 @@ const CityData* LandSubdivisionSystem::ownCity() const {
   return city ? city->get() : nullptr;
 }
 
-LandSubdivisionSystem::Areas LandSubdivisionSystem::waiting() const {
+LandSubdivisionSystem::Areas LandSubdivisionSystem::waiting(SubdivisionType type) const {
   Areas locked;
   const CityData* city = ownCity();
   for (const ProtoSubdivision& area : areas()) {
-    if (area.LandType == SubdivisionType::LockedCityScore && city &&
-        !city->UnlockedSubdivisions.Contains(area.SubdivisionId))
+    if (area.LandType == type && city && !city->UnlockedSubdivisions.Contains(area.SubdivisionId))
       locked.push_back(&area);
   }
   std::ranges::stable_sort(locked, {}, [](const ProtoSubdivision* area) { return area->UnlockAmount; });
@@ -55,7 +54,7 @@ void LandSubdivisionSystem::updateSigns() {
     if (locked && area.LandType == SubdivisionType::Premium && area.UnlockAmount < board_.CityScore.Value())
       activePremiumSigns_.add(signOf(area));
   }
-  const Areas next = waiting();
+  const Areas next = waiting(SubdivisionType::LockedCityScore);
   if (!next.empty()) nextUnlockSign_ = signOf(*next.front());
   for (size_t i = 0; i < std::min(next.size(), kSigns); ++i) activeSigns_.add(signOf(*next[i]));
 }
@@ -93,7 +92,7 @@ void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivision
     return;
   }
   activeSigns_.remove(*sign);
-  const Areas next = waiting();
+  const Areas next = waiting(SubdivisionType::LockedCityScore);
   if (next.empty()) return;
   nextUnlockSign_ = signOf(*next.front());
   if (next.front()->SignCoordinate)
@@ -103,6 +102,13 @@ void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivision
     SubdivisionVisualRefresh.raise(TileCoordinates(signOf(*next[i])));
     SubdivisionVisualChange.raise(next[i]->Tiles, SubdivisionVisualUpdate::AddBorder);
   }
+}
+
+const ProtoSubdivision* LandSubdivisionSystem::Next() const {
+  for (const SubdivisionType type : {SubdivisionType::LockedCityScore, SubdivisionType::Premium}) {
+    if (const Areas next = waiting(type); !next.empty()) return next.front();
+  }
+  return nullptr;
 }
 
 base::OptText LandSubdivisionSystem::GetSubdivisionId(int32_t tile) const {

@@ -26,6 +26,7 @@ class LandSubdivisionSystem {
   bool IsCoordInSubdivision(int32_t tile, const base::OptText& areaId) const {
     return GetSubdivisionId(tile) == areaId;
   }
+  const ProtoSubdivision* Next() const;  // the cheapest locked area that a city score opens; null if all are open
   bool IsUnlocked(int32_t tile) const;
   bool IsActiveSign(int32_t tile) const { return activeSigns_.contains(tile) || activePremiumSigns_.contains(tile); }
   std::optional<int32_t> GetReadySign(int32_t tile) const;  // the sign of the tile's area, if its score is reached
@@ -41,7 +42,7 @@ class LandSubdivisionSystem {
   using Areas = std::vector<const ProtoSubdivision*>;
   const std::vector<ProtoSubdivision>& areas() const;
   const CityData* ownCity() const;
-  Areas waiting() const;  // locked by the score alone, the cheapest first
+  Areas waiting(SubdivisionType type) const;  // locked areas of that type, the cheapest first
   void updateSigns();
   static int32_t signOf(const ProtoSubdivision& area);
 

@@ -2,6 +2,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/city.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/hud/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -13,10 +14,16 @@ class PopulationInfoDialogViewModel final : public ScreenModel {
  public:
   int32_t Population = 0, next = 0;
   std::string NextPopulation;  // empty after the last milestone
+  int32_t Since = 0;           // people at the last milestone
   base::OptText CurrentCityTitleLocKey;
   std::string GetTextKey() const { return next > 0 ? "PopulationInfo_Text" : "PopulationInfo_Last"; }
   float FillPercent() const {
     return next > 0 ? std::min(1.0f, static_cast<float>(Population) / static_cast<float>(next)) : 1;
+  }
+  // Fills from the last title on, as the bar below the counter does.
+  float GetWay() const {
+    const UIRootViewModel* hud = UIRootViewModel::Instance();
+    return hud && next > 0 ? hud->PopulationMilestoneRatio() : FillPercent();
   }
   std::string CityName() const { return GetValidPlayerName(&ModelRoot::Instance().LocalPlayerInfo->Blob); }
 };
@@ -24,7 +31,7 @@ class PopulationInfoDialogViewModel final : public ScreenModel {
 }  // namespace game
 
 BINDABLE(PopulationInfoDialogViewModel, ScreenModel, Population, NextPopulation, GetTextKey, CurrentCityTitleLocKey,
-         FillPercent, CityName);
+         FillPercent, GetWay, Since, next, CityName);
 
 namespace game {
 
@@ -35,7 +42,10 @@ void ShowPopulationInfo() {
     const auto* record = root.ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
     const auto at = static_cast<size_t>(std::max(root.LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0));
     if (!record) return;
-    if (at < record->Milestones.size()) model.CurrentCityTitleLocKey = record->Milestones[at].CityTitleLocKey();
+    if (at < record->Milestones.size()) {
+      model.CurrentCityTitleLocKey = record->Milestones[at].CityTitleLocKey();
+      model.Since = record->Milestones[at].Population;
+    }
     if (at + 1 >= record->Milestones.size()) return;
     model.next = record->Milestones[at + 1].Population;
     model.NextPopulation = std::to_string(model.next);

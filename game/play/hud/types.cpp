@@ -10,6 +10,7 @@ namespace game {
 void registerHudRoot();
 void registerPopulationInfo();
 void registerCollectDialog();
+void registerScoreTooltip();
 void registerToolShake();
 
 void registerHudTypes() {
@@ -17,6 +18,7 @@ void registerHudTypes() {
   registerHudRoot();
   registerPopulationInfo();
   registerCollectDialog();
+  registerScoreTooltip();
   registerToolShake();
 }
 

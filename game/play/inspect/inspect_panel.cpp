@@ -103,9 +103,10 @@ InspectCakeViewModel* InspectPanelViewModel::picker() const {
 TilePtr InspectPanelViewModel::Tile() const { return coord_ ? root_->GameboardModel->Get(*coord_) : nullptr; }
 
 std::string InspectPanelViewModel::GetWords() const {
-  const auto building = [this](int32_t place) -> sdk::localization::TokenPtr {
+  const auto building = [this](int32_t place, bool another) {
     const TilePtr there = root_->GameboardModel->GetWithOffsets(TileCoordinates(place));
-    return there ? TK("Dialogs", there->Id.value_or("") + "_name", 1) : nullptr;
+    const auto name = there ? TK("Dialogs", there->Id.value_or("") + "_name", 1) : nullptr;
+    return base::Any(T("Dialogs", another ? "CarPlaceToo" : "CarPlace", {{"name", base::Any(name)}}));
   };
   if (car_ && !car_->CurrentJob().key.empty()) {
     const Car::Job& job = car_->CurrentJob();
@@ -113,10 +114,9 @@ std::string InspectPanelViewModel::GetWords() const {
     const TilePtr from = root_->GameboardModel->GetWithOffsets(TileCoordinates(job.from)),
                   to = root_->GameboardModel->GetWithOffsets(TileCoordinates(job.to));
     const bool twins = from && to && job.from != job.to && from->Id == to->Id;
-    base::Any there(building(job.to));
-    if (twins) there = base::Any(T("Dialogs", "TheNextOne", {{"name", there}}));
+    const bool returns = job.to == car_->HomeCoord();
     return T("Dialogs", coord_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
-             {{"from", base::Any(building(job.from))}, {"to", there}});
+             {{"from", building(job.from, twins && returns)}, {"to", building(job.to, twins && !returns)}});
   }
   const TilePtr held = Tile();
   if (IsLocked()) {

@@ -2,9 +2,11 @@
 #include "base/data/per_run.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "engine/scene/world.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/marker_types.h"
@@ -14,7 +16,9 @@
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/back_button.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_controller.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -75,6 +79,31 @@ class ComplaintDataController final : public engine::Component, public engine::I
   }
 };
 
+// The building looks like many others, so a bubble marks it until the player puts the road tool away.
+static engine::Routine markMissingRoad(const ModelRoot* root, glm::vec3 roof) {
+  const BuildModeModel& plan = *root->BuildModeModel;
+  const engine::Wait opened([&plan] { return plan.IsBuildPanel.Value() && ToDoList::Busy(); });
+  co_yield opened;
+  SceneObject& place = engine::makeObject("MissingRoad", &root->ShownBoard->root);
+  place.transform().setPosition(roof);
+  GuitarPick& mark = GuitarPick::Spawn("MissingRoadGuitarPick");
+  mark.Owner = mark.Follow = engine::Ref<SceneObject>(&place);
+  mark.SetLayer(*ToDoList::Instance().Controller());
+  const engine::Wait putAway(
+      [&plan] { return !plan.IsBuildPanel.Value() || plan.BuildMode.Value() != BuildModeType::ROAD; });
+  co_yield putAway;
+  engine::destroy(engine::Ref<SceneObject>(&place));
+}
+
+static void showMissingRoad(const glm::vec3& roof) {
+  constexpr float kSeconds = 0.6f, kNear = 0.56f;
+  const ModelRoot& root = ModelRoot::Instance();
+  if (!root.ShownBoard) return;
+  root.GameboardCameraSystem->ComeNear(kNear, kSeconds);
+  root.GameboardCameraSystem->LookAtMe({roof.x, roof.z}, kSeconds);
+  root.ShownBoard->root.start(markMissingRoad(&root, roof));
+}
+
 class ComplaintViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
@@ -106,8 +135,11 @@ class ComplaintViewModel final : public ViewModelBase {
     close_(controller_->tileIndex);
   }
   void LayRoad() {
+    if (!controller_) return;
+    const glm::vec3 roof = controller_->transform().position();
     Close();
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildRoadsPressed();
+    showMissingRoad(roof);
   }
   void ViewAllHappiness() {
     Close();

@@ -1,7 +1,6 @@
 // One card for each project book, at the lower edge: the progress of its points, and whether a project is ready.
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
 #include "game/play/quests/project_books.h"
@@ -51,7 +50,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     const bool full = CurrentState == ProjectScheduleState::JUST_UNLOCKED && SliderProgress >= 1;
     return full || CurrentState == ProjectScheduleState::COMPLETE;
   }
-  // A page that costs more than the purse can hold is not ready, even with enough points; the card shows its price.
+  // A page that cannot be paid is not ready, even with enough points; the card shows its price.
   std::string GetFace() const { return !IsReady() ? base::nameOf(CurrentState) : canBePaid_ ? "COMPLETE" : "DEAR"; }
   std::string GetPrice() const { return BriefNumber(price_); }
   bool IsOpen() const { return CurrentState != ProjectScheduleState::LOCKED; }
@@ -83,7 +82,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     ProjectMonitoringSystem& projects = *root->ProjectMonitoringSystem;
     const auto update = [this, &projects] { show(projects.GetProgress(_projectScheduleId)); };
     listen(projects.OnProjectStatusChanged, [this, update](const std::string& id) {
-      if (id == _projectScheduleId || IsReady()) return update();  // another book may have enlarged the purse
+      if (id == _projectScheduleId) return update();
       if (ShouldShowNotif()) NotifyPropertyChanged("IsNewest");
     });
     listen(EnhancementDialogViewModel::OnEnhancementFocused(),
@@ -110,8 +109,8 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
     MeetsGoldRequirements = state->MeetsGoldRequirement;
     price_ = state->MinGoldRequirement;
-    const ModelRoot& root = ModelRoot::Instance();
-    canBePaid_ = MeetsGoldRequirements || price_ <= BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+    canBePaid_ =
+        MeetsGoldRequirements || CurrentState == ProjectScheduleState::JUST_UNLOCKED;  // anyone can pay the first
     NotifyAllPropertiesChanged();
   }
   int32_t price_ = 0;  // coins

@@ -23,13 +23,18 @@ std::optional<double> numberIn(const Any& value) {
   return number;
 }
 
-static constexpr std::string_view kBrief = "brief";  // a format of this game
+// Formats of this game: "brief" for little room and round amounts, "short" keeps three digits.
+static std::optional<std::string> inOwnForm(std::string_view form, const Any& value) {
+  if (form != "brief" && form != "short") return std::nullopt;
+  const auto number = base::rounded<int64_t>(numberIn(value).value_or(0));
+  return form == "brief" ? BriefNumber(number) : ShortNumber(number);
+}
 
 static base::FormatArg argumentOf(const Any& value) {
   return {&value, [](const void* held, std::string_view form, const base::Culture& culture) -> std::string {
             const Any& any = *static_cast<const Any*>(held);
             if (!any) return {};
-            if (form == kBrief) return BriefNumber(base::rounded<int64_t>(numberIn(any).value_or(0)));
+            if (const auto own = inOwnForm(form, any)) return *own;
             const Shape shape = any.type().shape;
             if (shape == Shape::Int) return base::formatted(static_cast<int64_t>(*numberIn(any)), form, culture);
             if (const float* number = any.as<float>()) return base::formatted(*number, form, culture);
@@ -98,10 +103,12 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
       break;
     case Type::Number:
       if (ConvertNumber) value = ConvertNumber(place.replacementKey, value);
-      value = place.stringFormat.empty() ? value.text()
-              : place.stringFormat == kBrief
-                  ? BriefNumber(base::rounded<int64_t>(numberIn(value).value_or(0)))
-                  : base::toText(numberIn(value).value_or(0), place.stringFormat, playersCulture());
+      if (place.stringFormat.empty())
+        value = value.text();
+      else if (const auto own = inOwnForm(place.stringFormat, value))
+        value = *own;
+      else
+        value = base::toText(numberIn(value).value_or(0), place.stringFormat, playersCulture());
       break;
     case Type::Token:
       break;

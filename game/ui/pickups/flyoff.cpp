@@ -109,10 +109,10 @@ void Flyoff::keepClear(float haste) {
   from_ += glm::vec3(aside_, 0);
 }
 
-// Keeps a gap between the two, however long the words are.
+// Keeps a gap between the two, however long the words are. The edge of the screen may have pushed the other one aside.
 void Flyoff::standBefore(const Flyoff& next) {
   constexpr float kGap = 26;
-  from_.x = next.from_.x - half_.x - next.half_.x - kGap;
+  from_.x = next.transform().localPosition().x - half_.x - next.half_.x - kGap;
 }
 
 // Dialogs fade everything that flies, as it would shine through their words.

@@ -308,7 +308,7 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   board.Population.SetValue(99'999);
   city.stage.frames(60);
   const std::string shown = city.find("HUD/Safe/TopBar/People/Amount")->get<engine::Label>()->text();
-  EXPECT_NE(shown.find("100.0"), std::string::npos) << shown;
+  EXPECT_EQ(shown, "99,999") << "each newcomer shall be seen";
 }
 
 TEST_F(Hud, ThePurseTellsWhatWasPaidAndNothingElse) {

@@ -1259,14 +1259,15 @@ TEST_F(Quests, ThePrizesOfATaskStandInALine) {
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
   city.stage.frames(5);
   const auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
-  const engine::SceneObject& row = dialog.object().below<DailyTaskCellViewModel>()->object();
+  const engine::SceneObject& row = *dialog.object().below<DailyTaskCellViewModel>()->flyOffAnchor;
   for (const auto& [coins, points] : {std::pair{1, 2}, {345'000, 12'900}, {999'900'000, 12'900}}) {
     const Flyoff* second = dialog.ShowFlyOff(row, "DailyTaskFlyoff_EPYellow", points);
     const Flyoff* first = dialog.ShowFlyOff(row, "DailyTaskFlyoff_Coin", coins, second);
     ASSERT_TRUE(first && second);
     city.stage.frames(20);
     const auto half = [](const Flyoff& words) {
-      return words.object().below<engine::Label>(engine::Search::All)->wish(0).liked / 2;
+      return words.object().below<engine::Label>(engine::Search::All)->wish(0).liked / 2 *
+             words.transform().localScale().x;  // they swell as they appear
     };
     const float gap = second->transform().position().x - first->transform().position().x - half(*first) - half(*second);
     EXPECT_GT(gap, 15) << coins;
@@ -1631,6 +1632,23 @@ TEST_F(Quests, FirstPointsThatFillAPageMakeItReady) {
   const engine::SceneObject* card = engine::World::current().find("Cards/Green");
   ASSERT_TRUE(card);
   EXPECT_TRUE(card->find("Ready")->activeSelf());
+}
+
+TEST_F(Quests, AFullPageIsReadyOnceItCanBePaid) {
+  save.Flags.Set("jobs", 1);
+  save.Inventory.Set("Coin", 0);
+  save.Inventory.Set("EPGreen", 50);
+  unlockBooks({"EPGreen"});
+  UIRootViewModel::Instance()->ShowCityPanel();
+  city.root->ProjectMonitoringSystem->UpdateProjectState("ScheduleGreen", false);  // the player has seen the book
+  const engine::SceneObject* card = engine::World::current().find("Cards/Green");
+  ASSERT_TRUE(card);
+  for (const int32_t coins : {0, 1000, 0}) {
+    save.Inventory.Set("Coin", coins);
+    city.stage.frames(30);
+    EXPECT_EQ(card->find("Ready")->activeSelf(), coins > 0);
+    EXPECT_EQ(card->find("Price")->activeSelf(), coins == 0);
+  }
 }
 
 TEST_F(Quests, OnlyTheNewestPageIsMarkedAsNew) {

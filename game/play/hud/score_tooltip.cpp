@@ -1,0 +1,32 @@
+// Explains the city score, and what it opens next.
+#include "base/text/number.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/data/records/city.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+#include "game/ui/widgets/tooltip.h"
+
+namespace game {
+
+class ScoreTooltipViewModel final : public TooltipViewModel {
+ public:
+  std::string GetWords() const {
+    const ModelRoot& root = ModelRoot::Instance();
+    const ProtoSubdivision* land = root.LandSubdivisionSystem->Next();
+    if (!land) return T("Dialogs", "CityScoreTip_All");
+    const bool ready = root.GameboardModel->CityScore.Value() >= land->UnlockAmount;
+    return T("Dialogs", ready ? "CityScoreTip_Ready" : "CityScoreTip",
+             {{"land", base::Any(T("Dialogs", land->SubdivisionId + "_name"))},
+              {"score", base::Any(base::toText(int64_t{land->UnlockAmount}, "N0", playersCulture()))}});
+  }
+};
+
+}  // namespace game
+
+BINDABLE(ScoreTooltipViewModel, TooltipViewModel, GetWords);
+
+namespace game {
+
+void registerScoreTooltip() { engine::registerComponent<ScoreTooltipViewModel>(); }
+
+}  // namespace game
