@@ -108,6 +108,15 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
       ->OnPointerClicked(finger);
   stage.frames(30);
   EXPECT_EQ(root->BuildModeModel->BuildMode.Value(), BuildModeType::ROAD);
+  const auto isMarked = [] {
+    return std::ranges::any_of(engine::World::current().all<GuitarPick>(), [](const GuitarPick* one) {
+      return one->object().name() == "MissingRoadGuitarPick" && one->IsWanted();
+    });
+  };
+  EXPECT_TRUE(isMarked());
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(60);
+  EXPECT_FALSE(isMarked());
 }
 
 TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
