@@ -27,11 +27,15 @@ std::string enter(const std::string& callers, size_t mostWaiting = 100) {
   };
   auto door = std::make_unique<Door>(server, 0, Door::Limits{.atOnce = 1, .waiting = mostWaiting, .ofOne = 2}, read);
   std::vector<std::unique_ptr<kit::Stranger>> all;
+  size_t lastOfCrowd = callers.rfind('a');
   for (const char who : callers) {
     const std::string login = who == '-' ? "" : std::string("authorization: token ") + who + "\r\n";
     all.push_back(std::make_unique<kit::Stranger>(
         door->port(), std::string("GET /") + who + " HTTP/1.1\r\nHost: localhost\r\n" + login + "\r\n"));
-    kit::waitUntil([&] { return door->waiting() == std::min(all.size(), mostWaiting); });
+    if (all.size() <= mostWaiting)
+      kit::waitUntil([&] { return door->waiting() == all.size(); });
+    else
+      all[lastOfCrowd--]->hear();  // returns when this one has been turned away
   }
   end.set_value();
   kit::waitUntil([&] { return door->waiting() == 0; });
