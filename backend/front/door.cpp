@@ -10,6 +10,7 @@
 #include <mutex>
 #include <set>
 
+#include "backend/front/peer.h"
 #include "base/data/hold.h"
 #include "base/text/text.h"
 
@@ -43,9 +44,9 @@ class Door::Lines : public std::enable_shared_from_this<Lines> {
 
   void join(const std::string& who, tcp::socket socket) {
     const std::lock_guard lock(mutex_);
-    if (size_ >= limits_.waiting) shortenLongest();
     Line& line = who.empty() ? strangers_ : lines_.try_emplace(who, Line{who, ++lastTurn_}).first->second;
     change(line, [&] { line.sockets.push_back(std::move(socket)); });
+    while (size_ > limits_.waiting && hasCrowd()) shortenLongest();
     if (calls_ >= limits_.atOnce) return;
     ++calls_;
     server_.post([self = shared_from_this()] { self->letIn(); });
@@ -56,8 +57,7 @@ class Door::Lines : public std::enable_shared_from_this<Lines> {
     return size_;
   }
 
-  // False: many wait, and none of them belongs to a crowd that could be shortened. The rest of the room is for silent
-  // callers, who may all begin to speak.
+  // False: many wait, and none of them belongs to a crowd that could be shortened. Silent callers may still join them.
   bool hasRoom() const {
     const std::lock_guard lock(mutex_);
     return size_ < limits_.waiting * 3 / 4 || hasCrowd();
@@ -95,14 +95,14 @@ class Door::Lines : public std::enable_shared_from_this<Lines> {
 
   bool hasCrowd() const { return !bySize_.empty() && std::get<0>(*bySize_.rbegin()) > limits_.ofOne; }
 
-  // Too many wait: the account with the most connections loses the last one. Without a crowd, a stranger does.
+  // The account with the most connections loses the last one.
   void shortenLongest() {
-    Line* longest = hasCrowd() || strangers_.sockets.empty() ? std::get<2>(*bySize_.rbegin()) : &strangers_;
-    change(*longest, [&] { longest->sockets.pop_back(); });
+    Line& longest = *std::get<2>(*bySize_.rbegin());
+    change(longest, [&] { longest.sockets.pop_back(); });
   }
 
-  // Strangers have every second turn. The others are for those who wait for the least and for those who have waited for
-  // longest.
+  // Strangers have every second turn. The others are for the account with the fewest connections and for the one that
+  // has waited for longest.
   Line& next() {
     turn_ = (turn_ + 1) % 4;
     if (lines_.empty() || (turn_ % 2 == 0 && !strangers_.sockets.empty())) return strangers_;
@@ -158,7 +158,10 @@ struct Door::Porch {
     if (!lines->hasRoom()) return thread.after(kNextTry, [this] { accept(); });
     acceptor.async_accept([this](const Code& code, tcp::socket socket) {
       if (code) return thread.after(kNextLook, [this] { accept(); });
-      accept();
+      // The last descriptors are for files.
+      socket.native_handle() < highestSocket() ? accept()
+                                               : thread.after(
+                                                     kNextLook, [this] { accept(); });
       if (greet(socket, false)) return;
       const auto one = silent.insert(silent.end(), {Clock::now() + kLongestSilence, std::move(socket)});
       one->socket.async_wait(tcp::socket::wait_read, [this, one](const Code&) {

@@ -187,7 +187,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
         .atOnce = std::clamp<size_t>(limits.connections / 2, 1, kAcceptedAtOnce),
         // Those that have entered need descriptors, too.
         .waiting = static_cast<size_t>(highestSocket()) / 4,
-        .ofOne = 2};
+        .ofOne = 6};  // a starting game opens as many at once
     door = std::make_unique<Door>(loop, port, most, [this](tcp::socket socket) { enter(std::move(socket)); });
     port = door->port();
   }
