@@ -75,19 +75,20 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
   return {packages.Client(), ClientPackages::BaseEndpointURL};
 }
 
-// Shows the city for a moment before the night's chest covers it, whatever the player had left open. A player who has
-// begun to build since the return is not interrupted. `catchesUp`: the server has not told yet whether the player has
-// opened the chest on another device.
+// Shows the city for a moment before the night's chest covers it. A player who has begun to build since the return is
+// not interrupted; tools that were left open do not hold it back. `catchesUp`: the server has not told yet whether the
+// player has opened the chest on another device.
 static engine::Routine tellOfNight(std::string cityId, std::function<bool()> catchesUp) {
-  constexpr double kSees = 2, kPatience = 4, kAnswers = 7;  // seconds
-  constexpr double kComes = 8;                              // the limit until the city is on the screen
+  constexpr double kSees = 2, kCalm = 0.6, kPatience = 4, kAnswers = 7;  // seconds
+  constexpr double kComes = 8;                                           // the limit until the city is on the screen
   const engine::Wait seen(
       [catchesUp, since = engine::frameTime().now, covered = engine::frameTime().now, leftOpen = true]() mutable {
         const double now = engine::frameTime().now;
         const QuestStory* story = QuestStory::Instance();
         const bool builds = ToolsAreOpen() || MergeIsOpen();
         leftOpen = leftOpen && builds;
-        if (SomebodySpeaks() || CityIsFirstShown() || (builds && !leftOpen)) since = covered = now;
+        if (SomebodySpeaks() || CityIsFirstShown()) since = covered = now;
+        if (builds && !leftOpen) since = covered = now - kSees + kCalm;  // they have seen the city
         if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
         if (!story || !story->HasLookedAround()) return now - since > kComes;
         if (catchesUp() && now - since < kAnswers) return false;

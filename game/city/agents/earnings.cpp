@@ -188,9 +188,11 @@ void CityEarnings::Reset() {
 
 // `collectTime_` is only reset when something is banked, so the first earning after a quiet time is banked at once.
 void CityEarnings::CollectAccumulatedGold(base::Date time) {
+  if (!suspended_.held() &&
+      board_.OfflineEarningsWait())  // they include the city's, but not what the player has caught
+    return void(acc_.remove(CollectReason::NORMAL));
   const auto earned = std::exchange(acc_, {});
-  if (suspended_.held() || board_.OfflineEarningsWait() || (earned.empty() && tapToCollect_.empty() && rests_.empty()))
-    return;
+  if (suspended_.held() || (earned.empty() && tapToCollect_.empty() && rests_.empty())) return;
   collectTime_ = std::fmod(collectTime_, kCollectFrequency);
   const base::OffsetDate now = base::OffsetDate::utc(time);
   const std::string city = board_.CityId.Value();

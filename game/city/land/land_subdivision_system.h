@@ -28,6 +28,7 @@ class LandSubdivisionSystem {
   }
   const ProtoSubdivision* Next() const;  // the cheapest locked area that a city score opens; null if all are open
   bool IsUnlocked(int32_t tile) const;
+  bool HasSign(const ProtoSubdivision& area) const { return IsActiveSign(signOf(area)); }
   bool IsActiveSign(int32_t tile) const { return activeSigns_.contains(tile) || activePremiumSigns_.contains(tile); }
   std::optional<int32_t> GetReadySign(int32_t tile) const;  // the sign of the tile's area, if its score is reached
   bool IsClosestUnlock(int32_t tile) const { return tile == nextUnlockSign_; }

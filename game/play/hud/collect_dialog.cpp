@@ -140,7 +140,8 @@ class CollectViewModel final : public ScreenModel {
           return found == anchors.end() ? nullptr : found->second.get();
         },
         {.least = kLeast, .between = kNextKind}, [sight = std::move(sight)] {});
-    while (!worker->HasLeft() && !flight.expired()) co_yield engine::NextFrame{};
+    for (double time = 0; (time < kLeast || !worker->HasLeft()) && !flight.expired(); time += engine::frameTime().delta)
+      co_yield engine::NextFrame{};
     book(worker->Arrived(PlayerBlob::Inventory_Gold_ID));
   }
   // Keeps the row's place in the layout while it moves.

@@ -14,8 +14,12 @@ class ScoreTooltipViewModel final : public TooltipViewModel {
     const ModelRoot& root = ModelRoot::Instance();
     const ProtoSubdivision* land = root.LandSubdivisionSystem->Next();
     if (!land) return T("Dialogs", "CityScoreTip_All");
-    const bool ready = root.GameboardModel->CityScore.Value() >= land->UnlockAmount;
-    return T("Dialogs", ready ? "CityScoreTip_Ready" : "CityScoreTip",
+    const bool opens = root.GameboardModel->CityScore.Value() >= land->UnlockAmount;
+    const bool hasSign = root.LandSubdivisionSystem->HasSign(*land);
+    return T("Dialogs",
+             !opens    ? "CityScoreTip"
+             : hasSign ? "CityScoreTip_Ready"
+                       : "CityScoreTip_Later",
              {{"land", base::Any(T("Dialogs", land->SubdivisionId + "_name"))},
               {"score", base::Any(base::toText(int64_t{land->UnlockAmount}, "N0", playersCulture()))}});
   }

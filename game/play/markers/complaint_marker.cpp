@@ -82,8 +82,12 @@ class ComplaintDataController final : public engine::Component, public engine::I
 // The building looks like many others, so a bubble marks it until the player puts the road tool away.
 static engine::Routine markMissingRoad(const ModelRoot* root, glm::vec3 roof) {
   const BuildModeModel& plan = *root->BuildModeModel;
-  const engine::Wait opened([&plan] { return plan.IsBuildPanel.Value() && ToDoList::Busy(); });
+  constexpr double kOpens = 3;
+  const engine::Wait opened([&plan, until = engine::frameTime().now + kOpens] {
+    return (plan.IsBuildPanel.Value() && ToDoList::Busy()) || engine::frameTime().now > until;
+  });
   co_yield opened;
+  if (!plan.IsBuildPanel.Value()) co_return;
   SceneObject& place = engine::makeObject("MissingRoad", &root->ShownBoard->root);
   place.transform().setPosition(roof);
   GuitarPick& mark = GuitarPick::Spawn("MissingRoadGuitarPick");

@@ -110,7 +110,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     MeetsGoldRequirements = state->MeetsGoldRequirement;
     price_ = state->MinGoldRequirement;
     canBePaid_ =
-        MeetsGoldRequirements || CurrentState == ProjectScheduleState::JUST_UNLOCKED;  // anyone can pay the first
+        MeetsGoldRequirements || CurrentState == ProjectScheduleState::JUST_UNLOCKED;  // its first page costs little
     NotifyAllPropertiesChanged();
   }
   int32_t price_ = 0;  // coins

@@ -122,9 +122,11 @@ bool TaskDay::mayChange() const {
   return !*turning_ && !learns && !root_.GameboardModel->visiting();
 }
 
-// The offline earnings come first: the player waits for them, and until they are collected, prizes that do not fit into
-// the purse cannot be put on a roof.
-bool TaskDay::mayEnd() const { return mayChange() && isOver() && !root_.GameboardModel->OfflineEarningsWait(); }
+// The offline earnings come before yesterday's prizes: the player waits for them, and until they are collected, prizes
+// that do not fit into the purse cannot be put on a roof.
+bool TaskDay::mayEnd() const {
+  return mayChange() && isOver() && (!root_.GameboardModel->OfflineEarningsWait() || owed().empty());
+}
 
 // A task may be left from last evening, when the town was smaller. Its reward does not grow while the player keeps
 // playing, as a town that has just begun would be flooded with coins.

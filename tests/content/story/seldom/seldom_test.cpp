@@ -6,7 +6,7 @@
 namespace content {
 namespace {
 
-TEST(SeldomStory, CarriesAlsoWhomeverComesOnceADay) { PlayWeeks({.each = 20, .aDay = 1, .earnsAnHour = 390'000}, 31); }
+TEST(SeldomStory, CarriesAlsoWhomeverComesOnceADay) { PlayWeeks({.each = 20, .aDay = 1, .earnsAnHour = 450'000}, 31); }
 
 }  // namespace
 }  // namespace content

@@ -64,6 +64,8 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   city.Show();
   EXPECT_EQ(asked.size(), 1u);
   city.earn(5);
+  city.sim.Earnings.Grant(CollectCityCurrency::CollectReason::CAR_TAP, "Cone", 7);
+  city.sim.Earnings.CollectAccumulatedGold();
   EXPECT_EQ(city.cones(), 0) << "saving now would lose earnings that the bank still owes";
   // The game ends on that screen, and starts again.
   city.board.BankGoldOffline();
@@ -73,7 +75,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   city.board.BankGoldOffline();
   EXPECT_EQ(asked.size(), 2u);
   city.earn(5);
-  EXPECT_EQ(city.cones(), 205);
+  EXPECT_EQ(city.cones(), 212) << "also what the player caught before";
 }
 
 // What a neighbour's city earns during a visit is not the player's, and must not make the bank forget what it owes.
