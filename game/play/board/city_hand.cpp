@@ -82,6 +82,10 @@ void CityHand::OnPointerReleased(PointerEvent&) {
   if (input_) input_->PointerReleased();
 }
 
+void CityHand::onLateUpdate() {
+  if (input_) input_->EndLostPress();
+}
+
 void CityHand::OnPointerClicked(PointerEvent& event) {
   if (!eye_ || !input_) return;
   eye_->OnGameboardClick();

@@ -47,6 +47,7 @@ class CityHand final : public engine::Component,
   void OnEndTiltPeek(engine::PointerEvent& middle) override;
   void OnScroll(glm::vec2 position, float scrollAmount) override;
   void onDisabled() override { endSwipe(); }
+  void onLateUpdate() override;
 
  private:
   std::optional<TileCoordinates> thingAt(const glm::vec2& point) const;

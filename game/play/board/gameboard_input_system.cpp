@@ -40,6 +40,7 @@ void GameboardInputSystem::InspectCitizen(const std::shared_ptr<Agent>& hero) {
 
 void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screenPosition) {
   holdStart_ = engine::frameTime().now;
+  heldIn_ = engine::frameTime().frame;
   holding_ = true;
   HoldPoint = screenPosition;
   HoldPercent.SetValue(0);
@@ -69,6 +70,7 @@ bool GameboardInputSystem::holdsSite() const {
 }
 
 void GameboardInputSystem::PointerHeld() {
+  heldIn_ = engine::frameTime().frame;
   if (!holding_ || HoldPercent.Value() >= 1) return;
   const auto share = static_cast<float>((engine::frameTime().now - holdStart_) / kHoldTime);
   if (!mayHold()) {
@@ -94,6 +96,12 @@ void GameboardInputSystem::PointerReleased() {
   HoldPercent.SetValue(0);
   OnSetDown.raise(HoldCoord);
   OnReleased.raise();
+}
+
+// A bubble passes long presses on to the city, but may disappear before the finger lifts, and a screen that opens
+// meanwhile may keep the release to itself.
+void GameboardInputSystem::EndLostPress() {
+  if (holding_ && engine::frameTime().frame > heldIn_ + 1) PointerReleased();
 }
 
 void GameboardInputSystem::PointerClicked(TileCoordinates tile) {

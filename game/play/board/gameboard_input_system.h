@@ -54,6 +54,7 @@ class GameboardInputSystem {
   void PointerPressed(TileCoordinates tile, glm::vec2 screenPosition);
   void PointerHeld();  // call it every frame
   void PointerReleased();
+  void EndLostPress();  // call it every frame: a press also ends if its release never arrives
   void PointerClicked(TileCoordinates tile);
   void BeginDrag(TileCoordinates tile, glm::vec2 screenPosition) { OnDragBegin.raise(tile, screenPosition); }
   void Drag(TileCoordinates tile, engine::PointerEvent& event);
@@ -68,6 +69,7 @@ class GameboardInputSystem {
   BuildModeModel& plan_;
   const InputLimits& limits_;
   double holdStart_ = 0;
+  int64_t heldIn_ = 0;  // the last frame in which a finger held it
   bool holding_ = false;
 };
 

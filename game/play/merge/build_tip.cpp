@@ -110,11 +110,7 @@ void BuildTipViewModel::onUpdate() {
   if (group) group->alpha = std::clamp(group->alpha + (changes || covers() ? -step : step), 0.0f, 1.0f);
   if (!changes || !group || group->alpha <= 0) SetProperty(shown_, next_, "GetShownText");
   comes_ = false;
-  if (glowsUntil_ > 0 && engine::frameTime().now >= glowsUntil_) {
-    glowsUntil_ = 0;
-    next_ = GetText();
-  }
-  const bool glows = hopeless_ || glowsUntil_ > 0;
+  const bool glows = hopeless_ || engine::frameTime().now < glowsUntil_;
   if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
   if (!group || group->alpha <= 0) return;
   const auto corners = object().need<engine::Rect>().corners();
@@ -224,8 +220,6 @@ std::string BuildTipViewModel::GetText() const {
     key = "BuildModeTipSmoke";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
-  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && engine::frameTime().now < glowsUntil_) {
-    key = "BuildModeTipHome";  // says what to do, for every kind
   } else if (plan.BuildMode.Value() == BuildModeType::ROAD && PlannedApart(*root_)) {
     key = "BuildModeTipRoadApart";
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {

@@ -79,7 +79,7 @@ std::string ProjectPointsViewModel::GetHint() const {
   const auto* state = stateOf(schedule_);
   if (!state) return "";
   if (state->State == ProjectScheduleState::COMPLETE && state->Current > state->Max)
-    return T("Dialogs", "PageTakesAll", {{"num", base::Any(BriefNumber(state->Current))}});
+    return T("Dialogs", "PageTakesAll");
   const int32_t perHour = root().GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
   if (state->Current >= state->Max || perHour <= 0) return "";
   return T("Dialogs", "PageFillsItself", {{"num", base::Any(BriefNumber(perHour))}});

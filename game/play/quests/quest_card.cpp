@@ -183,6 +183,8 @@ static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, cons
 
 void QuestViewModel::Explain() {
   if (!visible_) return;
+  if (isCompletePending()) return QuestStory::Instance()->AskForReward();
+  if (state_ == State::COMPLETE) return;  // the reward is on its way
   const ModelRoot& root = ModelRoot::Instance();
   if (const std::string_view lesson = lessonOf(*visible_, *root.ProtoDB); !lesson.empty()) return ShowDiagram(lesson);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards

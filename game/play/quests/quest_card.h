@@ -55,7 +55,7 @@ class QuestViewModel final : public ViewModelBase {
   bool IsDone() const { return done_; }  // stamped, as soon as the bar is full
   float GetCountAlpha() const { return done_ ? 0 : 1; }
   void SpawnRewards();
-  void Explain();  // explains the quest with a diagram or a tooltip
+  void Explain();  // explains the quest with a diagram or a tooltip; once it is done, asks for its reward
 
   void onStarted() override;
   void onUpdate() override;

@@ -102,8 +102,10 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
       begins = time;
       return false;
     }
+    const QuestStory* story = QuestStory::Instance();
+    const bool isAsked = story && story->IsRewardAsked();
     if (speaks && time < begins + kFlies && HotAirBalloon::Invites(root)) invited = time;
-    if (speaks && time < invited + kPays) return false;
+    if (speaks && !isAsked && time < invited + kPays) return false;
     if (speaks && time < begins + kFlies && (SecondsUntilBuilt(root, kJustBegun) > 0 || !IsNewestAdmired(root)))
       return false;
     if (std::exchange(at, eye.FocusPoint.Value()) != eye.FocusPoint.Value()) since = time;
@@ -212,7 +214,7 @@ void QuestStory::forget() {
   ++saves_;
   reached_.clear();
   celebrated_.clear();
-  completePending_ = recalled_ = false;
+  completePending_ = recalled_ = rewardAsked_ = false;
   frozen_ = nullptr;
   noteUntold({});
   Day.Brought.clear();
@@ -453,6 +455,7 @@ engine::Routine QuestStory::outros() {
       endWaits_ = false;
       const glm::vec2 shown = eye.focusTarget();
       co_yield outro(quest);
+      rewardAsked_ = false;
       const engine::Wait landed([this] { return flight_.expired(); });
       co_yield landed;                              // before the next quest
       constexpr float kStays = 0.1f, kBack = 0.9f;  // tiles, seconds

@@ -52,6 +52,9 @@ class QuestStory {
   bool WasTold(const ProtoQuest& quest) const {
     return quest.id != Unsaid && (introduced_.empty() || introduced_ == quest.id);
   }
+  // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
+  void AskForReward() { rewardAsked_ = completePending_; }
+  bool IsRewardAsked() const { return rewardAsked_; }
   bool IsIntroducing() const { return introduces_; }  // the steps before a quest's card have begun
   bool HoldsCamera() const;
   base::Event<> FirstTimeFlowCompleted;
@@ -93,7 +96,7 @@ class QuestStory {
   WantedInSight wanted_;
   base::Subscriptions following_;
   bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
-  bool introduces_ = false;
+  bool introduces_ = false, rewardAsked_ = false;
   bool endWaits_ = false;    // the outro waits until no screen is open
   int32_t saves_ = 0;        // number of players and cities before this one
   double begins_ = 0;        // when the city appeared

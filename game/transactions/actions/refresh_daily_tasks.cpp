@@ -33,23 +33,15 @@ bool isKnown(const IProtoDatabase& db, const PlayerBlob& blob, const std::string
 }
 
 // Items that hold back rewards until the town has grown.
-constexpr std::string_view kGifts[] = {"LargeGift", "GreatGift", "GrandGift"};
+constexpr std::string_view kGifts[] = {"MorningGift", "LargeGift", "GreatGift", "GrandGift"};
+constexpr int kEvening = 0, kMorning = 1;
 
-// The size of the town that a reward is for: 0 on the first evening, then the place of its gift in `kGifts`, from 1.
+// The size of the town that a reward is for: `kEvening`, then the place of its gift in `kGifts`, from 1.
 int sizeOf(const ProtoDailyTaskReward& reward) {
   int size = 0;
   for (const ProtoDailyTaskRewardPair& pair : reward.grant) {
     const auto gift = std::ranges::find(kGifts, pair.item);
     if (gift != std::end(kGifts)) size = std::max(size, static_cast<int>(gift - kGifts) + 1);
-  }
-  return size;
-}
-
-int sizeOfTown(const IProtoDatabase& db, const PlayerBlob& blob) {
-  int size = std::size(kGifts);
-  for (; size > 0; --size) {
-    const auto* gift = db.GetDataByTypeAndId<ProtoCityItem>(std::string(kGifts[size - 1]));
-    if (gift && gift->IsUnlocked(db, blob)) break;
   }
   return size;
 }
@@ -73,13 +65,14 @@ void giveReward(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<co
   rewards.erase(reward);
 }
 
-// The reward of a task that is still to be done, if it is for a smaller town; otherwise null. Finished tasks keep
-// theirs, as it would be unfair to those who have already collected it.
+// The reward of an uncollected task, finished or not, if it is from the first evening and the town has grown since;
+// otherwise null.
 const ProtoDailyTaskReward* outgrownReward(const IProtoDatabase& db, const PlayerBlob& blob,
                                            const std::shared_ptr<DailyTaskData>& task) {
-  if (!task || task->Collected.Value() || task->Progress.Value() >= task->Requirement) return nullptr;
+  const auto* gift = db.GetDataByTypeAndId<ProtoCityItem>(std::string(kGifts[kMorning - 1]));
+  if (!task || task->Collected.Value() || !gift || !gift->IsUnlocked(db, blob)) return nullptr;
   const auto* reward = db.GetDataByTypeAndId<ProtoDailyTaskReward>(task->RewardId.value_or(""));
-  return reward && sizeOf(*reward) < sizeOfTown(db, blob) ? reward : nullptr;
+  return reward && sizeOf(*reward) == kEvening ? reward : nullptr;
 }
 
 bool hasStadium(const PlayerBlob& blob) {
@@ -189,6 +182,8 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   const base::OffsetDate begun = blob.DailyTaskStartTime.Value();
   if (!blob.DailyTasks.empty() && (start < begun || (start == begun && !MayDrawAgain(blob)))) {  // already drawn
     auto rewards = shuffledRewards(turn.db, dice);
+    // Those of a new day would be worth a hundred times what the player was promised.
+    std::erase_if(rewards, [](const auto* reward) { return sizeOf(*reward) != kMorning; });
     for (const auto& task : blob.DailyTasks) {
       if (const auto* old = outgrownReward(turn.db, blob, task)) giveReward(turn.db, blob, rewards, old->hard, *task);
     }

@@ -1,6 +1,6 @@
 // Draws the three tasks of a new day; a day that has begun already keeps its tasks, unless `MayDrawAgain`. The same day
-// always draws the same tasks for a player who can do the same things. If the town has outgrown the reward of an
-// unfinished task, the task gets a new reward.
+// always draws the same tasks for a player who can do the same things. Tasks that were not collected on the first
+// evening get a better reward once the town has grown.
 #pragma once
 
 #include "game/transactions/actions/action.h"
@@ -24,7 +24,7 @@ struct RefreshDailyTasks final : TimedAction<Loss::Major> {
   // True if there are fewer than three tasks without any progress: the player may be able to do a third one by now.
   static bool MayDrawAgain(const PlayerBlob& blob);
 
-  // Whether an unfinished task still has a reward for a smaller town.
+  // Whether an uncollected task still has its reward from the first evening, although the town has grown.
   static bool HasOutgrownReward(const IProtoDatabase& db, const PlayerBlob& blob);
 
   // Adds the first goal of that difficulty that the player can do, and removes it and later ones of its type from

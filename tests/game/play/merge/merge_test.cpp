@@ -17,6 +17,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hold_ring.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/build_all_controller.h"
 #include "game/play/merge/build_mode_view_model.h"
@@ -633,6 +634,22 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   EXPECT_EQ(rest(60), 1);
 }
 
+// A bubble that passed the press on is gone before the finger lifts.
+TEST_F(Merging, TheRingOfALostPressDisappears) {
+  buildTwins({-6, 0}, {-5, 0});
+  GameboardInputSystem& input = *root->GameboardInputSystem;
+  input.PointerPressed({-5, 0}, {});
+  for (int frame = 0; frame < 8; ++frame) {
+    input.PointerHeld();
+    stage.frame();
+  }
+  ASSERT_GT(input.HoldPercent.Value(), 0.5f);
+  ASSERT_LT(input.HoldPercent.Value(), 1);
+  stage.frames(20);
+  EXPECT_EQ(input.HoldPercent.Value(), 0);
+  EXPECT_EQ(HoldRing::Instance()->Alpha(), 0);
+}
+
 TEST_F(Merging, TheToolsTellWhatTheyWereUsedFor) {
   std::vector<std::string> used;
   const base::Subscription heard = CountTracked().on([&](const CountStat& stat) {
@@ -848,24 +865,12 @@ TEST_F(Merging, ATapOnThePaleBuildButtonPointsToTheTip) {
   root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::SHOP});
   stage.frames(30);
   ASSERT_EQ(tip->GetGlow(), 0);
-  const std::string advice = tip->GetText();
   engine::PointerEvent tap;
   find("Tools")->find("Apply")->find("NoPlan")->get<engine::Button>()->OnPointerClicked(tap);
   stage.frames(10);
   EXPECT_GT(tip->GetGlow(), 0);
-  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipHome"));
   stage.frames(300);
   EXPECT_EQ(tip->GetGlow(), 0);
-  EXPECT_EQ(tip->GetText(), advice);
-
-  // It does not come back with the next tool if the player closes the tools meanwhile.
-  find("Tools")->find("Apply")->find("NoPlan")->get<engine::Button>()->OnPointerClicked(tap);
-  ToDoList::Instance().Controller()->OnBackButton();
-  stage.frames(400);
-  ShowBuildTools();
-  stage.frames(60);
-  root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::SHOP});
-  EXPECT_EQ(tip->GetText(), advice);
 }
 
 // Cars, and with them all earnings, come only by road.

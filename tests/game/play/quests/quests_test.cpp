@@ -494,7 +494,7 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
   ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
   EXPECT_EQ(header->get<engine::Label>()->text(), "Several quests done!");
   const auto words = [] { return engine::World::current().find("Done/Sheet/Words")->get<engine::Label>()->text(); };
-  EXPECT_TRUE(words().ends_with("\nAlso done: Build 3 homes")) << words();
+  EXPECT_TRUE(words().ends_with("\nAlso done: Build 3 homes.")) << words();
 
   // The next one ends before anybody has spoken of it.
   ToDoList::Instance().Controller()->OnBackButton();
@@ -502,7 +502,7 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ASSERT_TRUE(until([&] { return engine::World::current().find("Done/Sheet/Words") != nullptr; }));
-  EXPECT_TRUE(words().ends_with("\nDone before I could ask: Build an office")) << words();
+  EXPECT_TRUE(words().ends_with("\nYou beat me to it: Build an office.")) << words();
 
   // What the next one asks for has stood there for a while, so its introduction is left out.
   const auto shop = std::make_shared<TileData>("BuildingShop_1", 7);
@@ -515,7 +515,7 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
   until([&] { return top() != "AdvisorScene"; });
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ASSERT_TRUE(until([&] { return engine::World::current().find("Done/Sheet/Words") != nullptr; }));
-  EXPECT_TRUE(words().ends_with("\nDone before I could ask: Merge two shops")) << words();
+  EXPECT_TRUE(words().ends_with("\nYou beat me to it: Merge two shops.")) << words();
 }
 
 // They were asked for it before the game was closed.
@@ -714,6 +714,14 @@ TEST_F(Quests, TheCardTeachesABasicOnce) {
   ASSERT_TRUE(Tooltip::Shown());
   EXPECT_EQ(Tooltip::Shown()->need<TooltipViewModel>().GetBodyLocKey(), "Quest056_explanation");
   Tooltip::Hide();
+}
+
+TEST_F(Quests, TheCardOfAFinishedQuestTeachesNothing) {
+  ASSERT_EQ(card.GetDirectiveKey(), "Quest001_directive");
+  reachGoal();
+  card.Explain();
+  ASSERT_TRUE(until([&] { return !top().empty(); }));
+  EXPECT_EQ(top(), "AdvisorScene") << "the reward comes at once";
 }
 
 TEST_F(Quests, ScreensPushTheCardAsideAndBringItBack) {

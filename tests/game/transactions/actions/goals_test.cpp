@@ -109,33 +109,47 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
   EXPECT_EQ(base::toText(other.blob.DailyTaskStartTime.Value(), "o"), "2024-03-05T02:00:00.0000000-08:00");
 }
 
-TEST(DailyTasks, GetBetterRewardsOnceTheTownHasOutgrownThem) {
+TEST(DailyTasks, AreWorthAlikeIfLeftFromTheFirstEvening) {
   ActionTown town([](ContentMaker& content) {
-    for (const auto type : {DailyTaskGoalType::PLAY_MINIGAME, DailyTaskGoalType::MERGE}) {
+    for (const auto type :
+         {DailyTaskGoalType::PLAY_MINIGAME, DailyTaskGoalType::MERGE, DailyTaskGoalType::GAIN_POPULATION}) {
       auto& goal = content.add<ProtoDailyTaskGoal>(base::nameOf(type));
       goal.goalType = type;
+      goal.hard = type == DailyTaskGoalType::GAIN_POPULATION;
       goal.minAmount = goal.maxAmount = 5;
     }
-    content.add<ProtoCityItem>("LargeGift").UnlockFlag = "largegifts";
-    for (const char* id : {"small 1", "small 2"}) content.add<ProtoDailyTaskReward>(id).grant = {{"Coin", 1}};
-    for (const char* id : {"large 1", "large 2"}) content.add<ProtoDailyTaskReward>(id).grant = {{"LargeGift", 0}};
+    for (const char* gift : {"MorningGift", "LargeGift"}) content.add<ProtoCityItem>(gift).UnlockFlag = "grown";
+    for (const char* id : {"evening 1", "evening 2", "evening hard", "morning 1", "morning 2", "morning hard", "day 1",
+                           "day 2", "day hard"}) {
+      const std::string_view name = id;
+      auto& reward = content.add<ProtoDailyTaskReward>(id);
+      reward.hard = name.ends_with("hard");
+      reward.grant = {{"Coin", 1}};
+      if (!name.starts_with("evening"))
+        reward.grant.push_back({name.starts_with("day") ? "LargeGift" : "MorningGift", 0});
+    }
   });
   town.code(RefreshDailyTasks(kNoon));
   const auto tasks = town.blob.DailyTasks;
-  ASSERT_EQ(tasks.size(), 2u);
-  for (const auto& task : tasks) EXPECT_TRUE(task->RewardId->starts_with("small"));
+  ASSERT_EQ(tasks.size(), 3u);
+  const auto from = [&](size_t task) { return tasks[task]->RewardId->substr(0, tasks[task]->RewardId->find(' ')); };
+  for (size_t i = 0; i < 3; ++i) EXPECT_EQ(from(i), "evening");
   tasks[0]->Progress.SetValue(5);
-  tasks[1]->Progress.SetValue(4);
+  tasks[0]->Collected.SetValue(true);
+  tasks[1]->Progress.SetValue(5);
+  tasks[2]->Progress.SetValue(4);
   EXPECT_FALSE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
 
-  town.blob.Flags.Set("largegifts", 1);
-  EXPECT_TRUE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
-  town.code(RefreshDailyTasks(kNoon));
-  EXPECT_EQ(town.blob.DailyTasks, tasks) << "the player has begun them";
-  EXPECT_TRUE(tasks[0]->RewardId->starts_with("small")) << "those who collected it at once got no more";
-  EXPECT_TRUE(tasks[1]->RewardId->starts_with("large"));
-  EXPECT_EQ(tasks[1]->Progress.Value(), 4);
-  EXPECT_FALSE(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob));
+  town.blob.Flags.Set("grown", 1);
+  for (int night = 0; night < 2; ++night) {
+    EXPECT_EQ(RefreshDailyTasks::HasOutgrownReward(town.db, town.blob), night == 0);
+    town.code(RefreshDailyTasks(kNoon));
+    EXPECT_EQ(town.blob.DailyTasks, tasks) << "the player has begun them";
+    EXPECT_EQ(from(0), "evening") << "it was already paid";
+    EXPECT_EQ(from(1), "morning") << "finished, but not collected";
+    EXPECT_EQ(from(2), "morning");
+    EXPECT_EQ(tasks[2]->Progress.Value(), 4);
+  }
 }
 
 TEST(DailyTasks, AskForTheFairOnlyWhereThereIsAStadium) {
