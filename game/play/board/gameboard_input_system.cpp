@@ -106,9 +106,9 @@ void GameboardInputSystem::EndLostPress() {
 
 void GameboardInputSystem::PointerClicked(TileCoordinates tile) {
   const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
-  if (!seen) return;
-  if (seen->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
   const TileSet* hinted = limits_.hintTiles();
+  if (!seen) return hinted ? OutsideLesson.raise(tile) : OutsideCity.raise(tile);
+  if (seen->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
   !hinted || hinted->contains(tile.index) ? OnClick.raise(tile) : OutsideLesson.raise(tile);
 }
 

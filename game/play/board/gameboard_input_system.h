@@ -29,6 +29,7 @@ class GameboardInputSystem {
   base::Event<TileCoordinates> OnPickedUp, OnSetDown;
   base::Event<TileCoordinates> HeldTooEarly;   // still under construction
   base::Event<TileCoordinates> OutsideLesson;  // a lesson allows only clicks on other tiles
+  base::Event<TileCoordinates> OutsideCity;    // clicked beyond the land that can ever belong to the city
   base::Event<TileCoordinates, glm::vec2> OnDragBegin;
   base::Event<TileCoordinates, engine::PointerEvent&> OnDrag;
   base::Event<engine::PointerEvent&> OnDragEnd;

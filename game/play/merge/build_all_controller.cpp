@@ -69,6 +69,10 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   });
   following_ += input.OnClick.on(engine::safely([this](TileCoordinates tile) { click(tile); }));
   following_ += input.OutsideLesson.on(engine::safely([this](TileCoordinates tile) { pointToLesson(tile); }));
+  following_ += input.OutsideCity.on(engine::safely([this](TileCoordinates tile) {
+    if (!IsClosing() && root_.BuildModeModel->BuildMode.Value() != BuildModeType::NONE)
+      SayNo(root_.ShownBoard, tile, "OutsideCity");
+  }));
   following_ += InputSystem::Instance().AnyClick.on(engine::safely([this](const engine::PointerEvent& finger) {
     const auto button = view_ ? buttonUnder(finger.position, view_->object()) : engine::Ref<engine::SceneObject>();
     if (button && !InputSystem::Instance().CheckEnabledUI(button.get())) pointToLesson();

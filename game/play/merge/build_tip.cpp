@@ -140,6 +140,15 @@ static bool cutsStreet(const ModelRoot& root, const HeldBuilding& held) {
   return false;
 }
 
+std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) {
+  std::string names;
+  for (const TilePtr& gone : held.Replaced()) {
+    if (gone->Id == held.Data().Id) continue;  // the building itself, just put down
+    names += (names.empty() ? "" : ", ") + T("Dialogs", ProtoBuilding::Find(db, gone->Id.value_or("")).id + "_name");
+  }
+  return names;
+}
+
 // A new or stored building is held over others: lists what it would replace.
 static std::string takenAway(const ModelRoot& root) {
   const IProtoDatabase& db = *root.ProtoDB;
@@ -148,11 +157,7 @@ static std::string takenAway(const ModelRoot& root) {
   const std::vector<TilePtr> replaced = handle->Held().Replaced();
   const bool onlyRoad = replaced.size() == 1 && replaced.front()->ZoneType(db) == ZoneType::ROAD;
   if (onlyRoad && cutsStreet(root, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
-  std::string names;
-  for (const TilePtr& gone : replaced) {
-    if (gone->Id == handle->Held().Data().Id) continue;  // the building itself, just put down
-    names += (names.empty() ? "" : ", ") + T("Dialogs", ProtoBuilding::Find(db, gone->Id.value_or("")).id + "_name");
-  }
+  const std::string names = NamesOfReplaced(db, handle->Held());
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
 }
 

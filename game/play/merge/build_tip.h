@@ -9,6 +9,8 @@
 
 namespace game {
 
+class HeldBuilding;
+class IProtoDatabase;
 struct ModelRoot;
 struct ProtoBuilding;
 
@@ -29,6 +31,9 @@ struct MergeOutlook {
 
 // A road of a planned street that nobody can reach; null if there is none.
 std::optional<TileCoordinates> PlannedApart(const ModelRoot& root);
+
+// The buildings that a new one would replace, separated by commas.
+std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held);
 
 class BuildTipViewModel final : public ViewModelBase {
  public:

@@ -408,9 +408,29 @@ void MergeHandleViewModel::ConfirmButton() {
     case HeldBuilding::Drop::Merge:
       return MergeButton();
     default:
+      if (replacesBuilding())
+        return AskToReplace(NamesOfReplaced(*root_->ProtoDB, *held_), [self = Ref<MergeHandleViewModel>(*this)] {
+          if (self) self->replace();
+        });
       putDown(*screen);
       screen->Close();
   }
+}
+
+// Roads are cheap and quickly laid again.
+bool MergeHandleViewModel::replacesBuilding() const {
+  return std::ranges::any_of(held_->Replaced(), [this](const TilePtr& gone) {
+    return gone->Id != held_->Data().Id && gone->ZoneType(*root_->ProtoDB) != ZoneType::ROAD &&
+           ProtoBuilding::Find(*root_->ProtoDB, gone->Id.value_or(""))
+                   .GetCost(*root_->ProtoDB, *root_->GameboardModel->Blob()) > 0;
+  });
+}
+
+void MergeHandleViewModel::replace() {
+  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  if (merging_ || ended_ || !screen || held_->WhatNow() != HeldBuilding::Drop::Move) return;
+  putDown(*screen);
+  screen->Close();
 }
 
 void MergeHandleViewModel::MergeButton() {

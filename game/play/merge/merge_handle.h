@@ -54,8 +54,8 @@ class MergeHandleViewModel final : public ViewModelBase,
   Observable<bool> canCancel{true}, canStore{true}, canConfirm{true}, canSwap{true}, canRotate{true}, canAfford{true};
   Observable<int32_t> numMergeTargets{0};
 
-  void ConfirmButton();
-  void MergeButton();  // does nothing without a matching group
+  void ConfirmButton();  // asks first if a new building would replace another
+  void MergeButton();    // does nothing without a matching group
   void SwapButton();
   void CancelButton();
   void StoreButton();  // asks first if the building would lose something
@@ -83,6 +83,8 @@ class MergeHandleViewModel final : public ViewModelBase,
   void settle();
   void letCameraGo();
   void hang(float seconds);
+  bool replacesBuilding() const;
+  void replace();
   void putDown(MergeController& screen);
   void store();
   void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;

@@ -18,4 +18,13 @@ void AskToStore(std::function<void()> store) {
               .BackButton = 1});
 }
 
+void AskToReplace(const std::string& names, std::function<void()> replace) {
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "ReplaceConfirmTitle",
+              .BodyKey = "ReplaceConfirmBody",
+              .BodyTextReplacements = {{"what", base::Any(names)}},
+              .Buttons = {{"Dialogs", "ReplaceConfirmYes", std::move(replace)}, {"Dialogs", "ReplaceConfirmNo"}},
+              .BackButton = 1});
+}
+
 }  // namespace game

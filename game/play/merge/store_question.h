@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 namespace game {
 
@@ -9,5 +10,8 @@ class TileData;
 
 bool HasGained(const TileData& building);
 void AskToStore(std::function<void()> store);
+
+// Asks before buildings are torn down to make room for another one.
+void AskToReplace(const std::string& names, std::function<void()> replace);
 
 }  // namespace game

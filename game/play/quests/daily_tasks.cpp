@@ -198,7 +198,7 @@ void DynamicQuestDialogViewModel::checkDay() {
                 : all       ? DailyTaskState::READY
                             : DailyTaskState::NORMAL;
   for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey",
-                           "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits", "ChestOpens", "ChestTells"})
+                           "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits", "GetChestState", "ChestTells"})
     NotifyPropertyChanged(name);
 }
 
@@ -217,6 +217,11 @@ std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
 }
 
 int32_t DynamicQuestDialogViewModel::GetChestCoins() const { return CompleteDailyTask::kBonus; }
+
+DynamicQuestDialogViewModel::ChestState DynamicQuestDialogViewModel::GetChestState() const {
+  if (crateAsked_) return ChestState::OPENS;
+  return dailyState_ == DailyTaskState::COMPLETE ? ChestState::EMPTY : ChestState::CLOSED;
+}
 
 bool DynamicQuestDialogViewModel::ChestTells() const {
   if (dailyState_ != DailyTaskState::NORMAL || !ModelRoot::Current() || !root().LocalPlayerInfo) return false;
@@ -256,7 +261,7 @@ void DynamicQuestDialogViewModel::HandleDailyTaskCollect(int32_t index) {
 
 void DynamicQuestDialogViewModel::collectCrate() {
   crateAsked_ = true;
-  NotifyPropertyChanged("ChestOpens");
+  NotifyPropertyChanged("GetChestState");
   RaiseAudio("DailyQuestRewardCollect");
   constexpr float kRead = 1.2f;  // seconds, after all have landed
   letFly({{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},

@@ -60,6 +60,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
  public:
   enum class State : int32_t { NORMAL, READY, COLLECTING };
   enum class DailyTaskState : int32_t { REFRESH, NORMAL, READY, COMPLETE };
+  enum class ChestState : int32_t { CLOSED, OPENS, EMPTY };  // opens: while its coins fly out
   enum class CombinedState : int32_t { DAILY_TASKS, DAILY_TASKS_AND_DYNAMIC_QUEST };
   enum class TooltipState : int32_t { Reward, Task };
   engine::Ref<engine::SceneObject> DooberAnchor, flyoffPrefab, RadialAnchor;
@@ -78,8 +79,8 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool HasTwo() const { return GetCollected() >= 2; }
   bool HasThree() const { return GetCollected() >= 3; }
   bool ChestWaits() const { return dailyState_ == DailyTaskState::READY; }
-  bool ChestOpens() const { return crateAsked_; }  // while its coins fly out
-  bool ChestTells() const;                         // whether to show its sum; not if it looks small beside the prizes
+  ChestState GetChestState() const;
+  bool ChestTells() const;  // whether to show its sum; not if it looks small beside the prizes
   void RefreshDailyTasks();
   void HandleDailyTaskCompleted() { checkDay(); }
   void HandleDailyTaskCollect(int32_t index);
@@ -162,6 +163,11 @@ struct base::Names<game::DynamicQuestDialogViewModel::DailyTaskState> {
       {"REFRESH", S::REFRESH}, {"NORMAL", S::NORMAL}, {"READY", S::READY}, {"COMPLETE", S::COMPLETE}};
 };
 template <>
+struct base::Names<game::DynamicQuestDialogViewModel::ChestState> {
+  using S = game::DynamicQuestDialogViewModel::ChestState;
+  static constexpr EnumName list[] = {{"CLOSED", S::CLOSED}, {"OPENS", S::OPENS}, {"EMPTY", S::EMPTY}};
+};
+template <>
 struct base::Names<game::DynamicQuestDialogViewModel::CombinedState> {
   using S = game::DynamicQuestDialogViewModel::CombinedState;
   static constexpr EnumName list[] = {{"DAILY_TASKS", S::DAILY_TASKS},
@@ -178,7 +184,7 @@ BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetPr
          FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
          GetDailyTaskSeconds, GetTaskLabelKey, GetChestCoins, IsShortDay, GetSheetHeight, GetChestTitleKey,
-         GetCollected, HasOne, HasTwo, HasThree, ChestWaits, ChestOpens, ChestTells, RefreshDailyTasks,
+         GetCollected, HasOne, HasTwo, HasThree, ChestWaits, GetChestState, ChestTells, RefreshDailyTasks,
          DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,
          OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA,
          CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);

@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "base/data/per_run.h"
+#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/car.h"
@@ -22,7 +23,9 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/critters/animal.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/quests/board_point.h"
 #include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/session.h"
@@ -180,6 +183,28 @@ static void lookAt(SceneObject& somebody, bool drives) {
   if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFinds);  // houses fold down
 }
 
+static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneObject> car) {
+  const auto isFollowed = [&car] {
+    const ModelRoot* now = ModelRoot::Current();
+    return car && now && now->GameboardCameraSystem && now->GameboardCameraSystem->followTransform == car;
+  };
+  while (isFollowed()) {
+    hand->transform().setPosition(boardPoint(car->transform().position()));
+    co_yield engine::NextFrame{};
+  }
+  engine::destroy(hand);
+}
+
+// Shows a hand at the car as long as the camera follows it, to tell it from the others.
+static void pointTo(SceneObject& car) {
+  const QuestHints* hints = QuestHints::Instance();
+  const auto original = engine::load<SceneObject>("quests/hand");
+  if (!hints || !original) return;
+  SceneObject& hand = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
+  hand.setLayers(hints->object().layer());
+  hand.start(follow(engine::Ref<SceneObject>(&hand), engine::Ref<SceneObject>(&car)));
+}
+
 // Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first
 // one, unless the player has opened something by then.
 static engine::Routine await(const ModelRoot& root, Goal type) {
@@ -220,6 +245,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
     if (!somebody && !waits) return false;
     closeAtOnce();
     waits ? void(root().ShownBoard->root.start(await(root(), goal.goalType))) : lookAt(*somebody, drives);
+    if (goal.goalType == Goal::EMIT_POPULATION) pointTo(*somebody);
     return true;
   }
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();

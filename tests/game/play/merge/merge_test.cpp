@@ -818,6 +818,26 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipCutsStreet"));
 }
 
+TEST_F(Merging, AGiftReplacesAHomeOnlyAfterAYes) {
+  constexpr TileCoordinates kHome(-5, 2);
+  beyondLessons();
+  ShowStorage();
+  stage.frames(60);
+  takeOut("BuildingPark_0", kHome);
+  for (const char* answer : {"Second", "First"}) {  // no, then yes
+    SCOPED_TRACE(answer);
+    ASSERT_TRUE(MergeHandleViewModel::Active());
+    MergeHandleViewModel::Active()->ConfirmButton();
+    stage.frames(60);
+    EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
+    ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog");
+    engine::PointerEvent finger;
+    find(answer)->get<engine::Button>()->OnPointerClicked(finger);
+    stage.frames(60);
+  }
+  EXPECT_EQ(standing(kHome), "BuildingPark_0");
+}
+
 TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
   const BuildTipViewModel* tip = openTools();
   ASSERT_TRUE(tip);
