@@ -209,8 +209,8 @@ bool Mayor::playBall() {
     return false;
   while (engine::World::current().find("Evening") && tries("ball", 99))
     does(
-        "try tap Evening; wait 13s; try tap \"Once more\"; try tap \"Open the chest\"; wait 2s; try tap \"Into the "
-        "purse\"; wait 2s");
+        "try tap Evening; wait 13s; try tap \"Once more\"; try tap \"Open the chest\"; wait 2s; try tap \"Thank "
+        "you!\"; wait 2s");
   return true;
 }
 

@@ -159,9 +159,10 @@ struct Door::Porch {
     acceptor.async_accept([this](const Code& code, tcp::socket socket) {
       if (code) return thread.after(kNextLook, [this] { accept(); });
       // The last descriptors are for files.
-      socket.native_handle() < highestSocket() ? accept()
-                                               : thread.after(
-                                                     kNextLook, [this] { accept(); });
+      if (socket.native_handle() < highestSocket())
+        accept();
+      else
+        thread.after(kNextTry, [this] { accept(); });
       if (greet(socket, false)) return;
       const auto one = silent.insert(silent.end(), {Clock::now() + kLongestSilence, std::move(socket)});
       one->socket.async_wait(tcp::socket::wait_read, [this, one](const Code&) {

@@ -88,8 +88,8 @@ static engine::Routine tellOfNight(std::string cityId, std::function<bool()> cat
         const bool builds = ToolsAreOpen() || MergeIsOpen();
         leftOpen = leftOpen && builds;
         if (SomebodySpeaks() || CityIsFirstShown()) since = covered = now;
-        if (builds && !leftOpen) since = covered = now - kSees + kCalm;  // they have seen the city
         if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
+        if (builds && !leftOpen) since = covered = now - kSees + kCalm;  // they have seen the city
         if (!story || !story->HasLookedAround()) return now - since > kComes;
         if (catchesUp() && now - since < kAnswers) return false;
         return now - covered >= kSees || now - since > kPatience;

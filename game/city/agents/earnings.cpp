@@ -112,7 +112,8 @@ void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t 
 void CityEarnings::show(CollectReason reason, const std::string& item, int32_t amount) {
   Payload& held = acc_[reason];
   held.set(item, base::sum(held.valueOr(item, 0), amount));
-  // While the offline earnings wait for the player, new earnings are included in them.
+  // While the offline earnings wait for the player, they include what the city earns. What the player catches is banked
+  // afterwards.
   if (!board_.OfflineEarningsWait()) board_.AddCurrency(item, amount);
 }
 

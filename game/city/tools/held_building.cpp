@@ -108,7 +108,7 @@ std::vector<TilePtr> HeldBuilding::Replaced() const {
   for (int32_t i = 0; isNew_ && i < Width() * Depth(); ++i) {
     const TilePtr under = board_.Get(board_.GetOriginTile(target_ + TileCoordinates(i % Width(), i / Width())));
     if (!under || under->ZoneType(db_) == ZoneType::EMPTY) continue;
-    if (std::ranges::none_of(gone, [&](const TilePtr& one) { return one->Id == under->Id; })) gone.push_back(under);
+    if (std::ranges::find(gone, under) == gone.end()) gone.push_back(under);
   }
   return gone;
 }

@@ -14,7 +14,9 @@ class ScoreTooltipViewModel final : public TooltipViewModel {
     const ModelRoot& root = ModelRoot::Instance();
     const ProtoSubdivision* land = root.LandSubdivisionSystem->Next();
     if (!land) return T("Dialogs", "CityScoreTip_All");
-    const bool opens = root.GameboardModel->CityScore.Value() >= land->UnlockAmount;
+    const int32_t score = root.GameboardModel->CityScore.Value();
+    const bool opens = land->LandType == SubdivisionType::Premium ? score > land->UnlockAmount  // as its sign
+                                                                  : score >= land->UnlockAmount;
     const bool hasSign = root.LandSubdivisionSystem->HasSign(*land);
     return T("Dialogs",
              !opens    ? "CityScoreTip"

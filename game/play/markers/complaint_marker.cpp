@@ -87,7 +87,7 @@ static engine::Routine markMissingRoad(const ModelRoot* root, glm::vec3 roof) {
     return (plan.IsBuildPanel.Value() && ToDoList::Busy()) || engine::frameTime().now > until;
   });
   co_yield opened;
-  if (!plan.IsBuildPanel.Value()) co_return;
+  if (!plan.IsBuildPanel.Value() || !ToDoList::Busy()) co_return;
   SceneObject& place = engine::makeObject("MissingRoad", &root->ShownBoard->root);
   place.transform().setPosition(roof);
   GuitarPick& mark = GuitarPick::Spawn("MissingRoadGuitarPick");

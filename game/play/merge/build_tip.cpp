@@ -1,6 +1,7 @@
 #include "game/play/merge/build_tip.h"
 
 #include <algorithm>
+#include <map>
 
 #include "base/text/format.h"
 #include "engine/scene/frame_time.h"
@@ -141,10 +142,17 @@ static bool cutsStreet(const ModelRoot& root, const HeldBuilding& held) {
 }
 
 std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) {
-  std::string names;
+  std::map<std::string, int32_t> counts;
   for (const TilePtr& gone : held.Replaced()) {
-    if (gone->Id == held.Data().Id) continue;  // the building itself, just put down
-    names += (names.empty() ? "" : ", ") + T("Dialogs", ProtoBuilding::Find(db, gone->Id.value_or("")).id + "_name");
+    if (gone->Id != held.Data().Id)
+      ++counts[ProtoBuilding::Find(db, gone->Id.value_or("")).id];  // not itself, just put down
+  }
+  std::string names;
+  for (const auto& [id, count] : counts) {
+    names += names.empty() ? "" : ", ";
+    names += count == 1 ? T("Dialogs", id + "_name")
+                        : T("Dialogs", "BuildModePlanned",
+                            {{"num", base::Any(count)}, {"things", base::Any(TK("Dialogs", id + "_name", count))}});
   }
   return names;
 }
@@ -155,7 +163,9 @@ static std::string takenAway(const ModelRoot& root) {
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!handle || handle->IsMerging() || handle->Held().WhatNow() == HeldBuilding::Drop::Nothing) return "";
   const std::vector<TilePtr> replaced = handle->Held().Replaced();
-  const bool onlyRoad = replaced.size() == 1 && replaced.front()->ZoneType(db) == ZoneType::ROAD;
+  const bool onlyRoad = !replaced.empty() && std::ranges::all_of(replaced, [&](const auto& one) {
+    return one->ZoneType(db) == ZoneType::ROAD;
+  });
   if (onlyRoad && cutsStreet(root, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
   const std::string names = NamesOfReplaced(db, handle->Held());
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});

@@ -1,4 +1,5 @@
-// The storage only counts buildings, so what a building has gained is lost there: the player is asked first.
+// Questions before something is lost: the storage only counts buildings, so what a building has gained is lost there,
+// and a building that makes room for another one is gone.
 #pragma once
 
 #include <functional>
