@@ -80,7 +80,8 @@ Backend::Backend(Options options, const std::vector<Make>& services) : options_(
   });
   server_ = std::make_unique<HttpServer>(
       loop_, options_.port, [this](const Request& request) { return answer(request); },
-      [this](const Request& head) { return admit(head); });
+      [this](const Request& head) { return admit(head); }, HttpLimits(),
+      [this](const Request& whole) { return senderOf(whole); });
   server_->talk(talk_);
 }
 
@@ -134,10 +135,17 @@ BodyLimits Backend::admit(const Request& head) const {
                       : player ? BodyLimits{1u << 20, 4u << 20, *player}
                                : BodyLimits{256u << 10, 1u << 20};
   for (const auto& service : services_) {
-    if (!player && !limits.sender) limits.sender = service->senderOf(head);
     if (limits.kind.empty()) limits.kind = service->kindOf(head);
   }
   return limits;
+}
+
+std::string Backend::senderOf(const Request& whole) const {
+  if (const std::string* player = playerOf(whole, true)) return *player;
+  for (const auto& service : services_) {
+    if (std::string sender = service->senderOf(whole); !sender.empty()) return sender;
+  }
+  return {};
 }
 
 const std::string* Backend::playerOf(const Request& request, bool orDeleted) const {

@@ -106,6 +106,7 @@ class Backend {
   Reply guarded(const std::string& name, const std::function<Reply()>& answer) const;
   Reply spoiled(const std::string& name, Reply reply);
   BodyLimits admit(const Request& head) const;
+  std::string senderOf(const Request& whole) const;
   Reply control(const Call& call);
 
   const Options options_;

@@ -6,13 +6,12 @@
 #include <array>
 #include <deque>
 #include <list>
-#include <map>
 #include <mutex>
-#include <set>
 
+#include "backend/front/fair_lines.h"
+#include "backend/front/greeting.h"
 #include "backend/front/peer.h"
 #include "base/data/hold.h"
-#include "base/text/text.h"
 
 namespace backend {
 
@@ -20,207 +19,217 @@ using boost::asio::ip::tcp;
 using Code = boost::system::error_code;
 using Clock = std::chrono::steady_clock;
 
-static constexpr std::chrono::seconds kLongestSilence{1};  // then callers enter though they have not said who they are
-static constexpr double kNextTry = 0.001;                  // seconds until there may be room for more callers
-static constexpr double kNextLook = 0.05;  // seconds until silent callers are looked at again, or until there may
-                                           // be free descriptors
+static constexpr double kNextTry = 0.001;     // seconds until there may be room for more callers
+static constexpr double kNextLook = 0.05;     // seconds until silent callers are looked at again
+static constexpr size_t kNamedAtOnce = 200;   // callers between two steps of the server's other work
+static constexpr int kAcceptedAtOnce = 5000;  // more than the system's queue holds
+static constexpr int kLongestSystemQueue = 4096;
 
-// Who calls, as the request's head claims. Enough to find a place: whether it is true is checked later.
-static std::string callerOf(std::string_view head) {
-  static constexpr std::string_view kField = "\nAuthorization:";
-  const size_t at = base::findIgnoringCase(head, kField);
-  if (at == std::string_view::npos) return {};
-  head.remove_prefix(at + kField.size());
-  return std::string(head.substr(0, head.find('\r')));
-}
-
-// The connections that wait to enter, by caller.
-class Door::Lines : public std::enable_shared_from_this<Lines> {
+// An open connection that no loop knows.
+class Descriptor {
  public:
-  Lines(Loop& server, Limits limits, Enter enter) : server_(server), limits_(limits), enter_(std::move(enter)) {}
-
-  Loop& server() { return server_; }
-  size_t most() const { return limits_.waiting; }
-
-  void join(const std::string& who, tcp::socket socket) {
-    const std::lock_guard lock(mutex_);
-    Line& line = who.empty() ? strangers_ : lines_.try_emplace(who, Line{who, ++lastTurn_}).first->second;
-    change(line, [&] { line.sockets.push_back(std::move(socket)); });
-    while (size_ > limits_.waiting && hasCrowd()) shortenLongest();
-    if (calls_ >= limits_.atOnce) return;
-    ++calls_;
-    server_.post([self = shared_from_this()] { self->letIn(); });
+  explicit Descriptor(int id) : id_(id) {}
+  Descriptor(Descriptor&& other) noexcept : id_(other.release()) {}
+  ~Descriptor() {
+    if (id_ >= 0) ::close(id_);
   }
+  int id() const { return id_; }
+  int release() { return std::exchange(id_, -1); }
 
-  size_t size() const {
-    const std::lock_guard lock(mutex_);
-    return size_;
-  }
-
-  // False: many wait, and none of them belongs to a crowd that could be shortened. Silent callers may still join them.
-  bool hasRoom() const {
-    const std::lock_guard lock(mutex_);
-    return size_ < limits_.waiting * 3 / 4 || hasCrowd();
-  }
-
-  void close() {
-    const std::lock_guard lock(mutex_);
-    enter_ = nullptr;
-    byTurn_.clear();
-    bySize_.clear();
-    lines_.clear();
-    strangers_.sockets.clear();
-    size_ = 0;
+  // Nothing without memory.
+  std::optional<tcp::socket> on(Loop& loop) && {
+    tcp::socket socket(loop.sockets());
+    Code code;
+    if (socket.assign(tcp::v4(), id_, code)) return std::nullopt;
+    release();
+    return socket;
   }
 
  private:
-  struct Line {
-    std::string who;
-    uint64_t turn = 0;  // the lower, the longer ago the last one of this line has entered
-    std::deque<tcp::socket> sockets;
-  };
-
-  template <class Change>
-  void change(Line& line, const Change& change) {
-    byTurn_.erase({line.turn, &line});
-    bySize_.erase({line.sockets.size(), line.turn, &line});
-    size_ -= line.sockets.size();
-    change();
-    size_ += line.sockets.size();
-    if (&line == &strangers_) return;
-    if (line.sockets.empty()) return void(lines_.erase(lines_.find(line.who)));
-    byTurn_.insert({line.turn, &line});
-    bySize_.insert({line.sockets.size(), line.turn, &line});
-  }
-
-  bool hasCrowd() const { return !bySize_.empty() && std::get<0>(*bySize_.rbegin()) > limits_.ofOne; }
-
-  // The account with the most connections loses the last one.
-  void shortenLongest() {
-    Line& longest = *std::get<2>(*bySize_.rbegin());
-    change(longest, [&] { longest.sockets.pop_back(); });
-  }
-
-  // Strangers have every second turn. The others are for the account with the fewest connections and for the one that
-  // has waited for longest.
-  Line& next() {
-    turn_ = (turn_ + 1) % 4;
-    if (lines_.empty() || (turn_ % 2 == 0 && !strangers_.sockets.empty())) return strangers_;
-    return turn_ == 1 ? *std::get<2>(*bySize_.begin()) : *byTurn_.begin()->second;
-  }
-
-  void letIn() {
-    std::unique_lock lock(mutex_);
-    if (!enter_ || size_ == 0) return void(--calls_);
-    std::optional<tcp::socket> first;
-    Line& line = next();
-    change(line, [&] {
-      first = std::move(line.sockets.front());
-      line.sockets.pop_front();
-      line.turn = ++lastTurn_;
-    });
-    const Enter enter = enter_;
-    lock.unlock();
-    const base::Hold after([&] { server_.post([self = shared_from_this()] { self->letIn(); }); });  // even if it throws
-    enter(std::move(*first));
-  }
-
-  Loop& server_;
-  const Limits limits_;
-  mutable std::mutex mutex_;
-  Enter enter_;  // empty: closed
-  Line strangers_;
-  std::map<std::string, Line> lines_;  // of callers with a login, never empty; the sets below sort the same lines
-  std::set<std::pair<uint64_t, Line*>> byTurn_;
-  std::set<std::tuple<size_t, uint64_t, Line*>> bySize_;
-  uint64_t lastTurn_ = 0;
-  int turn_ = 0;
-  size_t size_ = 0;   // of all lines
-  size_t calls_ = 0;  // of `letIn` that are pending
+  int id_;
 };
 
-// What the thread does: it accepts connections, and waits until they have sent their first bytes.
-struct Door::Porch {
-  explicit Porch(std::shared_ptr<Lines> lines) : lines(std::move(lines)) {}
-  ~Porch() { thread.stop(); }
+// Those who have said who they are, or will not say it, and wait to enter.
+class Door::Queue : public std::enable_shared_from_this<Queue> {
+ public:
+  Queue(Server server, Limits limits) : limits(limits), server_(std::move(server)) {}
+
+  const Limits limits;
+
+  // From any thread.
+  void join(Descriptor caller, std::string greeting) {
+    const std::lock_guard lock(mutex_);
+    arrived_.push_back({std::move(caller), std::move(greeting)});
+    if (!std::exchange(takesTurns_, true)) server_.loop.post([self = shared_from_this()] { self->takeTurn(); });
+  }
+  bool hasRoom() const {
+    const std::lock_guard lock(mutex_);
+    return arrived_.size() < limits.waiting;
+  }
+
+  // On the server's thread, like all that follows. `exit` closes connections: that takes a while.
+  void open(Loop& exit) { exit_ = &exit; }
+  void close() {
+    exit_ = nullptr;
+    lines_ = {};
+    const std::lock_guard lock(mutex_);
+    arrived_.clear();
+  }
+  bool hasStrangers() const { return lines_.strangers() > 0; }
+
+ private:
+  struct Arrival {
+    Descriptor caller;
+    std::string greeting;
+  };
+
+  void takeTurn() {
+    if (!exit_) return;
+    const base::Hold after([this] {  // even if something throws
+      const bool canGoOn = lines_.size() > lines_.strangers() || (hasStrangers() && server_.takesStrangers());
+      const std::lock_guard lock(mutex_);
+      if (!(takesTurns_ = lines_.size() > 0 || !arrived_.empty())) return;
+      base::Job next = [self = shared_from_this()] { self->takeTurn(); };
+      canGoOn || !arrived_.empty() ? server_.loop.post(std::move(next)) : server_.loop.after(kNextTry, std::move(next));
+    });
+    nameSome();
+    for (size_t i = 0; i < limits.atOnce; ++i) {
+      std::optional<Descriptor> caller = lines_.next(server_.takesStrangers());
+      if (!caller) break;
+      if (auto socket = std::move(*caller).on(server_.loop)) server_.enter(std::move(*socket));
+    }
+  }
+
+  void nameSome() {
+    for (size_t i = 0; i < kNamedAtOnce; ++i) {
+      std::unique_lock lock(mutex_);
+      if (arrived_.empty()) return;
+      Arrival next = std::move(arrived_.front());
+      arrived_.pop_front();
+      lock.unlock();
+      lines_.join(server_.callerOf(next.greeting), std::move(next.caller));
+      if (lines_.size() > limits.waiting) exit_->post([gone = lines_.turnAway(limits.ofOne)] {});
+    }
+  }
+
+  const Server server_;
+  Loop* exit_ = nullptr;  // null: closed
+  FairLines<Descriptor> lines_;
+  mutable std::mutex mutex_;     // for the others
+  std::deque<Arrival> arrived_;  // it is not known yet who they are
+  bool takesTurns_ = false;      // a call of `takeTurn` is pending
+};
+
+// `gate` only accepts connections, so that the system's queue is never full. `porch` waits until callers have said who
+// they are.
+struct Door::Threads {
+  explicit Threads(std::shared_ptr<Queue> queue) : queue(std::move(queue)) {}
+  ~Threads() {
+    for (Loop* one : {&gate, &porch, &exit}) one->stop();
+  }
 
   void open(int port) {
     const tcp::endpoint place(boost::asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
     acceptor.open(place.protocol());
     acceptor.set_option(tcp::acceptor::reuse_address(true));
     acceptor.bind(place);
-    acceptor.listen(4096);
+    acceptor.listen(kLongestSystemQueue);
+    acceptor.native_non_blocking(true);
     accept();
   }
 
   void accept() {
-    // The system lets further callers wait. If they were accepted, honest ones would have to be turned away, too.
-    if (!lines->hasRoom()) return thread.after(kNextTry, [this] { accept(); });
-    acceptor.async_accept([this](const Code& code, tcp::socket socket) {
-      if (code) return thread.after(kNextLook, [this] { accept(); });
-      // The last descriptors are for files.
-      if (socket.native_handle() < highestSocket())
-        accept();
-      else
-        thread.after(kNextTry, [this] { accept(); });
-      if (greet(socket, false)) return;
-      const auto one = silent.insert(silent.end(), {Clock::now() + kLongestSilence, std::move(socket)});
-      one->socket.async_wait(tcp::socket::wait_read, [this, one](const Code&) {
-        tcp::socket spoken = std::move(one->socket);
-        silent.erase(one);
-        greet(spoken, true);
-      });
-      if (silent.size() > lines->most()) silent.front().socket.cancel();
-      if (!std::exchange(looks, true)) look();
+    acceptor.async_wait(tcp::acceptor::wait_read, [this](const Code&) {
+      std::vector<Descriptor> all;
+      bool hasRoom = true;
+      for (int i = 0; i < kAcceptedAtOnce && hasRoom; ++i) {
+        Descriptor one(::accept4(acceptor.native_handle(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
+        if (one.id() < 0 && errno == EAGAIN) break;
+        // The last descriptors are for files.
+        hasRoom = one.id() >= 0 && one.id() < highestSocket() && queue->hasRoom();
+        if (one.id() >= 0) all.push_back(std::move(one));
+      }
+      if (!all.empty())
+        porch.post([this, all = std::move(all)]() mutable {
+          const auto until = Clock::now() + queue->limits.patience;
+          for (Descriptor& one : all) greet(std::move(one), until);
+        });
+      hasRoom ? accept() : gate.after(kNextTry, [this] { accept(); });
     });
   }
 
-  // Finds the caller's line. False: it has said nothing yet, and does not have to enter.
-  bool greet(tcp::socket& socket, bool mustEnter) {
-    std::array<char, 1024> head;
-    const ssize_t size = ::recv(socket.native_handle(), head.data(), head.size(), MSG_PEEK | MSG_DONTWAIT);
-    if (size < 0 && !mustEnter) return false;
-    const std::string who = callerOf({head.data(), static_cast<size_t>(std::max<ssize_t>(size, 0))});
-    tcp::socket entering(lines->server().sockets());
-    const int descriptor = socket.release();
-    Code code;
-    if (entering.assign(tcp::v4(), descriptor, code))
-      ::close(descriptor);
+  // Lets callers into the queue when they have said who they are, or will not say more. `awaited`: bytes that they
+  // should have sent by now.
+  void greet(Descriptor caller, Clock::time_point until, size_t awaited = 0) {
+    std::array<char, kLongestGreeting> bytes;
+    const ssize_t count = ::recv(caller.id(), bytes.data(), bytes.size(), MSG_PEEK | MSG_DONTWAIT);
+    if (count == 0 || (count < 0 && errno != EAGAIN)) return;  // the connection has ended
+    const std::string_view greeting(bytes.data(), static_cast<size_t>(std::max<ssize_t>(count, 0)));
+    const size_t missing = missingIn(greeting);
+    if (missing == 0 || greeting.size() < awaited || until <= Clock::now())
+      queue->join(std::move(caller), std::string(greeting));
     else
-      lines->join(who, std::move(entering));
-    return true;
+      listen(std::move(caller), until, greeting.size() + missing);
+  }
+
+  void listen(Descriptor caller, Clock::time_point until, size_t awaited) {
+    if (awaited > 1) reportFrom(caller, awaited);
+    std::optional<tcp::socket> socket = std::move(caller).on(porch);
+    if (!socket) return;
+    const auto one = silent.insert(silent.end(), {std::move(*socket), until});
+    one->socket.async_wait(tcp::socket::wait_read, [this, one, awaited](const Code&) {
+      Descriptor caller(one->socket.release());
+      const Clock::time_point until = one->until;
+      if (one->isTurnedAway) return void(turnedAway.erase(one));
+      silent.erase(one);
+      if (awaited > 1) reportFrom(caller, 1);
+      greet(std::move(caller), until, awaited);
+    });
+    if (silent.size() > queue->limits.silent) {
+      silent.front().isTurnedAway = true;
+      silent.front().socket.cancel();
+      turnedAway.splice(turnedAway.end(), silent, silent.begin());
+    }
+    if (!std::exchange(looks, true)) look();
+  }
+
+  // The system reports the connection as readable when so many bytes have arrived.
+  static void reportFrom(const Descriptor& caller, size_t bytes) {
+    const int least = static_cast<int>(bytes);
+    ::setsockopt(caller.id(), SOL_SOCKET, SO_RCVLOWAT, &least, sizeof least);
   }
 
   void look() {
     for (Silent& one : silent) {
-      if (one.until > Clock::now()) break;
-      one.socket.cancel();
+      if (one.until <= Clock::now()) one.socket.cancel();
     }
-    if ((looks = !silent.empty())) thread.after(kNextLook, [this] { look(); });
+    if ((looks = !silent.empty())) porch.after(kNextLook, [this] { look(); });
   }
 
   struct Silent {
-    Clock::time_point until;
     tcp::socket socket;
+    Clock::time_point until;
+    bool isTurnedAway = false;
   };
-  const std::shared_ptr<Lines> lines;
-  Loop thread;
-  tcp::acceptor acceptor{thread.sockets()};
-  std::list<Silent> silent;
-  bool looks = false;  // a call of `look` is pending
+  const std::shared_ptr<Queue> queue;
+  Loop gate, porch, exit;
+  tcp::acceptor acceptor{gate.sockets()};
+  std::list<Silent> silent, turnedAway;  // the others are closed when the loop reports them
+  bool looks = false;                    // a call of `look` is pending
 };
 
-Door::Door(Loop& server, int port, Limits limits, Enter enter)
-    : lines_(std::make_shared<Lines>(server, limits, std::move(enter))), porch_(std::make_unique<Porch>(lines_)) {
-  porch_->thread.call([&] { porch_->open(port); });
+Door::Door(Server server, int port, Limits limits)
+    : queue_(std::make_shared<Queue>(std::move(server), limits)), threads_(std::make_unique<Threads>(queue_)) {
+  queue_->open(threads_->exit);
+  threads_->gate.call([&] { threads_->open(port); });
 }
 
 Door::~Door() {
-  porch_.reset();
-  lines_->close();
+  threads_.reset();
+  queue_->close();
 }
 
-size_t Door::waiting() const { return lines_->size(); }
-int Door::port() const { return porch_->acceptor.local_endpoint().port(); }
+int Door::port() const { return threads_->acceptor.local_endpoint().port(); }
+bool Door::hasStrangers() const { return queue_->hasStrangers(); }
 
 }  // namespace backend

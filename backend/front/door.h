@@ -1,15 +1,13 @@
-// Accepts connections, and decides who enters first.
+// Accepts connections, and decides who enters first: see fair_lines.h.
 //
-// It has a thread of its own: the server's thread is often busy for some milliseconds, and if thousands connect in that
+// It has threads of its own. The server's thread is often busy for some milliseconds, and if thousands connect in that
 // time, the system's queue is full and lets callers wait for a second or more.
-//
-// Each player's connections stand in a line, those without a login in another one, and the lines take turns: hundreds
-// of connections of a few callers do not hold up the others.
 #pragma once
 
 #include <boost/asio/ip/tcp.hpp>
 #include <functional>
 #include <memory>
+#include <string>
 
 #include "backend/front/loop.h"
 
@@ -17,27 +15,34 @@ namespace backend {
 
 class Door {
  public:
-  using Enter = std::function<void(boost::asio::ip::tcp::socket)>;
-
-  struct Limits {
-    size_t atOnce;   // connections that enter between two steps of the server's other work
-    size_t waiting;  // with more, the account with the most loses one
-    size_t ofOne;    // no account loses one of so few while others have more
+  // All of it runs on the server's thread.
+  struct Server {
+    Loop& loop;
+    std::function<void(boost::asio::ip::tcp::socket)> enter;
+    std::function<std::string(std::string_view greeting)> callerOf;  // empty: a stranger. Must be fast
+    std::function<bool()> takesStrangers;                            // false: they wait outside
   };
 
-  // Port 0: any free one. Calls `enter` on the server's thread.
-  Door(Loop& server, int port, Limits limits, Enter enter);
+  struct Limits {
+    size_t atOnce;   // callers who enter between two steps of the server's other work
+    size_t silent;   // with more callers who have not said who they are, the first is turned away
+    size_t waiting;  // with more others, one of them is turned away
+    size_t ofOne;    // but no player while others have more calls than this
+    std::chrono::milliseconds patience{1000};  // after that, callers may enter without saying who they are
+  };
+
+  Door(Server server, int port, Limits limits);  // port 0: any free one
   ~Door();  // on the server's thread; closes the port and the connections that have not entered
   Door(const Door&) = delete;
 
   int port() const;
-  size_t waiting() const;  // callers that have spoken and may not enter yet
+  bool hasStrangers() const;  // who wait outside; on the server's thread
 
  private:
-  class Lines;
-  struct Porch;
-  const std::shared_ptr<Lines> lines_;
-  std::unique_ptr<Porch> porch_;
+  class Queue;
+  struct Threads;
+  const std::shared_ptr<Queue> queue_;
+  std::unique_ptr<Threads> threads_;
 };
 
 }  // namespace backend

@@ -19,6 +19,8 @@
 
 #include "backend/front/door.h"
 #include "backend/front/fair_share.h"
+#include "backend/front/greeting.h"
+#include "backend/front/http_parser.h"
 #include "backend/front/plain_line.h"
 #include "backend/front/report.h"
 #include "backend/front/web_socket.h"
@@ -40,21 +42,21 @@ namespace {
 constexpr double kAnswerSeconds = 120;  // for callers that do not read the response
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kOfOneGame = 10;       // calls that a game makes at a time
-constexpr size_t kAcceptedAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
+constexpr size_t kEnteringAtOnce = 64;  // new connections between two steps of work: hundreds may be waiting
 constexpr int kClosedAtOnce = 4;        // quiet connections looked at for each new one
 constexpr size_t kLarge = 1u << 20;
 constexpr base::TimeSpan kLongStep{10 * base::TimeSpan::kMillisecond};  // other callers get some time after it
-constexpr double kSilence = 0.002;                                    // seconds without events: no one else is calling
-constexpr size_t kBytesPerTick = 2;                                   // speed of reading an unpacked body
-constexpr double kGlance = 0.001;                                     // seconds until resting calls are looked at again
-constexpr int kLooks = 500;                                           // between two checks of the client's connection
-constexpr base::TimeSpan kSimilar{base::TimeSpan::kMillisecond};      // a smaller difference in effort does not count
-constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};    // hundreds of such calls may run in a row
-constexpr base::TimeSpan kQuick{50 * base::TimeSpan::kMillisecond};   // calls that take longer give way to new ones
-constexpr base::TimeSpan kRow{3 * base::TimeSpan::kMillisecond};      // for steps that run in a row
-constexpr std::ptrdiff_t kMostBegun = 4;                              // quick calls that take turns
-constexpr base::TimeSpan kStart{20 * base::TimeSpan::kMillisecond};   // a player who opens the game causes less work
-constexpr size_t kLongestHead = 8u << 10, kMostBuffered = 32u << 10;  // each of hundreds of clients may send this much
+constexpr double kSilence = 0.002;                                   // seconds without events: no one else is calling
+constexpr size_t kBytesPerTick = 2;                                  // speed of reading an unpacked body
+constexpr double kGlance = 0.001;                                    // seconds until resting calls are looked at again
+constexpr int kLooks = 500;                                          // between two checks of the client's connection
+constexpr base::TimeSpan kSimilar{base::TimeSpan::kMillisecond};     // a smaller difference in effort does not count
+constexpr base::TimeSpan kShort{3 * base::TimeSpan::kMillisecond};   // hundreds of such calls may run in a row
+constexpr base::TimeSpan kQuick{50 * base::TimeSpan::kMillisecond};  // calls that take longer give way to new ones
+constexpr base::TimeSpan kRow{3 * base::TimeSpan::kMillisecond};     // for steps that run in a row
+constexpr std::ptrdiff_t kMostBegun = 4;                             // quick calls that take turns
+constexpr base::TimeSpan kStart{20 * base::TimeSpan::kMillisecond};  // a player who opens the game causes less work
+constexpr size_t kMostBuffered = 32u << 10;                          // each of hundreds of clients may send this much
 constexpr std::ptrdiff_t kMostFields = 64;  // in a request's head; short fields use ten times the memory of their text
 constexpr size_t kUsualHead = 4u << 10, kWeightOfField = 150;  // bytes of memory
 constexpr size_t kUsualBody = 8u << 10;                        // or less
@@ -64,16 +66,7 @@ constexpr size_t kReadAtOnce = 8;                                // pieces of la
 constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
 constexpr size_t kLargestProof = 16u << 10;                      // largest body searched for the caller's identity
 constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // open requests at a time
-
-// Its parser reserves no memory for the size that a client announces.
-struct GrowingBody : http::string_body {
-  struct reader : http::string_body::reader {
-    using http::string_body::reader::reader;
-    void init(const boost::optional<uint64_t>&, Code& code) { http::string_body::reader::init(boost::none, code); }
-  };
-};
-
-std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
+constexpr size_t kMostStrangers = 100;                           // with more open requests, no further ones may enter
 
 bool isLoopbackHost(std::string_view host) {
   const size_t colon = host.rfind(':');
@@ -95,7 +88,8 @@ void unpackBody(Request& request, size_t limit) {
 
 std::string headOf(const Reply& reply, bool keep) {
   std::string out = "HTTP/1.1 " + std::to_string(reply.status) + " ";
-  out += text(http::obsolete_reason(static_cast<http::status>(reply.status)));
+  const auto reason = http::obsolete_reason(static_cast<http::status>(reply.status));
+  out.append(reason.data(), reason.size());
   out += "\r\nContent-Type: " + reply.type + "\r\nContent-Length: " + std::to_string(reply.size());
   for (const auto& [name, value] : reply.headers) {
     out += "\r\n" + name + ": ";
@@ -116,14 +110,15 @@ int highestSocket() {
 }
 
 struct HttpServer::State : std::enable_shared_from_this<State> {
-  State(Loop& loop, Answer answer, Admit admit, HttpLimits limits)
-      : loop(loop), answer(std::move(answer)), admit(std::move(admit)), limits(limits) {}
+  State(Loop& loop, Answer answer, Admit admit, HttpLimits limits, SenderOf senderOf)
+      : loop(loop), answer(std::move(answer)), admit(std::move(admit)), limits(limits), senderOf(std::move(senderOf)) {}
 
   class Session;
   Loop& loop;
   Answer answer;
   const Admit admit;
   const HttpLimits limits;
+  const SenderOf senderOf;
   std::unique_ptr<Door> door;  // while the port is open
   int port = 0;
   std::set<std::shared_ptr<Session>> sessions;
@@ -184,14 +179,26 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void listen() {
     const Door::Limits most{
         // With room for fewer than two such groups, connections would be closed before their first request is read.
-        .atOnce = std::clamp<size_t>(limits.connections / 2, 1, kAcceptedAtOnce),
+        .atOnce = std::clamp<size_t>(limits.connections / 2, 1, kEnteringAtOnce),
         // Those that have entered need descriptors, too.
-        .waiting = static_cast<size_t>(highestSocket()) / 4,
+        .silent = static_cast<size_t>(highestSocket()) / 4,
+        .waiting = static_cast<size_t>(highestSocket()) / 8,
         .ofOne = 6};  // a starting game opens as many at once
-    door = std::make_unique<Door>(loop, port, most, [this](tcp::socket socket) { enter(std::move(socket)); });
+    door = std::make_unique<Door>(
+        Door::Server{.loop = loop,
+                     .enter = [this](tcp::socket socket) { enter(std::move(socket)); },
+                     .callerOf = [this](std::string_view greeting) { return callerOf(greeting); },
+                     .takesStrangers =
+                         [this] {
+                           const auto strangers = asking.find("");
+                           return strangers == asking.end() || strangers->second.size() < kMostStrangers;
+                         }},
+        port, most);
     port = door->port();
   }
   void enter(tcp::socket socket);
+  std::string callerOf(std::string_view greeting) const;
+  std::string senderOfSmall(Request whole) const;
   void close();
   bool makeRoom(int descriptor);
   bool makeRoomFor(Session& growing);
@@ -390,20 +397,6 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     readMore();
   }
 
-  template <class Message>
-  static Request requestOf(const Message& message) {
-    Request request;
-    request.method = text(message.method_string());
-    request.target = text(message.target());
-    for (const auto& field : message) {
-      request.headers.emplace_back(text(field.name_string()), text(field.value()));
-    }
-    const size_t mark = request.target.find('?');
-    request.path = request.target.substr(0, mark);
-    request.path.erase(0, request.path.find_first_not_of('/'));
-    return request;
-  }
-
   void ask(bool asks) {
     if (std::exchange(asks_, asks) == asks) return;
     std::set<Session*>& all = server_->asking[who()];
@@ -436,7 +429,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     enter(Phase::Answer, 0);
     buffer_.shrink_to_fit();  // thousands may be waiting
     hold(0);                  // until it is known for whom
-    if (admitted_.sender) admitted_.who = working([this] { return sender(); }, false);
+    if (who().empty() && server_->senderOf) admitted_.who = working([this] { return sender(); }, false);
     head_ = weightOfHead();
     hold(head_ + parser_->get().body().size());
     if (!server_->makeRoomFor(*this)) return refuse();
@@ -466,16 +459,11 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   }
 
   std::string sender() const {
-    const auto& message = parser_->get();
-    if (message.body().size() > kLargestProof) return {};
-    try {
-      Request request = request_;
-      request.body = message.body();
-      unpackBody(request, kLargestProof);
-      return admitted_.sender(request);
-    } catch (const base::Error&) {  // the error will be in the response
-      return {};
-    }
+    const std::string& body = parser_->get().body();
+    if (body.size() > kLargestProof) return {};
+    Request request = request_;
+    request.body = body;
+    return server_->senderOfSmall(std::move(request));
   }
 
   // Whether the client is still connected, as far as that can be known.
@@ -529,6 +517,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     ask(false);
     enter(Phase::Sending, kAnswerSeconds);
     const Delivery how = reply.delivery;
+    if (who().empty() && server_->door && server_->door->hasStrangers()) keep = false;  // it is another one's turn
     out_ = headOf(reply, keep);
     at_ = 0;
     file_ = head ? std::nullopt : std::move(reply.file);
@@ -606,7 +595,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   tcp::socket socket_;
   char first_ = 0;  // first byte of the next request
   boost::beast::flat_buffer buffer_{kMostBuffered};
-  std::optional<http::request_parser<GrowingBody>> parser_;
+  std::optional<HttpParser> parser_;
   asio::steady_timer patience_;
   base::Timer late_;  // until a delayed answer is sent
   Phase phase_ = Phase::Idle;
@@ -637,6 +626,22 @@ void HttpServer::State::enter(tcp::socket socket) {
   const auto session = std::make_shared<Session>(shared_from_this(), std::move(socket));
   sessions.insert(session);
   session->read();
+}
+
+// For the door, which reads only the beginning of what callers send.
+std::string HttpServer::State::callerOf(std::string_view greeting) const {
+  if (!speaksHttp(greeting)) return talk && talk->senderOf ? talk->senderOf(greeting) : std::string();
+  std::optional<Request> request = senderOf ? requestIn(greeting) : std::nullopt;
+  return request ? senderOfSmall(std::move(*request)) : std::string();
+}
+
+std::string HttpServer::State::senderOfSmall(Request whole) const {
+  whole.mostUnpacked = kLargestProof;
+  try {
+    return senderOf(whole);
+  } catch (const base::Error&) {  // the error will be in the response
+    return {};
+  }
 }
 
 void HttpServer::State::close() {
@@ -876,8 +881,9 @@ std::optional<Reply> HttpServer::State::guarded(const std::function<std::optiona
   }
 }
 
-HttpServer::HttpServer(Loop& loop, int port, Answer answer, Admit admit, HttpLimits limits)
-    : loop_(loop), state_(std::make_shared<State>(loop, std::move(answer), std::move(admit), limits)) {
+HttpServer::HttpServer(Loop& loop, int port, Answer answer, Admit admit, HttpLimits limits, SenderOf senderOf)
+    : loop_(loop),
+      state_(std::make_shared<State>(loop, std::move(answer), std::move(admit), limits, std::move(senderOf))) {
   state_->port = port;
   loop_.call([this] {
     try {

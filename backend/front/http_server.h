@@ -30,16 +30,16 @@ struct BodyLimits {
   std::string who;           // the sender, who may send one large body at a time
   std::string kind;          // calls of one kind take about as long
   bool staysPacked = false;  // the service unpacks the body itself, when it is needed
-  // Finds the sender if only the body names them; empty: unknown. Must be fast, as anyone can send such bodies.
-  std::function<std::string(const Request& whole)> sender = nullptr;
 };
 
 class HttpServer {
  public:
   using Answer = std::function<Reply(Request)>;
   using Admit = std::function<BodyLimits(const Request& head)>;
-  HttpServer(Loop& loop, int port, Answer answer, Admit admit = {},
-             HttpLimits limits = {});  // port 0: any free one; throws IoError
+  // Finds the player who sent a small request; empty: a stranger. Must be fast, as anyone can send anything.
+  using SenderOf = std::function<std::string(const Request& whole)>;
+  HttpServer(Loop& loop, int port, Answer answer, Admit admit = {}, HttpLimits limits = {},
+             SenderOf senderOf = {});  // port 0: any free one; throws IoError
   ~HttpServer();
   int port() const;
   std::string url() const;  // "http://127.0.0.1:4711"

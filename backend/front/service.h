@@ -63,8 +63,8 @@ class Service {
   bool takesLarge(const Request& request) const;
   // The same for all calls of one handler; empty: not for this service.
   std::string kindOf(const Request& request) const;
-  // For calls whose body identifies the caller instead of a token: see BodyLimits::sender.
-  virtual std::function<std::string(const Request& whole)> senderOf(const Request& /*head*/) const { return {}; }
+  // For calls in which something else than a token identifies the player: see HttpServer::SenderOf.
+  virtual std::string senderOf(const Request& /*whole*/) const { return {}; }
 
   // Deletes all data of a player. Do slow work in `forgetting`, which runs first, in steps.
   virtual void forgetPlayer(const std::string& /*player*/) {}

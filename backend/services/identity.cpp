@@ -46,12 +46,10 @@ class Identity : public Service {
   }
 
   // Every start of the game needs a new token: its player must not wait for it among strangers.
-  std::function<std::string(const Request& whole)> senderOf(const Request& head) const override {
-    if (!head.path.ends_with("/token/refresh")) return {};
-    return [this](const Request& whole) {
-      const auto install = findInstall(base::parseJson(whole.body));
-      return install ? sdk::Pid(install->Player).ToString() : std::string();
-    };
+  std::string senderOf(const Request& whole) const override {
+    if (!whole.path.ends_with("/token/refresh")) return {};
+    const auto install = findInstall(jsonOf(whole));
+    return install ? sdk::Pid(install->Player).ToString() : std::string();
   }
 
   // By the error's category; for "securityChallenge" and conflicts, the detail is sent to the client. "captcha":
@@ -163,9 +161,9 @@ class Identity : public Service {
     return answer;
   }
   std::shared_ptr<const StoredInstall> findInstall(const Value& body) const {
-    const Value& credentials = body["install_credentials"];
-    const int64_t id = numberIn(credentials["id"].asText()).value_or(0);
-    return accounts_.check(id, std::string(credentials["secret"].asText()));
+    const Value &credentials = body["install_credentials"], &id = credentials["id"], &secret = credentials["secret"];
+    if (!id.isText() || !secret.isText()) return nullptr;
+    return accounts_.check(numberIn(id.asText()).value_or(0), std::string(secret.asText()));
   }
   StoredInstall installOf(const Value& body) const {
     const auto install = findInstall(body);

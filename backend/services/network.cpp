@@ -119,13 +119,11 @@ class Network : public Service {
   }
 
   // Known players need not queue with strangers for their friends and messages.
-  std::function<std::string(const Request& whole)> senderOf(const Request& head) const override {
-    if (!head.path.starts_with("network/")) return {};
-    return [this](const Request& whole) {
-      const auto known = ids_.find(decodeUrl(whole.header("Network-Token")));
-      const auto login = known == ids_.end() ? nullptr : accounts_.login("FB", known->second);
-      return login ? std::to_string(login->Player) : std::string();
-    };
+  std::string senderOf(const Request& whole) const override {
+    if (!whole.path.starts_with("network/")) return {};
+    const auto known = ids_.find(decodeUrl(whole.header("Network-Token")));
+    const auto login = known == ids_.end() ? nullptr : accounts_.login("FB", known->second);
+    return login ? std::to_string(login->Player) : std::string();
   }
 
  private:

@@ -32,6 +32,10 @@ std::string_view between(std::string_view text, std::string_view key) {
   return text.substr(begin, std::min(text.find(' ', begin), text.size()) - begin);
 }
 
+// "nat|47|7|token": network, app and the token of the services.
+std::string_view accessIn(std::string_view text) { return between(text, "access_token:"); }
+std::string tokenIn(std::string_view access) { return std::string(access.substr(access.rfind('|') + 1)); }
+
 }  // namespace
 
 Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
@@ -64,6 +68,13 @@ TcpHandlers Realtime::handlers() {
           },
           [this, alive](const auto& peer) {
             if (!alive.expired()) gone(peer);
+          },
+          [this, alive](std::string_view begin) {
+            const std::string* player =
+                alive.expired()
+                    ? nullptr
+                    : backend_.tokens().ownerOf(tokenIn(accessIn(begin.substr(0, begin.find_first_of("\r\n")))));
+            return player ? *player : std::string();
           }};
 }
 
@@ -131,15 +142,13 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
     peer->send("isys close:0 error:" + base::writeJson(error) + "\n");
   };
   if (const int64_t code = std::exchange(refusal_, 0)) return refuse(code, "refused");
-  // "nat|47|7|token": network, app and the token of the services.
-  const std::string_view access = between(text, "access_token:");
+  const std::string_view access = accessIn(text);
   if (access.empty()) return refuse(1001, "There is no access token.");
   if (!numberIn(between(text, " cid:"))) return refuse(1002, "There is no client id.");
-  const size_t last = access.rfind('|');
-  const std::string token(access.substr(last == std::string_view::npos ? 0 : last + 1));
+  const std::string token = tokenIn(access);
   const std::string* player = backend_.tokens().ownerOf(token);  // a deleted player may listen, but hears nothing
   if (!player) return refuse(1100, "The token is not valid.");
-  const std::string_view front = access.substr(0, std::min(last, access.size()));
+  const std::string_view front = access.substr(0, std::min(access.rfind('|'), access.size()));
   const auto app = numberIn(front.substr(front.rfind('|') + 1));
 
   std::optional<TimeSpan> before;  // when this device was heard last

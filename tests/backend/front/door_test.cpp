@@ -4,79 +4,100 @@
 #include <sys/socket.h>
 
 #include <atomic>
-#include <future>
-#include <set>
 
+#include "backend/front/greeting.h"
 #include "tests/kit/stranger.h"
 #include "tests/kit/wait.h"
 
 namespace backend {
 namespace {
 
-// Connections come one after another while the server is busy with something else. Each letter is a player, "-" someone
-// without a login. Returns them in the order in which they enter.
-std::string enter(const std::string& callers, size_t mostWaiting = 100) {
-  Loop server;
-  std::promise<void> end;
-  server.post([&] { end.get_future().wait(); });
-  std::string entered;
-  const auto read = [&](boost::asio::ip::tcp::socket socket) {
-    char path[6] = {};
-    ::recv(socket.native_handle(), path, sizeof path, MSG_DONTWAIT);
-    entered += path[5];
-  };
-  auto door = std::make_unique<Door>(server, 0, Door::Limits{.atOnce = 1, .waiting = mostWaiting, .ofOne = 2}, read);
-  std::vector<std::unique_ptr<kit::Stranger>> all;
-  size_t lastOfCrowd = callers.rfind('a');
-  for (const char who : callers) {
-    const std::string login = who == '-' ? "" : std::string("authorization: token ") + who + "\r\n";
-    all.push_back(std::make_unique<kit::Stranger>(
-        door->port(), std::string("GET /") + who + " HTTP/1.1\r\nHost: localhost\r\n" + login + "\r\n"));
-    if (all.size() <= mostWaiting)
-      kit::waitUntil([&] { return door->waiting() == all.size(); });
-    else
-      all[lastOfCrowd--]->hear();  // returns when this one has been turned away
+using std::chrono::milliseconds;
+
+const std::string kBegin = "POST / HTTP/1.1\r\nHost: localhost\r\n", kKey = "Content-Length: 3\r\n\r\n";
+
+// A door at which the body says who calls.
+struct TestDoor {
+  explicit TestDoor(milliseconds patience = milliseconds(600'000)) {
+    const auto callerOf = [](std::string_view greeting) {
+      const auto request = requestIn(greeting);
+      return request ? request->body : std::string();
+    };
+    const auto enter = [this](const boost::asio::ip::tcp::socket&) { ++entered; };
+    server.call([&] {
+      door = std::make_unique<Door>(Door::Server{server, enter, callerOf, [this] { return takesStrangers.load(); }}, 0,
+                                    Door::Limits{1, 10, 10, 2, patience});
+    });
   }
-  end.set_value();
-  kit::waitUntil([&] { return door->waiting() == 0; });
-  server.call([&] { door.reset(); });
-  return entered;
-}
+  ~TestDoor() {
+    server.call([&] { door.reset(); });
+  }
+  std::unique_ptr<kit::Stranger> caller(const std::string& words) {
+    return std::make_unique<kit::Stranger>(door->port(), words);
+  }
 
-TEST(Door, LetsNobodyWaitForTheCrowdOfAnother) {
-  const std::string entered = enter("aaaaaaaaaaaaaaaaaaaa-b");
-  EXPECT_LT(entered.find('-'), 4u) << entered;
-  EXPECT_LT(entered.find('b'), 4u) << entered;
-  EXPECT_EQ(std::ranges::count(entered, 'a'), 20);
-}
-
-TEST(Door, TurnsAwayOneOfTheLargestCrowdWhenTooManyWait) {
-  EXPECT_EQ(std::ranges::count(enter("b-aaaaaaaacd", 10), 'a'), 6);
-}
-
-// Turning away the last of them would hit honest callers as well.
-TEST(Door, TurnsNobodyAwayWhenManyWaitAlone) {
   Loop server;
-  std::promise<void> end;
-  server.post([&] { end.get_future().wait(); });
   std::atomic<int> entered = 0;
-  auto door = std::make_unique<Door>(server, 0, Door::Limits{.atOnce = 1, .waiting = 10, .ofOne = 2},
-                                     [&](const auto&) { ++entered; });
-  std::vector<std::unique_ptr<kit::Stranger>> all;
-  for (int i = 0; i < 30; ++i) all.push_back(std::make_unique<kit::Stranger>(door->port(), "GET / HTTP/1.1\r\n\r\n"));
-  kit::waitUntil([&] { return door->waiting() >= 5; });
-  end.set_value();
-  kit::waitUntil([&] { return entered == 30; });
-  server.call([&] { door.reset(); });
+  std::atomic<bool> takesStrangers = false;
+  std::unique_ptr<Door> door;
+};
+
+TEST(Door, LetsPlayersPassStrangers) {
+  TestDoor at;
+  const auto stranger = at.caller(kBegin + "\r\n"), player = at.caller(kBegin + kKey + "ada");
+  kit::waitUntil([&] { return at.entered == 1; });
+  at.takesStrangers = true;
+  kit::waitUntil([&] { return at.entered == 2; });
+}
+
+TEST(Door, WaitsUntilItIsClearWhoCalls) {
+  TestDoor at;
+  const auto player = at.caller(kBegin);
+  for (const std::string& words : {kKey, std::string("a"), std::string("da")}) {
+    for (int i = 0; i < 3; ++i) at.server.call([] {});
+    EXPECT_EQ(at.entered, 0);
+    player->say(words);
+  }
+  kit::waitUntil([&] { return at.entered == 1; });
 }
 
 // Others would wait behind them, or they would never be closed.
 TEST(Door, LetsSilentCallersInAfterAWhile) {
-  Loop server;
-  std::promise<void> entered;
-  Door door(server, 0, {.atOnce = 1, .waiting = 10, .ofOne = 2}, [&](const auto&) { entered.set_value(); });
-  const kit::Stranger silent(door.port());
-  entered.get_future().wait();
+  TestDoor at(milliseconds(1));
+  at.takesStrangers = true;
+  const auto silent = at.caller(""), half = at.caller(kBegin);
+  kit::waitUntil([&] { return at.entered == 2; });
+}
+
+TEST(Door, TurnsTheQuietestAwayWhenTooManyAreSilent) {
+  TestDoor at;
+  std::vector<std::unique_ptr<kit::Stranger>> silent;
+  for (int i = 0; i < 13; ++i) silent.push_back(at.caller(""));
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(silent[i]->hear(), "");
+  silent.back()->say(kBegin + kKey + "ada");
+  kit::waitUntil([&] { return at.entered == 1; });
+}
+
+TEST(Greeting, TellsHowMuchIsMissing) {
+  const struct {
+    std::string greeting;
+    size_t missing;
+  } cases[] = {
+      {"", 1},
+      {kBegin, 1},
+      {kBegin + "\r\n", 0},
+      {kBegin + kKey, 3},
+      {kBegin + kKey + "ab", 1},
+      {kBegin + kKey + "abc", 0},
+      {kBegin + "authorization: token x\r\n" + kKey, 0},
+      {kBegin + "Expect: 100-continue\r\n" + kKey, 0},  // it would wait for us
+      {kBegin + "Content-Length: 1000000\r\n\r\n", 0},  // too large for a key
+      {"5 session", 1},
+      {"5 session\n", 0},
+      {"no HTTP\r\n\r\n", 0},
+      {std::string(5000, 'x'), 0},
+  };
+  for (const auto& [greeting, missing] : cases) EXPECT_EQ(missingIn(greeting), missing) << greeting;
 }
 
 }  // namespace

@@ -423,6 +423,31 @@ TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
   EXPECT_LE(std::stoi(newcomer.bytes()), kLong);
 }
 
+// They could keep all newcomers out, as only so many strangers may be inside.
+TEST(HttpServer, LetsNoStrangerAskAgainWhileOthersWaitOutside) {
+  std::atomic<int> open = 0;
+  std::atomic<bool> isBusy = true;
+  Loop loop;
+  HttpServer server(loop, 0, [&](const Request& request) {
+    if (request.path != "long") return Reply{200, request.path};
+    ++open;
+    return Reply{.more = [&](bool) { return isBusy ? std::nullopt : std::optional(Reply{200}); }};
+  });
+  const std::string end = "\r\nHost: localhost\r\n\r\n";
+  Stranger greedy(server.port(), "GET /first HTTP/1.1" + end);
+  EXPECT_TRUE(greedy.hearSome().ends_with("first"));
+  std::vector<std::unique_ptr<Stranger>> busy;
+  for (int i = 0; i < 100; ++i) busy.push_back(std::make_unique<Stranger>(server.port(), "GET /long HTTP/1.0" + end));
+  kit::waitUntil([&] { return open == 100; });
+  Stranger newcomer(server.port(), "GET /hello HTTP/1.0" + end);
+  kit::waitUntil([&] {
+    greedy.say("GET /more HTTP/1.1" + end);
+    return greedy.hearSome().find("Connection: close") != std::string::npos;
+  });
+  isBusy = false;
+  EXPECT_TRUE(newcomer.hear().ends_with("hello"));
+}
+
 // A single step of a packed request can be long, and each of a hundred players may have one.
 TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
   constexpr int kPlayers = 60;
@@ -719,8 +744,9 @@ TEST(HttpServer, ServesStrangersInTheOrderInWhichTheyCame) {
       },
       [&](const Request&) {
         ++come;
-        return BodyLimits{.sender = [](const Request& whole) { return whole.body; }};
-      });
+        return BodyLimits();
+      },
+      {}, [](const Request& whole) { return whole.body; });
   const std::string get = "GET /", end = " HTTP/1.0\r\nHost: localhost\r\n",
                     mina = get + "mina" + end + "Content-Length: 4\r\n\r\nmina";
   clock->advance(1.0);

@@ -60,7 +60,10 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
     lines.push_back(std::make_unique<Line>(backend.port()));
     lines.back()->say(session(player));
     ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:" + player);
-    if (strangers.size() < 300) strangers.push_back(std::make_unique<Line>(backend.port()));
+    if (strangers.size() == 300) continue;
+    strangers.push_back(std::make_unique<Line>(backend.port()));
+    strangers.back()->say(session("7"));
+    ASSERT_TRUE(strangers.back()->hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
   }
   EXPECT_EQ(strangers.front()->hear(), "") << "connections that never log in are closed first";
   lines[0]->say("5 ping\r\n");
@@ -69,13 +72,11 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
   for (const auto& line : lines) ASSERT_EQ(line->hear(), "ipub type:news msg:\"hello�\"");
 
   // The same device again: what it may have missed is repeated. Another device only gets what is new.
-  const Line again(backend.port()), guess(backend.port());
+  const Line again(backend.port());
   again.say(session(players[0]));
   EXPECT_EQ(again.hear(), "session gid:7 uid:" + players[0]);
   EXPECT_EQ(again.hear(), "ipub type:news msg:\"hello�\"");
   EXPECT_EQ(lines[0]->hear(), "");
-  guess.say(session("7"));
-  EXPECT_TRUE(guess.hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
 }
 
 TEST(Realtime, KeepsWhoHasLongPlayedAmongThousandsOfNewAccounts) {

@@ -1,0 +1,40 @@
+#include "backend/front/greeting.h"
+
+#include "backend/front/http_parser.h"
+
+namespace backend {
+
+namespace http = boost::beast::http;
+
+// False: this is not HTTP.
+static bool parse(HttpParser& parser, std::string_view greeting) {
+  parser.header_limit(kLongestHead);
+  parser.eager(true);
+  boost::system::error_code code;
+  parser.put(boost::asio::buffer(greeting.data(), greeting.size()), code);
+  return !code || code == http::error::need_more;
+}
+
+size_t missingIn(std::string_view greeting) {
+  if (greeting.size() >= kLongestGreeting) return 0;
+  if (greeting.empty()) return 1;
+  if (!speaksHttp(greeting)) return greeting.find('\n') == std::string_view::npos;
+  HttpParser parser;
+  if (!parse(parser, greeting) || parser.is_done()) return 0;
+  if (!parser.is_header_done()) return 1;
+  const auto& head = parser.get();
+  // Clients with the second field wait for an answer before they send the body.
+  if (head.count(http::field::authorization) > 0 || head.count(http::field::expect) > 0) return 0;
+  const uint64_t rest = parser.content_length_remaining().value_or(0);
+  return rest <= kLongestGreeting - greeting.size() ? static_cast<size_t>(rest) : 0;
+}
+
+std::optional<Request> requestIn(std::string_view greeting) {
+  HttpParser parser;
+  if (!parse(parser, greeting) || !parser.is_header_done()) return std::nullopt;
+  Request request = requestOf(parser.get());
+  if (parser.is_done()) request.body = std::move(parser.get().body());
+  return request;
+}
+
+}  // namespace backend

@@ -1,0 +1,44 @@
+#include "backend/front/fair_lines.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace backend {
+namespace {
+
+// Each letter is a call of that player, "-" one of a stranger.
+struct Lines : FairLines<char> {
+  explicit Lines(const std::string& callers) {
+    for (const char who : callers) join(who == '-' ? "" : std::string(1, who), who);
+  }
+  std::string all(bool takesStrangers = true) {
+    std::string order;
+    while (const auto caller = next(takesStrangers)) order += *caller;
+    return order;
+  }
+};
+
+TEST(FairLines, LetNobodyWaitForTheCrowdOfAnother) {
+  const std::string order = Lines("aaaaaaaaaaaaaaaaaaaa--b").all();
+  EXPECT_EQ(order.size(), 23u);
+  EXPECT_LT(order.find('-'), 4u) << order;
+  EXPECT_LT(order.find('b'), 4u) << order;
+  EXPECT_LT(order.rfind('-'), 8u) << order;
+}
+
+TEST(FairLines, KeepStrangersWaitingAlone) {
+  Lines lines("---ab");
+  EXPECT_EQ(lines.all(false).size(), 2u);
+  EXPECT_EQ(lines.all(), "---");
+}
+
+TEST(FairLines, TurnAwayCrowdsAndThenStrangersAndThenNewPlayers) {
+  Lines lines("baaaaa--cc");
+  std::string gone;
+  while (lines.size() > 0) gone += lines.turnAway(3);
+  EXPECT_EQ(gone, "aa--ccbaaa");
+}
+
+}  // namespace
+}  // namespace backend
