@@ -102,6 +102,8 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
 
   void nameSome() {
     for (size_t i = 0; i < kNamedAtOnce; ++i) {
+      // The others wait for their turn: anyone can have hundreds of accounts, and a new player would never get in.
+      if (lines_.size() >= limits.waiting && !lines_.canTurnAway(limits.ofOne)) return;
       std::unique_lock lock(mutex_);
       if (arrived_.empty()) return;
       Arrival next = std::move(arrived_.front());
@@ -115,7 +117,7 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   const Server server_;
   Loop* exit_ = nullptr;  // null: closed
   FairLines<Descriptor> lines_;
-  mutable std::mutex mutex_;     // for the others
+  mutable std::mutex mutex_;     // guards the members below
   std::deque<Arrival> arrived_;  // it is not known yet who they are
   bool takesTurns_ = false;      // a call of `takeTurn` is pending
 };

@@ -32,17 +32,16 @@ class FairLines {
     return takeFrom(turn_ == 1 ? *std::get<Line*>(*bySize_.begin()) : *byTurn_.begin()->second);
   }
 
-  // Of too many, the last call of the player with the most must go; if nobody has more than `ofOne`, the last stranger,
-  // and then the newest player. There must be somebody.
-  Caller turnAway(size_t ofOne) {
-    const bool hasCrowd = !bySize_.empty() && std::get<0>(*bySize_.rbegin()) > ofOne;
-    Line& line = hasCrowd          ? *std::get<Line*>(*bySize_.rbegin())
-                 : strangers() > 0 ? strangers_
-                                   : lines_.rbegin()->second;
+  // Turns away the last call of the player with the most, if these are more than `ofOne`, or else the last stranger.
+  // Nothing if all are players with few calls.
+  std::optional<Caller> turnAway(size_t ofOne) {
+    if (!canTurnAway(ofOne)) return std::nullopt;
+    Line& line = hasCrowd(ofOne) ? *std::get<Line*>(*bySize_.rbegin()) : strangers_;
     Caller last = std::move(line.callers.back());
     change(line, [&] { line.callers.pop_back(); });
     return last;
   }
+  bool canTurnAway(size_t ofOne) const { return strangers() > 0 || hasCrowd(ofOne); }
 
  private:
   struct Line {
@@ -50,6 +49,8 @@ class FairLines {
     uint64_t turn = 0;  // the lower, the longer ago somebody of this line was next
     std::deque<Caller> callers;
   };
+
+  bool hasCrowd(size_t ofOne) const { return !bySize_.empty() && std::get<0>(*bySize_.rbegin()) > ofOne; }
 
   Caller takeFrom(Line& line) {
     Caller first = std::move(line.callers.front());

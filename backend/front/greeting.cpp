@@ -1,13 +1,18 @@
 #include "backend/front/greeting.h"
 
+#include <algorithm>
+
 #include "backend/front/http_parser.h"
 
 namespace backend {
 
 namespace http = boost::beast::http;
 
-// False: this is not HTTP.
+static constexpr std::string_view kEndOfHead = "\r\n\r\n";
+
+// False: the server will refuse this request. Anyone can send thousands in a second, so parsing must be cheap.
 static bool parse(HttpParser& parser, std::string_view greeting) {
+  if (std::ranges::count(greeting.substr(0, greeting.find(kEndOfHead)), '\n') > kMostFields) return false;
   parser.header_limit(kLongestHead);
   parser.eager(true);
   boost::system::error_code code;
@@ -19,9 +24,9 @@ size_t missingIn(std::string_view greeting) {
   if (greeting.size() >= kLongestGreeting) return 0;
   if (greeting.empty()) return 1;
   if (!speaksHttp(greeting)) return greeting.find('\n') == std::string_view::npos;
+  if (greeting.find(kEndOfHead) == std::string_view::npos) return 1;  // it may come byte by byte
   HttpParser parser;
-  if (!parse(parser, greeting) || parser.is_done()) return 0;
-  if (!parser.is_header_done()) return 1;
+  if (!parse(parser, greeting) || parser.is_done() || !parser.is_header_done()) return 0;
   const auto& head = parser.get();
   // Clients with the second field wait for an answer before they send the body.
   if (head.count(http::field::authorization) > 0 || head.count(http::field::expect) > 0) return 0;

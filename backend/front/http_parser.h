@@ -18,7 +18,8 @@ struct GrowingBody : boost::beast::http::string_body {
 };
 using HttpParser = boost::beast::http::request_parser<GrowingBody>;
 
-constexpr size_t kLongestHead = 8u << 10;  // each of hundreds of clients may send this much
+constexpr size_t kLongestHead = 8u << 10;   // each of hundreds of clients may send this much
+constexpr std::ptrdiff_t kMostFields = 64;  // in a request's head; short fields use ten times the memory of their text
 
 Request requestOf(const HttpParser::value_type& head);  // without its body
 

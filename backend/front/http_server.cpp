@@ -8,6 +8,7 @@
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/write.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/core/read_size.hpp>
 #include <boost/beast/http.hpp>
 #include <boost/beast/websocket/rfc6455.hpp>
 #include <deque>
@@ -57,14 +58,13 @@ constexpr base::TimeSpan kRow{3 * base::TimeSpan::kMillisecond};     // for step
 constexpr std::ptrdiff_t kMostBegun = 4;                             // quick calls that take turns
 constexpr base::TimeSpan kStart{20 * base::TimeSpan::kMillisecond};  // a player who opens the game causes less work
 constexpr size_t kMostBuffered = 32u << 10;                          // each of hundreds of clients may send this much
-constexpr std::ptrdiff_t kMostFields = 64;  // in a request's head; short fields use ten times the memory of their text
-constexpr size_t kUsualHead = 4u << 10, kWeightOfField = 150;  // bytes of memory
-constexpr size_t kUsualBody = 8u << 10;                        // or less
-constexpr size_t kTrickle = 1u << 10;                          // bytes at a time; slower clients go to the end
+constexpr size_t kUsualHead = 4u << 10, kWeightOfField = 150;        // bytes of memory
+constexpr size_t kUsualBody = 8u << 10;                              // or less
+constexpr size_t kTrickle = 1u << 10;                                // bytes at a time; slower clients go to the end
 constexpr size_t kOfOnePlayer = 4u << 20;
 constexpr size_t kReadAtOnce = 8;                                // pieces of larger bodies
 constexpr size_t kPiece = 64u << 10;                             // of a response, written at a time
-constexpr size_t kLargestProof = 16u << 10;                      // largest body searched for the caller's identity
+constexpr size_t kLargestProof = 4u << 10;                       // largest body searched for the caller's identity
 constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // open requests at a time
 constexpr size_t kMostStrangers = 100;                           // with more open requests, no further ones may enter
 
@@ -194,7 +194,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
                            return strangers == asking.end() || strangers->second.size() < kMostStrangers;
                          }},
         port, most);
-    port = door->port();
+    if (port == 0) port = door->port();  // other threads may read it when the port is opened again
   }
   void enter(tcp::socket socket);
   std::string callerOf(std::string_view greeting) const;
@@ -368,17 +368,29 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void readHead() {
     enter(Phase::Head, server_->limits.headSeconds);
+    parseHead();
+  }
+
+  // Counts the fields after each piece: thousands of clients may send heads that never end.
+  void parseHead() {
+    Code code = http::error::need_more;
+    if (buffer_.size() > 0) buffer_.consume(parser_->put(buffer_.data(), code));
+    const auto& fields = parser_->get();
+    if (code == http::error::header_limit || std::distance(fields.begin(), fields.end()) > kMostFields)
+      return send({431, "", "text/plain"}, false, false);
+    if (!code) return readBody();
+    if (code != http::error::need_more) return end();
     buffer_.reserve(kUsualHead);  // the most that is read at once
-    http::async_read_header(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
-      if (code == http::error::header_limit) return self->send({431, "", "text/plain"}, false, false);
-      if (self->isOver(code)) return self->end();
-      self->readBody();
-    });
+    socket_.async_read_some(buffer_.prepare(boost::beast::read_size(buffer_, kMostBuffered)),
+                            [self = shared_from_this()](Code code, size_t count) {
+                              if (self->isOver(code)) return self->end();
+                              self->buffer_.commit(count);
+                              self->parseHead();
+                            });
   }
 
   void readBody() {
     const auto& fields = parser_->get();
-    if (std::distance(fields.begin(), fields.end()) > kMostFields) return send({431, "", "text/plain"}, false, false);
     if (fields.count(http::field::host) > 1) return send({400, "", "text/plain"}, false, false);
     // The end of such a body is unclear, so what follows could be taken for another request.
     if (fields.count(http::field::transfer_encoding) > 0 && !parser_->chunked())

@@ -7,8 +7,6 @@
 namespace backend {
 namespace {
 
-constexpr std::ptrdiff_t kMostParts = 100'000;
-
 using Parts = std::vector<std::pair<std::string_view, std::string>>;
 
 // Matches patterns such as "blob/{name}/user/{player}" against "blob/summary/user/2001".
@@ -53,13 +51,13 @@ std::string_view Call::operator[](std::string_view name) const {
   throw base::BadArgument("The path lacks the part " + std::string(name) + ".");
 }
 
-base::Value jsonOf(const Request& request) {
+base::Value jsonOf(const Request& request, std::ptrdiff_t mostParts) {
   std::string own;  // only if it differs from what was sent
   if (request.mostUnpacked > 0) own = request.content();
   const std::string& body = request.mostUnpacked > 0 ? own : request.body;
   // Each takes up many times its place in the text. A batch is one long word.
   const auto parts = std::ranges::count_if(body, [](char c) { return c == ',' || c == '[' || c == '{'; });
-  if (parts > kMostParts) throw base::BadFormat("The body has too many parts.");
+  if (parts > mostParts) throw base::BadFormat("The body has too many parts.");
   // Malformed text would reach other players, and break messages of one line each.
   if (!base::isWellFormed(body)) own = base::outward(body);
   return base::parseJson(own.empty() ? body : own, {.depth = kDeepest});

@@ -29,7 +29,8 @@ namespace backend {
 
 class Backend;
 
-base::Value jsonOf(const Request& request);  // its body; throws BadFormat if it is not JSON
+// Its body; throws BadFormat if it is not JSON or has more commas and brackets than `mostParts`.
+base::Value jsonOf(const Request& request, std::ptrdiff_t mostParts = 100'000);
 
 class Call {
  public:

@@ -48,7 +48,8 @@ class Identity : public Service {
   // Every start of the game needs a new token: its player must not wait for it among strangers.
   std::string senderOf(const Request& whole) const override {
     if (!whole.path.ends_with("/token/refresh")) return {};
-    const auto install = findInstall(jsonOf(whole));
+    constexpr std::ptrdiff_t kMostParts = 100;  // more would take too long: strangers send thousands in a second
+    const auto install = findInstall(jsonOf(whole, kMostParts));
     return install ? sdk::Pid(install->Player).ToString() : std::string();
   }
 

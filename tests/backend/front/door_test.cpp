@@ -4,6 +4,7 @@
 #include <sys/socket.h>
 
 #include <atomic>
+#include <future>
 
 #include "backend/front/greeting.h"
 #include "tests/kit/stranger.h"
@@ -50,6 +51,17 @@ TEST(Door, LetsPlayersPassStrangers) {
   kit::waitUntil([&] { return at.entered == 2; });
 }
 
+// Anyone can have hundreds of accounts, and could otherwise keep all newer players out.
+TEST(Door, TurnsNoPlayerWithFewCallsAway) {
+  TestDoor at;
+  std::promise<void> isFree;
+  at.server.post([&] { isFree.get_future().wait(); });
+  std::vector<std::unique_ptr<kit::Stranger>> players;
+  for (int i = 100; i < 150; ++i) players.push_back(at.caller(kBegin + kKey + std::to_string(i)));
+  isFree.set_value();
+  kit::waitUntil([&] { return at.entered == 50; });
+}
+
 TEST(Door, WaitsUntilItIsClearWhoCalls) {
   TestDoor at;
   const auto player = at.caller(kBegin);
@@ -79,6 +91,8 @@ TEST(Door, TurnsTheQuietestAwayWhenTooManyAreSilent) {
 }
 
 TEST(Greeting, TellsHowMuchIsMissing) {
+  std::string fields;
+  for (int i = 0; i < 100; ++i) fields += "a:\r\n";
   const struct {
     std::string greeting;
     size_t missing;
@@ -92,6 +106,7 @@ TEST(Greeting, TellsHowMuchIsMissing) {
       {kBegin + "authorization: token x\r\n" + kKey, 0},
       {kBegin + "Expect: 100-continue\r\n" + kKey, 0},  // it would wait for us
       {kBegin + "Content-Length: 1000000\r\n\r\n", 0},  // too large for a key
+      {kBegin + fields + kKey, 0},                      // the server will refuse it
       {"5 session", 1},
       {"5 session\n", 0},
       {"no HTTP\r\n\r\n", 0},

@@ -33,11 +33,12 @@ TEST(FairLines, KeepStrangersWaitingAlone) {
   EXPECT_EQ(lines.all(), "---");
 }
 
-TEST(FairLines, TurnAwayCrowdsAndThenStrangersAndThenNewPlayers) {
+TEST(FairLines, TurnAwayCrowdsAndThenStrangersButNoPlayerWithFewCalls) {
   Lines lines("baaaaa--cc");
   std::string gone;
-  while (lines.size() > 0) gone += lines.turnAway(3);
-  EXPECT_EQ(gone, "aa--ccbaaa");
+  while (const auto caller = lines.turnAway(3)) gone += *caller;
+  EXPECT_EQ(gone, "aa--");
+  EXPECT_EQ(lines.size(), 6u);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "backend/front/fair_share.h"
+#include "backend/front/greeting.h"
 #include "backend/front/steps.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
@@ -821,6 +822,16 @@ TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {
     Stranger one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + field + "\r\n\r\n");
     EXPECT_TRUE(one.hearSome().starts_with(answer)) << field;
   }
+}
+
+// Each short field uses many times the memory of its text, and thousands of clients may send such heads.
+TEST(HttpServer, DoesNotWaitForTheEndOfHeadsWithTooManyFields) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer);
+  std::string head = "GET /a HTTP/1.1\r\n";
+  while (head.size() < kLongestGreeting) head += "a:\r\n";
+  Stranger endless(server.port(), head);
+  EXPECT_TRUE(endless.hearSome().starts_with("HTTP/1.1 431"));
 }
 
 // The server decides by the head who sends a request and how large it may be.
