@@ -71,7 +71,7 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   void open(Loop& exit) { exit_ = &exit; }
   void close() {
     exit_ = nullptr;
-    lines_ = {};
+    lines_.clear();
     const std::lock_guard lock(mutex_);
     arrived_.clear();
   }
@@ -103,20 +103,20 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   void nameSome() {
     for (size_t i = 0; i < kNamedAtOnce; ++i) {
       // The others wait for their turn: anyone can have hundreds of accounts, and a new player would never get in.
-      if (lines_.size() >= limits.waiting && !lines_.canTurnAway(limits.ofOne)) return;
+      if (lines_.size() >= limits.waiting && !lines_.canTurnAway()) return;
       std::unique_lock lock(mutex_);
       if (arrived_.empty()) return;
       Arrival next = std::move(arrived_.front());
       arrived_.pop_front();
       lock.unlock();
       lines_.join(server_.callerOf(next.greeting), std::move(next.caller));
-      if (lines_.size() > limits.waiting) exit_->post([gone = lines_.turnAway(limits.ofOne)] {});
+      if (lines_.size() > limits.waiting) exit_->post([gone = lines_.turnAway()] {});
     }
   }
 
   const Server server_;
   Loop* exit_ = nullptr;  // null: closed
-  FairLines<Descriptor> lines_;
+  FairLines<Descriptor> lines_{limits.ofOne};
   mutable std::mutex mutex_;     // guards the members below
   std::deque<Arrival> arrived_;  // it is not known yet who they are
   bool takesTurns_ = false;      // a call of `takeTurn` is pending

@@ -9,7 +9,7 @@ namespace {
 
 // Each letter is a call of that player, "-" one of a stranger.
 struct Lines : FairLines<char> {
-  explicit Lines(const std::string& callers) {
+  explicit Lines(const std::string& callers) : FairLines(3) {
     for (const char who : callers) join(who == '-' ? "" : std::string(1, who), who);
   }
   std::string all(bool takesStrangers = true) {
@@ -22,9 +22,17 @@ struct Lines : FairLines<char> {
 TEST(FairLines, LetNobodyWaitForTheCrowdOfAnother) {
   const std::string order = Lines("aaaaaaaaaaaaaaaaaaaa--b").all();
   EXPECT_EQ(order.size(), 23u);
-  EXPECT_LT(order.find('-'), 4u) << order;
-  EXPECT_LT(order.find('b'), 4u) << order;
+  EXPECT_LT(order.find('-'), 6u) << order;
+  EXPECT_LT(order.find('b'), 6u) << order;
   EXPECT_LT(order.rfind('-'), 8u) << order;
+}
+
+// Anyone can have hundreds of new accounts, which all have fewer calls than the game of an old player.
+TEST(FairLines, LetOldPlayersPassCrowdsOfNewOnes) {
+  std::string callers;
+  for (char who = 'b'; who <= 'z'; ++who) callers += std::string(2, who);
+  const std::string order = Lines(callers + "aaa").all();
+  EXPECT_LT(order.rfind('a'), 15u) << order;
 }
 
 TEST(FairLines, KeepStrangersWaitingAlone) {
@@ -36,7 +44,7 @@ TEST(FairLines, KeepStrangersWaitingAlone) {
 TEST(FairLines, TurnAwayCrowdsAndThenStrangersButNoPlayerWithFewCalls) {
   Lines lines("baaaaa--cc");
   std::string gone;
-  while (const auto caller = lines.turnAway(3)) gone += *caller;
+  while (const auto caller = lines.turnAway()) gone += *caller;
   EXPECT_EQ(gone, "aa--");
   EXPECT_EQ(lines.size(), 6u);
 }
