@@ -36,7 +36,7 @@ class Descriptor {
   int id() const { return id_; }
   int release() { return std::exchange(id_, -1); }
 
-  // Nothing without memory.
+  // Empty if the system has no memory to watch it.
   std::optional<tcp::socket> on(Loop& loop) && {
     tcp::socket socket(loop.sockets());
     Code code;

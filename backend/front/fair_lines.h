@@ -16,7 +16,7 @@ namespace backend {
 template <class Caller>
 class FairLines {
  public:
-  // A player with up to so many calls is no crowd.
+  // Players with more than `few` calls are crowds.
   explicit FairLines(size_t few) : few_(few) {}
 
   void join(const std::string& who, Caller caller) {  // empty: a stranger

@@ -1,6 +1,7 @@
 #include "backend/front/greeting.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "backend/front/http_parser.h"
 
@@ -14,6 +15,7 @@ static constexpr std::string_view kEndOfHead = "\r\n\r\n";
 static bool parse(HttpParser& parser, std::string_view greeting) {
   if (std::ranges::count(greeting.substr(0, greeting.find(kEndOfHead)), '\n') > kMostFields) return false;
   parser.header_limit(kLongestHead);
+  parser.body_limit(std::numeric_limits<uint64_t>::max());  // the server's limit depends on the caller
   parser.eager(true);
   boost::system::error_code code;
   parser.put(boost::asio::buffer(greeting.data(), greeting.size()), code);

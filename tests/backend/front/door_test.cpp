@@ -115,5 +115,12 @@ TEST(Greeting, TellsHowMuchIsMissing) {
   for (const auto& [greeting, missing] : cases) EXPECT_EQ(missingIn(greeting), missing) << greeting;
 }
 
+// After weeks offline, a player's batch may be that large.
+TEST(Greeting, ShowsWhoSendsLargeBodies) {
+  const auto request = requestIn(kBegin + "Authorization: token x\r\nContent-Length: 4000000\r\n\r\nabc");
+  ASSERT_TRUE(request);
+  EXPECT_EQ(request->header("Authorization"), "token x");
+}
+
 }  // namespace
 }  // namespace backend
