@@ -512,7 +512,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
                             },
                             std::move(takeTurn)});
     }
-    if (reply.delivery.never) return;  // silence, until the server closes
+    if (reply.delivery.never) return ask(false);  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
     if (delay <= 0) return send(std::move(reply), keep, head);
     // In the game's time, which a rehearsal moves by hand.

@@ -49,7 +49,10 @@ class Identity : public Service {
   std::string senderOf(const Request& whole) const override {
     if (!whole.path.ends_with("/token/refresh")) return {};
     constexpr std::ptrdiff_t kMostParts = 100;  // more would take too long: strangers send thousands in a second
-    const auto install = findInstall(jsonOf(whole, kMostParts));
+    const Value body = jsonOf(whole, kMostParts);
+    const Value& credentials = body["install_credentials"];
+    if (!credentials["id"].isText() || !credentials["secret"].isText()) return {};  // an exception would take too long
+    const auto install = findInstall(body);
     return install ? sdk::Pid(install->Player).ToString() : std::string();
   }
 
@@ -162,9 +165,9 @@ class Identity : public Service {
     return answer;
   }
   std::shared_ptr<const StoredInstall> findInstall(const Value& body) const {
-    const Value &credentials = body["install_credentials"], &id = credentials["id"], &secret = credentials["secret"];
-    if (!id.isText() || !secret.isText()) return nullptr;
-    return accounts_.check(numberIn(id.asText()).value_or(0), std::string(secret.asText()));
+    const Value& credentials = body["install_credentials"];
+    const int64_t id = numberIn(credentials["id"].asText()).value_or(0);
+    return accounts_.check(id, std::string(credentials["secret"].asText()));
   }
   StoredInstall installOf(const Value& body) const {
     const auto install = findInstall(body);

@@ -113,6 +113,8 @@ TEST_F(PlayersServices, KnowAnInstallationAgainAfterARestart) {
   };
   EXPECT_EQ(player(refresh(credentials["secret"])), player(created));
   EXPECT_EQ(category(refresh("guessed")), "qis.auth.invalidAccountCredentials");
+  refresh(Value(1));  // unreadable, not unknown: for that, a device would delete its account
+  EXPECT_EQ(status, 400);
   EXPECT_EQ(base::readFile(folder.file("accounts.bin")).find(credentials["secret"].asText()), std::string::npos);
   EXPECT_NE(player(identity("POST", "account/create", Value::map())), player(created));
 }
