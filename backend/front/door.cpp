@@ -1,9 +1,13 @@
 #include "backend/front/door.h"
 
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <array>
+#include <atomic>
 #include <deque>
 #include <list>
 #include <mutex>
@@ -23,7 +27,8 @@ static constexpr double kNextTry = 0.001;     // seconds until there may be room
 static constexpr double kNextLook = 0.05;     // seconds until silent callers are looked at again
 static constexpr size_t kNamedAtOnce = 200;   // callers between two steps of the server's other work
 static constexpr int kAcceptedAtOnce = 5000;  // more than the system's queue holds
-static constexpr int kLongestSystemQueue = 4096;
+static constexpr int kLongestSystemQueue = 4096, kSystemQueues = 4;
+static constexpr int kSpared = 50;  // descriptors, for those who are accepted until others have entered
 
 // An open connection that no loop knows.
 class Descriptor {
@@ -35,6 +40,15 @@ class Descriptor {
   }
   int id() const { return id_; }
   int release() { return std::exchange(id_, -1); }
+  size_t unread() const {
+    int bytes = 0;
+    ::ioctl(id_, FIONREAD, &bytes);
+    return static_cast<size_t>(bytes);
+  }
+  bool isBroken() const {  // its other end is gone, and nobody can read a response
+    pollfd state{id_, 0, 0};
+    return ::poll(&state, 1, 0) > 0;
+  }
 
   // Empty if the system has no memory to watch it.
   std::optional<tcp::socket> on(Loop& loop) && {
@@ -64,8 +78,9 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   }
   bool hasRoom() const {
     const std::lock_guard lock(mutex_);
-    return arrived_.size() < limits.waiting;
+    return arrived_.size() < 3 * limits.waiting;
   }
+  void endShortRush() { isShortRush_ = false; }
 
   // On the server's thread, like all that follows. `exit` closes connections: that takes a while.
   void open(Loop& exit) { exit_ = &exit; }
@@ -93,17 +108,30 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
       canGoOn || !arrived_.empty() ? server_.loop.post(std::move(next)) : server_.loop.after(kNextTry, std::move(next));
     });
     nameSome();
-    for (size_t i = 0; i < limits.atOnce; ++i) {
+    for (size_t i = 0, looks = 0; i < limits.atOnce && looks < kNamedAtOnce; ++looks) {
       std::optional<Descriptor> caller = lines_.next(server_.takesStrangers());
       if (!caller) break;
+      if (caller->isBroken()) {
+        exit_->post([gone = std::move(caller)] {});
+        continue;
+      }
+      ++i;
       if (auto socket = std::move(*caller).on(server_.loop)) server_.enter(std::move(*socket));
     }
   }
 
   void nameSome() {
+    if (lines_.size() == 0) {
+      rushSince_.reset();
+      isShortRush_ = true;
+    }
     for (size_t i = 0; i < kNamedAtOnce; ++i) {
-      // The others wait for their turn: anyone can have hundreds of accounts, and a new player would never get in.
-      if (lines_.size() >= limits.waiting && !lines_.canTurnAway()) return;
+      if (lines_.size() >= limits.waiting) {
+        if (!rushSince_) rushSince_ = Clock::now();
+        // The others wait for their turn: anyone can have hundreds of accounts, and a new player would never get in.
+        if (Clock::now() - *rushSince_ > limits.shortRush) isShortRush_ = false;
+        if (isShortRush_ || !lines_.canTurnAway()) return;
+      }
       std::unique_lock lock(mutex_);
       if (arrived_.empty()) return;
       Arrival next = std::move(arrived_.front());
@@ -115,7 +143,9 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   }
 
   const Server server_;
-  Loop* exit_ = nullptr;  // null: closed
+  Loop* exit_ = nullptr;                        // null: closed
+  std::optional<Clock::time_point> rushSince_;  // since when too many have been waiting
+  std::atomic<bool> isShortRush_ = true;        // nobody is turned away, as all may soon have entered
   FairLines<Descriptor> lines_{limits.ofOne};
   mutable std::mutex mutex_;     // guards the members below
   std::deque<Arrival> arrived_;  // it is not known yet who they are
@@ -132,23 +162,42 @@ struct Door::Threads {
 
   void open(int port) {
     const tcp::endpoint place(boost::asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
-    acceptor.open(place.protocol());
-    acceptor.set_option(tcp::acceptor::reuse_address(true));
-    acceptor.bind(place);
-    acceptor.listen(kLongestSystemQueue);
-    acceptor.native_non_blocking(true);
-    accept();
+    while (acceptors.size() < kSystemQueues && bindOneMore(place)) {
+    }
+    for (tcp::acceptor& acceptor : acceptors) {
+      acceptor.listen(kLongestSystemQueue);
+      acceptor.native_non_blocking(true);
+      accept(acceptor);
+    }
   }
 
-  void accept() {
-    acceptor.async_wait(tcp::acceptor::wait_read, [this](const Code&) {
+  // The system spreads the callers over all acceptors of a port. The first of them throws if another program has it;
+  // false: the system allows no more.
+  bool bindOneMore(tcp::endpoint place) {
+    const boost::asio::detail::socket_option::boolean<SOL_SOCKET, SO_REUSEPORT> shares(true);
+    const bool isFirst = acceptors.empty();
+    if (!isFirst) place = acceptors.front().local_endpoint();
+    tcp::acceptor& acceptor = acceptors.emplace_back(gate.sockets());
+    acceptor.open(place.protocol());
+    acceptor.set_option(tcp::acceptor::reuse_address(true));
+    Code code;
+    if (!isFirst) acceptor.set_option(shares, code);
+    acceptor.bind(place, code);
+    if (code && isFirst) throw boost::system::system_error(code);
+    if (isFirst) acceptor.set_option(shares, code);
+    if (code && !isFirst) acceptors.pop_back();
+    return !code;
+  }
+
+  void accept(tcp::acceptor& acceptor) {
+    acceptor.async_wait(tcp::acceptor::wait_read, [this, &acceptor](const Code&) {
+      const int highest = highestSocket() - kSpared;  // the last descriptors are for files
       std::vector<Descriptor> all;
       bool hasRoom = true;
       for (int i = 0; i < kAcceptedAtOnce && hasRoom; ++i) {
         Descriptor one(::accept4(acceptor.native_handle(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (one.id() < 0 && errno == EAGAIN) break;
-        // The last descriptors are for files.
-        hasRoom = one.id() >= 0 && one.id() < highestSocket() && queue->hasRoom();
+        hasRoom = one.id() >= 0 && one.id() < highest && queue->hasRoom();
         if (one.id() >= 0) all.push_back(std::move(one));
       }
       if (!all.empty())
@@ -156,8 +205,16 @@ struct Door::Threads {
           const auto until = Clock::now() + queue->limits.patience;
           for (Descriptor& one : all) greet(std::move(one), until);
         });
-      hasRoom ? accept() : gate.after(kNextTry, [this] { accept(); });
+      if (!hasRoom && isFilling(acceptor)) queue->endShortRush();
+      hasRoom ? accept(acceptor) : gate.after(kNextTry, [this, &acceptor] { accept(acceptor); });
     });
+  }
+
+  static bool isFilling(tcp::acceptor& acceptor) {
+    tcp_info info{};  // here, `unacked` callers wait, and there is room for `sacked`
+    socklen_t size = sizeof info;
+    ::getsockopt(acceptor.native_handle(), IPPROTO_TCP, TCP_INFO, &info, &size);
+    return info.tcpi_unacked > info.tcpi_sacked / 4;
   }
 
   // Lets callers into the queue when they have said who they are, or will not say more. `awaited`: bytes that they
@@ -182,8 +239,9 @@ struct Door::Threads {
     one->socket.async_wait(tcp::socket::wait_read, [this, one, awaited](const Code&) {
       Descriptor caller(one->socket.release());
       const Clock::time_point until = one->until;
-      if (one->isTurnedAway) return void(turnedAway.erase(one));
-      silent.erase(one);
+      const bool isTurnedAway = one->isTurnedAway;
+      (isTurnedAway ? turnedAway : silent).erase(one);
+      if (isTurnedAway && caller.unread() < awaited) return;  // the others have spoken meanwhile
       if (awaited > 1) reportFrom(caller, 1);
       greet(std::move(caller), until, awaited);
     });
@@ -215,7 +273,7 @@ struct Door::Threads {
   };
   const std::shared_ptr<Queue> queue;
   Loop gate, porch, exit;
-  tcp::acceptor acceptor{gate.sockets()};
+  std::list<tcp::acceptor> acceptors;
   std::list<Silent> silent, turnedAway;  // the others are closed when the loop reports them
   bool looks = false;                    // a call of `look` is pending
 };
@@ -231,7 +289,7 @@ Door::~Door() {
   queue_->close();
 }
 
-int Door::port() const { return threads_->acceptor.local_endpoint().port(); }
+int Door::port() const { return threads_->acceptors.front().local_endpoint().port(); }
 bool Door::hasStrangers() const { return queue_->hasStrangers(); }
 
 }  // namespace backend

@@ -17,7 +17,8 @@ constexpr TimeSpan kFree{20 * TimeSpan::kMillisecond};  // more than a normal ca
 constexpr TimeSpan kStrangersFree{200 * TimeSpan::kMillisecond};
 constexpr TimeSpan kLately{TimeSpan::kMinute};
 constexpr TimeSpan kAlone{TimeSpan::kSecond};  // after this long without other callers, the caller counts as alone
-constexpr int64_t kPart = 11;                  // a busy player gets an eleventh of the time
+constexpr TimeSpan kGlance{TimeSpan::kMillisecond};  // the system is not asked more often: thousands of calls are short
+constexpr int64_t kPart = 11;                        // a busy player gets an eleventh of the time
 constexpr int64_t kStrangersPart = 2;
 }  // namespace
 
@@ -37,13 +38,18 @@ FairShare::Work FairShare::work() {
   };
   if (testClock) return {now(), now()};
   static thread_local const File file;
-  char text[80] = {};
-  long long ran = 0, waited = 0;  // nanoseconds
-  if (::pread(file.number, text, sizeof text - 1, 0) <= 0 || std::sscanf(text, "%lld %lld", &ran, &waited) != 2)
-    waited = 0;
+  static thread_local TimeSpan waited, readAt;
+  const TimeSpan time = now();
+  if (time - readAt >= kGlance) {
+    char text[80] = {};
+    long long ran = 0, nanoseconds = 0;
+    const bool isRead = ::pread(file.number, text, sizeof text - 1, 0) > 0;
+    if (isRead && std::sscanf(text, "%lld %lld", &ran, &nanoseconds) == 2) waited = TimeSpan{nanoseconds / 100};
+    readAt = time;
+  }
   timespec computed{};  // not `ran`, which the system only updates every few milliseconds
   ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &computed);
-  return {now() - TimeSpan{waited / 100}, TimeSpan{computed.tv_sec * TimeSpan::kSecond + computed.tv_nsec / 100}};
+  return {time - waited, TimeSpan{computed.tv_sec * TimeSpan::kSecond + computed.tv_nsec / 100}};
 }
 
 base::Hold FairShare::useClock(std::shared_ptr<const base::Clock> clock) {

@@ -668,11 +668,13 @@ bool HttpServer::State::makeRoom(int descriptor) {
   // Sessions that are being answered do not count: players between two calls must not lose their connection to them.
   const bool isFull = waiting.size() >= limits.connections;
   if ((!hasDescriptors && !isFull) || sessions.size() - waiting.size() - uploads[0].size() >= limits.crowd) {
-    // An account with more open calls than a game makes loses the oldest of them. Without free descriptors, any account
-    // may have to. New accounts come first: strangers can create thousands.
-    const std::string* who = !crowds.empty()                      ? &*crowds.rbegin()
-                             : !hasDescriptors && !asking.empty() ? &asking.rbegin()->first
-                                                                  : nullptr;
+    // An account with more open calls than a game makes loses the oldest of them. Without free descriptors, anybody may
+    // have to: first strangers, then new accounts, as strangers can create thousands.
+    const std::string* who = !crowds.empty()       ? &*crowds.rbegin()
+                             : hasDescriptors      ? nullptr
+                             : asking.contains("") ? &asking.begin()->first
+                             : !asking.empty()     ? &asking.rbegin()->first
+                                                   : nullptr;
     if (who) {
       (*std::ranges::min_element(asking[*who], {}, &Session::order))->shared_from_this()->end();
       return true;

@@ -26,10 +26,13 @@ bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
       return !path.empty();
     }
     const size_t given = std::min(path.find('/'), path.size());
-    const bool isName = wanted.find('{') == std::string_view::npos;
-    if (isName && given > 3 * wanted.size()) return false;       // without decoding it for each of the routes
-    const std::string piece = decodeUrl(path.substr(0, given));  // it may contain an escaped slash
-    if (const size_t name = wanted.find('{'); name != std::string_view::npos) {  // also "game:{label}"
+    const std::string_view sent = path.substr(0, given);
+    const size_t name = wanted.find('{');
+    // Without decoding it for each of the routes.
+    const bool canDiffer = sent.find('%') != std::string_view::npos && given <= 3 * wanted.size();
+    if (name == std::string_view::npos && sent != wanted && !canDiffer) return false;
+    const std::string piece = decodeUrl(sent);  // it may contain an escaped slash
+    if (name != std::string_view::npos) {       // also "game:{label}"
       if (piece.size() <= name || !piece.starts_with(wanted.substr(0, name))) return false;
       if (parts) parts->emplace_back(wanted.substr(name + 1, wanted.size() - name - 2), piece.substr(name));
     } else if (piece != wanted) {

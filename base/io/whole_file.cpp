@@ -77,12 +77,16 @@ std::optional<WholeFile::Version> WholeFile::newest() {
   damaged_.clear();
   trouble_.clear();
   std::optional<IoError> unread;
+  std::string missing;
   const auto passOver = [this](const std::string& path, const std::string& why) {
     damaged_.push_back(path);
     trouble_ += (trouble_.empty() ? "" : " ") + path + " " + why + ".";
   };
   for (const std::string& path : {path_, path_ + ".twin"}) {
-    if (!fileExists(path)) continue;
+    if (!fileExists(path)) {
+      missing = path;
+      continue;
+    }
     std::string file;
     try {
       file = readFile(path);
@@ -114,11 +118,7 @@ std::optional<WholeFile::Version> WholeFile::newest() {
   }
   if (best) number_ = best->number;
   twinIsNewest_ = bestPath != path_ || (areEqual && best->number % 2 == 0);
-  if (best && best->number > 0 && damaged_.empty()) {
-    for (const std::string& path : {path_, path_ + ".twin"}) {
-      if (!fileExists(path)) trouble_ = path + " is missing.";
-    }
-  }
+  if (best && best->number > 0 && damaged_.empty() && !missing.empty()) trouble_ = missing + " is missing.";
   return best;
 }
 

@@ -15,11 +15,12 @@ namespace {
 
 using std::chrono::milliseconds;
 
+constexpr milliseconds kLong(600'000);
 const std::string kBegin = "POST / HTTP/1.1\r\nHost: localhost\r\n", kKey = "Content-Length: 3\r\n\r\n";
 
 // A door at which the body says who calls.
 struct TestDoor {
-  explicit TestDoor(milliseconds patience = milliseconds(600'000)) {
+  explicit TestDoor(milliseconds patience = kLong, milliseconds shortRush = {}) {
     const auto callerOf = [](std::string_view greeting) {
       const auto request = requestIn(greeting);
       return request ? request->body : std::string();
@@ -27,7 +28,7 @@ struct TestDoor {
     const auto enter = [this](const boost::asio::ip::tcp::socket&) { ++entered; };
     server.call([&] {
       door = std::make_unique<Door>(Door::Server{server, enter, callerOf, [this] { return takesStrangers.load(); }}, 0,
-                                    Door::Limits{1, 10, 10, 2, patience});
+                                    Door::Limits{1, 10, 10, 2, patience, shortRush});
     });
   }
   ~TestDoor() {
@@ -59,6 +60,16 @@ TEST(Door, TurnsNoPlayerWithFewCallsAway) {
   std::vector<std::unique_ptr<kit::Stranger>> players;
   for (int i = 100; i < 150; ++i) players.push_back(at.caller(kBegin + kKey + std::to_string(i)));
   isFree.set_value();
+  kit::waitUntil([&] { return at.entered == 50; });
+}
+
+// They are more than it lets wait, but all will soon have entered.
+TEST(Door, TurnsNobodyAwayInAShortRush) {
+  TestDoor at(kLong, kLong);
+  std::vector<std::unique_ptr<kit::Stranger>> strangers;
+  for (int i = 0; i < 50; ++i) strangers.push_back(at.caller(kBegin + "\r\n"));
+  at.server.call([] {});
+  at.takesStrangers = true;
   kit::waitUntil([&] { return at.entered == 50; });
 }
 
