@@ -101,9 +101,13 @@ base::Subscriptions ContentStartup::showProgress(engine::Ref<LoadingScreenContro
 
 base::Task<> ContentStartup::Tier0DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to) {
   const base::Subscriptions heard = showProgress(screen, "FetchingContentProgressTier0", from, to);
-  const auto starting = Coordinator.DoTier0Startup([screen, from](const base::OptText& message) {
-    if (screen) screen->UpdateProgress(message.value_or("LoadingContent"), from);
-  });
+  std::function<void(const base::OptText&)> showMessage;
+  if (screen) {
+    showMessage = [screen, from](const base::OptText& message) {
+      if (screen) screen->UpdateProgress(message.value_or("LoadingContent"), from);
+    };
+  }
+  const auto starting = Coordinator.DoTier0Startup(std::move(showMessage));
   co_await base::within(life_, starting);
 }
 

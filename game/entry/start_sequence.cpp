@@ -14,6 +14,7 @@
 #include "game/play/hud/wishes.h"
 #include "game/reports/debug_log.h"
 #include "game/reports/stat_manager.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
 #include "game/social/compliance/compliance_helper.h"
@@ -240,8 +241,11 @@ void GameComponent::followContent() {
   DLCUICoordinator& dialog = content_->Dialog;
   watched_ += dialog.Opened.on(engine::safely([&dialog] { ShowContentDialog(dialog); }));
   watched_ += dialog.RestartAccepted.on(engine::safely([this] { TakeNewRelease(); }));
-  watched_ += content_->Coordinator.NewReleaseReady.on(
-      engine::safely([&dialog] { dialog.OpenDLCDialog(DLCDialogState::RestartRequired); }));
+  watched_ += content_->Coordinator.NewReleaseReady.on(engine::safely([this, &dialog] {
+    // To a newcomer, the whole city is new: their next start uses the release without a question.
+    const bool isNewcomer = !session_->Root.LocalPlayerInfo->Blob.CompletedQuest.Value();
+    if (!isNewcomer) dialog.OpenDLCDialog(DLCDialogState::RestartRequired);
+  }));
   watched_ += session_->Root.Wishes->DebugAsked.on(engine::safely(DebugMenuController::Show));
 }
 

@@ -1,7 +1,6 @@
 #include "game/shell/content/content_config.h"
 
 #include "base/text/text.h"
-#include "sdk/content/http_file_system.h"
 
 namespace game {
 
@@ -26,6 +25,14 @@ void TavrinMatchDlcConfig::SetCDNLocation(const std::string& location) {
   } else {
     CdnFileSystem = std::make_shared<StandardFileSystem>(location);
   }
+}
+
+ShortWaits::ShortWaits(const TavrinMatchDlcConfig& config)
+    : host_(std::dynamic_pointer_cast<HttpFileSystem>(config.CdnFileSystem)) {
+  if (host_) before_ = host_->TimeoutForRequestsInMilliseconds.exchange(10000);
+}
+ShortWaits::~ShortWaits() {
+  if (host_) host_->TimeoutForRequestsInMilliseconds = before_;
 }
 
 }  // namespace game

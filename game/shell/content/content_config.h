@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/shell/content/game_state.h"
+#include "sdk/content/http_file_system.h"
 #include "sdk/content/pipeline_factory.h"
 
 namespace game {
@@ -23,5 +24,16 @@ struct TavrinMatchDlcConfig : sdk::content::DlcFrameworkConfig {
   std::shared_ptr<DlcGameStateFactory> Factory = std::make_shared<DlcGameStateFactory>(nullptr, nullptr);
 };
 using TavrinMatchDlcConfigPtr = std::shared_ptr<TavrinMatchDlcConfig>;
+
+// Shortens the timeouts while it lives, so that a silent content host cannot hold up the start for long.
+class ShortWaits {
+ public:
+  explicit ShortWaits(const TavrinMatchDlcConfig& config);
+  ~ShortWaits();
+
+ private:
+  const std::shared_ptr<sdk::content::HttpFileSystem> host_;
+  int32_t before_ = 0;
+};
 
 }  // namespace game

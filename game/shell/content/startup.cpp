@@ -3,7 +3,6 @@
 #include "game/reports/debug_log.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "sdk/content/bulk_file_deleter.h"
-#include "sdk/content/http_file_system.h"
 #include "sdk/content/manifest_json.h"
 #include "sdk/content/manifest_loader.h"
 #include "sdk/tasks/task.h"
@@ -16,21 +15,6 @@ namespace {
 
 constexpr const char* kManifest = Manifest::kDefaultOutputFilename;  // of the packaged and the served release
 constexpr const char* kNewManifest = "newManifest.zip";              // newest manifest from the content host
-
-// Shortens the timeouts, so that a silent host cannot hold up the start for long.
-class ShortWaits {
- public:
-  explicit ShortWaits(const FileSystemPtr& host) : host_(std::dynamic_pointer_cast<HttpFileSystem>(host)) {
-    if (host_) before_ = host_->TimeoutForRequestsInMilliseconds.exchange(10000);
-  }
-  ~ShortWaits() {
-    if (host_) host_->TimeoutForRequestsInMilliseconds = before_;
-  }
-
- private:
-  const std::shared_ptr<HttpFileSystem> host_;
-  int32_t before_ = 0;
-};
 
 bool cameWithTheGame(const TavrinMatchDlcConfig& config) {
   try {
@@ -112,7 +96,7 @@ base::Task<bool> DLCSystemCoordinator::canBeHad(const Batches& batches) {
     if (!batch || batch->Complete()) continue;
     const auto missing = std::ranges::find_if(batch->Entries(), [](const auto& entry) { return !IsOnDevice(*entry); });
     if (missing == batch->Entries().end()) continue;
-    const ShortWaits waits(config_->CdnFileSystem);
+    const ShortWaits waits(*config_);
     const auto asking = base::Pool::runApart([file = (*missing)->CdnFileRef] {
       try {
         return file && file->Exists();
@@ -171,7 +155,7 @@ void DLCSystemCoordinator::AskForNewRelease() {
 }
 
 base::Task<ManifestPtr> DLCSystemCoordinator::askHost() {
-  const ShortWaits waits(config_->CdnFileSystem);
+  const ShortWaits waits(*config_);
   const auto loading = loadCdnOrNewManifest(true);
   const ManifestPtr manifest = co_await base::within(life_, loading);
   co_return manifest;

@@ -11,6 +11,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/play/city/player_city.h"
 #include "game/shell/build_info.h"
+#include "game/shell/local_player_info.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "sdk/content/hash_util.h"
 #include "sdk/content/manifest_json.h"
@@ -86,6 +87,20 @@ TEST(Release, ComesIntoTheRunningCityWithNobodyMissing) {
     EXPECT_TRUE(engine::load<engine::Asset>(one)) << one;
   for (int i = 0; i < 300; ++i) start.stage.frame(0.05);
   EXPECT_EQ(base::join(faults, "\n"), "");
+}
+
+// To a newcomer, the whole city is new.
+TEST(Release, IsOfferedOnlyToPlayersWhoKnowTheOldOne) {
+  kit::Start start;
+  PlayerBlob& save = start.play().LocalPlayerInfo->Blob;
+  GameComponent& game = *GameComponent::Instance();
+  int offers = 0;
+  const base::Subscription offer = game.ContentDialog()->Opened.on([&] { ++offers; });
+  game.Content()->NewReleaseReady.raise();
+  EXPECT_EQ(offers, 0);
+  save.CompletedQuest.SetValue(base::OptText("Quest001"));
+  game.Content()->NewReleaseReady.raise();
+  EXPECT_EQ(offers, 1);
 }
 
 // An archive with other files. Those that become empty are left out.

@@ -175,6 +175,18 @@ TEST_F(ContentStarts, AfterCrashesTellThatNoMendedReleaseIsToBeHad) {
   EXPECT_EQ(told, std::vector<std::string>(2, "debugLog"));
 }
 
+// With the usual timeouts, the player would look at the loading screen for minutes, at every start.
+TEST_F(ContentStarts, AfterCrashesDoNotWaitLongForASilentHost) {
+  base::writeFile(device.file("crashCount.bin"), std::string("\3\0\0\0", 4));
+  const auto start = begin(device.path());
+  const auto served = std::dynamic_pointer_cast<sdk::content::HttpFileSystem>(start->content->Config().CdnFileSystem);
+  const int32_t usual = served->TimeoutForRequestsInMilliseconds;
+  const auto tier0 = start->content->DoTier0Startup([](const base::OptText&) {});
+  EXPECT_LE(served->TimeoutForRequestsInMilliseconds, 10000);
+  run([&] { return tier0.ended(); });
+  EXPECT_EQ(served->TimeoutForRequestsInMilliseconds, usual);
+}
+
 TEST_F(ContentStarts, ANewReleaseIsFetchedWhileOnePlaysAndTakenByTheNextStart) {
   publish(served.path(), 2);
   {
