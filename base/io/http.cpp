@@ -5,6 +5,7 @@
 #include <limits>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <thread>
 #include <unordered_map>
 
@@ -18,15 +19,44 @@ namespace base {
 
 namespace {
 
-std::atomic<int> underWay{0};
-struct UnderWay {
-  UnderWay() { ++underWay; }
-  ~UnderWay() { --underWay; }
+class UnderWay {
+ public:
+  UnderWay() {
+    std::lock_guard guard(lock());
+    counted().insert(this);
+  }
+  ~UnderWay() {
+    std::lock_guard guard(lock());
+    counted().erase(this);
+  }
+  UnderWay(const UnderWay&) = delete;
+  UnderWay& operator=(const UnderWay&) = delete;
+
+  static int count() {
+    std::lock_guard guard(lock());
+    return static_cast<int>(counted().size());
+  }
+  static void uncount() {
+    std::lock_guard guard(lock());
+    counted().clear();
+  }
+
+ private:
+  // Requests may end after all statics.
+  static std::mutex& lock() {
+    static auto* lock = new std::mutex;
+    return *lock;
+  }
+  static std::set<const UnderWay*>& counted() {
+    static auto* counted = new std::set<const UnderWay*>;
+    return *counted;
+  }
 };
 
 }  // namespace
 
-int httpUnderWay() { return underWay; }
+int httpUnderWay() { return UnderWay::count(); }
+void uncountHttpUnderWay() { UnderWay::uncount(); }
 
 struct HttpRequest::State {
   explicit State(HttpCall given) : call(std::move(given)), curl(call.method, call.url, call.headers, call.body) {}

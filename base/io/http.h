@@ -48,6 +48,8 @@ class HttpRequest {
 // Requests that were sent and not answered yet, in the whole program. Code that steps the game's time by hand should
 // pause it meanwhile: responses take real time.
 int httpUnderWay();
+// Leaves the requests that are under way now out of that number. Call it when their responses are not coming.
+void uncountHttpUnderWay();
 
 // Trusts one more certificate authority, for tests: the only exception to the certificate checks. An empty name removes
 // it.

@@ -6,7 +6,8 @@ namespace base {
 
 // Waits until every request is answered and the pool is idle. Call it before each step when stepping the game's time by
 // hand: whatever takes real time is finished first, so a busy machine plays the same game. After half a minute it
-// returns in any case: an answer may itself be waiting for the game's time.
+// gives up the requests that are still open, and later calls do not wait for them either: an answer may itself be
+// waiting for the game's time, or never come.
 void awaitQuiet();
 
 // While the hold lives, `awaitQuiet` does not wait for one of the requests: its answer is due later in the game's time.

@@ -101,7 +101,8 @@ void RoutineRef::stop() const {
 }
 
 RoutineRef Routines::start(Routine body, SceneObject& host, Component* starter) {
-  if (!host.active() || host.gone()) {
+  if (host.gone()) return {};  // its components still hear events until the end of the frame
+  if (!host.active()) {
     reportWarning("A routine cannot start on " + host.name() + ", which is inactive.");
     return {};
   }
