@@ -56,6 +56,7 @@ class GameServer {
 
   std::function<bool(const std::string& text)> Profane;  // null: every text is clean
   GameServices::FindPurchase FindPurchase;               // null: nothing was ever bought
+  GameServices::OpenAccount OpenAccount;                 // for developers; null: there are no accounts
 
  private:
   friend class Judging;

@@ -63,7 +63,7 @@ Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs ar
       batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("The request contains no batch.")),
       save_(server.players_.save(player)),
       answerOfThen_(answerOfThen(save_, batch_)),
-      services_(server.players_, server.Profane, server.FindPurchase),
+      services_(server.players_, server.Profane, server.FindPurchase, server.OpenAccount),
       setup_{player, args_.DeviceId, definitions(), services_, server.options_.allowCheats} {
   server_.judgings_.push_back(this);
 }

@@ -26,8 +26,8 @@ base::Task<std::optional<bool>> GameServices::ContainsProfanity(std::string text
 base::Task<std::optional<game::PurchaseRecord>> GameServices::ValidateReceipt(sdk::Pid, std::string transactionId) {
   return base::finished(purchases_ ? purchases_(transactionId) : std::nullopt);
 }
-base::Task<sdk::Result<std::string, std::string>> GameServices::Impersonate(sdk::Pid) {
-  return base::finished(sdk::Result<std::string, std::string>::Error("Not offered."));
+base::Task<GameServices::Account> GameServices::Impersonate(sdk::Pid player) {
+  return base::finished(accounts_ ? accounts_(player) : Account::Error("There are no accounts here."));
 }
 
 }  // namespace backend

@@ -29,20 +29,27 @@ class PatientStorage final : public Storage {
 class GameServices final : public game::IServiceLocator {
  public:
   using FindPurchase = std::function<std::optional<game::PurchaseRecord>(const std::string& transactionId)>;
-  GameServices(Players& players, std::function<bool(const std::string& text)> profane, FindPurchase purchases = nullptr)
-      : storage_(players), profane_(std::move(profane)), purchases_(std::move(purchases)) {}
+  using Account = sdk::Result<std::string, std::string>;  // as JSON, or why there is none
+  using OpenAccount = std::function<Account(sdk::Pid player)>;
+  GameServices(Players& players, std::function<bool(const std::string& text)> profane, FindPurchase purchases = nullptr,
+               OpenAccount accounts = nullptr)
+      : storage_(players),
+        profane_(std::move(profane)),
+        purchases_(std::move(purchases)),
+        accounts_(std::move(accounts)) {}
 
   PatientStorage& Storage() override { return storage_; }
   base::Task<std::optional<bool>> ContainsProfanity(std::string text, std::string languageCode) override;
   base::Task<std::optional<game::PurchaseRecord>> ValidateReceipt(sdk::Pid playerId,
                                                                   std::string transactionId) override;
-  base::Task<sdk::Result<std::string, std::string>> Impersonate(sdk::Pid playerId) override;
+  base::Task<Account> Impersonate(sdk::Pid playerId) override;
   void Track(std::string, std::string, base::Value) override {}  // the device reports it
 
  private:
   PatientStorage storage_;
   std::function<bool(const std::string& text)> profane_;
   FindPurchase purchases_;
+  OpenAccount accounts_;
 };
 
 }  // namespace backend

@@ -9,6 +9,7 @@
 #include "backend/game/judging.h"
 #include "backend/game/neighbours.h"
 #include "backend/services/experiments.h"
+#include "backend/services/identity.h"
 #include "backend/services/payments.h"
 #include "backend/services/speaker.h"
 #include "backend/services/words.h"
@@ -49,6 +50,11 @@ class GameService : public Service {
                                     .PlayerId = std::string(found["player_id"].asText())};
       };
     }
+    server_.OpenAccount = [&backend](sdk::Pid player) {
+      const auto opened = impersonate(backend, player);
+      return opened.IsSuccessful() ? GameServices::Account::Success(sdk::jsonText(sdk::toJson(opened.SuccessValue())))
+                                   : GameServices::Account::Error(opened.ErrorValue());
+    };
     if (backend.options().seedCitizens) {
       runContests_ = [this, &backend] { tellContests(backend); };
       settleNeighbours(players_, server_);

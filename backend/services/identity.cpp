@@ -1,5 +1,6 @@
 // Accounts and the tokens that open a session.
-#include "backend/front/backend.h"
+#include "backend/services/identity.h"
+
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "backend/services/captcha.h"
@@ -14,6 +15,7 @@ namespace {
 using base::Value;
 
 constexpr int64_t kTokenSeconds = 86400;
+constexpr base::TimeSpan kImpersonation{2 * base::TimeSpan::kHour};
 constexpr int64_t kReplacedSeconds = 60;  // what was sent with a token that has just been replaced may still arrive
 
 [[noreturn]] void refuse(const char* category, const std::string& message, const Value& detail = {}) {
@@ -42,7 +44,8 @@ class Identity : public Service {
     serve("POST", "accounts", &Identity::accountsOf);
     serve("PUT", "user_account/email/update", &Identity::changeEmail);
     serve("POST", "user_account/email/confirm_update", &Identity::confirmEmail);
-    on("POST", "qis/v1/token/impersonate", [this](const Call& call) { return envelope(impersonate(call)); });
+    for (const char* path : {"migrate", "recoverAndMigrate", "rollback"}) serve("POST", path, &Identity::refuseMove);
+    on("POST", "qis/v1/token/impersonate", [this](const Call& call) { return envelope(impersonateFor(call)); });
   }
 
   // Every start of the game needs a new token: its player must not wait for it among strangers.
@@ -324,14 +327,20 @@ class Identity : public Service {
     return opened(player);
   }
 
-  // For developers, to see the city of a player who needs help.
-  Value impersonate(const Call& call) {
+  // Accounts move between this service and an older one, which does not exist here.
+  Value refuseMove(const Value&, const Call&) {
+    refuse("qis.request.denied", "There are no accounts of an older service.");
+  }
+
+  Value impersonateFor(const Call& call) {
     call.player();
     if (!backend_.options().allowCheats) refuse("qis.request.denied", "Only developers may do that.");
-    const sdk::Pid player(call.json()["qid"].asText());
-    const Value token = opened(player)["qis_token"];
-    return Value::map({{"account", Value::map({{"app_id", 1}, {"id", player.ToString()}})},
-                       {"token", Value::map({{"token", token["token"]}, {"expires_at", token["expires_at"]}})}});
+    const auto opened = impersonate(backend_, sdk::Pid(call.json()["qid"].asText()));
+    if (!opened.IsSuccessful()) refuse("qis.request.denied", opened.ErrorValue());
+    const auto& [account, token] = opened.SuccessValue();
+    const std::string until = std::to_string(static_cast<int64_t>(token.ExpiresAt.unixSeconds()));
+    return Value::map({{"account", Value::map({{"app_id", account.AppId}, {"id", account.PlayerId.ToString()}})},
+                       {"token", Value::map({{"token", token.Token}, {"expires_at", until}})}});
   }
 
   Backend& backend_;
@@ -341,6 +350,16 @@ class Identity : public Service {
 };
 
 }  // namespace
+
+sdk::Result<sdk::AccountImpersonated, std::string> impersonate(Backend& backend, sdk::Pid player) {
+  using Opened = sdk::Result<sdk::AccountImpersonated, std::string>;
+  const auto* players = backend.find<Players>();
+  if (!players->hadSave(player) || players->isForgotten(player)) return Opened::Error("There is no such player.");
+  const base::Date now = base::utcNow(), until = now.plus(kImpersonation);
+  const std::string token = newSecret();
+  backend.tokens().allow(token, player.ToString(), static_cast<int64_t>(until.unixSeconds()));
+  return Opened::Success({{1, player, true, {{}}}, {token, now, until, {}}});
+}
 
 std::unique_ptr<Service> makeAccounts(Backend& backend) {
   sdk::Pid last;

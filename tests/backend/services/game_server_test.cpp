@@ -9,6 +9,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/actions/cheat_server.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/set_blob_flag.h"
@@ -46,16 +47,21 @@ class GameServerFaults : public testing::Test {
                 .InitResult;
   }
   std::shared_ptr<game::BatchResult> begin(const base::Guid& guid = base::Guid::random()) {
+    return act(std::make_shared<game::NewPlayer>(true), guid);
+  }
+  std::shared_ptr<game::BatchResult> act(std::shared_ptr<game::Transaction> action,
+                                         const base::Guid& guid = base::Guid::random()) {
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = guid;
-    args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true)};
+    args.Batch->Transactions = {std::move(action)};
     args.DeviceId = 1001;
     const Value payload = Value::map({{"payload", base::base64(GeneratedSerializer::Serialize(args))}});
     return game::EndpointResultParser::ParseBatchResponse(200, post("/batch", payload)).BatchResult;
   }
 
   const std::string player = "20000000001";
-  Backend backend{{.definitions = kit::shippedDefinitions(), .seedCitizens = false}, allServices()};
+  Backend backend{{.definitions = kit::shippedDefinitions(), .seedCitizens = false, .allowCheats = true},
+                  allServices()};
 };
 
 TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
@@ -82,6 +88,22 @@ TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
   EXPECT_EQ(init().Blob, whole);
   backend.fault("game", "dataProtection", 1, Value::map({{"player", player}, {"mark", 2}}));
   EXPECT_NE(init().Blob->find("\"GDPRFlag\":2"), std::string::npos);
+}
+
+TEST_F(GameServerFaults, LetDevelopersIntoTheCityOfAPlayer) {
+  const auto enter = [&](int64_t who) {
+    const auto cheat = std::make_shared<game::CheatImpersonate>();
+    cheat->PlayerId = who;
+    return act(cheat)->TransactionResults.at(0);
+  };
+  begin();
+  EXPECT_EQ(enter(20000000009)->Message, "There is no such player.");
+  const Value account = base::parseJson(enter(20000000001)->Message.value());
+  backend.loop().call([&] {
+    const std::string* opened = backend.tokens().playerOf(std::string(account["token"]["token"].asText()));
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(*opened, player);
+  });
 }
 
 // While the machine sleeps, so do the timers that give the neighbours their points.

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "backend/front/backend.h"
+#include "sdk/services/identity/records.h"
+#include "sdk/core/result.h"
+
+namespace backend {
+
+// For developers, to see the city of a player who needs help. The error is a text for them.
+sdk::Result<sdk::AccountImpersonated, std::string> impersonate(Backend& backend, sdk::Pid player);
+
+}  // namespace backend
