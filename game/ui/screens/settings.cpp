@@ -17,7 +17,8 @@ class SettingsDialogViewModel final : public ScreenModel {
   bool AudioSoundEffects() const { return sounds() && sounds()->EffectsOn(); }
   std::string InfoPlayerId() const {
     const ModelRoot* root = ModelRoot::Current();
-    return root && root->LocalPlayerInfo ? base::Any(root->LocalPlayerInfo->Pid.Value()).text() : std::string();
+    const sdk::Pid player = root && root->LocalPlayerInfo ? root->LocalPlayerInfo->Pid.Value() : sdk::Pid();
+    return player == sdk::Pid() ? "–" : player.ToString();  // after a start without a connection
   }
   std::string InfoGameVersion() const { return engine::deviceFacts().appVersion; }
 
