@@ -1,8 +1,8 @@
 #pragma once
 
 #include "backend/front/backend.h"
-#include "sdk/services/identity/records.h"
 #include "sdk/core/result.h"
+#include "sdk/services/identity/records.h"
 
 namespace backend {
 

@@ -39,6 +39,11 @@ class Stranger {
     const ssize_t count = ::recv(socket_, part, sizeof part, 0);
     return {part, static_cast<size_t>(std::max<ssize_t>(count, 0))};
   }
+  bool isCutOff() const {
+    char next;
+    const ssize_t count = ::recv(socket_, &next, 1, MSG_PEEK | MSG_DONTWAIT);
+    return count == 0 || (count < 0 && errno != EAGAIN);
+  }
   // Waits until the server closes the connection, and returns what it sent.
   std::string hear() {
     std::string all;

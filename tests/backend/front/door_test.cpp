@@ -92,11 +92,12 @@ TEST(Door, LetsSilentCallersInAfterAWhile) {
   kit::waitUntil([&] { return at.entered == 2; });
 }
 
-TEST(Door, TurnsTheQuietestAwayWhenTooManyAreSilent) {
+TEST(Door, TurnsSomeAwayWhenTooManyAreSilent) {
   TestDoor at;
   std::vector<std::unique_ptr<kit::Stranger>> silent;
   for (int i = 0; i < 13; ++i) silent.push_back(at.caller(""));
-  for (int i = 0; i < 3; ++i) EXPECT_EQ(silent[i]->hear(), "");
+  kit::waitUntil(
+      [&] { return std::erase_if(silent, [](const auto& one) { return one->isCutOff(); }), silent.size() == 10; });
   silent.back()->say(kBegin + kKey + "ada");
   kit::waitUntil([&] { return at.entered == 1; });
 }

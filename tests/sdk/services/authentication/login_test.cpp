@@ -1,6 +1,7 @@
 // Whole stories of players and their accounts, over real sockets.
 #include <filesystem>
 
+#include "backend/players/players.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "tests/sdk/services/authentication/phone.h"
@@ -302,6 +303,12 @@ TEST_F(Accounts, OnlyDevelopersStandInForOthers) {
   const auto developer = std::make_shared<Phone>(open);
   developer->start();
   const Pid other(int64_t{20000000077});
+  open.loop().call([&] {
+    backend::StoredSave city;
+    city.User = "{}";
+    city.Cas = 1;
+    open.find<backend::Players>()->keep(other, city);
+  });
   for (const auto& one : {anna, developer}) {
     ASSERT_TRUE(one->login().IsSuccessful());
     const auto asked = one->line->wait(IdentityService(one->line->client).Impersonate(other));
