@@ -16,9 +16,9 @@ namespace {
 constexpr TimeSpan kFree{20 * TimeSpan::kMillisecond};  // more than a normal call needs
 constexpr TimeSpan kStrangersFree{200 * TimeSpan::kMillisecond};
 constexpr TimeSpan kLately{TimeSpan::kMinute};
-constexpr TimeSpan kAlone{TimeSpan::kSecond};  // after this long without other callers, the caller counts as alone
-constexpr TimeSpan kGlance{TimeSpan::kMillisecond};  // the system is not asked more often: thousands of calls are short
-constexpr int64_t kPart = 11;                        // a busy player gets an eleventh of the time
+constexpr TimeSpan kAlone{TimeSpan::kSecond};       // after this long without other callers, the caller counts as alone
+constexpr TimeSpan kExact{TimeSpan::kMillisecond};  // often enough to ask the system: thousands of calls are short
+constexpr int64_t kPart = 11;                       // a busy player gets an eleventh of the time
 constexpr int64_t kStrangersPart = 2;
 }  // namespace
 
@@ -40,7 +40,7 @@ FairShare::Work FairShare::work() {
   static thread_local const File file;
   static thread_local TimeSpan waited, readAt;
   const TimeSpan time = now();
-  if (time - readAt >= kGlance) {
+  if (time - readAt >= kExact) {
     char text[80] = {};
     long long ran = 0, nanoseconds = 0;
     const bool isRead = ::pread(file.number, text, sizeof text - 1, 0) > 0;
