@@ -28,7 +28,7 @@ static constexpr double kNextLook = 0.05;     // seconds until silent callers ar
 static constexpr size_t kNamedAtOnce = 200;   // callers between two steps of the server's other work
 static constexpr int kAcceptedAtOnce = 5000;  // more than the system's queue holds
 static constexpr int kLongestSystemQueue = 4096, kSystemQueues = 4;
-static constexpr int kSpared = 50;  // descriptors, for those who are accepted until others have entered
+static constexpr int kSpared = 50;  // descriptors for callers who are accepted while others enter
 
 // An open connection that no loop knows.
 class Descriptor {
@@ -45,7 +45,7 @@ class Descriptor {
     ::ioctl(id_, FIONREAD, &bytes);
     return static_cast<size_t>(bytes);
   }
-  bool isBroken() const {  // its other end is gone, and nobody can read a response
+  bool isBroken() const {  // the caller has disconnected and cannot read a response
     pollfd state{id_, 0, 0};
     return ::poll(&state, 1, 0) > 0;
   }
@@ -145,7 +145,7 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   const Server server_;
   Loop* exit_ = nullptr;                        // null: closed
   std::optional<Clock::time_point> rushSince_;  // since when too many have been waiting
-  std::atomic<bool> isShortRush_ = true;        // nobody is turned away, as all may soon have entered
+  std::atomic<bool> isShortRush_ = true;        // then nobody is turned away, as all may soon enter
   FairLines<Descriptor> lines_{limits.ofOne};
   mutable std::mutex mutex_;     // guards the members below
   std::deque<Arrival> arrived_;  // it is not known yet who they are
@@ -171,8 +171,8 @@ struct Door::Threads {
     }
   }
 
-  // The system spreads the callers over all acceptors of a port. The first of them throws if another program has it;
-  // false: the system allows no more.
+  // The system spreads the callers over all acceptors of a port. The first one throws if another program uses the
+  // port. False: the system allows no more.
   bool bindOneMore(tcp::endpoint place) {
     const boost::asio::detail::socket_option::boolean<SOL_SOCKET, SO_REUSEPORT> shares(true);
     const bool isFirst = acceptors.empty();
@@ -211,7 +211,7 @@ struct Door::Threads {
   }
 
   static bool isFilling(tcp::acceptor& acceptor) {
-    tcp_info info{};  // here, `unacked` callers wait, and there is room for `sacked`
+    tcp_info info{};  // of an acceptor: `unacked` callers are waiting, and `sacked` is the most
     socklen_t size = sizeof info;
     ::getsockopt(acceptor.native_handle(), IPPROTO_TCP, TCP_INFO, &info, &size);
     return info.tcpi_unacked > info.tcpi_sacked / 4;
@@ -241,7 +241,7 @@ struct Door::Threads {
       const Clock::time_point until = one->until;
       const bool isTurnedAway = one->isTurnedAway;
       (isTurnedAway ? turnedAway : silent).erase(one);
-      if (isTurnedAway && caller.unread() < awaited) return;  // the others have spoken meanwhile
+      if (isTurnedAway && caller.unread() < awaited) return;  // the others have sent the rest by now
       if (awaited > 1) reportFrom(caller, 1);
       greet(std::move(caller), until, awaited);
     });

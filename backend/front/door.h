@@ -29,7 +29,7 @@ class Door {
     size_t waiting;  // with more others, one is turned away, unless all are players with few calls
     size_t ofOne;    // a player with more waiting calls than this is the first to lose one
     std::chrono::milliseconds patience{1000};  // after that, callers may enter without saying who they are
-    std::chrono::milliseconds shortRush{200};  // so long, nobody of them is turned away: all may soon have entered
+    std::chrono::milliseconds shortRush{200};  // after that, too many callers are turned away
   };
 
   Door(Server server, int port, Limits limits);  // port 0: any free one
