@@ -16,9 +16,10 @@ namespace {
 constexpr TimeSpan kFree{20 * TimeSpan::kMillisecond};  // more than a normal call needs
 constexpr TimeSpan kStrangersFree{200 * TimeSpan::kMillisecond};
 constexpr TimeSpan kLately{TimeSpan::kMinute};
-constexpr TimeSpan kAlone{TimeSpan::kSecond};       // after this long without other callers, the caller counts as alone
-constexpr TimeSpan kExact{TimeSpan::kMillisecond};  // often enough to ask the system: thousands of calls are short
-constexpr int64_t kPart = 11;                       // a busy player gets an eleventh of the time
+constexpr TimeSpan kAlone{TimeSpan::kSecond};  // after this long without other callers, the caller counts as alone
+constexpr TimeSpan kExact{
+    TimeSpan::kMillisecond};   // the system is asked no more often, as thousands of calls are short
+constexpr int64_t kPart = 11;  // a busy player gets an eleventh of the time
 constexpr int64_t kStrangersPart = 2;
 }  // namespace
 

@@ -63,7 +63,7 @@ TEST(Door, TurnsNoPlayerWithFewCallsAway) {
   kit::waitUntil([&] { return at.entered == 50; });
 }
 
-// They are more than it lets wait, but all will soon have entered.
+// There are more of them than may wait, but all can enter soon.
 TEST(Door, TurnsNobodyAwayInAShortRush) {
   TestDoor at(kLong, kLong);
   std::vector<std::unique_ptr<kit::Stranger>> strangers;
