@@ -184,17 +184,19 @@ struct JsonForm<VerificationMethod> {
 
 }  // namespace sdk
 
-#define SDK_IDENTITY_TABLE(Record)                  \
-  template <>                                       \
-  struct base::Fields<sdk::Record> {                \
-    static constexpr bool confidential = true;      \
-    struct Table;                                   \
-    static const std::span<const base::Entry> list; \
+#define SDK_IDENTITY_TABLE_NAMED(Record, name)         \
+  template <>                                          \
+  struct base::Fields<sdk::Record> {                   \
+    static constexpr bool confidential = true;         \
+    static constexpr std::string_view jsonName = name; \
+    struct Table;                                      \
+    static const std::span<const base::Entry> list;    \
   }
+#define SDK_IDENTITY_TABLE(Record) SDK_IDENTITY_TABLE_NAMED(Record, #Record)
 SDK_IDENTITY_TABLE(LoginCredentials);
 SDK_IDENTITY_TABLE(SecurityLoginCredentials);
 SDK_IDENTITY_TABLE(InstallCredentials);
-SDK_IDENTITY_TABLE(GameAccount);
+SDK_IDENTITY_TABLE_NAMED(GameAccount, "AccountGame");
 SDK_IDENTITY_TABLE(EmailState);
 SDK_IDENTITY_TABLE(FacebookState);
 SDK_IDENTITY_TABLE(SiwaState);
@@ -207,8 +209,9 @@ SDK_IDENTITY_TABLE(AccountInfo);
 SDK_IDENTITY_TABLE(AccountImpersonated);
 SDK_IDENTITY_TABLE(FolioAccount);
 SDK_IDENTITY_TABLE(SecurityChallengeInfo);
-SDK_IDENTITY_TABLE(SecurityChallengeInfo::Option);
+SDK_IDENTITY_TABLE_NAMED(SecurityChallengeInfo::Option, "SecurityChallengeInfo.Option");
 #undef SDK_IDENTITY_TABLE
+#undef SDK_IDENTITY_TABLE_NAMED
 
 template <>
 struct base::Names<sdk::AuthenticationMethod> {
