@@ -1,5 +1,6 @@
 #include "backend/front/door.h"
 
+#include <fcntl.h>
 #include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/ioctl.h>
@@ -9,6 +10,7 @@
 #include <array>
 #include <atomic>
 #include <deque>
+#include <limits>
 #include <list>
 #include <mutex>
 
@@ -25,10 +27,10 @@ using Clock = std::chrono::steady_clock;
 
 static constexpr double kNextTry = 0.001;     // seconds until there may be room for more callers
 static constexpr double kNextLook = 0.05;     // seconds until silent callers are looked at again
-static constexpr size_t kNamedAtOnce = 200;   // callers between two steps of the server's other work
+static constexpr size_t kNamedAtOnce = 1000;  // callers between two steps of the server's other work
 static constexpr int kAcceptedAtOnce = 5000;  // more than the system's queue holds
-static constexpr int kLongestSystemQueue = 4096, kSystemQueues = 4;
-static constexpr int kSpared = 50;  // descriptors for callers who are accepted while others enter
+static constexpr int kLongestSystemQueue = 4096;
+static constexpr int kSpared = 50;  // descriptors below and above the highest socket: there, callers come one by one
 
 // An open connection that no loop knows.
 class Descriptor {
@@ -126,19 +128,20 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
       isShortRush_ = true;
     }
     for (size_t i = 0; i < kNamedAtOnce; ++i) {
-      if (lines_.size() >= limits.waiting) {
-        if (!rushSince_) rushSince_ = Clock::now();
-        // The others wait for their turn: anyone can have hundreds of accounts, and a new player would never get in.
-        if (Clock::now() - *rushSince_ > limits.shortRush) isShortRush_ = false;
-        if (isShortRush_ || !lines_.canTurnAway()) return;
-      }
       std::unique_lock lock(mutex_);
-      if (arrived_.empty()) return;
+      if (arrived_.empty()) break;
       Arrival next = std::move(arrived_.front());
       arrived_.pop_front();
       lock.unlock();
       lines_.join(server_.callerOf(next.greeting), std::move(next.caller));
-      if (lines_.size() > limits.waiting) exit_->post([gone = lines_.turnAway()] {});
+    }
+    if (lines_.size() <= limits.waiting) return;
+    if (!rushSince_) rushSince_ = Clock::now();
+    if (Clock::now() - *rushSince_ > limits.shortRush) isShortRush_ = false;
+    // Players with few calls stay: anyone can have hundreds of accounts, and a new player would never get in.
+    for (size_t i = 0; i < 2 * kNamedAtOnce && !isShortRush_; ++i) {
+      if (lines_.size() <= limits.waiting || !lines_.canTurnAway()) return;
+      exit_->post([gone = lines_.turnAway()] {});
     }
   }
 
@@ -162,55 +165,46 @@ struct Door::Threads {
 
   void open(int port) {
     const tcp::endpoint place(boost::asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
-    while (acceptors.size() < kSystemQueues && bindOneMore(place)) {
-    }
-    for (tcp::acceptor& acceptor : acceptors) {
-      acceptor.listen(kLongestSystemQueue);
-      acceptor.native_non_blocking(true);
-      accept(acceptor);
-    }
-  }
-
-  // The system spreads the callers over all acceptors of a port. The first one throws if another program uses the
-  // port. False: the system allows no more.
-  bool bindOneMore(tcp::endpoint place) {
-    const boost::asio::detail::socket_option::boolean<SOL_SOCKET, SO_REUSEPORT> shares(true);
-    const bool isFirst = acceptors.empty();
-    if (!isFirst) place = acceptors.front().local_endpoint();
-    tcp::acceptor& acceptor = acceptors.emplace_back(gate.sockets());
     acceptor.open(place.protocol());
     acceptor.set_option(tcp::acceptor::reuse_address(true));
-    Code code;
-    if (!isFirst) acceptor.set_option(shares, code);
-    acceptor.bind(place, code);
-    if (code && isFirst) throw boost::system::system_error(code);
-    if (isFirst) acceptor.set_option(shares, code);
-    if (code && !isFirst) acceptors.pop_back();
-    return !code;
+    acceptor.bind(place);
+    acceptor.listen(kLongestSystemQueue);
+    acceptor.native_non_blocking(true);
+    accept();
   }
 
-  void accept(tcp::acceptor& acceptor) {
-    acceptor.async_wait(tcp::acceptor::wait_read, [this, &acceptor](const Code&) {
-      const int highest = highestSocket() - kSpared;  // the last descriptors are for files
+  void accept() {
+    acceptor.async_wait(tcp::acceptor::wait_read, [this](const Code&) {
+      const int highest = highestSocket();  // the next descriptors are for files
       std::vector<Descriptor> all;
       bool hasRoom = true;
       for (int i = 0; i < kAcceptedAtOnce && hasRoom; ++i) {
+        const int next = nextDescriptor();
+        hasRoom = next < highest - kSpared && queue->hasRoom();
+        if (next >= highest + kSpared) break;
         Descriptor one(::accept4(acceptor.native_handle(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
-        if (one.id() < 0 && errno == EAGAIN) break;
-        hasRoom = one.id() >= 0 && one.id() < highest && queue->hasRoom();
-        if (one.id() >= 0) all.push_back(std::move(one));
+        if (one.id() < 0) {
+          hasRoom = hasRoom && errno == EAGAIN;
+          break;
+        }
+        all.push_back(std::move(one));
       }
       if (!all.empty())
         porch.post([this, all = std::move(all)]() mutable {
           const auto until = Clock::now() + queue->limits.patience;
           for (Descriptor& one : all) greet(std::move(one), until);
         });
-      if (!hasRoom && isFilling(acceptor)) queue->endShortRush();
-      hasRoom ? accept(acceptor) : gate.after(kNextTry, [this, &acceptor] { accept(acceptor); });
+      if (!hasRoom && isFilling()) queue->endShortRush();
+      hasRoom ? accept() : gate.after(kNextTry, [this] { accept(); });
     });
   }
 
-  static bool isFilling(tcp::acceptor& acceptor) {
+  int nextDescriptor() {
+    const Descriptor next(::fcntl(acceptor.native_handle(), F_DUPFD_CLOEXEC, 0));
+    return next.id() >= 0 ? next.id() : std::numeric_limits<int>::max();
+  }
+
+  bool isFilling() {
     tcp_info info{};  // of an acceptor: `unacked` callers are waiting, and `sacked` is the most
     socklen_t size = sizeof info;
     ::getsockopt(acceptor.native_handle(), IPPROTO_TCP, TCP_INFO, &info, &size);
@@ -273,7 +267,7 @@ struct Door::Threads {
   };
   const std::shared_ptr<Queue> queue;
   Loop gate, porch, exit;
-  std::list<tcp::acceptor> acceptors;
+  tcp::acceptor acceptor{gate.sockets()};
   std::list<Silent> silent, turnedAway;  // the others are closed when the loop reports them
   bool looks = false;                    // a call of `look` is pending
 };
@@ -289,7 +283,7 @@ Door::~Door() {
   queue_->close();
 }
 
-int Door::port() const { return threads_->acceptors.front().local_endpoint().port(); }
+int Door::port() const { return threads_->acceptor.local_endpoint().port(); }
 bool Door::hasStrangers() const { return queue_->hasStrangers(); }
 
 }  // namespace backend

@@ -26,7 +26,7 @@ class Door {
   struct Limits {
     size_t atOnce;   // callers who enter between two steps of the server's other work
     size_t silent;   // with more callers who have not said who they are, the first is turned away
-    size_t waiting;  // with more others, one is turned away, unless all are players with few calls
+    size_t waiting;  // with more others, some are turned away, but no players with few calls
     size_t ofOne;    // a player with more waiting calls than this is the first to lose one
     std::chrono::milliseconds patience{1000};  // after that, callers may enter without saying who they are
     std::chrono::milliseconds shortRush{200};  // after that, too many callers are turned away

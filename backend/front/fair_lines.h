@@ -46,8 +46,8 @@ class FairLines {
                                      : *std::get<Line*>(*bySize_.begin()));
   }
 
-  // Turns away the last call of the largest crowd, or else the last stranger. Nothing if all are players with few
-  // calls.
+  // Turns away the last call of the largest crowd, or else the last stranger. Nothing if only few strangers and players
+  // with few calls are waiting: the strangers soon have their turn, even beside thousands of players.
   std::optional<Caller> turnAway() {
     if (!canTurnAway()) return std::nullopt;
     Line& line = hasCrowd() ? *std::get<Line*>(*bySize_.rbegin()) : strangers_;
@@ -55,7 +55,7 @@ class FairLines {
     change(line, [&] { line.callers.pop_back(); });
     return last;
   }
-  bool canTurnAway() const { return strangers() > 0 || hasCrowd(); }
+  bool canTurnAway() const { return strangers() > few_ || hasCrowd(); }
 
  private:
   struct Line {

@@ -1,10 +1,13 @@
 #include "backend/front/door.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 
 #include <atomic>
+#include <fstream>
 #include <future>
+#include <thread>
 
 #include "backend/front/greeting.h"
 #include "tests/kit/stranger.h"
@@ -61,6 +64,27 @@ TEST(Door, TurnsNoPlayerWithFewCallsAway) {
   for (int i = 100; i < 150; ++i) players.push_back(at.caller(kBegin + kKey + std::to_string(i)));
   isFree.set_value();
   kit::waitUntil([&] { return at.entered == 50; });
+}
+
+// Even while the server's thread is busy and lets nobody in.
+TEST(Door, LeavesDescriptorsForFiles) {
+  TestDoor at;
+  rlimit before{};
+  ::getrlimit(RLIMIT_NOFILE, &before);
+  rlimit few = before;
+  few.rlim_cur = 500;
+  ::setrlimit(RLIMIT_NOFILE, &few);
+  std::promise<void> isFree;
+  at.server.post([&] { isFree.get_future().wait(); });
+  std::vector<std::unique_ptr<kit::Stranger>> players;
+  for (int i = 100; i < 350; ++i) players.push_back(at.caller(kBegin + kKey + std::to_string(i)));
+  for (int i = 0; i < 500; ++i) {
+    std::this_thread::sleep_for(milliseconds(1));
+    EXPECT_TRUE(std::ifstream("/proc/self/stat").is_open());
+  }
+  isFree.set_value();
+  kit::waitUntil([&] { return at.entered == 250; });
+  ::setrlimit(RLIMIT_NOFILE, &before);
 }
 
 // There are more of them than may wait, but all can enter soon.

@@ -41,12 +41,12 @@ TEST(FairLines, KeepStrangersWaitingAlone) {
   EXPECT_EQ(lines.all(), "---");
 }
 
-TEST(FairLines, TurnAwayCrowdsAndThenStrangersButNoPlayerWithFewCalls) {
-  Lines lines("baaaaa--cc");
+TEST(FairLines, TurnAwayCrowdsAndThenStrangersUntilFewAreLeft) {
+  Lines lines("baaaaa-----cc");
   std::string gone;
   while (const auto caller = lines.turnAway()) gone += *caller;
   EXPECT_EQ(gone, "aa--");
-  EXPECT_EQ(lines.size(), 6u);
+  EXPECT_EQ(lines.size(), 9u);
 }
 
 }  // namespace
