@@ -93,6 +93,7 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
     arrived_.clear();
   }
   bool hasStrangers() const { return lines_.strangers() > 0; }
+  bool hasManyPlayers() const { return lines_.size() - lines_.strangers() > 4 * limits.atOnce; }
 
  private:
   struct Arrival {
@@ -285,5 +286,6 @@ Door::~Door() {
 
 int Door::port() const { return threads_->acceptor.local_endpoint().port(); }
 bool Door::hasStrangers() const { return queue_->hasStrangers(); }
+bool Door::hasManyPlayers() const { return queue_->hasManyPlayers(); }
 
 }  // namespace backend

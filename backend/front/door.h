@@ -37,7 +37,9 @@ class Door {
   Door(const Door&) = delete;
 
   int port() const;
-  bool hasStrangers() const;  // who wait outside; on the server's thread
+  // Who wait outside; on the server's thread.
+  bool hasStrangers() const;
+  bool hasManyPlayers() const;
 
  private:
   class Queue;

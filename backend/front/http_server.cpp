@@ -529,7 +529,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     ask(false);
     enter(Phase::Sending, kAnswerSeconds);
     const Delivery how = reply.delivery;
-    if (who().empty() && server_->door && server_->door->hasStrangers()) keep = false;  // others are waiting
+    const Door* door = server_->door.get();
+    if (door && (who().empty() ? door->hasStrangers() : door->hasManyPlayers())) keep = false;  // others are waiting
     out_ = headOf(reply, keep);
     at_ = 0;
     file_ = head ? std::nullopt : std::move(reply.file);

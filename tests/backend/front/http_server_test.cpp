@@ -449,6 +449,20 @@ TEST(HttpServer, LetsNoStrangerAskAgainWhileOthersWaitOutside) {
   EXPECT_TRUE(newcomer.hear().ends_with("hello"));
 }
 
+// A few thousand accounts that ask again and again would otherwise never let anybody else in.
+TEST(HttpServer, LetsNoPlayerAskAgainWhileManyOthersWaitOutside) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer, kByName, {.connections = 2, .freshSeconds = 600},
+                    [](const Request& whole) { return std::string(whole.header("Name")); });
+  Stranger greedy(server.port());
+  kit::waitUntil([&] {
+    std::vector<std::unique_ptr<Stranger>> others;
+    for (int i = 0; i < 300; ++i) others.push_back(callAs("player " + std::to_string(i), server));
+    greedy.say("GET /more HTTP/1.1\r\nHost: localhost\r\nName: greedy\r\n\r\n");
+    return greedy.hearSome().find("Connection: close") != std::string::npos;
+  });
+}
+
 // A single step of a packed request can be long, and each of a hundred players may have one.
 TEST(HttpServer, ServesOthersBetweenAnyTwoPackedRequests) {
   constexpr int kPlayers = 60;

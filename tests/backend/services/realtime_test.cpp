@@ -91,7 +91,6 @@ TEST(Realtime, KeepsWhoHasLongPlayedAmongThousandsOfNewAccounts) {
   constexpr int64_t kMost = 150;
   for (int64_t i = 0; i <= kMost; ++i) {
     lines.push_back(std::make_unique<Line>(backend.port()));
-    if (i == kMost) break;
     ASSERT_NE(login(i), "");
   }
   rlimit before{};
