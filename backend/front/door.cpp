@@ -83,6 +83,14 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
     return arrived_.size() < 3 * limits.waiting;
   }
   void endShortRush() { isShortRush_ = false; }
+  // Who enters makes room, but nobody can enter when even the next caller gets no descriptor.
+  void askForRoom() {
+    const std::lock_guard lock(mutex_);
+    if (takesTurns_) return;  // somebody will enter
+    server_.loop.post([self = shared_from_this()] {
+      if (self->exit_) self->server_.makeRoom();
+    });
+  }
 
   // On the server's thread, like all that follows. `exit` closes connections: that takes a while.
   void open(Loop& exit) { exit_ = &exit; }
@@ -182,7 +190,10 @@ struct Door::Threads {
       for (int i = 0; i < kAcceptedAtOnce && hasRoom; ++i) {
         const int next = nextDescriptor();
         hasRoom = next < highest - kSpared && queue->hasRoom();
-        if (next >= highest + kSpared) break;
+        if (next >= highest + kSpared) {
+          queue->askForRoom();
+          break;
+        }
         Descriptor one(::accept4(acceptor.native_handle(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (one.id() < 0) {
           hasRoom = hasRoom && errno == EAGAIN;

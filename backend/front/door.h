@@ -21,6 +21,7 @@ class Door {
     std::function<void(boost::asio::ip::tcp::socket)> enter;
     std::function<std::string(std::string_view greeting)> callerOf;  // empty: a stranger. Must be fast
     std::function<bool()> takesStrangers;                            // false: they wait outside
+    std::function<void()> makeRoom;  // closes a connection: those inside have all descriptors
   };
 
   struct Limits {
@@ -29,7 +30,7 @@ class Door {
     size_t waiting;  // with more others, some are turned away, but no players with few calls
     size_t ofOne;    // a player with more waiting calls than this is the first to lose one
     std::chrono::milliseconds patience{1000};  // after that, callers may enter without saying who they are
-    std::chrono::milliseconds shortRush{200};  // after that, too many callers are turned away
+    std::chrono::milliseconds shortRush{200};  // if there are too many for longer than this, some are turned away
   };
 
   Door(Server server, int port, Limits limits);  // port 0: any free one
@@ -37,7 +38,7 @@ class Door {
   Door(const Door&) = delete;
 
   int port() const;
-  // Who wait outside; on the server's thread.
+  // Whether such callers wait outside. Call them on the server's thread.
   bool hasStrangers() const;
   bool hasManyPlayers() const;
 

@@ -17,8 +17,8 @@ constexpr TimeSpan kFree{20 * TimeSpan::kMillisecond};  // more than a normal ca
 constexpr TimeSpan kStrangersFree{200 * TimeSpan::kMillisecond};
 constexpr TimeSpan kLately{TimeSpan::kMinute};
 constexpr TimeSpan kAlone{TimeSpan::kSecond};  // after this long without other callers, the caller counts as alone
-constexpr TimeSpan kExact{
-    TimeSpan::kMillisecond};   // the system is asked no more often, as thousands of calls are short
+// Thousands of calls are short: the system is not asked for each.
+constexpr TimeSpan kBetweenReads{TimeSpan::kMillisecond};
 constexpr int64_t kPart = 11;  // a busy player gets an eleventh of the time
 constexpr int64_t kStrangersPart = 2;
 }  // namespace
@@ -41,7 +41,7 @@ FairShare::Work FairShare::work() {
   static thread_local const File file;
   static thread_local TimeSpan waited, readAt;
   const TimeSpan time = now();
-  if (time - readAt >= kExact) {
+  if (time - readAt >= kBetweenReads) {
     char text[80] = {};
     long long ran = 0, nanoseconds = 0;
     const bool isRead = ::pread(file.number, text, sizeof text - 1, 0) > 0;

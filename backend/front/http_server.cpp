@@ -192,7 +192,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
                          [this] {
                            const auto strangers = asking.find("");
                            return strangers == asking.end() || strangers->second.size() < kMostStrangers;
-                         }},
+                         },
+                     .makeRoom = [this] { makeRoom(std::numeric_limits<int>::max()); }},
         port, most);
     if (port == 0) port = door->port();  // other threads may read it when the port is opened again
   }

@@ -30,8 +30,9 @@ struct TestDoor {
     };
     const auto enter = [this](const boost::asio::ip::tcp::socket&) { ++entered; };
     server.call([&] {
-      door = std::make_unique<Door>(Door::Server{server, enter, callerOf, [this] { return takesStrangers.load(); }}, 0,
-                                    Door::Limits{1, 10, 10, 2, patience, shortRush});
+      door =
+          std::make_unique<Door>(Door::Server{server, enter, callerOf, [this] { return takesStrangers.load(); }, [] {}},
+                                 0, Door::Limits{1, 10, 10, 2, patience, shortRush});
     });
   }
   ~TestDoor() {

@@ -2,6 +2,7 @@
 #include "backend/front/http_server.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <atomic>
 #include <thread>
@@ -447,6 +448,24 @@ TEST(HttpServer, LetsNoStrangerAskAgainWhileOthersWaitOutside) {
   });
   isBusy = false;
   EXPECT_TRUE(newcomer.hear().ends_with("hello"));
+}
+
+// Only callers who enter make others leave.
+TEST(HttpServer, IsNotShutWhenThoseInsideHaveAllDescriptors) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer);
+  std::vector<std::unique_ptr<Stranger>> idle;
+  for (int i = 0; i < 140; ++i) {
+    idle.push_back(std::make_unique<Stranger>(server.port(), "GET /hello HTTP/1.1\r\nHost: localhost\r\n\r\n"));
+    ASSERT_TRUE(idle.back()->hearSome().ends_with("hello"));
+  }
+  rlimit before{};
+  ::getrlimit(RLIMIT_NOFILE, &before);
+  rlimit few = before;
+  few.rlim_cur = 400;
+  ::setrlimit(RLIMIT_NOFILE, &few);
+  EXPECT_EQ(ask(server), "question");
+  ::setrlimit(RLIMIT_NOFILE, &before);
 }
 
 // A few thousand accounts that ask again and again would otherwise never let anybody else in.
