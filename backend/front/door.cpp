@@ -85,10 +85,10 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   void endShortRush() { isShortRush_ = false; }
   // Who enters makes room, but nobody can enter when even the next caller gets no descriptor.
   void askForRoom() {
-    const std::lock_guard lock(mutex_);
-    if (takesTurns_) return;  // somebody will enter
+    if (asksForRoom_.exchange(true)) return;
     server_.loop.post([self = shared_from_this()] {
-      if (self->exit_) self->server_.makeRoom();
+      self->asksForRoom_ = false;
+      if (self->exit_ && !self->canLetIn() && self->hasNamedAll()) self->server_.makeRoom();
     });
   }
 
@@ -112,7 +112,7 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   void takeTurn() {
     if (!exit_) return;
     const base::Hold after([this] {  // even if something throws
-      const bool canGoOn = lines_.size() > lines_.strangers() || (hasStrangers() && server_.takesStrangers());
+      const bool canGoOn = canLetIn();
       const std::lock_guard lock(mutex_);
       if (!(takesTurns_ = lines_.size() > 0 || !arrived_.empty())) return;
       base::Job next = [self = shared_from_this()] { self->takeTurn(); };
@@ -129,6 +129,12 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
       ++i;
       if (auto socket = std::move(*caller).on(server_.loop)) server_.enter(std::move(*socket));
     }
+  }
+
+  bool canLetIn() const { return lines_.size() > lines_.strangers() || (hasStrangers() && server_.takesStrangers()); }
+  bool hasNamedAll() const {
+    const std::lock_guard lock(mutex_);
+    return arrived_.empty();
   }
 
   void nameSome() {
@@ -158,6 +164,7 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   Loop* exit_ = nullptr;                        // null: closed
   std::optional<Clock::time_point> rushSince_;  // since when too many have been waiting
   std::atomic<bool> isShortRush_ = true;        // then nobody is turned away, as all may soon enter
+  std::atomic<bool> asksForRoom_ = false;       // a call of `makeRoom` is pending
   FairLines<Descriptor> lines_{limits.ofOne};
   mutable std::mutex mutex_;     // guards the members below
   std::deque<Arrival> arrived_;  // it is not known yet who they are

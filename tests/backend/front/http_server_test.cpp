@@ -464,8 +464,8 @@ TEST(HttpServer, IsNotShutWhenThoseInsideHaveAllDescriptors) {
   rlimit few = before;
   few.rlim_cur = 400;
   ::setrlimit(RLIMIT_NOFILE, &few);
+  const base::Hold afterwards([&] { ::setrlimit(RLIMIT_NOFILE, &before); });
   EXPECT_EQ(ask(server), "question");
-  ::setrlimit(RLIMIT_NOFILE, &before);
 }
 
 // A few thousand accounts that ask again and again would otherwise never let anybody else in.
