@@ -25,10 +25,11 @@ using boost::asio::ip::tcp;
 using Code = boost::system::error_code;
 using Clock = std::chrono::steady_clock;
 
-static constexpr double kNextTry = 0.001;     // seconds until there may be room for more callers
-static constexpr double kNextLook = 0.05;     // seconds until silent callers are looked at again
-static constexpr size_t kNamedAtOnce = 1000;  // callers between two steps of the server's other work
-static constexpr int kAcceptedAtOnce = 5000;  // more than the system's queue holds
+static constexpr double kNextTry = 0.001;                 // seconds until there may be room for more callers
+static constexpr double kNextLook = 0.05;                 // seconds until silent callers are looked at again
+static constexpr size_t kNamedAtOnce = 1000;              // callers between two steps of the server's other work
+static constexpr std::chrono::seconds kBetweenRushes{1};  // without too many callers
+static constexpr int kAcceptedAtOnce = 5000;              // more than the system's queue holds
 static constexpr int kLongestSystemQueue = 4096;
 static constexpr int kSpared = 50;  // descriptors below and above the highest socket: there, callers come one by one
 
@@ -138,10 +139,7 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   }
 
   void nameSome() {
-    if (lines_.size() == 0) {
-      rushSince_.reset();
-      isShortRush_ = true;
-    }
+    if (lines_.size() == 0) lastFull_ = {};
     for (size_t i = 0; i < kNamedAtOnce; ++i) {
       std::unique_lock lock(mutex_);
       if (arrived_.empty()) break;
@@ -151,8 +149,12 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
       lines_.join(server_.callerOf(next.greeting), std::move(next.caller));
     }
     if (lines_.size() <= limits.waiting) return;
-    if (!rushSince_) rushSince_ = Clock::now();
-    if (Clock::now() - *rushSince_ > limits.shortRush) isShortRush_ = false;
+    const Clock::time_point now = Clock::now();
+    if (now - std::exchange(lastFull_, now) > kBetweenRushes) {
+      rushSince_ = now;
+      isShortRush_ = true;
+    }
+    if (now - rushSince_ > limits.shortRush) isShortRush_ = false;
     // Players with few calls stay: anyone can have hundreds of accounts, and a new player would never get in.
     for (size_t i = 0; i < 2 * kNamedAtOnce && !isShortRush_; ++i) {
       if (lines_.size() <= limits.waiting || !lines_.canTurnAway()) return;
@@ -161,10 +163,10 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   }
 
   const Server server_;
-  Loop* exit_ = nullptr;                        // null: closed
-  std::optional<Clock::time_point> rushSince_;  // since when too many have been waiting
-  std::atomic<bool> isShortRush_ = true;        // then nobody is turned away, as all may soon enter
-  std::atomic<bool> asksForRoom_ = false;       // a call of `makeRoom` is pending
+  Loop* exit_ = nullptr;                    // null: closed
+  Clock::time_point rushSince_, lastFull_;  // when too many began to wait, and when there were last too many
+  std::atomic<bool> isShortRush_ = true;    // then nobody is turned away, as all may soon enter
+  std::atomic<bool> asksForRoom_ = false;   // a call of `makeRoom` is pending
   FairLines<Descriptor> lines_{limits.ofOne};
   mutable std::mutex mutex_;     // guards the members below
   std::deque<Arrival> arrived_;  // it is not known yet who they are

@@ -1,5 +1,6 @@
-// Decides who is next. Each player has a line, and the lines take turns: hundreds of calls of a few players do not hold
-// up the others. Strangers share one line.
+// Decides who is next. Each player has a line, and the lines take turns in rounds: hundreds of calls of a few players
+// do not hold up the others, and thousands of players who call all the time do not hold up those who rarely do.
+// Strangers share one line.
 #pragma once
 
 #include <algorithm>
@@ -20,13 +21,14 @@ class FairLines {
   explicit FairLines(size_t few) : few_(few) {}
 
   void join(const std::string& who, Caller caller) {  // empty: a stranger
-    Line& line = who.empty() ? strangers_ : lines_.try_emplace(who, Line{who, {}}).first->second;
+    Line& line = who.empty() ? strangers_ : lines_.try_emplace(who, Line{who, {}, roundOf(who)}).first->second;
     change(line, [&] { line.callers.emplace_back(++lastCaller_, std::move(caller)); });
   }
 
   void clear() {
+    byRound_.clear();
     byTime_.clear();
-    bySize_.clear();
+    crowds_.clear();
     lines_.clear();
     strangers_.callers.clear();
     size_ = 0;
@@ -35,39 +37,52 @@ class FairLines {
   size_t size() const { return size_; }
   size_t strangers() const { return strangers_.callers.size(); }
 
-  // Strangers have every second turn. Half of the others are for players with few calls. The rest is for the player who
-  // has waited for longest, and for the one who has played here for longest: anyone can have thousands of new accounts.
+  // Strangers have every second turn. A few of the others are for the player who has waited for longest, and for the
+  // one who has played here for longest: anyone can have thousands of new accounts.
   std::optional<Caller> next(bool takesStrangers) {
-    turn_ = (turn_ + 1) % 8;
-    if (takesStrangers && strangers() > 0 && (lines_.empty() || turn_ % 2 == 0)) return takeFrom(strangers_);
+    isTurnOfStrangers_ = !isTurnOfStrangers_;
+    if (takesStrangers && strangers() > 0 && (lines_.empty() || isTurnOfStrangers_)) return takeFrom(strangers_);
     if (lines_.empty()) return std::nullopt;
-    return takeFrom(turn_ / 2 == 0   ? *byTime_.begin()->second
-                    : turn_ / 2 == 1 ? lines_.begin()->second
-                                     : *std::get<Line*>(*bySize_.begin()));
+    turn_ = (turn_ + 1) % 16;
+    if (turn_ % 8 == 0) return takeFrom(lines_.begin()->second);
+    if (turn_ == 4) return takeFrom(*byTime_.begin()->second);
+    Line& line = *std::get<Line*>(*byRound_.begin());
+    round_ = std::max(round_, line.round);
+    return takeFrom(line);
   }
 
   // Turns away the last call of the largest crowd, or else the last stranger. Nothing if only few strangers and players
   // with few calls are waiting: the strangers soon have their turn, even beside thousands of players.
   std::optional<Caller> turnAway() {
     if (!canTurnAway()) return std::nullopt;
-    Line& line = hasCrowd() ? *std::get<Line*>(*bySize_.rbegin()) : strangers_;
+    Line& line = crowds_.empty() ? strangers_ : *crowds_.rbegin()->second;
     Caller last = std::move(line.callers.back().second);
     change(line, [&] { line.callers.pop_back(); });
     return last;
   }
-  bool canTurnAway() const { return strangers() > few_ || hasCrowd(); }
+  bool canTurnAway() const { return strangers() > few_ || !crowds_.empty(); }
 
  private:
+  // A player who has not called lately may make this many calls before those of others: a starting game makes fewer.
+  static constexpr int64_t kRoundsAhead = 20;
+
   struct Line {
     std::string who;
     std::deque<std::pair<uint64_t, Caller>> callers;  // numbered as they came
+    int64_t round = 0;                                // of the first one
   };
 
-  bool hasCrowd() const { return !bySize_.empty() && std::get<0>(*bySize_.rbegin()) > few_; }
+  int64_t roundOf(const std::string& who) const {
+    const auto found = rounds_.find(who);
+    return std::max(found == rounds_.end() ? 0 : found->second, round_ - kRoundsAhead);
+  }
 
   Caller takeFrom(Line& line) {
     Caller first = std::move(line.callers.front().second);
-    change(line, [&] { line.callers.pop_front(); });
+    change(line, [&] {
+      line.callers.pop_front();
+      ++line.round;
+    });
     return first;
   }
 
@@ -75,27 +90,39 @@ class FairLines {
   void change(Line& line, const Change& change) {
     const bool isPlayer = &line != &strangers_;
     if (isPlayer && !line.callers.empty()) {
+      byRound_.erase({line.round, line.callers.front().first, &line});
       byTime_.erase({line.callers.front().first, &line});
-      bySize_.erase(placeOf(line));
+      crowds_.erase({line.callers.size(), &line});
     }
     size_ -= line.callers.size();
     change();
     size_ += line.callers.size();
     if (!isPlayer) return;
-    if (line.callers.empty()) return void(lines_.erase(lines_.find(line.who)));
+    if (line.callers.empty()) return remove(line);
+    byRound_.insert({line.round, line.callers.front().first, &line});
     byTime_.insert({line.callers.front().first, &line});
-    bySize_.insert(placeOf(line));
+    if (line.callers.size() > few_) crowds_.insert({line.callers.size(), &line});
   }
-  std::tuple<size_t, uint64_t, Line*> placeOf(Line& line) const {
-    return {std::max(line.callers.size(), few_), line.callers.front().first, &line};
+
+  void remove(Line& line) {
+    rounds_[line.who] = line.round;
+    lines_.erase(lines_.find(line.who));
+    if (rounds_.size() < sweepAt_) return;
+    std::erase_if(rounds_, [this](const auto& entry) { return entry.second <= round_ - kRoundsAhead; });
+    sweepAt_ = 1000 + 2 * rounds_.size();
   }
 
   const size_t few_;
   Line strangers_;
   std::map<std::string, Line> lines_;  // of players, never empty; the sets below sort the same lines
+  std::set<std::tuple<int64_t, uint64_t, Line*>> byRound_;
   std::set<std::pair<uint64_t, Line*>> byTime_;
-  std::set<std::tuple<size_t, uint64_t, Line*>> bySize_;
+  std::set<std::pair<size_t, Line*>> crowds_;
+  std::map<std::string, int64_t> rounds_;  // of the next calls of players who have called lately
+  int64_t round_ = 0;
+  size_t sweepAt_ = 1000;
   uint64_t lastCaller_ = 0;
+  bool isTurnOfStrangers_ = false;
   int turn_ = 0;
   size_t size_ = 0;
 };

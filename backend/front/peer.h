@@ -33,7 +33,8 @@ struct TcpHandlers {
 
 constexpr size_t kMostUnsent = 256u << 10, kMostUnsentOfAll = 32u << 20;
 
-// Higher descriptors are reserved for files: a connection that gets one must be closed.
+// Higher descriptors are for files. The door may take fifty of them: whenever a caller with one enters, a connection is
+// closed.
 int highestSocket();
 
 }  // namespace backend

@@ -83,14 +83,14 @@ std::optional<WholeFile::Version> WholeFile::newest() {
     trouble_ += (trouble_.empty() ? "" : " ") + path + " " + why + ".";
   };
   for (const std::string& path : {path_, path_ + ".twin"}) {
-    if (!fileExists(path)) {
-      missing = path;
-      continue;
-    }
     std::string file;
     try {
       file = readFile(path);
     } catch (const IoError& error) {
+      if (error.kind() == IoKind::NotFound) {
+        missing = path;
+        continue;
+      }
       passOver(path, "cannot be read: " + error.message());
       unread = error;
       continue;

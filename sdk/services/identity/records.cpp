@@ -1,5 +1,6 @@
 #include "sdk/services/identity/records.h"
 
+#include "sdk/core/unknown_keys.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace sdk {
@@ -191,7 +192,11 @@ std::string FolioAccount::ToString() const { return logText(*this); }
 
 std::optional<SecurityChallengeInfo> SecurityChallengeInfo::ParseUnwrapping(const base::OptText& detail) {
   try {
-    return fromJson<SecurityChallengeInfo>(readJson(detail.value_or(""))["security_challenge_options"]);
+    static constexpr const char* kOptions = "security_challenge_options";
+    const Value wrapper = readJson(detail.value_or(""));
+    if (wrapper.isNull()) return std::nullopt;
+    tellUnknownKeys<RecordsLog>(wrapper, "SecurityChallengeInfo wrapper", {kOptions});
+    return fromJson<SecurityChallengeInfo>(wrapper[kOptions]);
   } catch (const base::Error& error) {
     RecordsFaults::Warn("The services ask for a proof that cannot be read: {0}", error.message());
     return std::nullopt;

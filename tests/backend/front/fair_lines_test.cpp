@@ -32,7 +32,22 @@ TEST(FairLines, LetOldPlayersPassCrowdsOfNewOnes) {
   std::string callers;
   for (char who = 'b'; who <= 'z'; ++who) callers += std::string(2, who);
   const std::string order = Lines(callers + "aaa").all();
-  EXPECT_LT(order.rfind('a'), 15u) << order;
+  EXPECT_LT(order.rfind('a'), 25u) << order;
+}
+
+// Thousands of accounts that call all the time must not hold up players who call now and then.
+TEST(FairLines, LetThosePassWhoHaveRarelyCalled) {
+  Lines lines("");
+  const auto callAgain = [&](int times) {
+    for (int i = 0; i < times; ++i) {
+      const char who = *lines.next(true);
+      lines.join({who}, who);
+    }
+  };
+  for (char who = 'b'; who <= 'y'; ++who) lines.join({who}, who);
+  callAgain(24 * 40);
+  for (int i = 0; i < 3; ++i) lines.join("z", 'z');
+  EXPECT_LT(lines.all().rfind('z'), 5u);
 }
 
 TEST(FairLines, KeepStrangersWaitingAlone) {
