@@ -84,7 +84,7 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
     return arrived_.size() < 3 * limits.waiting;
   }
   void endShortRush() { isShortRush_ = false; }
-  // Who enters makes room, but nobody can enter when even the next caller gets no descriptor.
+  // Callers who enter make room themselves. This is for when nobody can enter, and those inside have all descriptors.
   void askForRoom() {
     if (asksForRoom_.exchange(true)) return;
     server_.loop.post([self = shared_from_this()] {

@@ -1,6 +1,5 @@
-// Decides who is next. Each player has a line, and the lines take turns in rounds: hundreds of calls of a few players
-// do not hold up the others, and thousands of players who call all the time do not hold up those who rarely do.
-// Strangers share one line.
+// Decides who is next. Each player has a line, and the lines take turns in rounds, with one call of each player: a
+// player waits for one call of each of the others, however many they make. Strangers share one line.
 #pragma once
 
 #include <algorithm>
@@ -63,18 +62,17 @@ class FairLines {
   bool canTurnAway() const { return strangers() > few_ || !crowds_.empty(); }
 
  private:
-  // A player who has not called lately may make this many calls before those of others: a starting game makes fewer.
-  static constexpr int64_t kRoundsAhead = 20;
-
   struct Line {
     std::string who;
     std::deque<std::pair<uint64_t, Caller>> callers;  // numbered as they came
     int64_t round = 0;                                // of the first one
   };
 
+  // Players who have not called lately join the current round. If they began earlier, thousands of fresh accounts,
+  // which anyone can have, would pass the players who have called.
   int64_t roundOf(const std::string& who) const {
     const auto found = rounds_.find(who);
-    return std::max(found == rounds_.end() ? 0 : found->second, round_ - kRoundsAhead);
+    return found == rounds_.end() ? round_ : std::max(found->second, round_);
   }
 
   Caller takeFrom(Line& line) {
@@ -108,7 +106,7 @@ class FairLines {
     rounds_[line.who] = line.round;
     lines_.erase(lines_.find(line.who));
     if (rounds_.size() < sweepAt_) return;
-    std::erase_if(rounds_, [this](const auto& entry) { return entry.second <= round_ - kRoundsAhead; });
+    std::erase_if(rounds_, [this](const auto& entry) { return entry.second <= round_; });
     sweepAt_ = 1000 + 2 * rounds_.size();
   }
 

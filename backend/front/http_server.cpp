@@ -666,7 +666,10 @@ void HttpServer::State::close() {
 
 // Makes room for one more connection. False: the new one must be closed.
 bool HttpServer::State::makeRoom(int descriptor) {
-  const bool hasDescriptors = descriptor < highestSocket();
+  // Callers outside may have nearly all descriptors. Then this one enters with its own, and nobody inside has to leave.
+  const int highest = highestSocket();
+  const bool hasDescriptors = descriptor < highest || (descriptor < std::numeric_limits<int>::max() &&
+                                                       sessions.size() < static_cast<size_t>(highest) / 2);
   // Sessions that are being answered do not count: players between two calls must not lose their connection to them.
   const bool isFull = waiting.size() >= limits.connections;
   if ((!hasDescriptors && !isFull) || sessions.size() - waiting.size() - uploads[0].size() >= limits.crowd) {

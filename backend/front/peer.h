@@ -33,8 +33,7 @@ struct TcpHandlers {
 
 constexpr size_t kMostUnsent = 256u << 10, kMostUnsentOfAll = 32u << 20;
 
-// Higher descriptors are for files. The door may take fifty of them: whenever a caller with one enters, a connection is
-// closed.
+// Higher descriptors are for files, but callers may take fifty of them.
 int highestSocket();
 
 }  // namespace backend

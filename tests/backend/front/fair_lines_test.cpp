@@ -35,19 +35,28 @@ TEST(FairLines, LetOldPlayersPassCrowdsOfNewOnes) {
   EXPECT_LT(order.rfind('a'), 25u) << order;
 }
 
-// Thousands of accounts that call all the time must not hold up players who call now and then.
-TEST(FairLines, LetThosePassWhoHaveRarelyCalled) {
-  Lines lines("");
-  const auto callAgain = [&](int times) {
-    for (int i = 0; i < times; ++i) {
-      const char who = *lines.next(true);
-      lines.join({who}, who);
+// Neither accounts that call all the time nor those that have only just begun may hold up a player for longer.
+TEST(FairLines, LetPlayersWaitForOneCallOfEachOther) {
+  for (const bool isCrowdFresh : {true, false}) {
+    Lines lines("");
+    const auto callAgain = [&](int times) {
+      for (int i = 0; i < times; ++i) {
+        const char who = *lines.next(true);
+        lines.join({who}, who);
+      }
+    };
+    if (isCrowdFresh) {
+      lines.join("z", 'z');
+      callAgain(40);
+      lines.next(true);
     }
-  };
-  for (char who = 'b'; who <= 'y'; ++who) lines.join({who}, who);
-  callAgain(24 * 40);
-  for (int i = 0; i < 3; ++i) lines.join("z", 'z');
-  EXPECT_LT(lines.all().rfind('z'), 5u);
+    for (int i = 0; i < 20; ++i) {
+      for (char who = 'b'; who <= 'y'; ++who) lines.join({who}, who);
+    }
+    if (!isCrowdFresh) callAgain(24 * 40);
+    lines.join("z", 'z');
+    EXPECT_LT(lines.all().find('z'), 3 * 24u) << isCrowdFresh;
+  }
 }
 
 TEST(FairLines, KeepStrangersWaitingAlone) {
