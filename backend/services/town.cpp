@@ -100,14 +100,7 @@ class Town : public Service {
         realtime_(*backend.find<Realtime>()),
         luck_(std::random_device()()),
         next_(nextTalk()) {
-    tellNames();
-    if (speaker_.isSilent(kNotices)) say(neighbours()[0], kNotices, "ScoreChange", 0);  // or a player would own it
-    if (speaker_.isSilent(kTeamChat)) {
-      say(neighbours()[0], kTeamChat, "Welcome! Come and see my street.");
-      say(neighbours()[2], kTeamChat, "The stadium's open. Who's playing?");
-    }
-    // The player left before anybody could answer.
-    if (const std::string last = speaker_.lastSpeaker(kTeamChat); !last.empty() && !isNeighbour(last)) answer();
+    attempt([this] { greet(); });
     heard_ = speaker_.Said.on([this](const std::string&, const std::string& room) {
       if (room == kTeamChat && !std::exchange(answering_, true)) after(pause(4, 9), [this] { answer(); });
       if (room == kNames && !std::exchange(naming_, true)) after(pause(4, 9), [this] { tellNames(); });
@@ -116,6 +109,25 @@ class Town : public Service {
   }
 
  private:
+  // A full disk silences the neighbours, but must not stop the services.
+  static void attempt(const std::function<void()>& work) {
+    try {
+      work();
+    } catch (const base::Error& error) {
+      std::fprintf(stderr, "backend: %s\n", error.what());
+    }
+  }
+  void greet() {
+    tellNames();
+    if (speaker_.isSilent(kNotices)) say(neighbours()[0], kNotices, "ScoreChange", 0);  // or a player would own it
+    if (speaker_.isSilent(kTeamChat)) {
+      say(neighbours()[0], kTeamChat, "Welcome! Come and see my street.");
+      say(neighbours()[2], kTeamChat, "The stadium's open. Who's playing?");
+    }
+    // The player left before anybody could answer.
+    if (const std::string last = speaker_.lastSpeaker(kTeamChat); !last.empty() && !isNeighbour(last)) answer();
+  }
+
   void say(const Neighbour& neighbour, const char* room, const char* text, int type = 1) {
     speaker_.speak(std::to_string(neighbour.player), room, text,
                    Value::map({{"MessageType", type}, {"_prefName", neighbour.name}}));
@@ -124,12 +136,7 @@ class Town : public Service {
   size_t draw(size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(luck_); }
   void after(double seconds, std::function<void()> work) {
     backend_.loop().after(seconds, [alive = std::weak_ptr(alive_), work = std::move(work)] {
-      if (alive.expired()) return;
-      try {
-        work();
-      } catch (const base::Error& error) {
-        std::fprintf(stderr, "backend: %s\n", error.what());
-      }
+      if (!alive.expired()) attempt(work);
     });
   }
 

@@ -23,10 +23,12 @@ void ContestPanelViewModel::onEnabled() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->PlayerNameCache) return;
   contest_ = &root->PlayerNameCache->CurrentContest();
-  following_ += contest_->OnContestUpdated.on(engine::safely([this] {
-    stale_ = true;
-    tick(true, true);
-  }));
+  for (const Contest* shown : {contest_, &previous()}) {
+    following_ += shown->OnContestUpdated.on(engine::safely([this] {
+      stale_ = true;
+      tick(true, true);
+    }));
+  }
   SpawnContents();
   findWinners();
   start(timer());
@@ -34,6 +36,7 @@ void ContestPanelViewModel::onEnabled() {
 
 void ContestPanelViewModel::onDisabled() {
   following_.end();
+  names_.end();
   contest_ = nullptr;
   winners_.clear();
   NeighbourList::onDisabled();
@@ -42,7 +45,13 @@ void ContestPanelViewModel::onDisabled() {
 // Many scores may arrive in one frame.
 void ContestPanelViewModel::onLateUpdate() {
   tick(true, false);
-  if (stale_ && contest_) SpawnContents();
+  if (!stale_ || !contest_) return;
+  SpawnContents();
+  findWinners();
+}
+
+const Contest& ContestPanelViewModel::previous() const {
+  return ModelRoot::Instance().PlayerNameCache->GetContest(contest_->contestNum - 1);
 }
 
 void ContestPanelViewModel::SpawnContents() {
@@ -103,11 +112,12 @@ void ContestPanelViewModel::findWinners() {
     for (const char* name : {"GetPreviousWinners", "GetWinnerLabels", "GetNumPreviousWinners", "GetWinnerFigures"})
       NotifyPropertyChanged(name);
   };
+  names_.end();
   winners_.clear();
-  for (const auto& equal : players.GetContest(contest_->contestNum - 1).Ranking()) {
+  for (const auto& equal : previous().Ranking()) {
     if (winners_.size() >= 3) break;
     for (const int64_t player : equal) {
-      following_ += players.GetPlayerName(player).Changed.on(engine::safely(notify));
+      names_ += players.GetPlayerName(player).Changed.on(engine::safely(notify));
       winners_.push_back(player);
     }
   }

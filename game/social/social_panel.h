@@ -78,6 +78,7 @@ class ContestPanelViewModel final : public NeighbourList {
   void onLateUpdate() override;
 
  private:
+  const Contest& previous() const;
   void findWinners();
   engine::Routine showRow(engine::Ref<ChatMessageViewModel> row);
   engine::Routine timer();
@@ -85,7 +86,7 @@ class ContestPanelViewModel final : public NeighbourList {
   const Contest* contest_ = nullptr;
   std::vector<int64_t> winners_;
   bool stale_ = false;
-  base::Subscriptions following_;
+  base::Subscriptions following_, names_;
 };
 
 class SocialPanelViewModel final : public ScreenModel {

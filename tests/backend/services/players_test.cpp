@@ -14,6 +14,7 @@
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "tests/kit/ask.h"
+#include "tests/kit/full_disk.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/stranger.h"
 #include "tests/kit/visits.h"
@@ -347,6 +348,10 @@ TEST_F(PlayersServices, AnswerAPlayerWhoLeftRightAfterAMessage) {
   };
   within(true);
   EXPECT_EQ(last, ben);
+  {
+    const kit::FullDisk full;  // the answer cannot be written now, and is given at the next start
+    ASSERT_NO_THROW(restart());
+  }
   restart();
   within(false);
   EXPECT_TRUE(isNeighbour(last)) << last;

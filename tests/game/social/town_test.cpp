@@ -311,6 +311,22 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   game.end();
 }
 
+TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
+  as(ada);
+  ShowSocialPanel();
+  hearOut("SocialPanel");
+  UIContext::Instance().PanelRoot->below<SocialPanelViewModel>()->SelectContest();
+  game.stage.frames(2);
+  PlayerNameCache& players = *root->PlayerNameCache;
+  players.GetContest(players.CurrentContestNum.Value() - 1).UpdatePlayer(self() + 1, 900);
+  game.stage.frames(2);
+  const std::vector<std::string> winners =
+      engine::World::current().first<ContestPanelViewModel>()->GetPreviousWinners();
+  ASSERT_FALSE(winners.empty());
+  EXPECT_EQ(winners.front(), players.GetPlayerName(self() + 1).Value());
+  game.end();
+}
+
 TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
   as(ada);
   game.run([&] { return chat().LastFetchSucceeded.Value(); });
