@@ -45,6 +45,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
+#include "game/shell/words.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -530,7 +531,7 @@ TEST_F(Quests, WhoeverComesBackToASiteIsNotToldThatTheyWereEarly) {
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   const engine::SceneObject* words = nullptr;
   ASSERT_TRUE(until([&] { return (words = engine::World::current().find("Done/Sheet/Words")) != nullptr; }));
-  EXPECT_EQ(words->get<engine::Label>()->text().find("before I could ask"), std::string::npos);
+  EXPECT_EQ(words->get<engine::Label>()->text(), T("Dialogs", "Quest013_outro"));
 }
 
 // Otherwise the player would not know what a fold is.
@@ -924,6 +925,20 @@ TEST_F(Quests, NobodyAsksForWhatThePlayerHasBegunWithTheToolsOpen) {
     return asked || card.GetState() == State::OPEN;
   }));
   EXPECT_FALSE(asked);
+}
+
+TEST_F(Quests, NobodyAsksForWhatThePlayerHasBuiltWithTheToolsOpen) {
+  ShowBuildTools();
+  city.stage.frames(30);
+  save.CompletedQuest.SetValue(base::OptText("Quest010"));  // the next one asks for roads, which are built at once
+  changed();
+  city.stage.frames(900);
+  reachGoal();
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ASSERT_TRUE(until([&] { return engine::World::current().find("Sheet/Words") != nullptr; }));
+  EXPECT_FALSE(engine::World::current().find("Ask/Sheet/Words"));
+  EXPECT_TRUE(engine::World::current().find("Done/Sheet/Words"));
 }
 
 TEST_F(Quests, NobodyPointsToAPlaceForWhatIsPlannedElsewhere) {
