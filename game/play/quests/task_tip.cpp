@@ -23,6 +23,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/critters/animal.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/quests/board_point.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_hints.h"
@@ -288,22 +289,23 @@ static bool mayBuild(std::initializer_list<ZoneType> zones) {
          std::ranges::any_of(root().GameboardModel->empty, isFree);
 }
 
-// The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes.
-// In a full city, a project makes room.
+// The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes;
+// if no more are allowed, merging two makes room for one. In a full city, a project does.
 bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!hud) return false;
   using enum ZoneType;
   const bool people = goal == Goal::GAIN_POPULATION;
   const bool builds = people ? mayBuild({HOME}) : mayBuild({HOME, SHOP, OFFICE, FACTORY});
-  const auto twins = CheapestTwins(*root().ProtoDB, *root().GameboardModel);
+  const auto twins =
+      CheapestTwins(*root().ProtoDB, *root().GameboardModel, people ? std::optional(HOME) : std::nullopt);
   const int32_t coins = root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
   const bool stored = root().ToolBox->NumBuildingsStored() > 0 && !people;
   if (!twins && !builds && !stored) return goToProject();
   closeAtOnce();
   const bool merges = twins && !people && twins->price <= coins;
   if (merges || !(builds || stored)) {
-    hud->OnMergePressed();
+    root().Wishes->TwinsAsked.raise(&*twins);
   } else {
     builds ? hud->OnBuildPressed() : hud->OnStorageButtonPressed();
   }

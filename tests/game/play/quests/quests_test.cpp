@@ -15,6 +15,7 @@
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -1221,6 +1222,32 @@ TEST_F(Quests, ATaskForTheScoreLeadsToWhatRaisesItNow) {
     ASSERT_TRUE(until([&] { return top() == (purse > 0 ? "" : "BuildAll"); }));
     EXPECT_EQ(shown, 1);
   }
+}
+
+// In a full city, merging homes makes room for another one; merging shops brings nobody.
+TEST_F(Quests, ATaskForPeopleLeadsToHomes) {
+  const std::vector<std::pair<TileCoordinates, const char*>> town{
+      {{-5, 2}, "BuildingHomeBasic_1"}, {{-3, 0}, "BuildingHomeBasic_1"}, {{-3, 2}, "BuildingHomeBasic_2"},
+      {{-7, 2}, "BuildingHomeBasic_3"}, {{-7, 0}, "BuildingShop_0"},      {{-6, 0}, "BuildingShop_0"}};
+  std::vector<ModifyCityAction> built;
+  for (const auto& [at, id] : town) built.push_back({at.x, at.y, std::make_shared<TileData>(id, at.x + 100)});
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", built)).value();
+  save.CompletedQuest.SetValue("Quest003");  // merging is unlocked
+  changed();
+  city.HearOut();
+  GameboardModel& board = *city.root->GameboardModel;
+  for (const int32_t plot : board.empty.items()) board.empty.remove(plot);
+  std::vector<TileCoordinates> shown;
+  const auto asked = city.root->Wishes->TwinsAsked.on([&](const Twins* pair) {
+    if (pair) shown = {pair->one, pair->other};
+  });
+  beginDay({"task_population", "task_merge", "task_paint"});
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
+  ASSERT_EQ(shown.size(), 2u);
+  for (const TileCoordinates home : shown) EXPECT_EQ(board.Get(home)->ZoneType(db), ZoneType::HOME);
 }
 
 // If there is no animal to tap, the player is told that one will come, and the camera goes to it then. If none can
