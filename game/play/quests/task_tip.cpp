@@ -169,6 +169,31 @@ static SceneObject* tappedFor(Goal type) {
   }
 }
 
+static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneObject> shown, double seconds) {
+  const double until = engine::frameTime().now + seconds;
+  const auto isPointedTo = [&] {
+    const ModelRoot* now = ModelRoot::Current();
+    if (!shown || !now || !now->GameboardCameraSystem) return false;
+    return now->GameboardCameraSystem->followTransform == shown || engine::frameTime().now < until;
+  };
+  while (isPointedTo()) {
+    hand->transform().setPosition(boardPoint(shown->transform().position()));
+    co_yield engine::NextFrame{};
+  }
+  engine::destroy(hand);
+}
+
+// Shows a hand at a car as long as the camera follows it, to tell it from the others; at an animal, which is small and
+// may be between trees, for some seconds.
+static void pointTo(SceneObject& somebody, double seconds = 0) {
+  const QuestHints* hints = QuestHints::Instance();
+  const auto original = engine::load<SceneObject>("quests/hand");
+  if (!hints || !original) return;
+  SceneObject& hand = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
+  hand.setLayers(hints->object().layer());
+  hand.start(follow(engine::Ref<SceneObject>(&hand), engine::Ref<SceneObject>(&somebody), seconds));
+}
+
 // Moves the camera there; it follows a car until the player touches something.
 static void lookAt(SceneObject& somebody, bool drives) {
   constexpr float kSeconds = 0.6f, kNear = 0.56f;
@@ -182,28 +207,7 @@ static void lookAt(SceneObject& somebody, bool drives) {
   eye.LookAtMe({place.x, place.z}, kSeconds);
   constexpr double kFinds = 3;
   if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFinds);  // houses fold down
-}
-
-static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneObject> car) {
-  const auto isFollowed = [&car] {
-    const ModelRoot* now = ModelRoot::Current();
-    return car && now && now->GameboardCameraSystem && now->GameboardCameraSystem->followTransform == car;
-  };
-  while (isFollowed()) {
-    hand->transform().setPosition(boardPoint(car->transform().position()));
-    co_yield engine::NextFrame{};
-  }
-  engine::destroy(hand);
-}
-
-// Shows a hand at the car as long as the camera follows it, to tell it from the others.
-static void pointTo(SceneObject& car) {
-  const QuestHints* hints = QuestHints::Instance();
-  const auto original = engine::load<SceneObject>("quests/hand");
-  if (!hints || !original) return;
-  SceneObject& hand = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
-  hand.setLayers(hints->object().layer());
-  hand.start(follow(engine::Ref<SceneObject>(&hand), engine::Ref<SceneObject>(&car)));
+  pointTo(somebody, kFinds);
 }
 
 // Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first

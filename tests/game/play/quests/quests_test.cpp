@@ -1277,6 +1277,7 @@ TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
     EXPECT_TRUE(top().empty());
     EXPECT_EQ(Flyoff::Says("NextAnimalSoon"), !isThere);
     EXPECT_EQ(looksAtIt(), isThere);
+    EXPECT_EQ(shownHint(city, "hand"), isThere);
     if (!isThere) spawn();
     EXPECT_TRUE(until(looksAtIt));
   }
