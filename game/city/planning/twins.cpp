@@ -20,10 +20,12 @@ Twins nearest(const std::vector<TileCoordinates>& built, int32_t price) {
 }
 
 template <class Better>
-std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board, Better better) {
+std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board, std::optional<ZoneType> zone,
+                          Better better) {
   std::optional<Twins> best;
   if (!board.Blob() || board.MergeCap() < 2) return best;
   for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
+    if (zone && !(kind.ZoneData && kind.ZoneData->Type == *zone)) continue;
     const ProtoBuildingConstruction& plan = kind.ConstructionData;
     const bool merges = !plan.UpgradeTo.empty() && plan.UpgradeXpProgression == BuildingXPProgression::NONE;
     const TileSet* standing = merges ? board.GetTilesById(kind.id) : nullptr;
@@ -42,12 +44,13 @@ std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board,
 
 }  // namespace
 
-std::optional<Twins> CheapestTwins(const IProtoDatabase& db, const GameboardModel& board) {
-  return find(db, board, [](int32_t price, const Twins* best) { return !best || price <= best->price; });
+std::optional<Twins> CheapestTwins(const IProtoDatabase& db, const GameboardModel& board,
+                                   std::optional<ZoneType> zone) {
+  return find(db, board, zone, [](int32_t price, const Twins* best) { return !best || price <= best->price; });
 }
 
 std::optional<Twins> DearestTwins(const IProtoDatabase& db, const GameboardModel& board, int32_t coins) {
-  return find(db, board,
+  return find(db, board, {},
               [&](int32_t price, const Twins* best) { return price <= coins && (!best || price >= best->price); });
 }
 

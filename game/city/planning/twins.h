@@ -10,8 +10,9 @@ struct Twins {
   int32_t price = 0, apart = 0;
 };
 
-// The city's cheapest pair; if several cost the same, the closest one.
-std::optional<Twins> CheapestTwins(const IProtoDatabase& db, const GameboardModel& board);
+// The city's cheapest pair, or the cheapest of that zone; if several cost the same, the closest one.
+std::optional<Twins> CheapestTwins(const IProtoDatabase& db, const GameboardModel& board,
+                                   std::optional<ZoneType> zone = {});
 // The most expensive pair that costs at most `coins`: a use for a full purse.
 std::optional<Twins> DearestTwins(const IProtoDatabase& db, const GameboardModel& board, int32_t coins);
 

@@ -94,8 +94,9 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
 Pause speak(At at) {
   constexpr float kSeconds = 0.5f;
   const QuestHints* hints = QuestHints::Instance();
+  const bool isDone = at.story.Current() != &at.quest;  // completed while its introduction waited
   const bool isThere = QuestHelper::IsReached(at.root.LocalPlayerInfo->Blob, *at.root.ProtoDB, at.quest);
-  const bool hasItAlready = isThere || (hints && hints->IsUnderWay(at.quest));
+  const bool hasItAlready = isDone || isThere || (hints && hints->IsUnderWay(at.quest));
   if (at.intro && hasItAlready && !OpensLand(at.quest)) {
     if (at.story.HasRewarded()) at.story.Unsaid = at.quest.id;  // before that, it is a quest from the last visit
     return {};

@@ -23,6 +23,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/critters/animal.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/quests/board_point.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_hints.h"
@@ -168,6 +169,31 @@ static SceneObject* tappedFor(Goal type) {
   }
 }
 
+static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneObject> shown, double seconds) {
+  const double until = engine::frameTime().now + seconds;
+  const auto isPointedTo = [&] {
+    const ModelRoot* now = ModelRoot::Current();
+    if (!shown || !now || !now->GameboardCameraSystem) return false;
+    return now->GameboardCameraSystem->followTransform == shown || engine::frameTime().now < until;
+  };
+  while (isPointedTo()) {
+    hand->transform().setPosition(boardPoint(shown->transform().position()));
+    co_yield engine::NextFrame{};
+  }
+  engine::destroy(hand);
+}
+
+// Shows a hand at a car as long as the camera follows it, to tell it from the others; at an animal, which is small and
+// may be between trees, for some seconds.
+static void pointTo(SceneObject& somebody, double seconds = 0) {
+  const QuestHints* hints = QuestHints::Instance();
+  const auto original = engine::load<SceneObject>("quests/hand");
+  if (!hints || !original) return;
+  SceneObject& hand = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
+  hand.setLayers(hints->object().layer());
+  hand.start(follow(engine::Ref<SceneObject>(&hand), engine::Ref<SceneObject>(&somebody), seconds));
+}
+
 // Moves the camera there; it follows a car until the player touches something.
 static void lookAt(SceneObject& somebody, bool drives) {
   constexpr float kSeconds = 0.6f, kNear = 0.56f;
@@ -181,28 +207,7 @@ static void lookAt(SceneObject& somebody, bool drives) {
   eye.LookAtMe({place.x, place.z}, kSeconds);
   constexpr double kFinds = 3;
   if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFinds);  // houses fold down
-}
-
-static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneObject> car) {
-  const auto isFollowed = [&car] {
-    const ModelRoot* now = ModelRoot::Current();
-    return car && now && now->GameboardCameraSystem && now->GameboardCameraSystem->followTransform == car;
-  };
-  while (isFollowed()) {
-    hand->transform().setPosition(boardPoint(car->transform().position()));
-    co_yield engine::NextFrame{};
-  }
-  engine::destroy(hand);
-}
-
-// Shows a hand at the car as long as the camera follows it, to tell it from the others.
-static void pointTo(SceneObject& car) {
-  const QuestHints* hints = QuestHints::Instance();
-  const auto original = engine::load<SceneObject>("quests/hand");
-  if (!hints || !original) return;
-  SceneObject& hand = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
-  hand.setLayers(hints->object().layer());
-  hand.start(follow(engine::Ref<SceneObject>(&hand), engine::Ref<SceneObject>(&car)));
+  pointTo(somebody, kFinds);
 }
 
 // Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first
@@ -288,22 +293,23 @@ static bool mayBuild(std::initializer_list<ZoneType> zones) {
          std::ranges::any_of(root().GameboardModel->empty, isFree);
 }
 
-// The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes.
-// In a full city, a project makes room.
+// The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes;
+// if no more are allowed, merging two makes room for one. In a full city, a project does.
 bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!hud) return false;
   using enum ZoneType;
   const bool people = goal == Goal::GAIN_POPULATION;
   const bool builds = people ? mayBuild({HOME}) : mayBuild({HOME, SHOP, OFFICE, FACTORY});
-  const auto twins = CheapestTwins(*root().ProtoDB, *root().GameboardModel);
+  const auto twins =
+      CheapestTwins(*root().ProtoDB, *root().GameboardModel, people ? std::optional(HOME) : std::nullopt);
   const int32_t coins = root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
   const bool stored = root().ToolBox->NumBuildingsStored() > 0 && !people;
   if (!twins && !builds && !stored) return goToProject();
   closeAtOnce();
   const bool merges = twins && !people && twins->price <= coins;
   if (merges || !(builds || stored)) {
-    hud->OnMergePressed();
+    root().Wishes->TwinsAsked.raise(&*twins);
   } else {
     builds ? hud->OnBuildPressed() : hud->OnStorageButtonPressed();
   }

@@ -15,6 +15,7 @@
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -45,6 +46,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
+#include "game/shell/words.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -530,7 +532,7 @@ TEST_F(Quests, WhoeverComesBackToASiteIsNotToldThatTheyWereEarly) {
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   const engine::SceneObject* words = nullptr;
   ASSERT_TRUE(until([&] { return (words = engine::World::current().find("Done/Sheet/Words")) != nullptr; }));
-  EXPECT_EQ(words->get<engine::Label>()->text().find("before I could ask"), std::string::npos);
+  EXPECT_EQ(words->get<engine::Label>()->text(), T("Dialogs", "Quest013_outro"));
 }
 
 // Otherwise the player would not know what a fold is.
@@ -926,6 +928,20 @@ TEST_F(Quests, NobodyAsksForWhatThePlayerHasBegunWithTheToolsOpen) {
   EXPECT_FALSE(asked);
 }
 
+TEST_F(Quests, NobodyAsksForWhatThePlayerHasBuiltWithTheToolsOpen) {
+  ShowBuildTools();
+  city.stage.frames(30);
+  save.CompletedQuest.SetValue(base::OptText("Quest010"));  // the next one asks for roads, which are built at once
+  changed();
+  city.stage.frames(900);
+  reachGoal();
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ASSERT_TRUE(until([&] { return engine::World::current().find("Sheet/Words") != nullptr; }));
+  EXPECT_FALSE(engine::World::current().find("Ask/Sheet/Words"));
+  EXPECT_TRUE(engine::World::current().find("Done/Sheet/Words"));
+}
+
 TEST_F(Quests, NobodyPointsToAPlaceForWhatIsPlannedElsewhere) {
   reachGoal();
   city.HearOut();  // this quest asks for two homes, and offers places for them
@@ -1208,6 +1224,32 @@ TEST_F(Quests, ATaskForTheScoreLeadsToWhatRaisesItNow) {
   }
 }
 
+// In a full city, merging homes makes room for another one; merging shops brings nobody.
+TEST_F(Quests, ATaskForPeopleLeadsToHomes) {
+  const std::vector<std::pair<TileCoordinates, const char*>> town{
+      {{-5, 2}, "BuildingHomeBasic_1"}, {{-3, 0}, "BuildingHomeBasic_1"}, {{-3, 2}, "BuildingHomeBasic_2"},
+      {{-7, 2}, "BuildingHomeBasic_3"}, {{-7, 0}, "BuildingShop_0"},      {{-6, 0}, "BuildingShop_0"}};
+  std::vector<ModifyCityAction> built;
+  for (const auto& [at, id] : town) built.push_back({at.x, at.y, std::make_shared<TileData>(id, at.x + 100)});
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", built)).value();
+  save.CompletedQuest.SetValue("Quest003");  // merging is unlocked
+  changed();
+  city.HearOut();
+  GameboardModel& board = *city.root->GameboardModel;
+  for (const int32_t plot : board.empty.items()) board.empty.remove(plot);
+  std::vector<TileCoordinates> shown;
+  const auto asked = city.root->Wishes->TwinsAsked.on([&](const Twins* pair) {
+    if (pair) shown = {pair->one, pair->other};
+  });
+  beginDay({"task_population", "task_merge", "task_paint"});
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
+  ASSERT_EQ(shown.size(), 2u);
+  for (const TileCoordinates home : shown) EXPECT_EQ(board.Get(home)->ZoneType(db), ZoneType::HOME);
+}
+
 // If there is no animal to tap, the player is told that one will come, and the camera goes to it then. If none can
 // come, it is explained how they do.
 TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
@@ -1235,6 +1277,7 @@ TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
     EXPECT_TRUE(top().empty());
     EXPECT_EQ(Flyoff::Says("NextAnimalSoon"), !isThere);
     EXPECT_EQ(looksAtIt(), isThere);
+    EXPECT_EQ(shownHint(city, "hand"), isThere);
     if (!isThere) spawn();
     EXPECT_TRUE(until(looksAtIt));
   }
