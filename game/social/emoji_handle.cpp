@@ -109,7 +109,8 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
     way.y *= held * held;
   }
   transform().setPosition(onInterface(event.pressPosition + way) + grip_);
-  castShadow(std::clamp(std::abs(way.y) / onThisScreen(kPulledOut), 0.0f, 1.0f));
+  // The shadow lies on the panel, so a smile that is already out in the city has none.
+  castShadow(state_ == State::IDLE ? std::clamp(std::abs(way.y) / onThisScreen(kPulledOut), 0.0f, 1.0f) : 1);
   GameboardCameraSystem* camera = ModelRoot::Instance().GameboardCameraSystem;
   if (state_ == State::IDLE) {
     if (std::abs(way.y) <= onThisScreen(kPulledOut)) return;

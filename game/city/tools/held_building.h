@@ -47,7 +47,7 @@ class HeldBuilding {
   bool IsFree(TileCoordinates tile) const;  // true if this part of the land may be covered
   bool Fits() const;                        // true if all of it may be covered
   Drop WhatNow() const;
-  std::vector<TilePtr> Replaced() const;  // buildings that a new one would replace, one of each kind
+  std::vector<TilePtr> Replaced() const;  // each building that a new one would replace
   Obstacle WhyNot() const;
 
   // The first is the building under the held one, the last the held one itself. `CannotAfford` lists matching buildings

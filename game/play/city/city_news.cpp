@@ -164,8 +164,8 @@ class OpenLand {
     // It may have been opened meanwhile, or the player may be in another city.
     if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;
     RaiseAudio("SubdivisionReady");
-    const auto show = [&root, sign] {
-      kUnanswered.Set("");
+    const auto show = [&root, land, sign] {
+      if (kUnanswered.Value() == land) kUnanswered.Set("");  // more land may have opened meanwhile
       if (root.ShownBoard) root.ShownBoard->root.start(present(root, sign));
     };
     ShowForcedDialog(show, "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe",

@@ -302,6 +302,8 @@ bool QuestHints::canBuyPage() const {
 void QuestHints::hintGestures() {
   const ProtoQuest* now = quest();
   if (!now || IsUnderWay(*now)) return;
+  // The hand shows where to use the right tool: a player who follows it with another one would lay a road there.
+  if (ToolsAreOpen() && root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsTool()) return;
   if (!ToDoList::Busy() && now->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
     return;  // cannot be paid for yet
   const QuestHintType planned = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;

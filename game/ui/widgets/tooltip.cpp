@@ -140,10 +140,19 @@ void TooltipButton::onCreated() {
   if (!touchTrackingBinder) touchTrackingBinder = engine::Ref<UITrackingBinder>(object().get<UITouchTrackingBinder>());
 }
 
+void TooltipButton::OnPointerPressed(engine::PointerEvent&) {
+  const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
+  wasOpen_ = words && words->Compare(object(), headerKey, locKey);
+}
+
 void TooltipButton::OnPointerClicked(engine::PointerEvent&) {
   RaiseAudio("ButtonClick");
   if (touchTrackingBinder) touchTrackingBinder->OnGesture();
-  Tooltip::Show(object(), {offset, 0}, prefabId, headerKey, locKey);
+  // Another button on the same object may have been told first; then this tap has closed the tooltip already.
+  if (std::exchange(wasOpen_, false))
+    Tooltip::Hide();
+  else
+    Tooltip::Show(object(), {offset, 0}, prefabId, headerKey, locKey);
   OnClicked.raise();
 }
 

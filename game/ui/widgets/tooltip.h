@@ -72,8 +72,11 @@ class TooltipButton final : public engine::Component, public engine::IPressHandl
   engine::Ref<UITrackingBinder> touchTrackingBinder;  // null: the one on its own object
   base::Event<> OnClicked;
   void onCreated() override;
-  void OnPointerPressed(engine::PointerEvent&) override {}
+  void OnPointerPressed(engine::PointerEvent&) override;
   void OnPointerClicked(engine::PointerEvent& event) override;
+
+ private:
+  bool wasOpen_ = false;  // its own tooltip, when the finger came down
 };
 
 }  // namespace game

@@ -948,6 +948,9 @@ TEST_F(Quests, NobodyPointsToAPlaceForWhatIsPlannedElsewhere) {
   changed();
   ShowBuildTools();
   BuildModeModel& plan = *city.root->BuildModeModel;
+  plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD, ZoneType::ROAD});
+  city.stage.frames(30);
+  EXPECT_FALSE(shownHint(city, "show_home")) << "the player would lay roads there";
   plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::HOME});
   for (const int32_t x : {-8, -5}) {
     city.stage.frames(30);

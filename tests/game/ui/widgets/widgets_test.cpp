@@ -9,6 +9,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/picture.h"
 #include "engine/ui/widgets/slider.h"
+#include "game/input/input_system.h"
 #include "game/ui/widgets/adaptive.h"
 #include "game/ui/widgets/basic_button.h"
 #include "game/ui/widgets/basic_slider.h"
@@ -112,6 +113,20 @@ TEST_F(Pieces, ATooltipOpenedWhileAnotherClosesIsTheOnlyOne) {
   Tooltip::Hide();
   shown.stage.frame();
   EXPECT_TRUE(bubbles().empty());
+}
+
+TEST_F(Pieces, ASecondTapClosesATooltip) {
+  auto& counter = object("Counter").add<TooltipButton>();
+  counter.locKey = "PurseTip";
+  engine::PointerEvent tap;
+  for (const bool opens : {true, false, true}) {
+    counter.OnPointerPressed(tap);
+    InputSystem::Instance().AnyClick.raise(tap);  // the button that gives it its colours was told first
+    counter.OnPointerClicked(tap);
+    shown.stage.frames(2);
+    EXPECT_EQ(Tooltip::Shown() != nullptr, opens);
+  }
+  Tooltip::Hide();
 }
 
 TEST_F(Pieces, AStampGoesByItselfOnceItsClipHasPlayed) {
