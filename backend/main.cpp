@@ -5,7 +5,6 @@
 // started it. After a loss, or from a backup, start it with --restored: devices then bring back what it lacks.
 #include <csignal>
 #include <cstdio>
-#include <cstring>
 #include <optional>
 #include <thread>
 

@@ -2,7 +2,6 @@
 #include <GLES3/gl3.h>
 
 #include <chrono>
-#include <cstdlib>
 
 #include "base/error/error.h"
 #include "benchmarks/bench.h"

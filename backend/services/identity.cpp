@@ -358,7 +358,8 @@ sdk::Result<sdk::AccountImpersonated, std::string> impersonate(Backend& backend,
   const base::Date now = base::utcNow(), until = now.plus(kImpersonation);
   const std::string token = newSecret();
   backend.tokens().allow(token, player.ToString(), static_cast<int64_t>(until.unixSeconds()));
-  return Opened::Success({{1, player, true, {{}}}, {token, now, until, {}}});
+  const base::OrderedMap<sdk::Snid, sdk::Qid> noLogins;
+  return Opened::Success({{1, player, true, noLogins}, {token, now, until, {}}});
 }
 
 std::unique_ptr<Service> makeAccounts(Backend& backend) {

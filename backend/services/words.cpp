@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "base/text/text.h"
-
 namespace backend {
 namespace {
 

@@ -6,7 +6,6 @@
 
 namespace content {
 
-using glm::vec2;
 using glm::vec3;
 
 Shape gable(const Roof& r, const Solid& s, const Paint& wall) {

@@ -1,7 +1,5 @@
 #include "content/packs/packs.h"
 
-#include <set>
-
 #include "base/data/hash.h"
 #include "base/io/files.h"
 #include "engine/scene/assets.h"

@@ -4,7 +4,6 @@
 #include <fnmatch.h>
 
 #include <cmath>
-#include <cstdio>
 #include <cstdlib>
 #include <iostream>
 

@@ -1,7 +1,6 @@
 #include <vorbis/vorbisenc.h>
 
 #include <algorithm>
-#include <cmath>
 
 #include "content/sounds/sound_maker.h"
 
@@ -9,41 +8,6 @@ namespace content {
 
 using engine::kRate;
 using engine::Stereo;
-
-namespace {
-
-template <class T>
-void append(std::string& out, T value) {
-  out.append(reinterpret_cast<const char*>(&value), sizeof value);
-}
-
-}  // namespace
-
-std::string asWave(const Stereo& sound) {
-  constexpr uint16_t channels = 2;
-  std::string samples;
-  samples.reserve(sound.left.size() * channels * 2);
-  const auto put = [&](float sample) {
-    append(samples, static_cast<int16_t>(std::lround(std::clamp(sample, -1.f, 1.f) * 32767)));
-  };
-  for (size_t i = 0; i < sound.left.size(); ++i) {
-    put(sound.left[i]);
-    put(sound.right[i]);
-  }
-  std::string out = "RIFF";
-  append(out, static_cast<uint32_t>(36 + samples.size()));
-  out += "WAVEfmt ";
-  append(out, uint32_t{16});
-  append(out, uint16_t{1});
-  append(out, channels);
-  append(out, uint32_t{kRate});
-  append(out, static_cast<uint32_t>(kRate * channels * 2));
-  append(out, static_cast<uint16_t>(channels * 2));
-  append(out, uint16_t{16});
-  out += "data";
-  append(out, static_cast<uint32_t>(samples.size()));
-  return out + samples;
-}
 
 std::string asVorbis(const Stereo& sound) {
   std::string out;

@@ -26,7 +26,6 @@ base::Value inF(const base::Value& description);
 // The loudest 0.4 seconds, in LUFS. That is what "level" sets.
 double loudness(const engine::Stereo& sound);
 
-std::string asWave(const engine::Stereo& sound);  // 16 bits
 std::string asVorbis(const engine::Stereo& sound);
 
 }  // namespace content

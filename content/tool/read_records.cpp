@@ -12,7 +12,6 @@
 namespace content {
 
 using base::Kind;
-using base::Shape;
 using base::Value;
 using game::wire::Codec;
 using game::wire::Field;

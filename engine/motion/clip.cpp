@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engine/motion/color.h"
 #include "engine/scene/faults.h"

@@ -1,6 +1,5 @@
 #include "engine/motion/clip_player.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace engine {

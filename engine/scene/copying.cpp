@@ -1,6 +1,5 @@
 #include "engine/scene/copying.h"
 
-#include <deque>
 #include <unordered_map>
 
 #include "base/data/any.h"

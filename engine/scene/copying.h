@@ -7,8 +7,6 @@
 
 namespace engine {
 
-class SceneObject;
-
 namespace detail {
 
 // `redirect` replaces the references inside a value of any type with what `other` returns; null leaves one unchanged.

@@ -1,7 +1,5 @@
 #include "game/account/erased_player.h"
 
-#include <algorithm>
-
 #include "base/io/files.h"
 #include "engine/device/preferences.h"
 #include "game/account/client_packages.h"

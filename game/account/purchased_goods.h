@@ -14,7 +14,6 @@
 
 namespace sdk::payments {
 class InAppPurchaser;
-struct PurchaseEventArgs;
 }  // namespace sdk::payments
 
 namespace game {

@@ -7,8 +7,6 @@
 
 namespace game {
 
-class ChatModel;
-class Contest;
 struct ModelRoot;
 
 enum class SocialPage : int32_t { CHAT, GAMES, CONTEST };

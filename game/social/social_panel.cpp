@@ -8,7 +8,6 @@
 #include "game/shell/words.h"
 #include "game/social/show.h"
 #include "game/ui/widgets/groups.h"
-#include "sdk/tasks/task.h"
 
 namespace game {
 

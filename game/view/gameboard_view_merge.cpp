@@ -11,7 +11,6 @@
 
 namespace game {
 
-using engine::Ref;
 using engine::SceneObject;
 
 static constexpr float kOverLawn = 0.05f, kGhost = 0.55f;

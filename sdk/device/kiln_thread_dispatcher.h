@@ -3,10 +3,6 @@
 #include "engine/scene/ref.h"
 #include "sdk/tasks/thread_dispatcher.h"
 
-namespace engine {
-class Component;
-}
-
 namespace sdk {
 
 // The main thread's dispatcher: it runs once per frame, and its timers count game time. It ends with its scene object;

@@ -1,7 +1,5 @@
 #include "sdk/net/service_utils.h"
 
-#include <limits>
-
 #include "sdk/net/log_text.h"
 
 namespace sdk {

@@ -2,7 +2,6 @@
 // with the shipped content. Prints every step and the checksums of both copies of the save; fails if they differ, or if
 // a step does not end as it should.
 #include <cstdio>
-#include <thread>
 
 #include "backend/players/players.h"
 #include "backend/services/table.h"

@@ -1,6 +1,5 @@
 #include "content/picture/game_picture.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "base/io/files.h"

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstring>
 #include <glm/common.hpp>
-#include <vector>
 
 namespace engine {
 

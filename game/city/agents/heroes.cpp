@@ -1,7 +1,6 @@
 #include "game/city/agents/heroes.h"
 
 #include <cmath>
-#include <numeric>
 
 #include "base/tasks/clock.h"
 #include "game/city/agents/citizen.h"

@@ -29,7 +29,6 @@ class BuildTool {
   void EndStroke();
 
   void Undo();  // undoes the last tap or stroke
-  bool CanUndo() const { return !history_.empty(); }
 
   // False if the player cannot pay; the plan stays. `preserveConstructionTime`: buildings keep their finish times.
   bool Apply(BuildModeModel::Done done, bool preserveConstructionTime = false);

@@ -1,7 +1,5 @@
 #include "game/data/records/buff.h"
 
-#include "game/data/records/field_facts.h"
-
 CITY_TABLE(ProtoBuffEffectTile, field<&T::TileType>("TileType").wire(4));
 
 CITY_TABLE(ProtoBuffEffectGeneral, field<&T::Tile>("Tile").wire(511).mark(wire::kSubtype), field<&T::Op>("Op").wire(1),

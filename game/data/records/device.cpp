@@ -1,7 +1,5 @@
 #include "game/data/records/device.h"
 
-#include "game/data/records/field_facts.h"
-
 CITY_TABLE(ProtoDevicePerformance, field<&T::model>("model").wire(2),
            field<&T::devicePerformanceLevel>("devicePerformanceLevel").wire(3),
            field<&T::resolutionScaleOverride>("resolutionScaleOverride").wire(4),

@@ -1,5 +1,3 @@
 #include "game/data/records/setting.h"
 
-#include "game/data/records/field_facts.h"
-
 CITY_TABLE(ProtoSetting, field<&T::stringValue>("stringValue").wire(2), field<&T::comment>("comment").wire(4));

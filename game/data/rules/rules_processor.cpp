@@ -1,7 +1,6 @@
 #include "game/data/rules/rules_processor.h"
 
 #include <compare>
-#include <limits>
 
 #include "base/text/number.h"
 #include "base/text/pattern.h"

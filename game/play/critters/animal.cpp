@@ -1,6 +1,5 @@
 #include "game/play/critters/animal.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/scene/frame_time.h"

@@ -23,7 +23,6 @@ class BuildAllController final : public PlanningController {
   void Apply(bool preserveConstructionTime = false);  // asks first if a cleared park has gained something
   void TryClose();
   void OpenStorage();  // closes this and opens the storage
-  const BuildTool& Tool() const { return tool_; }
 
   bool OnBackButton() override;
 

@@ -46,8 +46,7 @@ void BuildModeViewModel::changed() {
   if (IsPaid()) return;
   PlanningViewModel::changed();
   CanPay.SetValue(GetState() == State::CHANGES && !CannotAfford());
-  for (const char* name :
-       {"GetZoneCount", "GetZoneLimit", "AtZoneLimit", "GetPlanned", "GetMissing", "CannotAfford", "CanUndo"})
+  for (const char* name : {"GetZoneCount", "GetZoneLimit", "AtZoneLimit", "GetPlanned", "GetMissing", "CannotAfford"})
     NotifyPropertyChanged(name);
 }
 
@@ -131,11 +130,6 @@ std::string BuildModeViewModel::GetPlanned() const {
   return all;
 }
 
-bool BuildModeViewModel::CanUndo() const {
-  const BuildAllController* open = screen();
-  return open && open->Tool().CanUndo();
-}
-
 void BuildModeViewModel::ShowCannotAfford() {
   RaiseAudio("No");
   if (auto* label = object().find("Missing")->get<Swells>()) label->Swell();
@@ -156,7 +150,6 @@ void BuildModeViewModel::OnCloseButton() {
 }
 void BuildModeViewModel::OnUndoButton() {
   if (auto* open = screen()) open->Undo();
-  NotifyPropertyChanged("CanUndo");
 }
 void BuildModeViewModel::OnStorageButton() {
   auto* hud = UIRootViewModel::Instance();

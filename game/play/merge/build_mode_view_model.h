@@ -37,7 +37,6 @@ class BuildModeViewModel final : public PlanningViewModel {
   std::string GetPlanned() const;  // "5 homes, 2 roads"
   int32_t GetMissing() const;      // missing coins; 0 if affordable
   bool CannotAfford() const { return GetMissing() > 0; }
-  bool CanUndo() const;
   Observable<bool> CanPay{false};  // something is planned and affordable
 
   // ---- buttons ----
@@ -101,7 +100,7 @@ struct base::Names<game::BuildToolCell::State> {
 };
 BINDABLE(BuildModeViewModel, PlanningViewModel, EraseModeColor, RoadModeColor, HomeModeColor, ShopModeColor,
          OfficeModeColor, FactoryModeColor, GetPage, GetZoneCost, GetZoneDrawerState, GetSelectedModeColor, GetToolIcon,
-         ShowZoneLimits, GetZoneCount, GetZoneLimit, AtZoneLimit, GetPlanned, GetMissing, CannotAfford, CanUndo,
-         OnApplyButton, OnApplySwap, OnNothingPlanned, OnCloseButton, OnUndoButton, OnToolsButton);
+         ShowZoneLimits, GetZoneCount, GetZoneLimit, AtZoneLimit, GetPlanned, GetMissing, CannotAfford, OnApplyButton,
+         OnApplySwap, OnNothingPlanned, OnCloseButton, OnUndoButton, OnToolsButton);
 BINDABLE(BuildToolCell, ViewModelBase, mode, zone, GetState, IsLocked, GetNameKey, GetModel, GetCost, GetCount,
          GetStored, HasStored, GetShake, Take);

@@ -21,9 +21,6 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->GameboardModel ? root->GameboardModel->CityScore.Value() : 0;
   }
-  float GetShare() const {
-    return GetRequired() > 0 ? std::min(1.0f, static_cast<float>(GetScore()) / static_cast<float>(GetRequired())) : 1;
-  }
   bool CanUnlock() const { return GetScore() >= GetRequired(); }
 
   void Confirm() {
@@ -61,7 +58,7 @@ void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
 }  // namespace game
 
 BINDABLE(SubdivisionPurchaseViewModel, ScreenModel, TitleKey, DescKey, GetTiles, HasPrice, GetRequired, GetScore,
-         GetShare, CanUnlock, Confirm);
+         CanUnlock, Confirm);
 
 namespace game {
 void registerSubdivisionPurchase() { engine::registerComponent<SubdivisionPurchaseViewModel>(); }

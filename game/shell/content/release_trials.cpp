@@ -6,7 +6,6 @@
 
 namespace game {
 
-using sdk::content::FileRef;
 using sdk::content::Manifest;
 
 namespace {

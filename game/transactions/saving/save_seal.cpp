@@ -49,9 +49,9 @@ std::optional<SaveSeal> SaveSeal::From(const std::string& bytes) {
 }
 
 void SaveSeal::Write(SaveFiles& files, const std::string& folder) const {
-  const std::string path = base::joinPath(folder, kFileName), twin = path + ".temp", bytes = Bytes();
-  if (!files.Write(twin, bytes)) throw base::Error("Data verification failed.");
-  files.Rename(twin, path);
+  const std::string path = base::joinPath(folder, kFileName), temporary = path + ".temp", bytes = Bytes();
+  if (!files.Write(temporary, bytes)) throw base::Error("Data verification failed.");
+  files.Rename(temporary, path);
 }
 
 std::optional<std::string> SaveSeal::Counted(const std::string& name, std::optional<std::string> bytes) const {
@@ -77,12 +77,12 @@ std::vector<std::string> SaveSeal::Misfits(SaveFiles& files, const std::string& 
 
 void SaveSeal::finish(SaveFiles& files, const std::string& folder) const {
   for (const auto& [name, sum] : Sums) {
-    const std::string path = base::joinPath(folder, name), twin = path + ".temp";
+    const std::string path = base::joinPath(folder, name), temporary = path + ".temp";
     if (SumOf(Counted(name, ReadIfThere(files, path))) == sum) continue;
     if (sum.empty())
       files.Remove(path);
-    else if (SumOf(ReadIfThere(files, twin)) == sum)
-      files.Rename(twin, path);
+    else if (SumOf(ReadIfThere(files, temporary)) == sum)
+      files.Rename(temporary, path);
   }
 }
 

@@ -115,11 +115,9 @@ void UIModelBinder::OnBind() {
   ModelView* view = widget(_target);
   if (!view) return;
   const std::string id = text(bindProperty), palette = text(paletteProperty);
-  const bool card = value<bool>(cardProperty).value_or(view->card);
   const auto luck = value<int32_t>(luckProperty);
-  const std::string all = id + '|' + palette + (card ? "|card" : "") + (luck ? '|' + std::to_string(*luck) : "");
+  const std::string all = id + '|' + palette + (luck ? '|' + std::to_string(*luck) : "");
   if (std::exchange(shown_, all) == all) return;
-  view->card = card;
   view->Show(id, palette, luck);
   if (luck) view->Dress(static_cast<uint64_t>(*luck));
 }

@@ -48,7 +48,6 @@ class UIModelBinder final : public UIBinderBase {
   engine::Ref<ModelView> _target;
   BoundProperty bindProperty, paletteProperty;
   BoundProperty luckProperty;  // the seed of a citizen's clothes, or of a building
-  BoundProperty cardProperty;  // true: white card
 
  protected:
   void OnBind() override;
@@ -60,4 +59,4 @@ class UIModelBinder final : public UIBinderBase {
 }  // namespace game
 
 AUTHORED(ModelView, model, yaw, pitch, share, spin, card);
-BINDABLE(UIModelBinder, UIBinderBase, _target, bindProperty, paletteProperty, luckProperty, cardProperty);
+BINDABLE(UIModelBinder, UIBinderBase, _target, bindProperty, paletteProperty, luckProperty);

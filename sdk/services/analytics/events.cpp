@@ -1,5 +1,4 @@
 // Events for what the player does.
-#include <set>
 
 #include "sdk/core/time_util.h"
 #include "sdk/services/analytics/service.h"

@@ -6,8 +6,6 @@
 
 namespace sdk {
 
-using FlowLog = Log<AuthenticationFlow>;
-
 AuthenticationFlow::AuthenticationFlow(Parts parts)
     : settings_(std::move(parts.Settings)),
       accountStore_(std::move(parts.AccountStore)),

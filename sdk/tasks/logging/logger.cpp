@@ -1,4 +1,3 @@
-#include <list>
 #include <mutex>
 #include <unordered_map>
 

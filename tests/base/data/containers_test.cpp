@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <list>
-
 #include "base/data/any.h"
 #include "base/data/compress.h"
 #include "base/data/event.h"

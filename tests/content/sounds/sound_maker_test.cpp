@@ -25,7 +25,6 @@ TEST(Sounds, LoopsKeepTimeAndNothingClips) {
   EXPECT_GT(first, 0);
   EXPECT_EQ(made(loop).left, bells.left);  // the same description gives the same sound
   EXPECT_EQ(asVorbis(bells).substr(0, 4), "OggS");
-  EXPECT_EQ(asWave(bells).size(), 44 + bells.left.size() * 4);
 
   for (const auto name : engine::voiceNames()) {
     const engine::Stereo one = made(R"({"parts": [{"voice": ")" + std::string(name) + R"(", "notes": "C5:.3"}]})");

@@ -16,8 +16,6 @@
 #include "tests/kit/line/world.h"
 #include "tests/kit/scene/stage.h"
 
-namespace game {}  // namespace game
-
 namespace content {
 
 class Resident {

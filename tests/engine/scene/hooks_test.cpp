@@ -1,8 +1,6 @@
 // The order of the hooks, and that everything of an object ends with it.
 #include <gtest/gtest.h>
 
-#include <sstream>
-
 #include "tests/kit/scene/stage.h"
 
 namespace engine {

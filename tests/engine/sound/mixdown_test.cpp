@@ -8,8 +8,8 @@
 #include <thread>
 
 #include "base/tasks/pool.h"
-#include "content/sounds/sound_maker.h"
 #include "tests/kit/scene/stage.h"
+#include "tests/kit/wave.h"
 
 namespace engine {
 namespace {
@@ -34,7 +34,7 @@ std::string sine(double hz, double height, double phase = 0) {
   for (int i = 0; i < kRate; ++i)
     sound.left.push_back(static_cast<float>(height * std::sin(2 * std::numbers::pi * hz * i / kRate + phase)));
   sound.right = sound.left;
-  return content::asWave(sound);
+  return kit::asWave(sound);
 }
 
 class MixdownTest : public testing::Test {
@@ -89,7 +89,7 @@ TEST_F(MixdownTest, PeaksAreLoweredTheSameInPiecesOfAnyLength) {
 }
 
 TEST_F(MixdownTest, TheShortestLoopSoundsAtTheHighestPitch) {
-  const AudioClip dot(content::asWave({{.5f}, {.5f}}));
+  const AudioClip dot(kit::asWave({{.5f}, {.5f}}));
   const VoiceState voice{1, 1, &dot, 0, 1, 8, true};
   mixdown.play({&voice, 1});
   next(.1);
@@ -164,7 +164,7 @@ TEST_F(MixdownTest, MusicCatchesUpAfterGaps) {
   Stereo rising;                             // each sample tells its place
   for (int i = 0; i < kLength * kRate; ++i) rising.left.push_back(static_cast<float>(i) / (2.0f * kLength * kRate));
   rising.right = rising.left;
-  const AudioClip clip(content::asWave(rising));
+  const AudioClip clip(kit::asWave(rising));
   VoiceState voice{1, 1, &clip, 0, 1, 1, true};
   const auto late = [&](int frames, bool gap) {
     float heard = 0;

@@ -6,6 +6,7 @@
 #include "engine/sound/types.h"
 #include "tests/kit/scene/stage.h"
 #include "tests/kit/wait.h"
+#include "tests/kit/wave.h"
 
 namespace engine {
 namespace {
@@ -33,7 +34,7 @@ class Sound : public testing::Test {
  protected:
   Sound() {
     registerSoundTypes();
-    base::writeFile(folder.file("click.wav"), content::asWave(tone(0.5f)));
+    base::writeFile(folder.file("click.wav"), kit::asWave(tone(0.5f)));
     base::writeFile(folder.file("theme.ogg"), content::asVorbis(tone(10)));
     base::writeFile(folder.file("tune.song"), kTune);
     base::writeFile(folder.file("mixer.json"), R"({"type": "AudioMixer",
@@ -82,7 +83,7 @@ TEST_F(Sound, ClipsAreReadInBothForms) {
   EXPECT_NEAR(decoder->read(samples.data(), 88200), 44100, 10);
   EXPECT_GT(*std::max_element(samples.begin(), samples.end()), 14000);
 
-  for (const std::string& bytes : {std::string("RIFF"), std::string("ID3"), content::asWave(tone(0.1f)).substr(0, 500),
+  for (const std::string& bytes : {std::string("RIFF"), std::string("ID3"), kit::asWave(tone(0.1f)).substr(0, 500),
                                    content::asVorbis(tone(0.1f)).substr(0, 100)}) {
     base::writeFile(folder.file("bad.wav"), bytes);
     stage.restart();

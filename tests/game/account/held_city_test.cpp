@@ -2,8 +2,6 @@
 // own city, and no stranger takes it over.
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "backend/services/table.h"

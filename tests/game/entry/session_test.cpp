@@ -1,8 +1,6 @@
 // A whole session against local services, from the first start on.
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "base/io/files.h"

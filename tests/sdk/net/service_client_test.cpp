@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
 #include "sdk/core/json.h"

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cstring>
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "engine/draw/gl/program.h"

@@ -9,7 +9,6 @@
 #include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
 #include "tests/game/data/definitions/content.h"
-#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace {
 

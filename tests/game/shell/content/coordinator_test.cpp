@@ -3,7 +3,6 @@
 
 #include <filesystem>
 #include <random>
-#include <thread>
 
 #include "backend/services/table.h"
 #include "base/io/files.h"

@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
-#include "base/data/json.h"
 #include "tests/kit/connection/player.h"
 #include "tests/kit/web_server.h"
 
