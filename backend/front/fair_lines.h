@@ -8,7 +8,6 @@
 #include <optional>
 #include <set>
 #include <string>
-#include <tuple>
 #include <utility>
 
 namespace backend {
@@ -20,12 +19,12 @@ class FairLines {
   explicit FairLines(size_t few) : few_(few) {}
 
   void join(const std::string& who, Caller caller) {  // empty: a stranger
-    Line& line = who.empty() ? strangers_ : lines_.try_emplace(who, Line{who, {}, roundOf(who)}).first->second;
+    Line& line = who.empty() ? strangers_ : lines_.try_emplace(who, Line{who, {}, ++lastPlace_}).first->second;
     change(line, [&] { line.callers.emplace_back(++lastCaller_, std::move(caller)); });
   }
 
   void clear() {
-    byRound_.clear();
+    byPlace_.clear();
     byTime_.clear();
     crowds_.clear();
     lines_.clear();
@@ -45,9 +44,7 @@ class FairLines {
     turn_ = (turn_ + 1) % 16;
     if (turn_ % 8 == 0) return takeFrom(lines_.begin()->second);
     if (turn_ == 4) return takeFrom(*byTime_.begin()->second);
-    Line& line = *std::get<Line*>(*byRound_.begin());
-    round_ = std::max(round_, line.round);
-    return takeFrom(line);
+    return takeFrom(*byPlace_.begin()->second);
   }
 
   // Turns away the last call of the largest crowd, or else the last stranger. Nothing if only few strangers and players
@@ -65,21 +62,14 @@ class FairLines {
   struct Line {
     std::string who;
     std::deque<std::pair<uint64_t, Caller>> callers;  // numbered as they came
-    int64_t round = 0;                                // of the first one
+    uint64_t place = 0;                               // the line with the lowest one is next
   };
-
-  // Players who have not called lately join the current round. If they began earlier, thousands of fresh accounts,
-  // which anyone can have, would pass the players who have called.
-  int64_t roundOf(const std::string& who) const {
-    const auto found = rounds_.find(who);
-    return found == rounds_.end() ? round_ : std::max(found->second, round_);
-  }
 
   Caller takeFrom(Line& line) {
     Caller first = std::move(line.callers.front().second);
     change(line, [&] {
       line.callers.pop_front();
-      ++line.round;
+      line.place = ++lastPlace_;
     });
     return first;
   }
@@ -88,7 +78,7 @@ class FairLines {
   void change(Line& line, const Change& change) {
     const bool isPlayer = &line != &strangers_;
     if (isPlayer && !line.callers.empty()) {
-      byRound_.erase({line.round, line.callers.front().first, &line});
+      byPlace_.erase({line.place, &line});
       byTime_.erase({line.callers.front().first, &line});
       crowds_.erase({line.callers.size(), &line});
     }
@@ -96,30 +86,19 @@ class FairLines {
     change();
     size_ += line.callers.size();
     if (!isPlayer) return;
-    if (line.callers.empty()) return remove(line);
-    byRound_.insert({line.round, line.callers.front().first, &line});
+    if (line.callers.empty()) return void(lines_.erase(lines_.find(line.who)));
+    byPlace_.insert({line.place, &line});
     byTime_.insert({line.callers.front().first, &line});
     if (line.callers.size() > few_) crowds_.insert({line.callers.size(), &line});
-  }
-
-  void remove(Line& line) {
-    rounds_[line.who] = line.round;
-    lines_.erase(lines_.find(line.who));
-    if (rounds_.size() < sweepAt_) return;
-    std::erase_if(rounds_, [this](const auto& entry) { return entry.second <= round_; });
-    sweepAt_ = 1000 + 2 * rounds_.size();
   }
 
   const size_t few_;
   Line strangers_;
   std::map<std::string, Line> lines_;  // of players, never empty; the sets below sort the same lines
-  std::set<std::tuple<int64_t, uint64_t, Line*>> byRound_;
+  std::set<std::pair<uint64_t, Line*>> byPlace_;
   std::set<std::pair<uint64_t, Line*>> byTime_;
   std::set<std::pair<size_t, Line*>> crowds_;
-  std::map<std::string, int64_t> rounds_;  // of the next calls of players who have called lately
-  int64_t round_ = 0;
-  size_t sweepAt_ = 1000;
-  uint64_t lastCaller_ = 0;
+  uint64_t lastCaller_ = 0, lastPlace_ = 0;
   bool isTurnOfStrangers_ = false;
   int turn_ = 0;
   size_t size_ = 0;

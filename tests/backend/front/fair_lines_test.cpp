@@ -57,6 +57,30 @@ TEST(FairLines, LetPlayersWaitForOneCallOfEachOther) {
   }
 }
 
+// An attacker may have an account that is older than the player's, and thousands that have not called yet.
+TEST(FairLines, LetPlayersWaitOnlyForThoseWhoCameEarlier) {
+  for (const bool isOld : {true, false}) {
+    Lines lines("");
+    const std::string player = isOld ? "b" : "zz";
+    const auto waitForPlayer = [&](const auto& meanwhile) {
+      meanwhile(0);
+      lines.join(player, '!');
+      int turns = 1;
+      for (; *lines.next(true) != '!' && turns < 1000; ++turns) meanwhile(turns);
+      return turns;
+    };
+    for (int i = 0; i < 40; ++i) {
+      for (char who = 'c'; who <= 'z'; ++who) {
+        lines.join({who}, who);
+        lines.join({who}, who);
+      }
+      waitForPlayer([](int) {});
+    }
+    const int turns = waitForPlayer([&](int i) { lines.join(isOld ? "a" : "x" + std::to_string(i), '+'); });
+    EXPECT_LT(turns, 3 * 24) << isOld;
+  }
+}
+
 TEST(FairLines, KeepStrangersWaitingAlone) {
   Lines lines("---ab");
   EXPECT_EQ(lines.all(false).size(), 2u);
