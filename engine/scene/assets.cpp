@@ -168,6 +168,10 @@ void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload how) {
   if (!bundle) return;
   if (how == Unload::Keep) {
     for (auto& [file, asset] : bundle->made_) kept_.push_back(std::move(asset));
+    for (const auto& other : bundles_) {  // its assets may refer to the old ones: make them again when they are needed
+      for (auto& [file, asset] : other->made_) kept_.push_back(std::move(asset));
+      other->made_.clear();
+    }
   }
   bundle->made_.clear();
   bundle->files_.clear();

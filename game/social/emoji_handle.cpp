@@ -68,7 +68,7 @@ void EmojiHandleViewModel::setState(State state) {
     transform().setLocalScale(glm::vec3(1));
   }
   if (state == State::IDLE && home_) transform().setLocalPosition(*home_);
-  if (state == State::IDLE) castShadow(0);
+  castShadow(state == State::IDLE ? 0 : 1);  // it lies on the panel, so it vanishes while the smile is away
   for (const char* name : {"GetState", "GetTint"}) NotifyPropertyChanged(name);
 }
 
@@ -109,10 +109,9 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
     way.y *= held * held;
   }
   transform().setPosition(onInterface(event.pressPosition + way) + grip_);
-  // The shadow lies on the panel, so a smile that is already out in the city has none.
-  castShadow(state_ == State::IDLE ? std::clamp(std::abs(way.y) / onThisScreen(kPulledOut), 0.0f, 1.0f) : 1);
   GameboardCameraSystem* camera = ModelRoot::Instance().GameboardCameraSystem;
   if (state_ == State::IDLE) {
+    castShadow(std::clamp(std::abs(way.y) / onThisScreen(kPulledOut), 0.0f, 1.0f));
     if (std::abs(way.y) <= onThisScreen(kPulledOut)) return;
     camera->Press();
     return setState(State::MOVING);

@@ -5,6 +5,7 @@
 #include "base/data/per_run.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/faults.h"
+#include "game/shell/asset_manager.h"
 
 namespace game {
 
@@ -17,7 +18,12 @@ const T& cached(const std::string& path) {
     engine::Ref<T> found;
     std::unique_ptr<T> missing;
   };
-  static base::PerRun<std::map<std::string, Entry>> cache;
+  struct Cache : std::map<std::string, Entry> {
+    base::Subscription outdated = JXAssetManager::onAssetCacheDestroyed().on([this](CachePolicy) {
+      for (auto& [path, entry] : *this) entry.found = {};
+    });
+  };
+  static base::PerRun<Cache> cache;
   const auto [place, fresh] = (*cache).try_emplace(path);
   Entry& entry = place->second;
   if (fresh || (!entry.missing && !entry.found)) entry.found = engine::load<T>(path);

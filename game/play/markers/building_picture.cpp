@@ -1,5 +1,6 @@
 #include "game/play/markers/building_picture.h"
 
+#include <cmath>
 #include <glm/common.hpp>
 
 #include "engine/draw/camera.h"

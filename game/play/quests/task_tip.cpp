@@ -176,7 +176,9 @@ static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneOb
     if (!shown || !now || !now->GameboardCameraSystem) return false;
     return now->GameboardCameraSystem->followTransform == shown || engine::frameTime().now < until;
   };
-  while (isPointedTo()) {
+  bool closes = true;                                       // the list of tasks that led here
+  while (isPointedTo() && (closes || !ToDoList::Busy())) {  // otherwise the hand would be over a panel
+    closes = closes && ToDoList::Busy();
     hand->transform().setPosition(boardPoint(shown->transform().position()));
     co_yield engine::NextFrame{};
   }

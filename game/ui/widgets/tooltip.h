@@ -76,7 +76,7 @@ class TooltipButton final : public engine::Component, public engine::IPressHandl
   void OnPointerClicked(engine::PointerEvent& event) override;
 
  private:
-  bool wasOpen_ = false;  // its own tooltip, when the finger came down
+  bool wasOpen_ = false;  // its own tooltip was open when the touch began
 };
 
 }  // namespace game

@@ -319,6 +319,21 @@ TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
   stage.app->assets().close(last, Unload::Keep);
   EXPECT_EQ(load<Panel>("ui/panel")->seconds, 5) << "an old path still finds the panel in its new folder";
 
+  // A bundle that has not changed refers to one that has.
+  const std::string plans = folder.file("plans.bundle"), older = folder.file("older.bundle"),
+                    newer = folder.file("newer.bundle");
+  writeBundle(plans, {{"plan.json", R"({"type": "Brain", "goals": [{"asset": "aim"}]})"}});
+  writeBundle(older, {{"aim.json", R"({"type": "Goal", "weight": 1})"}});
+  writeBundle(newer, {{"aim.json", R"({"type": "Goal", "weight": 2})"}});
+  const auto old = opened(older)->bundle();
+  opened(plans);
+  EXPECT_EQ(load<Brain>("plan")->goals[0]->weight, 1);
+  stage.app->assets().makeWay(old);
+  opened(newer);
+  stage.app->assets().cache.forget(AssetCache::kTiers);
+  stage.app->assets().close(old, Unload::Keep);
+  EXPECT_EQ(load<Brain>("plan")->goals[0]->weight, 2);
+
   std::string bytes = base::readFile(path);
   base::writeFile(path, bytes.substr(0, bytes.size() / 2));
   const auto cut = opened(path);

@@ -12,7 +12,7 @@ constexpr const char* kScreen = R"({"layer": "Interface", "Rect": {"anchors": "f
   {"name": "Coins", "use": "ui/counter", "Rect": {"anchors": "top left", "place": [44, -40], "size": [190, 71]}, "children": [{"at": "Amount", "Label": {"text": "1,284"}}]},
   {"use": "ui/button_icon", "Rect": {"anchors": "top right", "place": [-12, -31], "size": [88, 88]}},
   {"use": "ui/task", "Rect": {"anchors": "top left", "place": [20, -136], "size": [352, 120]}, "children": [{"at": "Words", "Label": {"text": "Open 2 bakeries"}}]},
-  {"use": "ui/marker", "position": [-220, 260, 0], "children": [{"at": "Ground", "Card": {"style": "marker_leaf"}}]},
+  {"use": "ui/marker", "position": [-220, 260, 0], "children": [{"at": "Ground", "Card": {"style": "marker_sky"}}]},
   {"use": "ui/tooltip", "position": [130, 250, 0], "children": [{"at": "Header", "Label": {"text": "Baker's hours"}}, {"at": "Body", "Label": {"text": "Fresh bread until six, then only what is left."}}]},
   {"use": "ui/fly", "position": [260, 490, 0]},
   {"name": "Dialog", "use": "ui/dialog_card", "Rect": {"place": [0, 60]}, "children": [

@@ -1284,6 +1284,12 @@ TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
     if (!isThere) spawn();
     EXPECT_TRUE(until(looksAtIt));
   }
+  EXPECT_TRUE(until([&] { return shownHint(city, "hand"); }));
+  ShowBuildTools();
+  city.stage.frames(5);
+  EXPECT_FALSE(shownHint(city, "hand")) << "it would be over the panel";
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top().empty(); }));
   animals.ClearAllCritters();
   for (const int32_t plot : city.root->GameboardModel->empty.items()) city.root->GameboardModel->empty.remove(plot);
   go();
