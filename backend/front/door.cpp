@@ -167,7 +167,7 @@ class Door::Queue : public std::enable_shared_from_this<Queue> {
   Clock::time_point rushSince_, lastFull_;  // when too many began to wait, and when there were last too many
   std::atomic<bool> isShortRush_ = true;    // then nobody is turned away, as all may soon enter
   std::atomic<bool> asksForRoom_ = false;   // a call of `makeRoom` is pending
-  FairLines<Descriptor> lines_{limits.ofOne};
+  FairLines<Descriptor> lines_{limits.ofOne, limits.waiting / 4};
   mutable std::mutex mutex_;     // guards the members below
   std::deque<Arrival> arrived_;  // it is not known yet who they are
   bool takesTurns_ = false;      // a call of `takeTurn` is pending

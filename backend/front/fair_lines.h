@@ -1,8 +1,12 @@
 // Decides who is next. Each player has a line, and the lines take turns in rounds, with one call of each player: a
 // player waits for one call of each of the others, however many they make. Strangers share one line.
+//
+// An attacker may have thousands of accounts, but they cannot all have been created at different times. So players who
+// came together also take turns as one party, and players from another time wait for only one call of all of them.
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <deque>
 #include <map>
 #include <optional>
@@ -12,39 +16,39 @@
 
 namespace backend {
 
+// Ids tell who came together. After a second in which nobody came, all digits but so many of the last ones are new, and
+// after such a minute all but a few more.
+inline constexpr size_t kSecondDigits = 2, kMinuteDigits = 4;
+
 template <class Caller>
 class FairLines {
  public:
-  // Players with more than `few` calls are crowds.
-  explicit FairLines(size_t few) : few_(few) {}
+  // Players with more than `few` calls are crowds; so are strangers, if there are more than `fewStrangers`.
+  FairLines(size_t few, size_t fewStrangers) : few_(few), fewStrangers_(fewStrangers) {}
 
   void join(const std::string& who, Caller caller) {  // empty: a stranger
-    Line& line = who.empty() ? strangers_ : lines_.try_emplace(who, Line{who, {}, ++lastPlace_}).first->second;
-    change(line, [&] { line.callers.emplace_back(++lastCaller_, std::move(caller)); });
+    Line& line = who.empty() ? strangers_ : lines_.try_emplace(who, Line{who}).first->second;
+    const bool isNew = line.callers.empty();
+    change(line, [&] { line.callers.push_back(std::move(caller)); });
+    if (isNew && !who.empty()) moveBack(line);
   }
 
-  void clear() {
-    byPlace_.clear();
-    byTime_.clear();
-    crowds_.clear();
-    lines_.clear();
-    strangers_.callers.clear();
-    size_ = 0;
-  }
+  void clear() { *this = FairLines(few_, fewStrangers_); }
 
   size_t size() const { return size_; }
   size_t strangers() const { return strangers_.callers.size(); }
 
-  // Strangers have every second turn. A few of the others are for the player who has waited for longest, and for the
-  // one who has played here for longest: anyone can have thousands of new accounts.
+  // Strangers have every second turn. Of the others, half are for single players.
   std::optional<Caller> next(bool takesStrangers) {
     isTurnOfStrangers_ = !isTurnOfStrangers_;
-    if (takesStrangers && strangers() > 0 && (lines_.empty() || isTurnOfStrangers_)) return takeFrom(strangers_);
+    if (takesStrangers && strangers() > 0 && (lines_.empty() || isTurnOfStrangers_)) return takeFirst(strangers_);
     if (lines_.empty()) return std::nullopt;
-    turn_ = (turn_ + 1) % 16;
-    if (turn_ % 8 == 0) return takeFrom(lines_.begin()->second);
-    if (turn_ == 4) return takeFrom(*byTime_.begin()->second);
-    return takeFrom(*byPlace_.begin()->second);
+    turn_ = (turn_ + 1) % 4;
+    const Parties& parties = parties_[turn_ == 0 ? 2 : turn_ == 2 ? 1 : 0];
+    Line& line = *parties.byPlace.begin()->second->byPlace.begin()->second;
+    Caller first = takeFirst(line);
+    moveBack(line);
+    return first;
   }
 
   // Turns away the last call of the largest crowd, or else the last stranger. Nothing if only few strangers and players
@@ -52,53 +56,74 @@ class FairLines {
   std::optional<Caller> turnAway() {
     if (!canTurnAway()) return std::nullopt;
     Line& line = crowds_.empty() ? strangers_ : *crowds_.rbegin()->second;
-    Caller last = std::move(line.callers.back().second);
+    Caller last = std::move(line.callers.back());
     change(line, [&] { line.callers.pop_back(); });
     return last;
   }
-  bool canTurnAway() const { return strangers() > few_ || !crowds_.empty(); }
+  bool canTurnAway() const { return strangers() > fewStrangers_ || !crowds_.empty(); }
 
  private:
+  // The one with the lowest place is next.
+  template <class T>
+  using ByPlace = std::set<std::pair<uint64_t, T*>>;
   struct Line {
     std::string who;
-    std::deque<std::pair<uint64_t, Caller>> callers;  // numbered as they came
-    uint64_t place = 0;                               // the line with the lowest one is next
+    std::deque<Caller> callers{};
+    uint64_t place = 0;
+  };
+  struct Party {
+    ByPlace<Line> byPlace;
+    uint64_t place = 0;
+  };
+  struct Parties {
+    size_t digits;  // the last ones of an id, which differ within a party
+    std::map<std::string, Party> all{};
+    ByPlace<Party> byPlace{};
   };
 
-  Caller takeFrom(Line& line) {
-    Caller first = std::move(line.callers.front().second);
-    change(line, [&] {
-      line.callers.pop_front();
-      line.place = ++lastPlace_;
-    });
+  Caller takeFirst(Line& line) {
+    Caller first = std::move(line.callers.front());
+    change(line, [&] { line.callers.pop_front(); });
     return first;
   }
 
   template <class Change>
   void change(Line& line, const Change& change) {
-    const bool isPlayer = &line != &strangers_;
-    if (isPlayer && !line.callers.empty()) {
-      byPlace_.erase({line.place, &line});
-      byTime_.erase({line.callers.front().first, &line});
-      crowds_.erase({line.callers.size(), &line});
-    }
+    crowds_.erase({line.callers.size(), &line});
     size_ -= line.callers.size();
     change();
     size_ += line.callers.size();
-    if (!isPlayer) return;
-    if (line.callers.empty()) return void(lines_.erase(lines_.find(line.who)));
-    byPlace_.insert({line.place, &line});
-    byTime_.insert({line.callers.front().first, &line});
-    if (line.callers.size() > few_) crowds_.insert({line.callers.size(), &line});
+    if (&line != &strangers_ && line.callers.size() > few_) crowds_.insert({line.callers.size(), &line});
   }
 
-  const size_t few_;
+  // When the line begins or has had a turn.
+  void moveBack(Line& line) {
+    const uint64_t before = std::exchange(line.place, ++lastPlace_);
+    for (Parties& parties : parties_) {
+      const size_t length = line.who.size() - std::min(line.who.size(), parties.digits);
+      const auto [found, isNew] = parties.all.try_emplace(line.who.substr(0, length));
+      Party& party = found->second;
+      const bool hadTurn = party.byPlace.erase({before, &line}) > 0;
+      if (isNew || hadTurn) {  // a new line must not make the others of its party wait again
+        parties.byPlace.erase({party.place, &party});
+        party.place = lastPlace_;
+        parties.byPlace.insert({party.place, &party});
+      }
+      if (!line.callers.empty()) party.byPlace.insert({line.place, &line});
+      if (!party.byPlace.empty()) continue;
+      parties.byPlace.erase({party.place, &party});
+      parties.all.erase(found);
+    }
+    if (line.callers.empty()) lines_.erase(lines_.find(line.who));
+  }
+
+  size_t few_, fewStrangers_;
   Line strangers_;
-  std::map<std::string, Line> lines_;  // of players, never empty; the sets below sort the same lines
-  std::set<std::pair<uint64_t, Line*>> byPlace_;
-  std::set<std::pair<uint64_t, Line*>> byTime_;
-  std::set<std::pair<size_t, Line*>> crowds_;
-  uint64_t lastCaller_ = 0, lastPlace_ = 0;
+  std::map<std::string, Line> lines_;  // of players, never empty
+  // The last two: of those who came without such a second or minute in between.
+  std::array<Parties, 3> parties_{Parties{0}, Parties{kSecondDigits}, Parties{kMinuteDigits}};
+  std::set<std::pair<size_t, Line*>> crowds_;  // by size
+  uint64_t lastPlace_ = 0;
   bool isTurnOfStrangers_ = false;
   int turn_ = 0;
   size_t size_ = 0;

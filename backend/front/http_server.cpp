@@ -166,6 +166,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     base::Job work;
   };
   std::vector<Resting> resting;
+  size_t turnsOfPlayers = 0;  // since strangers were last served
   int64_t lastCall = 0, lastPacked = 0, lastServed = 0;
   // What each kind of call has caused lately, by kind and caller; an empty name means all callers. `time` is the
   // longest, `computed` an average: one long call must not make all newcomers wait.
@@ -206,6 +207,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void readNext();
   void queue(const std::string& who, Step step);
   void serveNext(const std::string& who);
+  void serveMoreStrangers();
   void servePacked();
   bool serveOnePacked();
   void rest(Resting call);
@@ -741,6 +743,18 @@ void HttpServer::State::queue(const std::string& who, Step step) {
   if (isNew) serveNext(who);
 }
 
+// Strangers are many people: they have as many turns as all players together.
+void HttpServer::State::serveMoreStrangers() {
+  for (size_t turns = std::exchange(turnsOfPlayers, 0); turns > 1; --turns) {
+    const auto line = lines.find("");
+    if (line == lines.end() || line->second.empty() || line->second.front().effort.ticks > 0) return;
+    if (shares.wait("", FairShare::now()).ticks > 0) return;
+    Step next = std::move(line->second.front());
+    line->second.pop_front();
+    next.work();
+  }
+}
+
 void HttpServer::State::serveNext(const std::string& who) {
   const auto line = lines.find(who);
   if (line == lines.end()) return;  // the server has ended
@@ -753,7 +767,8 @@ void HttpServer::State::serveNext(const std::string& who) {
   line->second.pop_front();
   if (next.effort.ticks == 0) {
     loop.post(std::move(again));  // lets other callers in between
-    return next.work();
+    next.work();
+    return who.empty() ? serveMoreStrangers() : void(++turnsOfPlayers);
   }
   next.work = [this, again = std::move(again), work = std::move(next.work)]() mutable {
     loop.post(std::move(again));

@@ -1,5 +1,6 @@
 #include "backend/players/accounts.h"
 
+#include "backend/front/fair_lines.h"
 #include "backend/players/players.h"
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
@@ -132,10 +133,20 @@ void Accounts::reserve() {
 
 std::string Accounts::sum(const std::string& secret) const { return base::hex(base::hmacSha256(held_.Salt, secret)); }
 
+// The id tells FairLines who came together.
+sdk::Pid Accounts::newPlayer() {
+  const int64_t now = base::utcNow().unixSeconds(), pause = now - std::exchange(lastNewcomer_, now);
+  const size_t newDigits = pause > 60 ? kMinuteDigits : pause > 1 ? kSecondDigits : 0;
+  int64_t step = 1;
+  for (size_t i = 0; i < newDigits; ++i) step *= 10;
+  lastPlayer_ = (lastPlayer_ + step - 1) / step * step + 1;
+  return sdk::Pid(lastPlayer_);
+}
+
 Accounts::Install Accounts::install(std::optional<sdk::Pid> player) {
   do ++lastInstall_;  // a backup of the list may be older than the shelves
   while (installIn(shelves_.of(shelfOf(lastInstall_)), lastInstall_));
-  const Install made{lastInstall_, newSecret(), player ? *player : sdk::Pid(++lastPlayer_)};
+  const Install made{lastInstall_, newSecret(), player ? *player : newPlayer()};
   reserve();
   const auto stored = std::make_shared<StoredInstall>(StoredInstall{made.id, made.player.Value(), sum(made.secret)});
   const bool mayBeLost = !player && ++newcomers_ > kFlushedNewcomers;

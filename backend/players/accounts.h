@@ -72,6 +72,7 @@ class Accounts : public Service {
   std::string sum(const std::string& secret) const;
   void keep();
   void reserve();
+  sdk::Pid newPlayer();
   void takeFromOldList();
   void putOldListOn(AccountShelves& shelves) const;
   void remove(const StoredLogin& login);
@@ -80,7 +81,8 @@ class Accounts : public Service {
   std::optional<base::WholeFile> file_;
   StoredAccounts held_;
   int64_t lastInstall_ = 0, lastPlayer_ = 0;
-  size_t newcomers_ = 0;  // since the start
+  size_t newcomers_ = 0;      // since the start
+  int64_t lastNewcomer_ = 0;  // when a player last came, in seconds since 1970
   mutable AccountShelves shelves_;
   struct Codes {
     std::vector<std::pair<std::string, int64_t>> open;  // with expiry; all times here in seconds since 1970

@@ -11,28 +11,31 @@ namespace game {
 
 namespace {
 
-// Loads each path once. Empty assets for missing files are stored here, since a Ref does not own its object.
+// Loads each path once in each release. Empty assets for missing files are stored here, since a Ref does not own its
+// object.
 template <class T>
 const T& cached(const std::string& path) {
   struct Entry {
     engine::Ref<T> found;
-    std::unique_ptr<T> missing;
+    std::unique_ptr<T> empty;
+    bool isMissing = false;
   };
   struct Cache : std::map<std::string, Entry> {
     base::Subscription outdated = JXAssetManager::onAssetCacheDestroyed().on([this](CachePolicy) {
-      for (auto& [path, entry] : *this) entry.found = {};
+      for (auto& [path, entry] : *this) entry.found = {}, entry.isMissing = false;
     });
   };
   static base::PerRun<Cache> cache;
-  const auto [place, fresh] = (*cache).try_emplace(path);
-  Entry& entry = place->second;
-  if (fresh || (!entry.missing && !entry.found)) entry.found = engine::load<T>(path);
-  if (entry.found) return *entry.found;
-  if (!entry.missing) {
-    if (!path.empty()) engine::reportWarning("There is no look \"" + path + "\"; the land stays empty.");
-    entry.missing = std::make_unique<T>();
+  Entry& entry = (*cache)[path];
+  if (!entry.found && !entry.isMissing) {
+    entry.found = engine::load<T>(path);
+    entry.isMissing = !entry.found;
+    if (entry.isMissing && !path.empty())
+      engine::reportWarning("There is no look \"" + path + "\"; the land stays empty.");
   }
-  return *entry.missing;
+  if (entry.found) return *entry.found;
+  if (!entry.empty) entry.empty = std::make_unique<T>();
+  return *entry.empty;
 }
 
 }  // namespace

@@ -7,7 +7,7 @@ namespace {
 
 // Each letter is a call of that player, "-" one of a stranger.
 struct Lines : FairLines<char> {
-  explicit Lines(const std::string& callers) : FairLines(3) {
+  explicit Lines(const std::string& callers) : FairLines(3, 3) {
     for (const char who : callers) join(who == '-' ? "" : std::string(1, who), who);
   }
   std::string all(bool takesStrangers = true) {
@@ -25,12 +25,16 @@ TEST(FairLines, LetNobodyWaitForTheCrowdOfAnother) {
   EXPECT_LT(order.rfind('-'), 8u) << order;
 }
 
-// Anyone can have hundreds of new accounts, which all have fewer calls than the game of an old player.
-TEST(FairLines, LetOldPlayersPassCrowdsOfNewOnes) {
-  std::string callers;
-  for (char who = 'b'; who <= 'z'; ++who) callers += std::string(2, who);
-  const std::string order = Lines(callers + "aaa").all();
-  EXPECT_LT(order.rfind('a'), 25u) << order;
+// An attacker has created some thousand accounts at once, and one each second for a while.
+TEST(FairLines, LetPlayersWaitOnlyOnceForThoseWhoCameTogether) {
+  for (const std::string player : {"2000001", "2500001"}) {  // before and after them
+    Lines lines("");
+    const auto join = [&](int id) { lines.join(std::to_string(id), '+'); };
+    for (int i = 0; i < 3000; ++i) join(2010001 + i);
+    for (int i = 0; i < 1000; ++i) join(2100001 + 100 * i);
+    for (int i = 0; i < 3; ++i) lines.join(player, '!');
+    EXPECT_LT(lines.all().rfind('!'), 350u) << player;
+  }
 }
 
 // Neither accounts that call all the time nor those that have only just begun may hold up a player for longer.

@@ -32,6 +32,7 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
     const kit::FullDisk full;
     EXPECT_THROW(Accounts(folder.path()), base::IoError);
   }
+  sdk::Pid last(old.LastPlayer);
   for (int start = 0; start < 2; ++start) {
     Accounts accounts(folder.path());
     for (const auto& [id, secret] : secrets) {
@@ -45,7 +46,9 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
       EXPECT_EQ(accounts.loginsOf(sdk::Pid(install->Player)).size(), 1u);
     }
     const Accounts::Install made = accounts.install(std::nullopt);
-    EXPECT_EQ(made.player.Value(), old.LastPlayer + 1 + start);
+    EXPECT_GT(made.player, last);
+    EXPECT_EQ(made.player.Value() % 10'000, 1);  // nobody else came in that minute
+    last = made.player;
     secrets[made.id] = made.secret;
     accounts.attach("FB", login(made.id - 1000), made.player, true);
     accounts.attach("FB", login(1), made.player, true);  // replaces that login, and takes it from another player
