@@ -16,9 +16,8 @@
 
 namespace backend {
 
-// Ids tell who came together. After a second in which nobody came, all digits but so many of the last ones are new, and
-// after such a minute all but a few more.
-inline constexpr size_t kSecondDigits = 2, kMinuteDigits = 4;
+// Ids tell who came together: in the same second, minute or hour, only so many of the last digits change.
+inline constexpr size_t kSecondDigits = 2, kMinuteDigits = 4, kHourDigits = 6;
 
 template <class Caller>
 class FairLines {
@@ -38,14 +37,13 @@ class FairLines {
   size_t size() const { return size_; }
   size_t strangers() const { return strangers_.callers.size(); }
 
-  // Strangers have every second turn. Of the others, half are for single players.
+  // Strangers have every second turn.
   std::optional<Caller> next(bool takesStrangers) {
     isTurnOfStrangers_ = !isTurnOfStrangers_;
     if (takesStrangers && strangers() > 0 && (lines_.empty() || isTurnOfStrangers_)) return takeFirst(strangers_);
     if (lines_.empty()) return std::nullopt;
-    turn_ = (turn_ + 1) % 4;
-    const Parties& parties = parties_[turn_ == 0 ? 2 : turn_ == 2 ? 1 : 0];
-    Line& line = *parties.byPlace.begin()->second->byPlace.begin()->second;
+    turn_ = (turn_ + 1) % parties_.size();
+    Line& line = *parties_[turn_].byPlace.begin()->second->byPlace.begin()->second;
     Caller first = takeFirst(line);
     moveBack(line);
     return first;
@@ -120,12 +118,11 @@ class FairLines {
   size_t few_, fewStrangers_;
   Line strangers_;
   std::map<std::string, Line> lines_;  // of players, never empty
-  // The last two: of those who came without such a second or minute in between.
-  std::array<Parties, 3> parties_{Parties{0}, Parties{kSecondDigits}, Parties{kMinuteDigits}};
+  std::array<Parties, 4> parties_{Parties{0}, Parties{kSecondDigits}, Parties{kMinuteDigits}, Parties{kHourDigits}};
   std::set<std::pair<size_t, Line*>> crowds_;  // by size
   uint64_t lastPlace_ = 0;
   bool isTurnOfStrangers_ = false;
-  int turn_ = 0;
+  size_t turn_ = 0;
   size_t size_ = 0;
 };
 

@@ -166,7 +166,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     base::Job work;
   };
   std::vector<Resting> resting;
-  size_t turnsOfPlayers = 0;  // since strangers were last served
+  base::TimeSpan strangersServed;  // when they last had a turn
+  size_t turnsOfPlayers = 0;       // since then
   int64_t lastCall = 0, lastPacked = 0, lastServed = 0;
   // What each kind of call has caused lately, by kind and caller; an empty name means all callers. `time` is the
   // longest, `computed` an average: one long call must not make all newcomers wait.
@@ -743,16 +744,19 @@ void HttpServer::State::queue(const std::string& who, Step step) {
   if (isNew) serveNext(who);
 }
 
-// Strangers are many people: they have as many turns as all players together.
+// Strangers are many people: they have as many turns as all players together, but no more time. They often wait for the
+// disk, as each new account is written.
 void HttpServer::State::serveMoreStrangers() {
-  for (size_t turns = std::exchange(turnsOfPlayers, 0); turns > 1; --turns) {
+  const base::TimeSpan begin = FairShare::now(), most = begin - strangersServed;
+  for (size_t turns = std::exchange(turnsOfPlayers, 0); turns > 1 && FairShare::now() - begin <= most; --turns) {
     const auto line = lines.find("");
-    if (line == lines.end() || line->second.empty() || line->second.front().effort.ticks > 0) return;
-    if (shares.wait("", FairShare::now()).ticks > 0) return;
+    if (line == lines.end() || line->second.empty() || line->second.front().effort.ticks > 0) break;
+    if (shares.wait("", FairShare::now()).ticks > 0) break;
     Step next = std::move(line->second.front());
     line->second.pop_front();
     next.work();
   }
+  strangersServed = FairShare::now();
 }
 
 void HttpServer::State::serveNext(const std::string& who) {

@@ -135,8 +135,11 @@ std::string Accounts::sum(const std::string& secret) const { return base::hex(ba
 
 // The id tells FairLines who came together.
 sdk::Pid Accounts::newPlayer() {
-  const int64_t now = base::utcNow().unixSeconds(), pause = now - std::exchange(lastNewcomer_, now);
-  const size_t newDigits = pause > 60 ? kMinuteDigits : pause > 1 ? kSecondDigits : 0;
+  const int64_t now = base::utcNow().unixSeconds(), before = std::exchange(lastNewcomer_, now);
+  const size_t newDigits = now / 3600 != before / 3600 ? kHourDigits
+                           : now / 60 != before / 60   ? kMinuteDigits
+                           : now != before             ? kSecondDigits
+                                                       : 0;
   int64_t step = 1;
   for (size_t i = 0; i < newDigits; ++i) step *= 10;
   lastPlayer_ = (lastPlayer_ + step - 1) / step * step + 1;

@@ -25,7 +25,7 @@ TEST(FairLines, LetNobodyWaitForTheCrowdOfAnother) {
   EXPECT_LT(order.rfind('-'), 8u) << order;
 }
 
-// An attacker has created some thousand accounts at once, and one each second for a while.
+// An attacker has created some thousand accounts at once, and then one each second.
 TEST(FairLines, LetPlayersWaitOnlyOnceForThoseWhoCameTogether) {
   for (const std::string player : {"2000001", "2500001"}) {  // before and after them
     Lines lines("");

@@ -540,7 +540,10 @@ class BusyServer {
       served_ = 0;
       for (const Caller& caller : callers) caller.line->say(words(caller.call));
     });
-    const std::string answer = callers.back().line->hearSome();
+    return servedBefore(callers.back());
+  }
+  static int servedBefore(const Caller& caller) {
+    const std::string answer = caller.line->hearSome();
     return std::stoi(answer.substr(answer.rfind('\n') + 1));
   }
 
@@ -569,6 +572,23 @@ class BusyServer {
                                          .staysPacked = parts.size() > 3};
                      }};
 };
+
+// Strangers share one line, while thirty players call again as soon as they are answered.
+TEST(HttpServer, ServesStrangersAsOftenAsAllPlayers) {
+  constexpr int kPlayers = 30, kStrangers = 20, kCalls = 20;
+  BusyServer server;
+  std::vector<BusyServer::Caller> callers;
+  for (int i = 0; i < kPlayers + kStrangers; ++i) {
+    const std::string call = i < kPlayers ? std::to_string(i) + "/short/0" : "stranger/short/0";
+    callers.push_back(server.comes(call));
+    for (int more = 1; more < kCalls && i < kPlayers; ++more)
+      callers.back().call += " HTTP/1.1\r\nHost: localhost\r\n\r\nGET /" + call;
+  }
+  int most = server.servedBeforeTheLast(callers);
+  for (int i = kPlayers; i < kPlayers + kStrangers - 1; ++i)
+    most = std::max(most, BusyServer::servedBefore(callers[static_cast<size_t>(i)]));
+  EXPECT_LT(most, kPlayers * kCalls / 3);
+}
 
 // Such a call costs a caller nothing, and hundreds may ask at the same moment.
 TEST(HttpServer, ServesOthersBetweenAnyTwoLongCalls) {

@@ -7,6 +7,7 @@
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 #include "base/io/files.h"
+#include "base/tasks/clock.h"
 #include "tests/kit/full_disk.h"
 
 namespace backend {
@@ -47,7 +48,6 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
     }
     const Accounts::Install made = accounts.install(std::nullopt);
     EXPECT_GT(made.player, last);
-    EXPECT_EQ(made.player.Value() % 10'000, 1);  // nobody else came in that minute
     last = made.player;
     secrets[made.id] = made.secret;
     accounts.attach("FB", login(made.id - 1000), made.player, true);
@@ -58,6 +58,20 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
     for (const auto& one : std::filesystem::recursive_directory_iterator(folder.path()))
       EXPECT_LT(one.is_regular_file() ? one.file_size() : 0, size / 8) << one.path();
   }
+}
+
+// FairLines relies on it: an attacker's thousands get similar ids, and players from another time do not.
+TEST(Accounts, TellByTheirIdsWhoCameTogether) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  const base::TempFolder folder;
+  Accounts accounts(folder.path());
+  std::vector<int64_t> ids;
+  for (const double pause : {0, 0, 1, 60, 3600}) {
+    clock->advance(pause);
+    ids.push_back(accounts.install(std::nullopt).player.Value() - 20'000'000'000);
+  }
+  EXPECT_EQ(ids, (std::vector<int64_t>{1, 2, 101, 10'001, 1'000'001}));
 }
 
 // The disk gets full between two files, or the services end there.
