@@ -37,7 +37,8 @@ class ComparedDictionary : public ObservableDictionary<ComparedKey<TKey, TCompar
 
 }  // namespace game
 
+// Plain keys are converted first, so that they hash by the rule, too.
 template <class TKey, class TComparer>
-struct std::hash<game::ComparedKey<TKey, TComparer>> {
+struct base::KeyHash<game::ComparedKey<TKey, TComparer>> {
   size_t operator()(const game::ComparedKey<TKey, TComparer>& key) const { return TComparer::GetHashCode(key.Value); }
 };

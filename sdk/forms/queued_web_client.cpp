@@ -1,5 +1,6 @@
 #include "sdk/forms/queued_web_client.h"
 
+#include "base/error/type_name.h"
 #include "sdk/net/log_text.h"
 #include "sdk/tasks/task_util.h"
 
@@ -144,7 +145,8 @@ void QueuedWebClient::QueueDelayedRequest(DelayedWebRequest requestFunc) {
   checks.False(disposed_, "disposed");
   checks.NotNull(requestFunc, "requestFunc");
   if (!checks.IsSuccessful()) return;
-  QueueLog::Info("Scheduling delayed request with {0} in the queue", queue_.size());
+  QueueLog::Info("Scheduling delayed request: {0} with {1} in the queue",
+                 base::demangled(requestFunc.target_type().name()), queue_.size());
   schedule({nullptr, std::move(requestFunc)});
 }
 

@@ -115,6 +115,13 @@ TEST(OldSave, ComparesKeysByACallersRule) {
   EXPECT_EQ(inventory["cOin"], 6);
   EXPECT_EQ(inventory.Count(), 1);
   EXPECT_EQ(changes, 2);
+
+  std::vector<std::pair<std::string, int32_t>> letters;  // more than a dictionary searches one by one
+  for (const char* all : {"abcdefghijklmnop", "ABCDEFGHIJKLMNOP"}) {
+    for (; *all; ++all) letters.emplace_back(std::string(1, *all), 1);
+  }
+  inventory.AddRange(letters);
+  EXPECT_EQ(inventory.Count(), 17);
 }
 
 TEST(OldSave, ReadsOtherBlobsInOneRequest) {
