@@ -8,6 +8,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <typeinfo>
 #include <vector>
 
 namespace base {
@@ -146,8 +147,9 @@ class Event {
     }
   }
 
-  // Guards each handler: `fault` gets what was thrown, and the remaining handlers still run.
-  void raiseEach(const std::function<void(std::exception_ptr)>& fault, A... args) const {
+  // Guards each handler: `fault` gets what was thrown and the handler's type, and the remaining handlers still run.
+  using Fault = std::function<void(std::exception_ptr, const std::type_info& handler)>;
+  void raiseEach(const Fault& fault, A... args) const {
     const auto list = handlers();
     if (!list) return;
     for (const auto& entry : *list) {
@@ -155,7 +157,7 @@ class Event {
       try {
         static_cast<Entry&>(*entry).call(args...);
       } catch (...) {
-        if (fault) fault(std::current_exception());
+        if (fault) fault(std::current_exception(), static_cast<Entry&>(*entry).call.target_type());
       }
     }
   }

@@ -28,9 +28,7 @@ App& App::current() {
 const FrameTime& frameTime() { return App::current().time(); }
 
 void App::run(Phase phase) {
-  static const std::function<void(std::exception_ptr)> report = [](std::exception_ptr error) {
-    reportFault("frame", error);
-  };
+  static const base::Event<>::Fault report = [](std::exception_ptr error, const auto&) { reportFault("frame", error); };
   at(phase).raiseEach(report);
 }
 

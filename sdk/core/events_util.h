@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/data/event.h"
-#include "base/error/error.h"
+#include "base/error/type_name.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace sdk {
@@ -11,8 +11,8 @@ struct EventsUtil {
   template <class... A, class... V>
   static void SafeInvoke(const base::Event<A...>& handler, Logger& log, V&&... args) {
     handler.raiseEach(
-        [&log](std::exception_ptr error) {
-          log.Error(error, "Encountered exception in event handler: {0}.", base::nameOf(error));
+        [&log](std::exception_ptr error, const std::type_info& failed) {
+          log.Error(error, "Encountered exception in event handler: {0}.", base::demangled(failed.name()));
         },
         std::forward<V>(args)...);
   }

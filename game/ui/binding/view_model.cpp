@@ -40,7 +40,7 @@ void ViewModelBase::reportModels(std::span<const Any> models, std::initializer_l
 }
 
 void ViewModelBase::NotifyPropertyChanged(std::string_view name) {
-  const auto failed = [&](std::exception_ptr error) { report(name, std::move(error)); };
+  const auto failed = [&](std::exception_ptr error, const auto&) { report(name, std::move(error)); };
   if (const auto found = followers_.find(name); found != followers_.end()) {
     found->second.raiseEach(failed);
   } else if (const auto error = missing(*this, name)) {

@@ -108,7 +108,7 @@ TEST(Event, HandlersMayAddRemoveThrowRaiseAgainAndDestroyTheEvent) {
   const Subscription good = guarded.on([&] { log += 'g'; });
   EXPECT_THROW(guarded.raise(), BadFormat);
   int faults = 0;
-  guarded.raiseEach([&](auto) { ++faults; });
+  guarded.raiseEach([&](auto, const auto&) { ++faults; });
   EXPECT_EQ(log + std::to_string(faults), "acxdg1");
 }
 

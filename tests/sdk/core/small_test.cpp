@@ -159,7 +159,9 @@ TEST(EventsUtil, OneFailingHandlerStopsNobody) {
   on += event.on([&](int v) { ran += std::to_string(v + 1); });
   EventsUtil::SafeInvoke(event, Log<Bank>::Instance(), 1);
   EXPECT_EQ(ran, "12");
-  EXPECT_EQ(log.take().size(), 1u);
+  const auto lines = log.take();
+  ASSERT_EQ(lines.size(), 1u);
+  EXPECT_NE(lines[0].find("OneFailingHandlerStopsNobody"), std::string::npos) << lines[0];
 }
 
 TEST(JsonPatch, ReadsAndWritesOperations) {

@@ -172,7 +172,7 @@ void InAppPurchaser::OnPurchasePending(const TransactionData& transaction, const
 void InAppPurchaser::OnPurchaseRestored(bool restored) {
   PurchaserLog::Trace("Entered InAppPurchaser.OnPurchaseRestoredEvent() status = {0}", restored);
   PurchaseRestored.raiseEach(
-      [](std::exception_ptr error) {
+      [](std::exception_ptr error, const auto&) {
         PurchaserLog::Error(error,
                             "An error occurred at onPurchaseRestore callback. code=purchase_restored_event_exception");
       },

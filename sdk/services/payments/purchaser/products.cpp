@@ -38,7 +38,9 @@ void InAppPurchaser::populate(const CachedCatalog& catalog) {
   count("catalog_cache", {"save", good ? "True" : "False", good ? "" : saved.ErrorInfo()->ToString()});
   if (!good) PurchaserLog::Warn("Could not save cached catalog.  {0}", saved.ErrorInfo());
   CatalogUpdated.raiseEach(
-      [](std::exception_ptr error) { PurchaserLog::Error(error, "Exception in catalog updated event listener."); },
+      [](std::exception_ptr error, const auto&) {
+        PurchaserLog::Error(error, "Exception in catalog updated event listener.");
+      },
       before, items_);
 }
 
