@@ -2,6 +2,7 @@
 
 #include "base/data/json.h"
 #include "game/account/login_prompts.h"
+#include "game/shell/words.h"
 #include "sdk/device/plugin_callback_bridge.h"
 #include "sdk/net/web_client.h"
 
@@ -40,10 +41,11 @@ base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebC
                   std::string url) {
   using Error = sdk::CaptchaChallengeFlowError;
   try {
-    for (;;) {
+    for (bool wrong = false;; wrong = true) {
       const auto loading = load(web, sdk::WebMethod::Get, url);
-      const base::OptText question = questionIn(co_await loading);
+      base::OptText question = questionIn(co_await loading);
       if (!question) co_return tell(callbackId, Error::Network);
+      if (wrong) question = T("Dialogs", "Captcha_Again", {{"question", base::Any(*question)}});
       base::Task<base::OptText> asking;
       if (const auto held = prompts.lock()) asking = held->AskCaptcha(*question);
       if (!asking) co_return;  // the game has ended

@@ -247,20 +247,29 @@ TEST_F(Newcomer, AnswersAQuestionFirst) {
   const ModelRoot& root = game.play();
   EXPECT_FALSE(root.ClientPackages->LoggedIn.Value());
   engine::SceneObject* dialog = nullptr;
-  game.run([&] {
-    const auto dialogs = root.UIContext->DialogRoot->children();
-    dialog = dialogs.empty() ? nullptr : dialogs.back();
-    return dialog && dialog->find("Answer/View");
-  });
-  const std::string question = dialog->find("Body")->get<engine::Label>()->text();
+  const auto text = [&] { return dialog->find("Body")->get<engine::Label>()->text(); };
+  const auto await = [&](const std::string& wanted) {
+    game.run([&] {
+      const auto dialogs = root.UIContext->DialogRoot->children();
+      dialog = dialogs.empty() ? nullptr : dialogs.back();
+      return dialog && dialog->find("Answer/View") && text().starts_with(wanted);
+    });
+  };
+  const auto answer = [&](int sum) {
+    dialog->find("Answer/View")->get<engine::TextField>()->setText(std::to_string(sum));
+    engine::tell(dialog->find("Choices/Done")->get<engine::Button>()->tapped);
+  };
+  await("What is");
+  const std::string question = text();
+  answer(0);
+  await("That's not it. " + question);
   static constexpr const char* words[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
   int sum = 0;
   for (const std::string& word : base::split(question.substr(0, question.find('?')), " ")) {
     const auto found = std::ranges::find(words, word);
     if (found != std::end(words)) sum += static_cast<int>(found - words) + 1;
   }
-  dialog->find("Answer/View")->get<engine::TextField>()->setText(std::to_string(sum));
-  engine::tell(dialog->find("Choices/Done")->get<engine::Button>()->tapped);
+  answer(sum);
   game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
 }
 
