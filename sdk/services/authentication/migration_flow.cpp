@@ -96,8 +96,11 @@ std::string step(TrackMigrateState state, TrackMigrateInfo info) {
     const auto at = static_cast<size_t>(info);
     if (at < std::size(steps) && steps[at]) return steps[at];
   }
-  Log<MigrationFlowTracking>::Error("Unexpected TrackMigrateInfo: {0} {1}", static_cast<int32_t>(state),
-                                    static_cast<int32_t>(info));
+  if (state == TrackMigrateState::Migrate || state == TrackMigrateState::Login)
+    Log<MigrationFlowTracking>::Error("Unexpected TrackMigrateInfo: {0} {1}", static_cast<int32_t>(state),
+                                      static_cast<int32_t>(info));
+  else
+    Log<MigrationFlowTracking>::Error("Unexpected TrackMigrateState: {0}", static_cast<int32_t>(state));
   return "-3";
 }
 
