@@ -18,7 +18,7 @@ ChatMessageViewModel* NeighbourList::addRow(ChatMessagePtr message, const Contes
 
 void NeighbourList::addRow(int64_t player, const Contest* contest) {
   ChatMessage about;
-  if (player > 0) about.Sender = sdk::Pid(player);
+  about.Sender = player > 0 ? sdk::Pid(player) : sdk::Pid();  // 0: the player, before the first login
   about.CreationTime = base::utcNow();
   addRow(std::make_shared<const ChatMessage>(std::move(about)), contest);
 }
