@@ -42,6 +42,7 @@ void SocialPanelViewModel::Open() {
   chat_ = root.ChatManager->GetChat(ChatManager::kTempTallmastConversationId);
   button_ = engine::Ref<SocialButtonViewModel>(SocialButtonViewModel::Instance());
   Initialize();
+  if (chat_) listen(chat_->ChatDataFetched, [this] { SetProperty(unheard_, false, "IsUnheard"); });  // connected again
   if (Input) {
     listen(Input->edited, [this] { OnInputChanged(); });
   }
