@@ -191,6 +191,8 @@ void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
 void GameboardViewCritters::ClearAllCritters() {
   for (const auto& animal : wild_) toDelete_.emplace_back(animal.get());
   for (const auto& [tile, animal] : parks_) toDelete_.emplace_back(animal.get());
+  // Nobody earns anything in a neighbour's city, so the balloon must not offer its coins there.
+  if (balloon_ && root_->GameboardModel->visiting()) toDelete_.emplace_back(balloon_.get());
   wild_.clear();
   parks_.clear();
   toClaim_.clear();

@@ -258,6 +258,15 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the balloon has flown away";
 }
 
+TEST(Critters, ABalloonStaysBehindWhenThePlayerVisitsANeighbour) {
+  Animals city;
+  GameboardModel& board = *city.root->GameboardModel;
+  city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {0, 0}, true);
+  board.Visit(sdk::Pid(int64_t{42}), board.Blob(), "0", board.City());
+  city.frames(2, 0.02);
+  EXPECT_FALSE(city.view.ActiveBalloon()) << "taps there would show coins that nobody gets";
+}
+
 TEST(Critters, OverAFullPurseABalloonSaysWhereItsCoinsWait) {
   Animals city;
   city.root->GameboardModel->AddCurrency("Coin", 1'000'000'000);
