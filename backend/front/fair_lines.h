@@ -17,7 +17,7 @@
 namespace backend {
 
 // Ids tell who came together: in the same second, minute or hour, only so many of the last digits change.
-inline constexpr size_t kSecondDigits = 2, kMinuteDigits = 4, kHourDigits = 6;
+inline constexpr size_t kSecondDigits = 2, kMinuteDigits = 3, kHourDigits = 5;
 
 template <class Caller>
 class FairLines {

@@ -27,7 +27,7 @@ TEST(FairLines, LetNobodyWaitForTheCrowdOfAnother) {
 
 // An attacker has created some thousand accounts at once, and then one each second.
 TEST(FairLines, LetPlayersWaitOnlyOnceForThoseWhoCameTogether) {
-  for (const std::string player : {"2000001", "2500001"}) {  // before and after them
+  for (const std::string player : {"1900001", "2500001"}) {  // before and after them
     Lines lines("");
     const auto join = [&](int id) { lines.join(std::to_string(id), '+'); };
     for (int i = 0; i < 3000; ++i) join(2010001 + i);

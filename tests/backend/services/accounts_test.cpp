@@ -71,7 +71,7 @@ TEST(Accounts, TellByTheirIdsWhoCameTogether) {
     clock->advance(pause);
     ids.push_back(accounts.install(std::nullopt).player.Value() - 20'000'000'000);
   }
-  EXPECT_EQ(ids, (std::vector<int64_t>{1, 2, 101, 10'001, 1'000'001}));
+  EXPECT_EQ(ids, (std::vector<int64_t>{1, 2, 101, 1'001, 100'001}));
 }
 
 // The disk gets full between two files, or the services end there.
