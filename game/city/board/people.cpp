@@ -1,4 +1,6 @@
 // The residents, and what they add to the city's score.
+#include <algorithm>
+
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/agents.h"
 #include "game/shell/sound.h"
@@ -20,6 +22,14 @@ int32_t GameboardModel::scoreOf(const CitizenData& citizen) const {
 }
 
 void GameboardModel::onCitizensChanged(const ObservableList<std::shared_ptr<CitizenData>>::ModifiedEventArgs& change) {
+  // `WanderCitizen` moves a citizen to the end of the list: it adds them there before it removes them from their old
+  // place. That changes no score.
+  const auto places = std::ranges::count(Citizens.Items(), change.SingleItem);
+  const bool moves = change.Modification == ListModification::Add      ? places == 1
+                     : change.Modification == ListModification::Remove ? places == 2
+                                                                       : false;
+  if (moves) return applyChange(Citizens, change);
+
   int32_t score = 0;
   switch (change.Modification) {
     case ListModification::Set:

@@ -13,9 +13,8 @@ Outcome WanderCitizen::Process(Turn& turn) {
     for (at = 0; at < citizens.Count() && !isWanted(at);) ++at;
   }
   if (at == citizens.Count()) return TransactionResultType::Success;
-  const auto citizen = citizens[at];
+  citizens.Add(citizens[at]);  // first, or the city would lose the citizen's score for a moment
   citizens.RemoveAt(at);
-  citizens.Add(citizen);
   return turn.done();
 }
 

@@ -8,6 +8,7 @@
 #include "game/data/records/loot.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/registry.h"
+#include "game/transactions/actions/wander_citizen.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -245,6 +246,31 @@ TEST(Gameboard, ScoresCitizensByLevelAndRarity) {
     step();
     EXPECT_EQ(city.board.CityScore.Value(), score);
   }
+}
+
+TEST(Gameboard, AWalkingCitizenChangesNoScore) {
+  District city({"#"}, [](ContentMaker& content) {
+    content.add<ProtoCitizen>("Baker").RarityId = "rare";
+    content.add<ProtoCitizenRarity>("rare").CityScore = {5};
+  });
+  city.Show();
+  auto& citizens = city.device.Blob().Citizens;
+  for (int32_t number = 1; number <= 3; ++number) {
+    const auto baker = std::make_shared<CitizenData>();
+    baker->Id = "Baker", baker->Number = number;
+    citizens.Add(baker);
+  }
+  city.device.Processor().InitializeLastProcessedChecksum();
+  city.Counts.clear();
+  int32_t changes = 0;
+  const auto score = city.board.CityScore.Changed.on([&] { ++changes; });
+  for (const int32_t number : {2, 1, 1}) EXPECT_TRUE(city.device.Do<WanderCitizen>(number, 0)->IsSuccess());
+  std::vector<int32_t> order;
+  for (const auto& citizen : city.board.Citizens) order.push_back(citizen->Number);
+  EXPECT_EQ(order, (std::vector<int32_t>{3, 2, 1}));
+  EXPECT_EQ(changes, 0);
+  EXPECT_TRUE(city.Counts.empty()) << "the statistics would be full of losses and gains that never happened";
+  EXPECT_EQ(city.board.CityScore.Value(), 15);
 }
 
 TEST(Gameboard, FindsAPlaceBesideARoad) {
