@@ -254,7 +254,8 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     co_yield engine::Seconds{kCard};
     co_yield UntilAdmired(*root_);
     if (!free.ready()) continue;
-    if (news_ == News::Task && (hasLooked_ || ready().empty())) break;  // the player has seen it
+    if (news_ != News::Yesterday && hasLooked_) break;  // the player has seen it
+    if (news_ == News::Task && ready().empty()) break;
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     if (news_ == News::FirstDay) HUDTween::Show("DynamicQuestContents");
     HUDTween::Show("DynamicQuestToast");

@@ -103,15 +103,21 @@ void AmazonStore::onProducts(const Answer& answer) {
   const auto wanted = [this](const Value& one) {
     return !one.isMap() || asked_.contains(Util::GetString(one, "product_id"));
   };
-  if (std::none_of(products.asList().begin(), products.asList().end(), wanted)) {
-    return AmazonLog::Error(
-        "We got an unexpected batch in OnGetProductsCallback. Too many batches. code={0} response_string={1}",
-        code("get_products_failure"), answer);
-  }
+  if (std::none_of(products.asList().begin(), products.asList().end(), wanted)) return logUnexpected(answer);
   for (const Value& one : products.asList()) {
     if (wanted(one)) listed_.asList().push_back(one);
   }
   if (--open_ == 0) endProducts(listed(listed_, true));
+}
+
+void AmazonStore::onLateProducts(const Answer& answer) {
+  if (open_ == 0) logUnexpected(answer);  // otherwise it belongs to a list that was refused
+}
+
+void AmazonStore::logUnexpected(const Answer& answer) const {
+  AmazonLog::Error(
+      "We got an unexpected batch in OnGetProductsCallback. Too many batches. code={0} response_string={1}",
+      code("get_products_failure"), answer);
 }
 
 StoreProduct AmazonStore::readProduct(const Value& one) const {

@@ -25,6 +25,8 @@ class AmazonStore final : public NativeStore {
   void askProducts(const std::vector<std::string>& productIds) override;
   StoreProduct readProduct(const base::Value& one) const override;
   void onProducts(const Answer& answer) override;
+  void onLateProducts(const Answer& answer) override;
+  void logUnexpected(const Answer& answer) const;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
   bool readPurchase(const Answer& answer, Sold& sold) override;
   void onAnswered(const TransactionData& sold) override;

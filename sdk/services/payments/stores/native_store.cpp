@@ -151,7 +151,7 @@ Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> pr
 }
 
 void NativeStore::onListed(const Answer& answer) {
-  if (!products_) return;  // late or unexpected
+  if (!products_) return onLateProducts(answer);
   try {
     onProducts(answer);
   } catch (const base::Error& error) {

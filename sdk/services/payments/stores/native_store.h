@@ -49,6 +49,7 @@ class NativeStore : public StoreBase {
   virtual void askProducts(const std::vector<std::string>& productIds) = 0;
   virtual StoreProduct readProduct(const base::Value& one) const = 0;
   virtual void onProducts(const Answer& answer);
+  virtual void onLateProducts(const Answer&) {}  // no list is expected
   virtual void onRestored(const Answer&) {}
   virtual void onFinished(const Answer&) {}
   virtual void onNativeLog(int32_t /*code*/) {}
