@@ -13,9 +13,9 @@ using base::Value;
 namespace {
 
 // The captcha question: the page's label text.
-base::OptText questionIn(const base::OptText& page) {
+base::OptText questionIn(const sdk::WebResult& page) {
   static constexpr std::string_view begin = "<label>";
-  const std::string text = page.value_or("");
+  const std::string text = page.IsSuccessful() ? page.Response->Text.value_or("") : "";
   const size_t found = text.find(begin);
   if (found == std::string::npos) return std::nullopt;
   const size_t from = found + begin.size();
@@ -28,33 +28,33 @@ void tell(const std::string& callbackId, sdk::CaptchaChallengeFlowError error, c
       base::writeJson(Value::map({{"callbackId", callbackId}, {"data", data}})));
 }
 
-base::Task<base::OptText> load(std::shared_ptr<sdk::WebClientBase> web, sdk::WebMethod method, std::string url,
-                               base::OptText body = {}) {
-  const auto request = web->CreateRequest(method, url, std::move(body));
-  if (!request) co_return std::nullopt;
-  const auto sending = request->Send();
-  const sdk::WebResult result = co_await sending;
-  co_return result.IsSuccessful() && result.Response ? result.Response->Text : std::nullopt;
+base::Task<sdk::WebResult> load(sdk::WebClientBase& web, sdk::WebMethod method, const std::string& url,
+                                base::OptText body = {}) {
+  const auto request = web.CreateRequest(method, url, std::move(body));
+  if (!request) throw base::BadOperation("There is no address for the captcha.");
+  return request->Send();
 }
 
 base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebClientBase> web, std::string callbackId,
                   std::string url) {
   using Error = sdk::CaptchaChallengeFlowError;
   try {
-    for (bool wrong = false;; wrong = true) {
-      const auto loading = load(web, sdk::WebMethod::Get, url);
+    for (bool wasWrong = false;;) {
+      const auto loading = load(*web, sdk::WebMethod::Get, url);
       base::OptText question = questionIn(co_await loading);
       if (!question) co_return tell(callbackId, Error::Network);
-      if (wrong) question = T("Dialogs", "Captcha_Again", {{"question", base::Any(*question)}});
+      if (wasWrong) question = T("Dialogs", "Captcha_Again", {{"question", base::Any(*question)}});
       base::Task<base::OptText> asking;
       if (const auto held = prompts.lock()) asking = held->AskCaptcha(*question);
       if (!asking) co_return;  // the game has ended
       const base::OptText answer = co_await asking;
       if (!answer) co_return tell(callbackId, Error::Cancel);
-      const auto sending = load(web, sdk::WebMethod::Post, url, "answer=" + std::string(base::trim(*answer)));
-      const base::OptText reply = co_await sending;
-      if (!reply) continue;  // ask again, as long as the page exists
-      co_return tell(callbackId, Error::Internal, std::string(base::parseJson(*reply)["token"].asText()));
+      const auto sending = load(*web, sdk::WebMethod::Post, url, "answer=" + std::string(base::trim(*answer)));
+      const sdk::WebResult reply = co_await sending;
+      if (reply.IsSuccessful())
+        co_return tell(callbackId, Error::Internal,
+                       std::string(base::parseJson(reply.Response->Text.value_or(""))["token"].asText()));
+      wasWrong = reply.Response && reply.Response->Status == 403;  // ask again, as long as the page exists
     }
   } catch (const base::Error&) {
     tell(callbackId, Error::Internal);

@@ -147,6 +147,7 @@ void ChatModel::addMissed(const sdk::Conversation& conversation) {
       Messages.Insert(place, shown(message));
     }
   }
+  ChatDataFetched.raise();
 }
 
 // ---- events of the channel ----------------------------------------------------------------------------------------
