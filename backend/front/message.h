@@ -1,7 +1,6 @@
 // Requests to services, and their replies.
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string>

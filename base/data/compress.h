@@ -1,7 +1,6 @@
 // zlib streams. Unpacking always has a size limit, since packed bytes come from outside.
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>

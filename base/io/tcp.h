@@ -2,7 +2,6 @@
 // own thread.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <string>
 

@@ -15,7 +15,6 @@
 #include <atomic>
 #include <coroutine>
 #include <exception>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <span>

@@ -3,7 +3,6 @@
 // other half where they meet; `outward` replaces what is left of them before bytes go to a file, a hash or the wire.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>

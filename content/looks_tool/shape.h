@@ -2,7 +2,6 @@
 // y = 0 and its middle at x = z = 0.
 #pragma once
 
-#include <array>
 #include <glm/mat4x4.hpp>
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>

@@ -11,7 +11,6 @@
 // Expressions: see expression_text.h.
 #pragma once
 
-#include <memory>
 #include <string_view>
 
 #include "base/data/value.h"

@@ -1,8 +1,6 @@
 // Anything that adds something to the picture: models, particles, canvases.
 #pragma once
 
-#include <span>
-
 #include "engine/draw/frame.h"
 #include "engine/scene/active.h"
 

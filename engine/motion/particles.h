@@ -1,7 +1,6 @@
 // Many small things that appear, fly and fade: smoke, stars, coins. Numbers only; renderers read `particles`.
 #pragma once
 
-#include <functional>
 #include <glm/vec3.hpp>
 #include <optional>
 #include <span>

@@ -2,8 +2,6 @@
 // oldest accepted version.
 #pragma once
 
-#include <string>
-
 #include "sdk/core/device_info.h"
 
 namespace game {

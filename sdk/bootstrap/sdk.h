@@ -10,7 +10,6 @@
 // This header only declares names. To call a service, include that service; to read the settings, settings.h.
 #pragma once
 
-#include <exception>
 #include <functional>
 #include <memory>
 #include <vector>

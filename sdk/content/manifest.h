@@ -3,7 +3,6 @@
 // it never changes, so any thread may look at it.
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <string>
 #include <vector>

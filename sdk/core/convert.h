@@ -2,7 +2,6 @@
 // into each other, null into zero, false or the empty text. Doubles round half to even.
 #pragma once
 
-#include <cstdint>
 #include <string>
 
 #include "base/data/value.h"

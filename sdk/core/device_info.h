@@ -2,7 +2,6 @@
 // logged and replaced by a fixed value, so callers need no error handling.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>

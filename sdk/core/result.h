@@ -9,8 +9,6 @@
 
 #include <atomic>
 #include <memory>
-#include <stdexcept>
-#include <vector>
 
 #include "base/data/event.h"
 #include "sdk/core/error_info.h"

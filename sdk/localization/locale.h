@@ -1,7 +1,6 @@
 // One language and region, with all rules that texts need.
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>

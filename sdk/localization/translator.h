@@ -3,9 +3,7 @@
 
 #include <functional>
 #include <memory>
-#include <span>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "sdk/localization/fast_localizer.h"

@@ -4,7 +4,6 @@
 #include <set>
 #include <string>
 #include <string_view>
-#include <utility>
 
 #include "base/error/error.h"
 #include "sdk/core/preconditions.h"

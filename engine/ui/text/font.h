@@ -2,8 +2,6 @@
 // has them, so every script shows whatever font a designer chose.
 #pragma once
 
-#include <cstdint>
-#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>

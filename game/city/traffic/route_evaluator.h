@@ -3,7 +3,6 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 
 #include "game/city/traffic/curve_segment.h"
 #include "game/city/traffic/route.h"

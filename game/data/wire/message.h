@@ -43,7 +43,6 @@
 #include <cstdint>
 #include <span>
 #include <typeinfo>
-#include <utility>
 #include <vector>
 
 #include "base/data/field_table.h"

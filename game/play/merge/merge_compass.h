@@ -1,8 +1,6 @@
 // Labels at the edges of the screen that point to matching buildings outside it.
 #pragma once
 
-#include <array>
-
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/place_over_city.h"
 

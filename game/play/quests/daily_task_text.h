@@ -5,7 +5,6 @@
 
 #include <memory>
 
-#include "base/data/any.h"
 #include "game/data/save/player_records.h"
 #include "sdk/localization/translator.h"
 

@@ -5,10 +5,6 @@
 #include "engine/scene/routine.h"
 #include "game/ui/pickups/reward_run.h"
 
-namespace base {
-struct OffsetDate;
-}
-
 namespace game {
 
 class TaskDay {

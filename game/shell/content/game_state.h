@@ -2,10 +2,7 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <string>
-
-#include "sdk/content/framework_config.h"
 
 namespace game {
 

@@ -2,7 +2,6 @@
 // touched only when the group saves.
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <string>
 

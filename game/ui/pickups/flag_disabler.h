@@ -1,7 +1,6 @@
 // Shows its object only while a flag of the player is set, for example for features not unlocked yet.
 #pragma once
 
-#include "base/data/event.h"
 #include "engine/scene/object.h"
 #include "game/shell/bindable.h"
 

@@ -10,7 +10,6 @@
 namespace game {
 
 class SoundSystem;
-struct ProtoSound;
 
 enum class AdvancedAudioEventType : int32_t {
   StopLoopingSound,

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <deque>
-#include <optional>
 
 #include "game/data/records/i_proto_database.h"
 #include "game/shell/sound.h"
