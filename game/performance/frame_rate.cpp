@@ -67,11 +67,14 @@ FrameRateSystem::FrameRateSystem(const IProtoDatabase& db) : db_(db) {
   overridden_ = db.Changed.on(engine::safely([this] { mayShow_ = db_.SettingAsInt("showFPS_in_prod") > 0; }));
 }
 
+FrameRateCounter FrameRateSystem::newCounter(float calibrationInterval) const {
+  return {calibrationInterval, db_.SettingAsInt("performance_tiers_dropped_frame_threshold")};
+}
+
 void FrameRateSystem::SetTrackingFPS(const std::string& mode, float recalibrationTime, bool preserveLastData) {
   next_ = mode;
   if (preserveLastData && counters_.contains(mode)) return;
-  counters_.insert_or_assign(
-      mode, FrameRateCounter(recalibrationTime, db_.SettingAsInt("performance_tiers_dropped_frame_threshold")));
+  counters_.insert_or_assign(mode, newCounter(recalibrationTime));
 }
 
 const FrameRateCounter* FrameRateSystem::FrameCounter(const std::string& mode) const {
@@ -84,7 +87,8 @@ void FrameRateSystem::Update(bool tracking, bool interactive) {
   if (tracking && EnableCollection) {
     // Desktops slow down windows that are covered, so frames only count while the game has the focus.
     const bool focused = engine::deviceFacts().focused;
-    FrameRateCounter& counter = counters_.try_emplace(current_, 0.0f, 0).first->second;
+    if (!counters_.contains(current_)) counters_.emplace(current_, newCounter(0));
+    FrameRateCounter& counter = counters_.at(current_);
     if (std::exchange(ignore_, !focused) || !focused)
       counter.RestartInterval();
     else if (const auto rate = counter.Update(seconds, interactive))

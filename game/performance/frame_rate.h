@@ -76,6 +76,7 @@ class FrameRateSystem {
   static engine::Color GetFpsColor(float fps);
 
  private:
+  FrameRateCounter newCounter(float calibrationInterval) const;
   void show(float seconds);
   const IProtoDatabase& db_;
   base::Subscription overridden_;

@@ -114,3 +114,8 @@ class JsonToStringWrapper {
 };
 
 }  // namespace sdk
+
+template <>
+struct std::hash<sdk::JsonFragment> {
+  size_t operator()(const sdk::JsonFragment& json) const { return std::hash<std::string>()(json.ToString()); }
+};

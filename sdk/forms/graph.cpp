@@ -122,7 +122,12 @@ Graph::Names Graph::MissingFor(const std::string& node, const Graph& reference) 
 
 bool Graph::IsIsomorphicTo(const Graph& reference, Edges& nodesWithMissingDependencies) const {
   nodesWithMissingDependencies.clear();
+  Names all;
   for (const auto& [node, children] : children_) {
+    all.add(node);
+    for (const std::string& child : children) all.add(child);  // may have no entry of its own
+  }
+  for (const std::string& node : all) {
     Names missing = MissingFor(node, reference);
     if (!missing.empty()) nodesWithMissingDependencies.set(node, std::move(missing));
   }

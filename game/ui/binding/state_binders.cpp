@@ -27,7 +27,9 @@ static const P* pairAt(const std::vector<P>& pairs, int32_t place) {
 
 void UIStateSwitchBinder::OnStateChanged(const std::string& state) {
   const StateObjectArrayPair* shown = pairOf(array, state);
-  if (!shown && !defaultState.empty()) shown = pairOf(array, defaultState);
+  for (size_t i = array.size(); !shown && i-- > 0;) {
+    if (array[i].state == defaultState) shown = &array[i];
+  }
   if (!shown) shown = pairAt(array, defaultStateInt);
   const auto belongs = [&](const engine::Ref<engine::SceneObject>& object) {
     return shown && std::find(shown->gameObjects.begin(), shown->gameObjects.end(), object) != shown->gameObjects.end();

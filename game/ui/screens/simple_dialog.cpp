@@ -32,7 +32,10 @@ class GenericDialogViewModel final : public ScreenModel, public IBackButtonHandl
     const auto screen = Controller.lock();
     if (!screen || button < 0 || button >= GetNumButtons()) return false;
     const auto& callback = dialog.Buttons[static_cast<size_t>(button)].Callback;
-    if (dialog.Stays) return callback(), true;
+    if (dialog.Stays) {
+      if (callback) callback();
+      return true;
+    }
     screen->Close(callback);
     return true;
   }

@@ -1,5 +1,7 @@
 #include "sdk/core/json_writer.h"
 
+#include <unordered_set>
+
 #include "base/error/error.h"
 
 using namespace sdk;
@@ -39,6 +41,7 @@ TEST(JsonWriter, PlacesCommasAndIndents) {
     EXPECT_EQ(json.ToString(), expected);
     EXPECT_EQ(copy.ToString(), expected + (pretty ? ",\n5" : ",5"));
   }
+  EXPECT_EQ((std::unordered_set<JsonFragment>{"[1]", "[ 1 ]", "[2]"}).size(), 2u);
   JsonFragment text;
   text.Write("a\tb\x01é/\x7F\u0085\"");
   EXPECT_EQ(text.ToString(), R"("a\tb\u0001é/\u007F\u0085\"")");

@@ -58,4 +58,6 @@ TEST(Graph, FollowsLinesOfDescent) {
   EXPECT_TRUE(line.IsIsomorphicTo(Graph({{"R", {"L2"}}}), missing));  // reached through others
   EXPECT_FALSE(line.IsIsomorphicTo(Graph({{"X", {"R", "Y"}}}), missing));
   EXPECT_EQ(missing.at("X").items(), (std::vector<std::string>{"R", "Y"}));
+  EXPECT_FALSE(Graph({{"R", {"X"}}}).IsIsomorphicTo(line, missing));  // X has no entry there
+  EXPECT_EQ(missing.keys(), std::vector<std::string>{"X"});
 }
