@@ -26,8 +26,11 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
   for (;;) {
     const auto action = std::make_shared<GrantPurchasedGoods>(
         purchase, productCode, purchaser_.GetDiagnosticInfo().ActiveStoreName, base::offsetNow());
-    const auto granting = commit(action);
-    TransactionResultPtr result = co_await base::within(life_, granting);
+    TransactionResultPtr result;
+    if (!GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {  // else only the server's word lacks
+      const auto granting = commit(action);
+      result = co_await base::within(life_, granting);
+    }
     bool agreed = false;
     if (GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {
       const auto sending = processor_.SynchronizeAsync();

@@ -41,9 +41,13 @@ std::string InAppPurchaseSettings::CatalogUrl() const {
          GameSku() + ".json";
 }
 
+std::string InAppPurchaseSettings::FilesFolder() const {
+  return Folder.empty() ? DeviceInfo::PersistentDataPath() : Folder;
+}
+
 std::string InAppPurchaseSettings::CatalogCachePath() const {
   if (CachedCatalogFilePath && !CachedCatalogFilePath->empty()) return *CachedCatalogFilePath;
-  const std::string usual = base::joinPath(base::joinPath(Folder, "IAP"), "cachedCatalog.json");
+  const std::string usual = base::joinPath(base::joinPath(FilesFolder(), "IAP"), "cachedCatalog.json");
   if (CachedCatalogFilePath) SettingsLog::Warn("Empty/null cached catalog file path set. Defaulting to {0}", usual);
   return usual;
 }

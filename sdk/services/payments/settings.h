@@ -25,9 +25,8 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   bool IsMultiSku = false, UseUniversalCatalog = false;
   bool DetectIrregularActivity = true;
 
-  // The folder on the device for all files of the purchaser.
-  std::string Folder = DeviceInfo::PersistentDataPath();
-  base::OptText CachedCatalogFilePath;                              // empty: in `Folder`
+  std::string Folder;  // for all files of the purchaser; empty: the game's own, which is only known once the game runs
+  base::OptText CachedCatalogFilePath;                              // empty: in `FilesFolder`
   std::string PurchaseRequestsFileName = "purchase_requests.json";  // of earlier versions
   std::string PassthroughDataRepositoryFileKey = "passthrough_data_repository";
   std::string CachedCatalogPreferencesKey = "IAPCatalogCache",  // for devices without files
@@ -58,6 +57,7 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   bool IsActiveStoreMobile() const;
   std::string GameSku() const;  // "GOOGLE_PLAY-label"
   std::string CatalogUrl() const;
+  std::string FilesFolder() const;
   std::string CatalogCachePath() const;
 
  private:

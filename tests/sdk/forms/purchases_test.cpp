@@ -97,7 +97,9 @@ TEST(OlderPurchases, ReadWhatIsKept) {
     const std::string folder;
   };
   DeviceInfo::Reset();
+  const payments::InAppPurchaseSettings early;  // set up before the device is known
   DeviceInfo::InitializeWithCustomImplementation(std::make_shared<Phone>(folder.path()));
+  EXPECT_EQ(early.FilesFolder(), folder.path());
   EXPECT_TRUE(FileIOService("").SaveString("requests", "{}", "json"));
   EXPECT_TRUE(FileIOService("shop").SaveString("requests", "{}", "json"));
   DeviceInfo::Reset();
@@ -123,6 +125,7 @@ TEST(OlderPurchases, ReadWhatIsKept) {
 // Such a setting still works; the log names a better way.
 TEST(OlderPurchases, AreStillSetUpWithTheirOldNames) {
   InAppPurchaseSettings settings;
+  (void)DeviceInfo::Platform();  // the first question logs that this is no phone
   LogRecorder log(LogLevel::Warn);
   settings.SetGameVersion("2");
   settings.SetStoreInitMaxRetryDelay(base::TimeSpan::exact(7));

@@ -22,7 +22,7 @@ InAppPurchaser::InAppPurchaser(Needs needs)
       sessionId_("s-" + base::Guid::random().text()),
       service_(std::make_shared<InAppPurchaseService>(needs_.Client, settings_)),
       catalog_(needs_.Web, settings_),
-      storage_(std::make_shared<FileStorage>(settings_->Folder)),
+      storage_(std::make_shared<FileStorage>(settings_->FilesFolder())),
       cache_(settings_->CatalogCachePath()),
       requests_(std::make_shared<RequestRepository>(storage_, settings_->PassthroughDataRepositoryFileKey,
                                                     settings_->PurchaseRequestsFileName)),
