@@ -166,7 +166,8 @@ Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusa
 
 // Refuses actions that are invalid for any save, without reading anything.
 TransactionResultPtr Trial::refused(const game::Transaction& action) {
-  if (!setup_.allowCheats && dynamic_cast<const game::CheatAction*>(&action)) return refusal(CheatsNotAllowed);
+  if (dynamic_cast<const game::CheatAction*>(&action))  // one of them contains a whole save
+    return setup_.allowCheats ? nullptr : refusal(CheatsNotAllowed);
   if (isTooLarge(action)) return refusal(UnrecoverableError, "The action is too large.");
   if (const auto* income = dynamic_cast<const game::SetCityCurrencyPerHour*>(&action); income && !isEarned(*income))
     return refusal(UnrecoverableError, "No city can earn that much.");

@@ -18,10 +18,12 @@ class Option {
   Option() = default;  // empty
   static Option Some(T value) { return Option(std::move(value)); }
   static Option None() { return {}; }
-  // Empty for a null pointer, an empty function and the like.
+  // Empty for a null pointer, an empty function, std::nullopt and the like.
   static Option Create(T value) {
     if constexpr (requires { value == nullptr; }) {
       if (value == nullptr) return {};
+    } else if constexpr (requires { value.has_value(); }) {
+      if (!value.has_value()) return {};
     }
     return Option(std::move(value));
   }

@@ -90,7 +90,9 @@ class WebSocketBrowser : public WebSocketBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Net.WebSocketBrowser";
   explicit WebSocketBrowser(PluginCallbacks& callbacks) : callbacks_(callbacks) {}
-  ~WebSocketBrowser() override { callbacks_.UnregisterCallback(reference_); }
+  ~WebSocketBrowser() override {
+    if (!reference_.empty()) callbacks_.UnregisterCallback(reference_);
+  }
   void Connect(const base::OptText& url, std::vector<std::string> protocols) override;
   void Send(const base::OptText& text) override;
   void SendBytes(const base::OptText& bytes) override;

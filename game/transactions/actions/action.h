@@ -97,8 +97,8 @@ std::string shownArgument(const T& argument) {
 template <class... A>
 std::string shown(const char* name, const A&... arguments) {
   std::string text;
-  ((text += (text.empty() ? "" : ", ") + shownArgument(arguments)), ...);
-  return std::string(name) + "(" + text + ")";
+  ((text += ", " + shownArgument(arguments)), ...);
+  return std::string(name) + "(" + text.erase(0, 2) + ")";
 }
 // "Name(TransactionResultType.UnknownCity, Message: ...)"
 std::string shownResult(const char* name, const TransactionResult& result);

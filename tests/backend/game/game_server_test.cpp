@@ -253,6 +253,8 @@ TEST_F(GameServers, KeepSavesThatDevelopersShare) {
   const auto listed = std::dynamic_pointer_cast<game::GetSharedBlobListTransactionResult>(
       run(Player.Value(), std::make_shared<game::CheatGetSharedBlobList>()));
   EXPECT_EQ(listed->SharedBlobList->ToString(), "my_town");
+  const std::string save = Players.save(Player).User.value();
+  EXPECT_TRUE(run(20000000003, std::make_shared<game::CheatSetBlob>(save))->IsSuccess()) << "a save is a long text";
 }
 
 TEST_F(GameServers, SendTheFirstCitizensIntoANewCity) {

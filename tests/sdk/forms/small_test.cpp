@@ -35,6 +35,7 @@ TEST(Option, ComparesByValueAndWalksOverWhatIsThere) {
   EXPECT_EQ(five.ToString() + Option<int>().ToString(), "Some(5)None");
   EXPECT_EQ(Option<base::OptText>::Some(std::nullopt).ToString(), "Some()");
   EXPECT_TRUE(Option<const int*>::Create(nullptr).IsEmpty());
+  EXPECT_TRUE(OptionExtensions::FirstOption(std::vector<base::OptText>{std::nullopt, "b"}).IsEmpty());
   EXPECT_FALSE(Option<int>().Contains(0));
   EXPECT_EQ(five.Map([](int v) { return v + 0.5; }).Value(), 5.5);
   EXPECT_TRUE(five.Filter([](int v) { return v > 9; }).IsEmpty());

@@ -84,6 +84,7 @@ TEST(Texts, OfActionsAreWrittenAsSupportKnowsThem) {
       {VisitCity(7, "0", time).ToString(), "VisitCity(7, 0)"},
       {AcknowledgeVisit("0", TileCoordinates(1, 2), 42).ToString(), "AcknowledgeVisit(0, 1,2, 42)"},
       {CheatGrantStorageItem("statue", 2).ToString(), "CheatGrantStorageItem(statue 2)"},
+      {CheatResetFTUEs("", true).ToString(), "CheatResetFTUEs(, True)"},
       {CheatSetTimestampCheckingMode(TimestampCheckingMode::DisableAll).ToString(),
        "CheatSetTimestampCheckingMode(DisableAll)"},
       {MergeTilesResult(TransactionResultType::UnknownCity, "x").ToString(),
