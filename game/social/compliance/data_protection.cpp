@@ -17,11 +17,23 @@ static void openPortal() {
   if (root && root->ComplianceHelper) sdk::LogExceptions(root->ComplianceHelper->OpenPortalUrl());
 }
 
+// The latest mark. It may change while the dialog is open.
+static Observable<GdprState>& marked() {
+  static Observable<GdprState> state{GdprState::Clear};
+  return state;
+}
+
 class GDPRViewModel final : public ScreenModel {
  public:
-  GdprState state = GdprState::Clear;
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
+    ScreenModel::Initialize(parent, models);
+    listen(marked().Changed, [this] { NotifyAllPropertiesChanged(); });
+    const ModelRoot* root = ModelRoot::Current();
+    if (root && root->LocalPlayerInfo)  // after a start without a connection, the id only comes with the login
+      listen(root->LocalPlayerInfo->Pid.Changed, [this] { NotifyPropertyChanged("Pid"); });
+  }
 
-  int32_t GDPRState() const { return static_cast<int32_t>(state); }
+  int32_t GDPRState() const { return static_cast<int32_t>(marked().Value()); }
   std::string TitleLocKey() const { return key("_Title"); }
   std::string BodyLocKey() const { return key("_Body"); }
   std::string CustomerServiceUrl() const {
@@ -31,12 +43,14 @@ class GDPRViewModel final : public ScreenModel {
   bool HasCustomerService() const { return !CustomerServiceUrl().empty(); }
   std::string Pid() const {
     const ModelRoot* root = ModelRoot::Current();
-    return root && root->LocalPlayerInfo ? root->LocalPlayerInfo->Pid.Value().ToString() : "";
+    const sdk::Pid player = root && root->LocalPlayerInfo ? root->LocalPlayerInfo->Pid.Value() : sdk::Pid();
+    return player == sdk::Pid() ? "" : player.ToString();
   }
   void OnTap_CheckStatus() { openPortal(); }
 
  private:
-  std::string key(const char* part) const {
+  static std::string key(const char* part) {
+    const GdprState state = marked().Value();
     const char* name = "GDPR_Suspended";  // also for marks that only later services know
     if (state == GdprState::PendingDeletion) name = "GDPR_PendingDeletion";
     if (state == GdprState::Delete || state == GdprState::DeleteNow) name = "GDPR_Deleted";
@@ -55,11 +69,11 @@ class YourDataViewModel final : public ViewModelBase {
 
 namespace {
 
+constexpr const char* kDialog = "GDPRDialog";
+
 class GDPRDialog final : public Screen<GDPRViewModel> {
  public:
-  explicit GDPRDialog(GdprState state)
-      : Screen({.id = "GDPRDialog", .priority = MAX, .afterLessons = true},
-               [state](auto& model) { model.state = state; }) {}
+  GDPRDialog() : Screen({.id = kDialog, .priority = MAX, .afterLessons = true}, {}) {}
   bool OnBackButton() override { return true; }
 
  protected:
@@ -68,7 +82,11 @@ class GDPRDialog final : public Screen<GDPRViewModel> {
 
 }  // namespace
 
-void ShowDataProtection(GdprState state) { ToDoList::Instance().Add(std::make_shared<GDPRDialog>(state)); }
+// The dialog never closes, so a second one would never be seen.
+void ShowDataProtection(GdprState state) {
+  marked().SetValue(state);
+  if (!ToDoList::Instance().Holds(kDialog)) ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
+}
 
 void ShowDataProtectionError() {
   ShowDialog({.TextBundle = "Dialogs",

@@ -5,10 +5,12 @@
 #include "backend/players/players.h"
 #include "engine/device/browser.h"
 #include "engine/device/reminders.h"
+#include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
 #include "game/account/login_prompts.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
+#include "game/shell/words.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
 #include "game/social/notifications/phone_reminders.h"
@@ -164,6 +166,25 @@ TEST_F(Compliance, HeIsToldWhenHisPageDoesNotOpen) {
   backend.fault("compliance", "503");
   const auto opening = root.ComplianceHelper->OpenPortalUrl();
   game.run([&] { return opening.ended() && top() == "GenericDialog"; });
+}
+
+// The dialog of a pending deletion is still open when the account is deleted.
+TEST_F(Compliance, TheOpenDialogFollowsTheMark) {
+  const ModelRoot& root = logIn();
+  const auto mark = [&](int64_t state) {
+    backend.fault("game", "dataProtection", 1, base::Value::map({{"player", player()}, {"mark", state}}));
+    wait(root.TransactionProcessor->PullAsync());
+  };
+  const auto says = [&](const char* key) {
+    if (top() != "GDPRDialog") return false;
+    const auto title = root.UIContext->DialogRoot->find("Title");
+    return title && title->get<engine::Label>()->text() == T("Dialogs", key);
+  };
+  mark(2);
+  game.run([&] { return says("GDPR_PendingDeletion_Title"); });
+  mark(3);
+  game.run([&] { return says("GDPR_Deleted_Title"); });
+  awaitErasing();
 }
 
 TEST_F(Compliance, WithoutABrowserHeIsToldWhereHisPagesAre) {
