@@ -170,6 +170,8 @@ TEST_F(Tutorial, EndsWithTheTapThatItAsksFor) {
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
   city.stage.frames(30);
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  ASSERT_TRUE(ToDoList::Busy());
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
 }
 
 // The player left without touching the lesson: it must not hide the earnings of the night.
