@@ -57,7 +57,8 @@ void FTUEController::Enter() {
   following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
     if (!engine::rests(touch)) dragged_ = engine::frameTime().now;
     const auto& hud = UIContext::Instance().HUDRoot;
-    seen_ = seen_ || IsUnderWay("ShowTooltip");  // stays true for later movements and taps
+    // Stays true for later movements and taps. With a filter the lesson asks for this very touch.
+    seen_ = seen_ || filterInput || IsUnderWay("ShowTooltip");
     if (seen_ || !hud) return;
     MeantFor = buttonUnder(touch.position, *hud);
     if (MeantFor) skip_ = restart_ = true;

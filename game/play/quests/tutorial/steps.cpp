@@ -168,9 +168,13 @@ class LimitInteractionStep final : public ProtoActionController {
     for (SceneObject* root : engine::World::current().roots()) gather(*root, all);
     const bool any = !all.empty();
     controller_->enabledUI = std::move(all);
-    controller_->filterInput = [self = weak_from_this()](InputRole role, SceneObject&) {
-      const auto step = self.lock();
-      if (role == InputRole::Click && step) step->IsComplete = true;
+    controller_->filterInput = [this, self = weak_from_this()](InputRole role, SceneObject& touched) {
+      if (role == InputRole::Click && !self.expired()) {
+        IsComplete = true;
+        // No screen opens during a lesson, so the button is pressed again afterwards.
+        const auto& hud = UIContext::Instance().HUDRoot;
+        if (hud && touched.isBelow(*hud)) controller_->MeantFor = touched;
+      }
       return role == InputRole::Click || role == InputRole::Press;
     };
     if (!any) IsComplete = true;

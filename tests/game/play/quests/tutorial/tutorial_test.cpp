@@ -159,6 +159,21 @@ TEST_F(Tutorial, LetsHimGoWhoReachesForAButtonAsItBegins) {
   EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "the lesson must come again";
 }
 
+TEST_F(Tutorial, EndsWithTheTapThatItAsksFor) {
+  step(lesson, "LimitInteraction");
+  lesson.actions[0].locator = "Settings";
+  system.TryStart(lesson);
+  city.stage.frames(5);
+  ASSERT_TRUE(runs());
+  const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
+  const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
+  kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
+  city.stage.frames(30);
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  ASSERT_TRUE(ToDoList::Busy());
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
+}
+
 // The player left without touching the lesson: it must not hide the earnings of the night.
 TEST_F(Tutorial, GivesWayToTheChestOfTheNight) {
   step(lesson, "ShowTooltip");
