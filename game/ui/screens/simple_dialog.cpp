@@ -20,7 +20,7 @@ class GenericDialogViewModel final : public ScreenModel, public IBackButtonHandl
   }
   void OnButton1Clicked() { press(0); }
   void OnButton2Clicked() { press(1); }
-  void OnCloseButton() { Close(); }
+  void OnCloseButton() { OnBackButton(); }
   bool OnBackButton() override { return dialog.Stays || press(dialog.BackButton); }
 
  private:

@@ -143,10 +143,7 @@ bool TapReactionSound::PlaySound() {
   return true;
 }
 
-void TapReactionSound::RaisePlaySound(const std::string& id) {
-  RaiseAudio(id);
-  OnPlaySound().raise(id);
-}
+void TapReactionSound::RaisePlaySound(const std::string& id) { OnPlaySound().raise(id); }
 
 void registerAudioTypes() {
   engine::registerComponents<PlaySFX, PlaySoundSequence, TriggerSound, TriggerSoundStop, TriggerChangeSnapshot,

@@ -106,7 +106,7 @@ class AnimationSoundHandler final : public engine::Component {
   std::vector<std::string> playing_;
 };
 
-// Plays a different sound for each tap, in order or at random.
+// Chooses a different sound for each tap, in order or at random. Listeners of `OnPlaySound` play it.
 class TapReactionSound final : public engine::Component {
  public:
   std::vector<std::string> soundIDs;

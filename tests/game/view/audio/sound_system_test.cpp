@@ -451,7 +451,6 @@ TEST_F(TemplateSounds, ComeFromClipsAndTaps) {
   EXPECT_TRUE(dog.PlaySound());
   dog.soundIDs = {"Hello", "Horn"};
   for (int i = 0; i < 3; ++i) EXPECT_TRUE(dog.PlaySound());
-  EXPECT_EQ(taken(), "+Hello +Horn +Hello ");
   EXPECT_EQ(answered, "Hello Horn Hello ");
 
   auto& silence = part.add<TriggerSoundStop>();
