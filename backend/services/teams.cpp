@@ -177,7 +177,8 @@ base::Value Teams::membership(const Value& team, const std::string& player) cons
                      {"roles", held["roles"]},
                      {"currencies", held["currencies"].isMap() ? held["currencies"] : Value::map()},
                      {"meta", held["meta"].isMap() ? held["meta"] : Value::map()},
-                     {"lastActivity", now()}});
+                     {"lastActivity", now()},
+                     {"presence", presence(player)}});
 }
 
 base::Value Teams::playerView(const std::string& id) {

@@ -141,6 +141,7 @@ base::Task<> GameComponent::start() {
   if (hasStore && ForceUpgrade::IsForceUpgradeRequired(ProtoDB)) {
     block();
     ForceUpgrade::Show();
+    content_->Coordinator.FetchNewReleases();  // if the demand was a mistake, a corrected release ends it
     co_return;
   }
   say("CheckingForNewContent", kNewContent);

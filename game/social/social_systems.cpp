@@ -101,9 +101,11 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
     following_ += names->LastFetchSucceeded.Changed.on(engine::safely(TellMissedName));
   following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] { sdk::LogExceptions(tellScore()); }));
   if (root.ProtoDB->SettingAsBool("fb_friends_onoff")) {
-    following_ += packages.LoggedIn.Changed.on(engine::safely([this, &packages] {
+    const auto load = [this, &packages] {
       if (packages.LoggedIn.Value()) network_.Initialize(true);
-    }));
+    };
+    load();  // the player is usually logged in before there is a session
+    following_ += packages.LoggedIn.Changed.on(engine::safely(load));
   }
   following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
   following_ += AskForName().on(engine::safely(ShowNameSet));

@@ -64,6 +64,8 @@ class DLCSystemCoordinator {
   base::Task<> DoTier1Startup();
   // Call it between the two, so that the content host answers while the player logs in.
   void AskForNewRelease();
+  // Fetches newer releases for the next start, without the second step, for a start that goes no further.
+  void FetchNewReleases();
   // Loads the content for a changed game state.
   base::Task<> DoDlcCheckpoint(std::optional<DlcGameState> state = std::nullopt);
 

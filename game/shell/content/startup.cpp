@@ -146,13 +146,15 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   }
   const auto deleting = deleteObsoleteFiles(config_->Manifest, newConfig_->Manifest);
   co_await base::within(life_, deleting);
-  sdk::LogExceptions(backgroundManifestFetch());
+  FetchNewReleases();
   sdk::LogExceptions(backgroundFileFetch());
 }
 
 void DLCSystemCoordinator::AskForNewRelease() {
   if (config_->IsOnline()) asked_ = askHost();
 }
+
+void DLCSystemCoordinator::FetchNewReleases() { sdk::LogExceptions(backgroundManifestFetch()); }
 
 base::Task<ManifestPtr> DLCSystemCoordinator::askHost() {
   const ShortWaits waits(*config_);

@@ -174,6 +174,20 @@ TEST_F(ContentStarts, AfterCrashesTellThatNoMendedReleaseIsToBeHad) {
   EXPECT_EQ(told, std::vector<std::string>(2, "debugLog"));
 }
 
+// Its definitions may demand a newer game by mistake, and only a corrected release can take that back.
+TEST_F(ContentStarts, ANewReleaseIsFetchedWhereTheStartIsStopped) {
+  publish(served.path(), 2);
+  {
+    const auto stopped = begin(device.path());
+    const auto tier0 = stopped->content->DoTier0Startup();
+    run([&] { return tier0.ended(); });
+    stopped->content->CrashRecovery.OnGameLoadBlocked();
+    stopped->content->FetchNewReleases();
+    untilReady();
+  }
+  expectRelease(*start(), 2);
+}
+
 // With the usual timeouts, the player would look at the loading screen for minutes, at every start.
 TEST_F(ContentStarts, AfterCrashesDoNotWaitLongForASilentHost) {
   base::writeFile(device.file("crashCount.bin"), std::string("\3\0\0\0", 4));

@@ -2,19 +2,24 @@
 #include <gtest/gtest.h>
 
 #include "backend/players/accounts.h"
+#include "engine/device/facts.h"
 #include "engine/scene/assets.h"
 #include "engine/ui/label.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/widgets/button.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/account/login_prompts.h"
+#include "game/data/records/setting.h"
 #include "game/input/locks.h"
 #include "game/shell/local_player_info.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/show.h"
+#include "game/social/network/social_manager.h"
 #include "game/ui/context/ui_context.h"
 #include "sdk/bootstrap/sdk.h"
+#include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
+#include "sdk/services/authentication/network_stand_in.h"
 #include "tests/kit/start/served.h"
 
 namespace game {
@@ -160,6 +165,25 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   EXPECT_EQ(changes, 3);
   EXPECT_EQ(accounts.TakeThanks(), 0);
   EXPECT_EQ(gold(), before + thanks);
+}
+
+// A player who comes back is logged in before the session is there to notice it.
+TEST_F(SigningIn, TheFriendsAreLoadedAtEveryStart) {
+  auto& network = dynamic_cast<sdk::FacebookWrapperStandIn&>(
+      *root.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper);
+  network.AskUser = [] { return base::finished(base::OptText("ben/long password")); };
+  wait(network.Login({}));
+  network.Keep(root.ClientPackages->Pid.Value());
+  engine::deviceFacts().dataFolder = game.player.path();  // for their pictures
+  const base::Hold device([] { engine::deviceFacts().dataFolder.clear(); });
+  game.begin();
+  game.run([] {
+    const GameComponent* started = GameComponent::Instance();
+    const ProtoSetting* loads = started ? started->ProtoDB.GetSetting("fb_friends_onoff") : nullptr;
+    if (loads) const_cast<ProtoSetting*>(loads)->stringValue = "true";
+    return started && started->DLCStartupComplete.Value();
+  });
+  game.run([] { return ModelRoot::Instance().SocialManager->FriendsUpdated; });
 }
 
 TEST_F(SigningIn, WhoeverSignsInAgainKeepsTheCity) {
