@@ -114,6 +114,7 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
   }
   if (const Value* path = from.find<Kind::Text>("asset")) {
     if (!Assets::current().resolve(path->asText(), ref, to)) {
+      source_.isIncomplete_ = true;
       reportWarning(file() + ": the asset \"" + std::string(path->asText()) + "\" is missing.");
     }
     return;
@@ -282,6 +283,7 @@ SceneObject* AssetFileReader::missing(const Value& node, SceneObject* parent) {
   const Value* path = node.find<Kind::Text>("use");
   if (!path || !goesOn || building(path->asText()) || Assets::current().load<SceneObject>(path->asText()))
     return nullptr;
+  source_.isIncomplete_ = true;
   reportWarning(file() + ": the template \"" + std::string(path->asText()) + "\" is missing and skipped.");
   const Value* name = node.find<Kind::Text>("name");
   SceneObject& gap = World::makeTemplate(name ? name->asText() : base::fileName(path->asText()), parent);

@@ -157,6 +157,8 @@ std::shared_ptr<BundleLoad> Assets::open(std::string path) {
   auto load = std::make_shared<BundleLoad>();
   load->task_ =
       finishOpening(life_.ref(), std::move(path), [this, load](std::shared_ptr<Bundle> bundle, std::string error) {
+        // It may have what others lack.
+        if (bundle && std::ranges::any_of(bundles_, [](const auto& other) { return other->isIncomplete_; })) remake();
         if (bundle) bundles_.push_back(bundle);
         load->bundle_ = std::move(bundle);
         load->error_ = std::move(error);
@@ -164,14 +166,20 @@ std::shared_ptr<BundleLoad> Assets::open(std::string path) {
   return load;
 }
 
+// Assets of the open bundles are made again when they are next needed.
+void Assets::remake() {
+  for (const auto& bundle : bundles_) {
+    for (auto& [file, asset] : bundle->made_) kept_.push_back(std::move(asset));
+    bundle->made_.clear();
+    bundle->isIncomplete_ = false;
+  }
+}
+
 void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload how) {
   if (!bundle) return;
   if (how == Unload::Keep) {
     for (auto& [file, asset] : bundle->made_) kept_.push_back(std::move(asset));
-    for (const auto& other : bundles_) {  // its assets may refer to the old ones: make them again when they are needed
-      for (auto& [file, asset] : other->made_) kept_.push_back(std::move(asset));
-      other->made_.clear();
-    }
+    remake();  // other bundles may refer to its assets
   }
   bundle->made_.clear();
   bundle->files_.clear();

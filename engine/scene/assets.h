@@ -44,6 +44,7 @@ class AssetSource {
   const std::string name_;
   std::unordered_map<std::string, std::vector<std::string>> files_;  // path without extension to files
   std::unordered_map<std::string, std::unique_ptr<Asset>> made_;
+  bool isIncomplete_ = false;  // an asset refers to one that no source has
 };
 
 using Bundle = AssetSource;
@@ -93,6 +94,7 @@ class Assets {
   friend class AssetSource;
   bool find(std::string_view path, int tier, const AssetCache::Accept& accept);
   bool findNamed(std::string_view name, int tier, const AssetCache::Accept& accept);
+  void remake();
   std::vector<std::shared_ptr<Bundle>> bundles_, leaving_;
   std::vector<std::shared_ptr<AssetSource>> folders_;
   std::vector<std::unique_ptr<Asset>> kept_;  // of closed bundles; they live as long as the game

@@ -64,8 +64,8 @@ static constexpr float kLookSeconds = 0.8f;
 static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, const WardlingOverrideHelper& overrides) {
   if (overrides.IsServerOverrideActive()) {
     if (const auto other = ServerOverride::Parse(overrides.GetServerOverrideValue())) {
-      SessionLog::Info("Wardling Server Override active! Service URL = {0} Endpoint Base = {1}", other->ServiceUrl,
-                       other->EndpointBase);
+      SessionLog::Info("Wardling Server Override active! Service URL = {0} Endpoint Base = {1}",
+                       WithoutUser(other->ServiceUrl), other->EndpointBase);
       auto settings = std::make_shared<sdk::ServicesSettings>(*packages.Client()->Settings());
       settings->QorvaneServiceUrl = other->ServiceUrl;
       return {std::make_shared<sdk::ServiceClientDecorator>(packages.Client(), settings), other->EndpointBase};

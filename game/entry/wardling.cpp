@@ -12,14 +12,6 @@ using WardlingLog = sdk::Log<WardlingOverrideHelper>;
 
 namespace {
 
-// Removes the user name and password of an address, as neither belongs in a log.
-std::string withoutUser(const std::string& address) {
-  const size_t host = address.find("://");
-  if (host == std::string::npos) return address;
-  const size_t path = address.find('/', host + 3), at = address.substr(0, path).rfind('@');
-  return at == std::string::npos ? address : address.substr(0, host + 3) + address.substr(at + 1);
-}
-
 // Answers the plugin's calls: (context, key[, value]).
 class SharedFolder final : public engine::NativeTarget {
  public:
@@ -85,7 +77,7 @@ bool WardlingOverrideHelper::IsOverrideActive(const std::string& key) const {
 
 std::string WardlingOverrideHelper::GetOverrideValue(const std::string& key) const {
   const std::string value = shared_.Wardling_GetOverrideValue(key);
-  WardlingLog::Info("Wardling - Override {0} Value = {1}", key, withoutUser(value));
+  WardlingLog::Info("Wardling - Override {0} Value = {1}", key, WithoutUser(value));
   return value;
 }
 
@@ -103,6 +95,13 @@ bool WardlingOverrideHelper::CheckAndGetServerOverrideValue(std::string& value) 
   if (!allowed_ || !shared_.Wardling_GetOverrideStatus(WardlingConstants::ServerOverrideKey)) return false;
   value = shared_.Wardling_GetOverrideValue(WardlingConstants::ServerOverrideKey);
   return true;
+}
+
+std::string WithoutUser(const std::string& address) {
+  const size_t host = address.find("://");
+  if (host == std::string::npos) return address;
+  const size_t path = address.find('/', host + 3), at = address.substr(0, path).rfind('@');
+  return at == std::string::npos ? address : address.substr(0, host + 3) + address.substr(at + 1);
 }
 
 std::optional<ServerOverride> ServerOverride::Parse(const std::string& address) {

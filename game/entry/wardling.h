@@ -51,6 +51,9 @@ class WardlingOverrideHelper {
   const bool allowed_;
 };
 
+// Removes the user name and password of an address, as neither belongs in a log.
+std::string WithoutUser(const std::string& address);
+
 // The game server's address, split from a text like "https://test.example:8443/city-next".
 struct ServerOverride {
   std::string ServiceUrl;                                                  // "https://test.example:8443/"

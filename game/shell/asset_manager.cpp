@@ -103,6 +103,7 @@ base::Task<bool> JXAssetManager::LoadBundle(std::string name, std::string path) 
     co_return false;
   }
   bundles_.set(name, load->bundle());
+  if (leaving_.empty()) ClearAssetCache(CachePolicy::EvictManually);  // it may have what was missing
   ResolveSpriteAtlases(*load->bundle());
   co_return true;
 }

@@ -22,6 +22,7 @@ void Graveyard::Bury(engine::SceneObject& object) {
 
 void Graveyard::Create() {
   Dump();
+  isOpen_ = true;
   place_ = engine::Ref<engine::SceneObject>(&engine::makeObject("ObjectGraveyard"));
 }
 
@@ -29,10 +30,12 @@ void Graveyard::Dump() {
   if (place_) engine::destroy(place_);
   place_ = {};
   count_ = 0;
+  isOpen_ = false;
 }
 
 void Graveyard::Kill(const engine::Ref<engine::SceneObject>& object, float delay, bool counts) {
   if (!object) return;
+  if (isOpen_ && !place_) Create();  // a new scene has removed it
   if (!place_) return engine::destroyLater(object, delay);
   if (delay != 0) return void(waiting_.push_back({object, delay, counts}));
   object->setActive(false);

@@ -31,6 +31,7 @@ class Graveyard {
   engine::Ref<engine::SceneObject> place_;
   std::vector<Waiting> waiting_;
   int count_ = 0;
+  bool isOpen_ = false;
 };
 
 }  // namespace game

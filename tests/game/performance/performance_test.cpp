@@ -357,6 +357,13 @@ TEST_F(Performance, TheHundredthParkedObjectTakesAllAway) {
   stage.frame();
   EXPECT_FALSE(parked[0]);
   EXPECT_FALSE(parked[1]);
+
+  engine::World::current().endAll(false);  // as a new scene does
+  stage.frame();
+  const engine::Ref<engine::SceneObject> next(&engine::makeObject("Thing"));
+  yard.Kill(next);
+  stage.frame();
+  EXPECT_TRUE(next) << "it is parked again, not destroyed";
 }
 
 }  // namespace

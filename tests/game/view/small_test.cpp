@@ -1,12 +1,16 @@
 // Small things of the board.
 #include <gtest/gtest.h>
 
+#include "base/io/files.h"
+#include "base/tasks/pool.h"
 #include "engine/draw/light.h"
 #include "engine/motion/particles.h"
 #include "engine/scene/world.h"
+#include "game/shell/asset_manager.h"
 #include "game/view/animation/accents.h"
 #include "game/view/animation/draw_order.h"
 #include "game/view/animation/random_start.h"
+#include "game/view/building_asset.h"
 #include "game/view/building_manager.h"
 #include "game/view/color_profile.h"
 #include "game/view/global_shader_manager.h"
@@ -34,6 +38,39 @@ TEST(SmallViews, TheSunTellsEachShaderWhatWasAuthored) {
   EXPECT_GT(values.getVector(engine::propertyId("_TintColor")).w, 0)
       << "buildings that are too expensive to merge must not be highlighted";
   EXPECT_EQ(&GlobalShaderManager::Instance(), &manager);
+}
+
+// The old release lacks the look of the shop and the model of the home; the new one only adds a bundle with both.
+TEST(SmallViews, BuildingsShowAsSoonAsAReleaseBringsWhatTheyLacked) {
+  kit::Stage stage;
+  engine::registerAsset<BuildingAsset>();
+  const base::TempFolder folder;
+  JXAssetManager assets(folder.path());
+  const auto open = [&](const std::string& name, const std::vector<std::pair<std::string, std::string>>& files) {
+    engine::writeBundle(folder.file(name), files);
+    const auto loading = assets.LoadBundle(name, folder.file(name));
+    while (!loading.ended()) base::Pool::settle(), stage.frame();
+    assets.FinishUnloading();
+  };
+  const std::vector<int32_t> numbers{0};
+  const auto shown = [&] {
+    std::string seen;
+    for (const char* path : {"Buildings/Home", "Buildings/Shop"}) {
+      GameboardRandom random(1, numbers);
+      const auto model = BuildingAsset::GetBuildingAsset(path).Find(random).Prefab;
+      seen += model ? model->name() + " " : "- ";
+    }
+    return seen;
+  };
+  const auto look = [](const std::string& model) {
+    return R"({"type": "BuildingAsset", "Variations": [{"Prefab": {"asset": ")" + model + R"("}}]})";
+  };
+  open("old", {{"Buildings/Home.json", look("models/home")}});
+  EXPECT_EQ(shown(), "- - ");
+  open("added", {{"Buildings/Shop.json", look("models/shop")},
+                 {"models/home.json", R"({"name": "home"})"},
+                 {"models/shop.json", R"({"name": "shop"})"}});
+  EXPECT_EQ(shown(), "home shop ");
 }
 
 TEST(SmallViews, AShadeGoesAlongAndTurnsButNeverRises) {
