@@ -193,8 +193,6 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
   });
   // Restarted services do not know the token; the open realtime connection notices it first.
   if (const auto& line = sdk_->Tessel()) {
-    session_ += line->Client()->StateChanged.on(
-        [this](const auto& change) { waits_ = change.State == sdk::tessel::State::Disconnected; });
     session_ += line->Client()->EstablishingSessionFailed.on([this](const sdk::TesselError& error) {
       if (error.Code != sdk::tessel::ErrorCode::SessionUnauhtorizedInvalidAuthenticationToken) return;
       sdk_->Tessel()->Client()->ForgetToken();
@@ -241,16 +239,20 @@ std::shared_ptr<sdk::WebClientBase> ClientPackages::Web() const {
 bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetStatus()->IsOnline(); }
 
 base::Task<bool> ClientPackages::ComeOnline() {
-  if (IsOnline() || !reachable_ || !waits_) co_return IsOnline();
+  const auto& realtime = sdk_->Tessel();
+  if (IsOnline() || !reachable_ || !realtime || realtime->Client()->IsConnected()) co_return IsOnline();
   constexpr double kPatience = 1;
-  sdk::TesselClientBase& line = *sdk_->Tessel()->Client();
+  sdk::TesselClientBase& line = *realtime->Client();
   const base::TaskSource<> answered;
-  const base::Subscription answer = line.StateChanged.on([answered](const auto& change) {
-    using enum sdk::tessel::State;
-    if (change.State == Connected || change.State == Disconnected) answered.tryDone();
+  // An attempt that is already under way may have begun before the connection was back: if it fails, another follows.
+  const auto tried = std::make_shared<bool>(line.IsDisconnected());
+  const base::Subscription answer = line.StateChanged.on([answered, tried, &line](const auto& change) {
+    const bool failed = change.State == sdk::tessel::State::Disconnected && line.IsDisconnected();
+    if (change.State == sdk::tessel::State::Connected || (failed && *tried)) return void(answered.tryDone());
+    if (failed && !std::exchange(*tried, true)) line.Reconnect();
   });
   base::delay(kPatience).onEnd([answered] { answered.tryDone(); });
-  line.Reconnect();
+  if (*tried) line.Reconnect();
   const auto answering = answered.task();
   co_await base::within(life_, answering);
   co_return IsOnline();

@@ -113,7 +113,6 @@ class ClientPackages final : public IServiceLocator {
   bool loggingIn_ = false, started_ = false, forgotten_ = false;
   bool untold_ = false;  // tracking is off for this player
   bool anew_ = false;    // the next login makes a new account
-  bool waits_ = false;   // the realtime connection, for its next attempt
   float cooldown_ = 0;
   base::TimeSpan renewed_, lasts_;  // when the token was renewed, and its lifetime; 0: unknown
   base::Life life_;

@@ -5,6 +5,7 @@
 //   FileRef(host, "data/game.protodb").CopyTo(FileRef(cache, "data/game.protodb"));
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>

@@ -12,6 +12,7 @@
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
 #include "sdk/tasks/logging/log.h"
+#include "sdk/tasks/logging/secrets.h"
 
 namespace sdk::content {
 
@@ -53,7 +54,7 @@ class QLoggerAdapter : public ILogger {
  public:
   explicit QLoggerAdapter(Logger& logger) : logger_(logger) {}
   bool IsEnabled(LogLevel level) const override { return logger_.IsEnabled(level); }
-  void Log(LogLevel level, const std::string& message) override { logger_.Write(level, message, {}); }
+  void Log(LogLevel level, const std::string& message) override { logger_.Write(level, withoutSecrets(message), {}); }
 
  private:
   Logger& logger_;

@@ -20,6 +20,7 @@ void logOutsideBrowser(std::string_view function) {
 void WebSocketBrowser::Connect(const base::OptText& url, std::vector<std::string>) {
   if (!Preconditions::NotNull(url, "url")) return;
   BrowserLog::Trace("Connect url {0}", ForLog(*url));
+  if (!reference_.empty()) callbacks_.UnregisterCallback(reference_);  // it was connected before
   reference_ = callbacks_.RegisterPluginCallback([this](const PluginCallbackResult& result) { heard(result); }, true);
   logOutsideBrowser("create");
 }

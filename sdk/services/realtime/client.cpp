@@ -173,6 +173,10 @@ void TesselClient::RemoveHandler(const std::string& messageType) {
 
 bool TesselClient::IsConnected() const { return usable("IsConnected") && transport_->State() == State::Connected; }
 
+bool TesselClient::IsDisconnected() const {
+  return usable("IsDisconnected") && transport_->State() == State::Disconnected;
+}
+
 Task<bool> TesselClient::WaitForSessionEstablished() {
   return usable("WaitForSessionEstablished") ? session_.task() : Task<bool>();
 }

@@ -66,6 +66,7 @@ class TesselClientBase {
   virtual void SetHandler(const std::string& messageType, Handler handler) = 0;  // only one per type
   virtual void RemoveHandler(const std::string& messageType) = 0;
   virtual bool IsConnected() const = 0;
+  virtual bool IsDisconnected() const = 0;   // not even trying to connect
   virtual bool IsAuthenticated() const = 0;  // whether the server has accepted the last session request
   virtual Task<bool> WaitForSessionEstablished() = 0;
   virtual bool EstablishSession(const base::OptText& accessToken, Snid snid, const base::OptText& appId) = 0;
@@ -89,6 +90,7 @@ class TesselClient final : public TesselClientBase {
   void SetHandler(const std::string& messageType, Handler handler) override;
   void RemoveHandler(const std::string& messageType) override;
   bool IsConnected() const override;
+  bool IsDisconnected() const override;
   bool IsAuthenticated() const override { return usable("IsAuthenticated") && authenticated_; }
   Task<bool> WaitForSessionEstablished() override;
   bool EstablishSession(const base::OptText& accessToken, Snid snid, const base::OptText& appId) override;

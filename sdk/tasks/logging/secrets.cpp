@@ -97,7 +97,10 @@ std::string withoutSecrets(std::string_view text) {
       while (from > copied && isMail(text[from - 1])) --from;
       while (to < text.size() && isMail(text[to])) ++to;
       while (to > domain && !isWord(text[to - 1])) --to;  // excludes the end of the sentence
-      if (from < i && text.substr(domain, to - domain).find('.') != std::string_view::npos) mask(from, to);
+      // Also the password in "http://me:password@localhost".
+      const bool isPassword = from > 0 && text[from - 1] == ':';
+      if (from < i && (isPassword || text.substr(domain, to - domain).find('.') != std::string_view::npos))
+        mask(from, to);
     } else if ((text[i] | 0x20) == 'b' && (i == 0 || !isWord(text[i - 1]))) {
       const size_t from = i + scheme(text.substr(i)), to = endOfWord(text, from);
       if (from > i && to - from >= 8) mask(from, to);

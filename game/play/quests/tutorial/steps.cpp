@@ -104,7 +104,8 @@ class ShowTooltipStep final : public ProtoActionController {
     });
     following_ += Tooltip::OnTooltipHidden().on(engine::safely(completes()));
     following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
-      if (const auto& hud = UIContext::Instance().HUDRoot) controller_->MeantFor = buttonUnder(touch.position, *hud);
+      const auto& hud = UIContext::Instance().HUDRoot;
+      if (const auto button = hud ? buttonUnder(touch.position, *hud) : nullptr) controller_->MeantFor = button;
       Tooltip::Hide();
     }));
     controller_->StartRoutine(giveWay(weak_from_this(), controller_->Root()));
@@ -171,11 +172,14 @@ class LimitInteractionStep final : public ProtoActionController {
     controller_->filterInput = [this, self = weak_from_this()](InputRole role, SceneObject& touched) {
       if (role == InputRole::Click && !self.expired()) {
         IsComplete = true;
-        // No screen opens during a lesson, so the button is pressed again afterwards.
+        // No screen opens during a lesson, so the button is only pressed afterwards.
         const auto& hud = UIContext::Instance().HUDRoot;
-        if (hud && touched.isBelow(*hud)) controller_->MeantFor = touched;
+        if (hud && touched.isBelow(*hud) && !ToDoList::Busy()) {
+          controller_->MeantFor = touched;
+          return false;
+        }
       }
-      return role == InputRole::Click || role == InputRole::Press;
+      return role == InputRole::Click || role == InputRole::Press || role == InputRole::Release;
     };
     if (!any) IsComplete = true;
   }

@@ -17,6 +17,7 @@ TEST(Secrets, AreLeftOut) {
       {"with bearer abcdefgh1234 sent; basic rules", "with bearer *** sent; basic rules"},
       {"confirmationCode = 123456 wrong", "confirmationCode = *** wrong"},
       {"sent to Mina.Mayor+city@mail.example.com. Meet @ noon", "sent to ***. Meet @ noon"},
+      {"Post http://me:pw@localhost:9/a at 12:30", "Post http://me:***:9/a at 12:30"},
       {"PUT /email/id/a%40b.example?x=1", "PUT /email/id/***?x=1"},
       {"Unexpected token 'Number' at 5, error code: 7", "Unexpected token 'Number' at 5, error code: 7"},
   };

@@ -167,9 +167,12 @@ TEST_F(Tutorial, EndsWithTheTapThatItAsksFor) {
   ASSERT_TRUE(runs());
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
+  int presses = 0;
+  const base::Subscription counting = engine::Button::anyClicked().on([&] { ++presses; });
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
   city.stage.frames(30);
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_EQ(presses, 1) << "a second press would close what the first one has opened";
   ASSERT_TRUE(ToDoList::Busy());
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
 }
