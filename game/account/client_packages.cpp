@@ -240,7 +240,7 @@ bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetSta
 
 base::Task<bool> ClientPackages::ComeOnline() {
   const auto& realtime = sdk_->Tessel();
-  if (IsOnline() || !reachable_ || !realtime || realtime->Client()->IsConnected()) co_return IsOnline();
+  if (IsOnline() || !reachable_ || !realtime) co_return IsOnline();
   constexpr double kPatience = 1;
   sdk::TesselClientBase& line = *realtime->Client();
   const base::TaskSource<> answered;
@@ -252,10 +252,13 @@ base::Task<bool> ClientPackages::ComeOnline() {
     if (failed && !std::exchange(*tried, true)) line.Reconnect();
   });
   base::delay(kPatience).onEnd([answered] { answered.tryDone(); });
+  if (line.IsConnected()) answered.tryDone();
   if (*tried) line.Reconnect();
   const auto answering = answered.task();
   co_await base::within(life_, answering);
-  co_return IsOnline();
+  // Before the first login, only the regular check of the network would notice.
+  if (line.IsConnected()) sdk_->Net()->NetStatus()->NotifyRequestSuccess();
+  co_return IsOnline() || line.IsConnected();
 }
 
 void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !untold_); }

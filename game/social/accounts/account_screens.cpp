@@ -100,7 +100,7 @@ class SocialLoginViewModel : public ScreenModel {
       case Accounts::State::None: {
         ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
         if (packages.IsForgotten()) return ShowAccountLost([&packages] { packages.LogInAnew(); });
-        ShowOfflineUnless(packages.IsOnline());
+        if (accounts()) sdk::LogExceptions(accounts()->SignIn(GetTrackSource()));
         return;
       }
       case Accounts::State::Anonymous:

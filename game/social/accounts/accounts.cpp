@@ -132,6 +132,18 @@ bool Accounts::ShouldHideEmailLogin() const {
 // ---- changes -------------------------------------------------------------------------------------------------------
 
 base::Task<> Accounts::SignIn(Source source) {
+  if (GetState() == State::None) {  // a start without a connection: the player is only logged in once it is back
+    const auto beginning = mayBegin();
+    if (!co_await base::within(life_, beginning)) co_return;
+    connects_ = true;
+    for (int tenths = 0; tenths < 50 && GetState() == State::None; ++tenths) {
+      const auto loggingIn = base::delay(0.1);
+      co_await base::within(life_, loggingIn);
+    }
+    connects_ = false;
+    if (ShowOfflineUnless(GetState() != State::None)) co_return;
+    if (GetState() == State::QorvaneUserAccount) co_return ShowProfileCenter();
+  }
   const auto asking = AskHowToSignIn();
   const EntryChoice choice = co_await base::within(life_, asking);
   if (choice == EntryChoice::Cancel) co_return;

@@ -1,5 +1,6 @@
 // Asks for the address, then for the code that was emailed there. Refused input stays in the field, with a hint below;
 // closing the dialog cancels.
+#include "base/tasks/clock.h"
 #include "base/tasks/life.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
