@@ -141,7 +141,10 @@ base::Task<> Accounts::SignIn(Source source) {
       co_await base::within(life_, loggingIn);
     }
     connects_ = false;
-    if (ShowOfflineUnless(GetState() != State::None)) co_return;
+    if (GetState() == State::None) {  // the login may be asking the player something itself
+      ShowOfflineUnless(root_.ClientPackages->IsOnline());
+      co_return;
+    }
     if (GetState() == State::QorvaneUserAccount) co_return ShowProfileCenter();
   }
   const auto asking = AskHowToSignIn();
