@@ -72,6 +72,7 @@ struct JXQuestManager final : engine::Component, Absent<JXQuestManager> {
   void ClearFTUE() {}
 };
 struct LeaguesManager : Single<LeaguesManager> {
+  int32_t Counters[3] = {};
   bool IsPowerupAvailable(int32_t) const { return false; }
 };
 struct LegendsManager : Absent<LegendsManager> {

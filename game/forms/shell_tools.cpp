@@ -68,7 +68,9 @@ template int64_t BlobHelpers::GetOrDefault(const base::Value&, std::string_view,
 template std::string BlobHelpers::GetOrDefault(const base::Value&, std::string_view, std::string);
 
 bool MessageExtensions::AreMessagesEqual(const ChatMessage& one, const ChatMessage& other) {
-  return one.Text == other.Text || (!one.Metadata.isNull() && one.Metadata == other.Metadata);
+  // Different messages often have the same content there, so only one shared record counts.
+  const auto isMap = [](const ChatMessage& message) { return message.Metadata.isMap(); };
+  return one.Text == other.Text || (isMap(one) && isMap(other) && &one.Metadata.asMap() == &other.Metadata.asMap());
 }
 
 void MessageExtensions::TryInjectMessage(ObservableList<ChatMessagePtr>& messages, const ChatMessagePtr& message) {

@@ -107,7 +107,7 @@ class UpdateDelegate final : public engine::Component {
   std::vector<Handler> handlers_;
 };
 
-struct GameBonusManager {
+struct GameBonusManager final : engine::Component {
   static GameBonusManager* Instance() { return nullptr; }
   static constexpr bool IsAvailable = false, CurrentlyActive = false;
   engine::Routine StartBonusMode() { co_return; }

@@ -35,7 +35,9 @@ TEST(ShellForms, ReadLooseValues) {
 
 TEST(ShellForms, PutAMessageInItsPlaceOnce) {
   const auto message = [](int64_t time, const char* text) {
-    return std::make_shared<const ChatMessage>(ChatMessage{.Text = text, .CreationTime = {time}});
+    ChatMessage made{.Text = text, .CreationTime = {time}};
+    made.Metadata = base::Value::map({{"kind", "text"}});  // alike, but each has its own
+    return std::make_shared<const ChatMessage>(std::move(made));
   };
   ObservableList<ChatMessagePtr> list;
   MessageExtensions::TryInjectMessage(list, message(1, "alone"));
