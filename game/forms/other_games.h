@@ -88,6 +88,7 @@ struct LegendsManager : Absent<LegendsManager> {
   void IncrementLegendMeter() {}
 };
 struct LevelLoadToaster final : engine::Component, Absent<LevelLoadToaster> {
+  engine::Ref<engine::SceneObject> Objects[4];
   void PlayEarlyExit() {}
   void Setup() {}
 };
