@@ -240,6 +240,7 @@ bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetSta
 
 base::Task<bool> ClientPackages::ComeOnline() {
   const auto& realtime = sdk_->Tessel();
+  if (!LoggedIn.Value() && !forgotten_) cooldown_ = 0;
   if (IsOnline() || !reachable_ || !realtime) co_return IsOnline();
   constexpr double kPatience = 1;
   sdk::TesselClientBase& line = *realtime->Client();

@@ -48,8 +48,8 @@ class ClientPackages final : public IServiceLocator {
 
   Observable<bool> LoggedIn{false}, LoginAttempted{false};
   bool IsOnline() const;
-  // The same, but tries first to reconnect: after a long time offline, the next regular attempt may be a minute away.
-  // Takes up to a second.
+  // The same, but at the player's request: tries first to reconnect, and to log in, as the next regular attempt may be
+  // a minute away. Takes up to a second.
   base::Task<bool> ComeOnline();
   Observable<sdk::Pid> Pid;
   Observable<int64_t> AuthCredentialsDeviceId;

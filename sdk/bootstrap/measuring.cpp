@@ -174,7 +174,7 @@ void ZarediVireve::buildPayments() {
                              .Levels = {count.kingdom, count.phylum, count.class_, count.family, count.genus},
                              .Attribute = count.attribute});
           },
-      .Callbacks = []() -> PluginCallbacks& { return PluginCallbackBridge::Instance().Callbacks(); },
+      .Callbacks = [] { return PluginCallbackBridge::Instance().Callbacks(); },
       .FindResource = settings_->FindResource});
   paymentsEvents_ += Paused.on([this](bool paused) {
     if (!paused) payments_->InAppPurchaser()->OnResume();

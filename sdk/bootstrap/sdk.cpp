@@ -347,7 +347,7 @@ void ZarediVireve::buildAuthentication() {
   if (FeaturesEnabledSwitch::Current().AuthenticationCaptchaEnabled) {
     flow.AuthFlowCallbacks = std::make_shared<AuthenticationFlowCallbacksCaptchaDecorator>(
         flow.AuthFlowCallbacks, [own = settings_->CaptchaView] {
-          NativeCaptchaView view = NativeCaptchaView::OfPlatform(PluginCallbackBridge::Instance().Callbacks());
+          NativeCaptchaView view = NativeCaptchaView::OfPlatform(*PluginCallbackBridge::Instance().Callbacks());
           view.Display = [own, platform = view.Display](const std::string& id, const std::string& url) {
             return platform(id, url) || (own && own(id, url));
           };

@@ -13,21 +13,21 @@ class PluginCallbackBridge : public engine::Component {
   static PluginCallbackBridge& Instance();  // made at the first use; main thread
 
   static std::string RegisterPluginCallback(PluginCallbacks::Callback callback, bool keepRegisteredOnCallback) {
-    return Instance().callbacks_.RegisterPluginCallback(std::move(callback), keepRegisteredOnCallback);
+    return Instance().callbacks_->RegisterPluginCallback(std::move(callback), keepRegisteredOnCallback);
   }
   static bool UnregisterCallback(const std::string& callbackId) {
-    return Instance().callbacks_.UnregisterCallback(callbackId);
+    return Instance().callbacks_->UnregisterCallback(callbackId);
   }
 
-  void InvokeCallback(const std::string& rawResponse) { callbacks_.InvokeCallback(rawResponse); }
+  void InvokeCallback(const std::string& rawResponse) { callbacks_->InvokeCallback(rawResponse); }
 
-  PluginCallbacks& Callbacks() { return callbacks_; }
+  const std::shared_ptr<PluginCallbacks>& Callbacks() const { return callbacks_; }
 
   void onCreated() override;  // a second one removes itself
   void onDestroyed() override;
 
  private:
-  PluginCallbacks callbacks_;
+  const std::shared_ptr<PluginCallbacks> callbacks_ = std::make_shared<PluginCallbacks>();
 };
 
 }  // namespace sdk

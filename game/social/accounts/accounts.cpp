@@ -57,8 +57,12 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     const auto asking = AskToConfirm(AuthQuestion::ChallengeCancel);
     const std::optional<bool> again = co_await base::within(life_, asking);
     if (again) co_return *again;
-    const auto playing = base::delay(kSecondsOfLater);  // not answered: play on, and ask again later
+    // Not answered: the player plays on, and is asked again later or when they want to sign in.
+    const base::TaskSource<> postponed = postponed_.emplace();
+    base::delay(kSecondsOfLater).onEnd([postponed] { postponed.tryDone(); });
+    const auto playing = postponed.task();
     co_await base::within(life_, playing);
+    postponed_.reset();
     co_return true;
   };
 }
@@ -131,20 +135,34 @@ bool Accounts::ShouldHideEmailLogin() const {
 
 // ---- changes -------------------------------------------------------------------------------------------------------
 
+// The player is not logged in yet: the game started without a connection, or a question of the login was put off. False
+// if that stays so; the player then knows why.
+base::Task<bool> Accounts::logIn() {
+  constexpr int kPatience = 50;  // tenths of a second, not counting the player's own time
+  const auto beginning = mayBegin();
+  if (!co_await base::within(life_, beginning)) co_return false;
+  if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
+  const ClientPackages& packages = *root_.ClientPackages;
+  const auto isTold = [&] { return postponed_ || packages.IsForgotten(); };
+  connects_ = true;
+  for (int tenths = 0; tenths < kPatience && GetState() == State::None && !isTold(); ++tenths) {
+    const auto waiting = base::delay(0.1);
+    co_await base::within(life_, waiting);
+    if (IsAsking()) tenths = 0;
+  }
+  connects_ = false;
+  if (GetState() != State::None) co_return true;
+  if (!isTold() && !ShowOfflineUnless(packages.IsOnline())) {
+    setError(ErrorState::Unknown);
+    end();
+  }
+  co_return false;
+}
+
 base::Task<> Accounts::SignIn(Source source) {
-  if (GetState() == State::None) {  // a start without a connection: the player is only logged in once it is back
-    const auto beginning = mayBegin();
-    if (!co_await base::within(life_, beginning)) co_return;
-    connects_ = true;
-    for (int tenths = 0; tenths < 50 && GetState() == State::None; ++tenths) {
-      const auto loggingIn = base::delay(0.1);
-      co_await base::within(life_, loggingIn);
-    }
-    connects_ = false;
-    if (GetState() == State::None) {  // the login may be asking the player something itself
-      ShowOfflineUnless(root_.ClientPackages->IsOnline());
-      co_return;
-    }
+  if (GetState() == State::None) {
+    const auto loggingIn = logIn();
+    if (!co_await base::within(life_, loggingIn)) co_return;
     if (GetState() == State::QorvaneUserAccount) co_return ShowProfileCenter();
   }
   const auto asking = AskHowToSignIn();

@@ -78,6 +78,7 @@ class Accounts {
   sdk::AuthenticationFlow* flow() const;
   sdk::AuthenticationFlowTracking& tracking() const;
   base::Task<bool> mayBegin();
+  base::Task<bool> logIn();
   base::Task<HardSyncResult> change(Work work);
   base::Task<bool> leaveCity();
   base::Task<> enter(Method method, Source source);
@@ -97,6 +98,7 @@ class Accounts {
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
   bool startsNetwork_ = false, givenUp_ = false, connects_ = false;
+  std::optional<base::TaskSource<>> postponed_;  // the login waits, until this ends, to ask the player again
   int32_t thanks_ = 0;
   base::Hold untouchable_;  // no touches until the social network asks for the login
   struct Leaving;

@@ -12,10 +12,17 @@
 
 namespace game {
 
+inline int openQuestions = 0;  // waiting for the player's answer
+
 template <class T>
 struct Asked {
-  explicit Asked(T otherwise) : answer(std::move(otherwise)) {}
-  ~Asked() { source.tryDone(answer); }
+  explicit Asked(T otherwise) : answer(std::move(otherwise)) { ++openQuestions; }
+  ~Asked() {
+    --openQuestions;
+    source.tryDone(answer);
+  }
+  Asked(const Asked&) = delete;
+  Asked& operator=(const Asked&) = delete;
   T answer;
   base::TaskSource<T> source;
 };

@@ -51,7 +51,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
     std::shared_ptr<WebClientBase> Web;
     InAppPurchaseSettingsPtr Settings;
     CountPurchase Count;
-    std::function<PluginCallbacks&()> Callbacks;
+    std::function<std::shared_ptr<PluginCallbacks>()> Callbacks;
     std::function<base::OptText(const std::string& path)> FindResource = {};  // if empty, the game's built-in files
     std::string CatalogFolder = "IAP";                                        // of its resources
   };

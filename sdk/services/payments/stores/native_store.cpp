@@ -69,13 +69,13 @@ std::string shown(const Value& answer) {
 }
 
 NativeStore::~NativeStore() {
-  for (const std::string& id : callbacks_) needs_.Callbacks().UnregisterCallback(id);
+  for (const std::string& id : callbacks_) plugin_->UnregisterCallback(id);
 }
 
 const std::string& NativeStore::callbackIds() {
   using Handler = void (NativeStore::*)(const Answer&);
   const auto listen = [this](Handler handler) {
-    callbacks_.push_back(needs_.Callbacks().RegisterPluginCallback(
+    callbacks_.push_back(plugin_->RegisterPluginCallback(
         [this, handler](const PluginCallbackResult& result) {
           heard_ = result;
           (this->*handler)(merged(result));
@@ -84,6 +84,7 @@ const std::string& NativeStore::callbackIds() {
     callbackIds_ += (callbackIds_.empty() ? "" : "|") + callbacks_.back();
   };
   if (!callbackIds_.empty()) return callbackIds_;
+  plugin_ = needs_.Callbacks();
   listen(&NativeStore::onStarted);
   listen(&NativeStore::onListed);
   listen(&NativeStore::onPurchase);

@@ -90,6 +90,7 @@ class NativeStore : public StoreBase {
   void onLog(const Answer& answer);
   Result<> broken(const char* step, const base::Error& error) const;
 
+  std::shared_ptr<PluginCallbacks> plugin_;  // the game may end before the store
   std::vector<std::string> callbacks_;
   std::string callbackIds_;
   std::optional<PluginCallbackResult> heard_;  // the current answer, unchanged

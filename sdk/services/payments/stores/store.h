@@ -34,7 +34,7 @@ struct StoreNeeds {
   InAppPurchaseSettingsPtr Settings;
   std::shared_ptr<RequestRepository> Requests;
   CountPurchase Count;
-  std::function<PluginCallbacks&()> Callbacks;  // receives the answers of native plugins
+  std::function<std::shared_ptr<PluginCallbacks>()> Callbacks;  // receives the answers of native plugins
 };
 
 class StoreBase {

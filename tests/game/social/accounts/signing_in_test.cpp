@@ -264,37 +264,49 @@ TEST_F(SigningIn, AFoundLoginIsAskedAboutWhereSomebodyAsks) {
   }
 }
 
-// The services ask a captcha before they create an account; the city does not wait for that.
+// The services ask a captcha before they create an account; the city does not wait for that. Whoever has put it off is
+// asked again in the settings.
 using Newcomer = kit::ServedGame;
-TEST_F(Newcomer, AnswersAQuestionFirst) {
+TEST_F(Newcomer, AnswersAQuestionNowOrLater) {
   backend.fault("identity", "captcha");
   const ModelRoot& root = game.play();
   EXPECT_FALSE(root.ClientPackages->LoggedIn.Value());
   engine::SceneObject* dialog = nullptr;
-  const auto text = [&] { return dialog->find("Body")->get<engine::Label>()->text(); };
-  const auto await = [&](const std::string& wanted) {
+  const auto await = [&](const std::string& part, const std::string& wanted = {}) {
     game.run([&] {
       const auto dialogs = root.UIContext->DialogRoot->children();
       dialog = dialogs.empty() ? nullptr : dialogs.back();
-      return dialog && dialog->find("Answer/View") && text().starts_with(wanted);
+      const engine::SceneObject* found = dialog ? dialog->find(part) : nullptr;
+      return found && found->active() && dialog->find("Body")->get<engine::Label>()->text().starts_with(wanted);
     });
   };
+  const auto tap = [&](const char* button) { engine::tell(dialog->find(button)->get<engine::Button>()->tapped); };
   const auto answer = [&](int sum) {
     dialog->find("Answer/View")->get<engine::TextField>()->setText(std::to_string(sum));
-    engine::tell(dialog->find("Choices/Done")->get<engine::Button>()->tapped);
+    tap("Choices/Done");
   };
-  await("What is");
-  const std::string question = text();
+  await("Answer/View", "What is");
+  tap("Choices/Back");
+  await("Close");
+  tap("Close");
+  game.run([] { return !IsAsking(); });
+  game.stage.frames(2, 0.02);
+  backend.fault("identity", "captcha");
+  const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
+  await("Answer/View", "What is");
+  const std::string question = dialog->find("Body")->get<engine::Label>()->text();
   answer(0);
-  await("That's not it. " + question);
+  await("Answer/View", "That's not it. " + question);
   static constexpr const char* words[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
   int sum = 0;
   for (const std::string& word : base::split(question.substr(0, question.find('?')), " ")) {
     const auto found = std::ranges::find(words, word);
     if (found != std::end(words)) sum += static_cast<int>(found - words) + 1;
   }
+  game.stage.frames(100, 0.1);  // the player takes longer than the services may
   answer(sum);
-  game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
+  await("Login");  // signing in goes on
+  EXPECT_TRUE(root.ClientPackages->LoggedIn.Value());
 }
 
 }  // namespace

@@ -69,7 +69,7 @@ class Purchases : public testing::Test {
          int stepsToLive = 1000000)
         : shop_(*test.shop_), line_(test.backend_.url()), left_(stepsToLive) {
       line_.login(token, player);
-      shop_.Game = &callbacks_;
+      shop_.Game = callbacks_.get();
       shop_.Dead = false;
       shop_.Forget();
       InAppPurchaseSettings settings = test.Settings;
@@ -83,7 +83,7 @@ class Purchases : public testing::Test {
                                       Counted.push_back(count);
                                       if (--left_ <= 0) shop_.Dead = true;
                                     },
-                                .Callbacks = [this]() -> PluginCallbacks& { return callbacks_; },
+                                .Callbacks = [this] { return callbacks_; },
                                 .FindResource = [](const std::string&) { return catalogue(); }});
       listening_ += purchaser_->PurchaseCompleted.on([this, &ledger](const PurchaseEventArgs& bought) {
         if (shop_.Dead) return;
@@ -116,7 +116,7 @@ class Purchases : public testing::Test {
 
    private:
     Shop& shop_;
-    PluginCallbacks callbacks_;
+    const std::shared_ptr<PluginCallbacks> callbacks_ = std::make_shared<PluginCallbacks>();
     kit::Connection line_;
     int left_;
     std::unique_ptr<InAppPurchaser> purchaser_;

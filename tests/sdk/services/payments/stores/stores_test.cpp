@@ -40,11 +40,11 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
             [this](const PurchaseCount& one) {
               counted.push_back(one.class_.value_or("-") + " " + one.family.value_or("-"));
             },
-            [this]() -> PluginCallbacks& { return callbacks; }};
+            [this] { return callbacks; }};
   }
   // Calls back the store under test. Its callbacks, from 1 on: start-up, products, purchase, restore, finish, log.
   void answer(int callback, const std::string& data) {
-    callbacks.InvokeCallback(Json::Serialize(
+    callbacks->InvokeCallback(Json::Serialize(
         Value::map({{"callbackId", std::to_string(callback)}, {"data", data}, {"error", R"({"errorCode":3})"}})));
   }
 
@@ -66,7 +66,7 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
 
   const std::string session = "s-1";
   base::TempFolder folder;
-  PluginCallbacks callbacks;
+  const std::shared_ptr<PluginCallbacks> callbacks = std::make_shared<PluginCallbacks>();
   kit::Connection line{"http://127.0.0.1:1"};  // no services
   std::shared_ptr<RequestRepository> requests =
       std::make_shared<RequestRepository>(std::make_shared<FileStorage>(folder.path()), "kept");
