@@ -42,7 +42,11 @@ base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebC
     for (bool wasWrong = false;;) {
       const auto loading = load(*web, sdk::WebMethod::Get, url);
       base::OptText question = questionIn(co_await loading);
-      if (!question) co_return tell(callbackId, Error::Network);
+      if (!question) {
+        const auto held = wasWrong ? prompts.lock() : nullptr;
+        if (held && held->CaptchaFailed) held->CaptchaFailed();
+        co_return tell(callbackId, Error::Network);
+      }
       if (wasWrong) question = T("Dialogs", "Captcha_Again", {{"question", base::Any(*question)}});
       base::Task<base::OptText> asking;
       if (const auto held = prompts.lock()) asking = held->AskCaptcha(*question);

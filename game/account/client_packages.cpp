@@ -372,12 +372,9 @@ base::Task<> ClientPackages::attemptLogin() {
     }
     const auto asking = prompts_->TryAgain();
     if (co_await base::within(life_, asking)) continue;
-    if (held_.HoldsCity()) {  // the city is not the new player's
-      held_.Leave();
-      CityLeft.raise();
-      co_return;
-    }
-    anew_ = true;
+    held_.Leave();  // the city is not the new player's
+    CityLeft.raise();
+    co_return;
   }
   loggingIn_ = false;
 }

@@ -15,9 +15,10 @@ struct Erasing {
 };
 constexpr const char* kMark = "erased";  // file with the deleted player's id
 
-// Kept: the running program's lock, and the local services, which decide for themselves what to keep.
+// Kept: the running program's lock; the local services, which decide for themselves what to keep; and the downloaded
+// content ("DLC"), which the game may be reading at that moment.
 bool isSpared(const std::string& name) {
-  return name == "lock" || name == "services" || name == kMark || name == ClientPackages::AccountsFile;
+  return name == "lock" || name == "services" || name == "DLC" || name == kMark || name == ClientPackages::AccountsFile;
 }
 
 // The preferences hold the same accounts and are emptied; this copy restores those of other players.

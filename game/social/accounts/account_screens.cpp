@@ -53,6 +53,7 @@ class SocialLoginViewModel : public ScreenModel {
     TrackView();
     if (ShouldLogInitializeButtonStat) accounts()->TrackButtons(GetTrackSource());
     listen(accounts()->Changed, [this] { Refresh(); });
+    listen(ModelRoot::Instance().ClientPackages->LoggedIn.Changed, [this] { NotifyAllPropertiesChanged(); });
     SocialLoginViewModel::Refresh();
   }
   virtual void Refresh() {
@@ -137,6 +138,9 @@ class AuthInterstitialViewModel final : public SocialLoginViewModel {
     return !ShouldHideEmailLogin() && !Email().empty() &&
            ModelRoot::Instance().ProtoDB->SettingAsText("fb_connect_recognize_player_interstitial") == "1";
   }
+  // Without a login, nobody knows yet whether this is a guest.
+  std::string TitleLocKey() const { return GetState() == 0 ? "Account_Title" : "Account_Guest_Title"; }
+  std::string TextLocKey() const { return GetState() == 0 ? "Account_None_Text" : "Account_Guest_Text"; }
   std::string StatClass() const { return Email().empty() ? "signup" : "existing"; }
   void OnTap_ContinueWithEmail() {
     OnTap_QorvaneAuth();
@@ -199,8 +203,8 @@ BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetFacebookState
          GetGold, GetGoldAlpha, HandleFBIncentiveClaimed, HideGold, ShouldLogInitializeButtonStat, TrackView,
          ShowLoginDialog, ConnectToFacebook, ToggleConnectedToFacebook, AttachWithSsoToken, LoginUsingEmail,
          AttachEmail, OnTap_QorvaneAuth, OnTap_QisProfileCenter);
-BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, StatClass, OnTap_ContinueWithEmail,
-         OnTap_GoOn, OnTap_Close);
+BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, TitleLocKey, TextLocKey, StatClass,
+         OnTap_ContinueWithEmail, OnTap_GoOn, OnTap_Close);
 BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, GetConnectedGames,
          GetOtherGames);
 BINDABLE(QISGameCardViewModel, ViewModelBase, GetGame, NameLocKey);

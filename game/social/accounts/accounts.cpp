@@ -54,8 +54,8 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     co_return agreed.value_or(false);
   };
   prompts.TryAgain = [this]() -> base::Task<bool> {
-    const auto asking = AskToConfirm(AuthQuestion::ChallengeCancel);
-    const std::optional<bool> again = co_await base::within(life_, asking);
+    again_ = AskToConfirm(AuthQuestion::ChallengeCancel);
+    const std::optional<bool> again = co_await base::within(life_, again_);
     if (again) co_return *again;
     // Not answered: the player plays on, and is asked again later or when they want to sign in.
     const base::TaskSource<> postponed = postponed_.emplace();
@@ -64,6 +64,9 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     co_await base::within(life_, playing);
     postponed_.reset();
     co_return true;
+  };
+  prompts.CaptchaFailed = [this] {
+    if (!IsWorking()) tell(ErrorState::CaptchaFailed);
   };
 }
 
@@ -75,6 +78,7 @@ Accounts::~Accounts() {
   prompts.SetAskCaptcha(nullptr);
   prompts.ConfirmCreate = nullptr;
   prompts.TryAgain = nullptr;
+  prompts.CaptchaFailed = nullptr;
   if (flow()) flow()->MayLeave = nullptr;
   current = nullptr;
 }
@@ -135,34 +139,10 @@ bool Accounts::ShouldHideEmailLogin() const {
 
 // ---- changes -------------------------------------------------------------------------------------------------------
 
-// The player is not logged in yet: the game started without a connection, or a question of the login was put off. False
-// if that stays so; the player then knows why.
-base::Task<bool> Accounts::logIn() {
-  constexpr int kPatience = 50;  // tenths of a second, not counting the player's own time
-  const auto beginning = mayBegin();
-  if (!co_await base::within(life_, beginning)) co_return false;
-  if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
-  const ClientPackages& packages = *root_.ClientPackages;
-  const auto isTold = [&] { return postponed_ || packages.IsForgotten(); };
-  connects_ = true;
-  for (int tenths = 0; tenths < kPatience && GetState() == State::None && !isTold(); ++tenths) {
-    const auto waiting = base::delay(0.1);
-    co_await base::within(life_, waiting);
-    if (IsAsking()) tenths = 0;
-  }
-  connects_ = false;
-  if (GetState() != State::None) co_return true;
-  if (!isTold() && !ShowOfflineUnless(packages.IsOnline())) {
-    setError(ErrorState::Unknown);
-    end();
-  }
-  co_return false;
-}
-
 base::Task<> Accounts::SignIn(Source source) {
-  if (GetState() == State::None) {
-    const auto loggingIn = logIn();
-    if (!co_await base::within(life_, loggingIn)) co_return;
+  if (!root_.ClientPackages->LoggedIn.Value()) {
+    const auto beginning = mayBegin();
+    if (!co_await base::within(life_, beginning)) co_return;
     if (GetState() == State::QorvaneUserAccount) co_return ShowProfileCenter();
   }
   const auto asking = AskHowToSignIn();
@@ -200,13 +180,41 @@ void Accounts::end() {
               .AfterLessons = true});
 }
 
-// Without a connection, tells the player.
+void Accounts::tell(ErrorState error) {
+  setError(error);
+  end();
+}
+
+// Without a connection or a login, tells the player.
 base::Task<bool> Accounts::mayBegin() {
   if (IsWorking() || std::exchange(connects_, true)) co_return false;
+  const ClientPackages& packages = *root_.ClientPackages;
   const auto connecting = root_.ClientPackages->ComeOnline();
-  const bool online = co_await base::within(life_, connecting);
+  bool ready = !ShowOfflineUnless(co_await base::within(life_, connecting));
+  if (ready && !packages.LoggedIn.Value() && !packages.IsForgotten()) {
+    const auto loggingIn = logIn();
+    ready = co_await base::within(life_, loggingIn);
+  }
   connects_ = false;
-  co_return !ShowOfflineUnless(online) && !IsWorking();
+  co_return ready && !IsWorking();
+}
+
+// The game started without a connection, the session has expired, or the player has put off a question of the login.
+// False if the login fails; the player then knows why.
+base::Task<bool> Accounts::logIn() {
+  constexpr int kPatience = 50;  // tenths of a second, not counting the player's own time
+  const ClientPackages& packages = *root_.ClientPackages;
+  setError(ErrorState::None);
+  if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
+  const auto isTold = [&] { return postponed_ || packages.IsForgotten() || error_ != ErrorState::None; };
+  for (int tenths = 0; tenths < kPatience && !packages.LoggedIn.Value() && !isTold(); ++tenths) {
+    const auto waiting = base::delay(0.1);
+    co_await base::within(life_, waiting);
+    if (flow()->IsAsking() || (again_ && !again_.ended())) tenths = 0;
+  }
+  if (packages.LoggedIn.Value()) co_return true;
+  if (!isTold() && !ShowOfflineUnless(packages.IsOnline())) tell(ErrorState::Unknown);
+  co_return false;
 }
 
 base::Task<> Accounts::Switch(Source source) {

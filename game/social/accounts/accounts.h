@@ -37,7 +37,8 @@ class Accounts {
     Unknown,
     ChannelFailedLoginSso,
     AddressUnproven,
-    AccountRests
+    AccountRests,
+    CaptchaFailed
   };
   using Source = sdk::TrackAuthenticationPromptSource;  // the screen where it was requested
 
@@ -88,6 +89,7 @@ class Accounts {
   base::Task<> recover(Method method, sdk::AttachConflict conflict);
   void fail(Method method, sdk::LoginError error, Source source);
   void setError(ErrorState error);
+  void tell(ErrorState error);
   void end();
   void setWorking(bool working);
   base::Task<> startNetwork();
@@ -98,7 +100,10 @@ class Accounts {
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
   bool startsNetwork_ = false, givenUp_ = false, connects_ = false;
-  std::optional<base::TaskSource<>> postponed_;  // the login waits, until this ends, to ask the player again
+  // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
+  // `postponed_` ends.
+  base::Task<std::optional<bool>> again_;
+  std::optional<base::TaskSource<>> postponed_;
   int32_t thanks_ = 0;
   base::Hold untouchable_;  // no touches until the social network asks for the login
   struct Leaving;
@@ -130,5 +135,6 @@ struct base::Names<game::Accounts::ErrorState> {
       {"Unknown", Unknown},
       {"ChannelFailedLoginSso", ChannelFailedLoginSso},
       {"AddressUnproven", AddressUnproven},
-      {"AccountRests", AccountRests}};
+      {"AccountRests", AccountRests},
+      {"CaptchaFailed", CaptchaFailed}};
 };

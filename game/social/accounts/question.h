@@ -12,17 +12,10 @@
 
 namespace game {
 
-inline int openQuestions = 0;  // waiting for the player's answer
-
 template <class T>
 struct Asked {
-  explicit Asked(T otherwise) : answer(std::move(otherwise)) { ++openQuestions; }
-  ~Asked() {
-    --openQuestions;
-    source.tryDone(answer);
-  }
-  Asked(const Asked&) = delete;
-  Asked& operator=(const Asked&) = delete;
+  explicit Asked(T otherwise) : answer(std::move(otherwise)) {}
+  ~Asked() { source.tryDone(answer); }
   T answer;
   base::TaskSource<T> source;
 };

@@ -57,8 +57,6 @@ class RecoverAccountViewModel final : public QuestionModel<bool> {
   void OnCloseClicked() { Answer(false); }
 };
 
-bool IsAsking() { return openQuestions > 0; }
-
 base::Task<bool> AskToRecover() {
   return Ask<RecoverAccountViewModel>("recover_account", false, {}, GameController::SUPERMAX);
 }

@@ -10,8 +10,6 @@ namespace game {
 
 class ClientPackages;
 
-bool IsAsking();  // one of these waits for the player's answer
-
 enum class LoginChoice : int32_t { Cancel, Anonymous, Facebook, Email };
 base::Task<LoginChoice> AskWhoPlays();
 

@@ -75,6 +75,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   std::function<Task<bool>()> MayLeave;
   // True while an operation runs and a `Login` would have to wait.
   bool IsBusy() const { return running_ > 0 && !mayRefresh(); }
+  bool IsAsking() const { return asking_ > answering_; }  // the player, or an external network
   void Dispose() { disposed_ = true; }
 
   // ---- for other login code ----
@@ -96,7 +97,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<T> outside(Task<T> answer);
   template <class F>
   auto inside(F operation) -> std::invoke_result_t<F&>;
-  bool mayRefresh() const { return account_ && !impersonating_ && running_ > 0 && asking_ > answering_; }
+  bool mayRefresh() const { return account_ && !impersonating_ && running_ > 0 && IsAsking(); }
   Task<LoginResult> refreshMeanwhile();
   Task<> refreshEnds() const;
   bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }

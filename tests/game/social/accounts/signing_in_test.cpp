@@ -289,7 +289,7 @@ TEST_F(Newcomer, AnswersAQuestionNowOrLater) {
   tap("Choices/Back");
   await("Close");
   tap("Close");
-  game.run([] { return !IsAsking(); });
+  game.run([&] { return root.UIContext->DialogRoot->children().empty(); });
   game.stage.frames(2, 0.02);
   backend.fault("identity", "captcha");
   const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);

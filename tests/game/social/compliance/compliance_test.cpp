@@ -226,11 +226,15 @@ TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
     EXPECT_EQ(backend.find<backend::Accounts>()->loginOf(ada), nullptr);
   });
   // The running game still sends what the player did meanwhile; then it learns of the request.
+  const std::string content = game.player.file("DLC/bundle");  // which the game may be reading
+  base::makeFolder(game.player.file("DLC"));
+  base::writeFile(content, "");
   wait(AcceptTerms(*root.TransactionProcessor));
   wait(root.TransactionProcessor->SynchronizeAsync());
   game.run([&] { return top() == "GDPRDialog"; });
   awaitErasing();
   EXPECT_FALSE(base::fileExists(game.player.file("PlayerBlob.json")));
+  EXPECT_TRUE(base::fileExists(content));
 
   game.play();  // the same login can start a new account
   const ModelRoot& next = ModelRoot::Instance();
