@@ -17,6 +17,7 @@
 #include "game/data/records/quest.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/words.h"
 #include "game/social/show.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
@@ -39,6 +40,9 @@ int32_t coins() { return board().GetInventoryObservable("Coin").Value(); }
 
 std::string at(TileCoordinates tile) { return "@" + std::to_string(tile.x) + "," + std::to_string(tile.y); }
 std::string at(int32_t tile) { return at(TileCoordinates(tile)); }
+
+// A text on the screen, in the player's language.
+std::string text(const char* key) { return "\"" + T("Dialogs", key) + "\""; }
 
 int stepsBetween(TileCoordinates from, TileCoordinates to) { return std::abs(from.x - to.x) + std::abs(from.y - to.y); }
 
@@ -130,7 +134,7 @@ bool Mayor::Act() {
 void Mayor::LeaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
     // A tool without this button can still be closed with the back key.
-    if (!does(ToolsAreOpen()  ? "tap Tools/Leave; wait 1s; try tap \"Drop them\""
+    if (!does(ToolsAreOpen()  ? "tap Tools/Leave; wait 1s; try tap " + text("ExitBuildModeConfirm")
               : NameIsAsked() ? "tap NameField; type \"Lind\"; tap TakeName"
                               : "back"))
       does("back");
@@ -205,12 +209,12 @@ bool Mayor::openBook(bool onlyReady) {
 
 bool Mayor::playBall() {
   const auto stadium = board().TryFindBuilding("BuildingStadiumSoccer");
-  if (!stadium || !does("look " + at(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap \"Play\"; wait 2s"))
+  if (!stadium ||
+      !does("look " + at(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap " + text("Play") + "; wait 2s"))
     return false;
   while (engine::World::current().find("Evening") && tries("ball", 99))
-    does(
-        "try tap Evening; wait 13s; try tap \"Once more\"; try tap \"Open the chest\"; wait 2s; try tap \"Thank "
-        "you!\"; wait 2s");
+    does("try tap Evening; wait 13s; try tap " + text("Minigame_Again_Button") + "; try tap " + text("Minigame_Open") +
+         "; wait 2s; try tap " + text("CollectOffline_Button") + "; wait 2s");
   return true;
 }
 

@@ -17,7 +17,7 @@ namespace engine {
 
 namespace {
 
-constexpr char32_t kObject = 0xFFFC, kJoiner = 0x200D;
+constexpr char32_t kObject = 0xFFFC, kJoiner = 0x200D, kKeycap = 0x20E3;
 constexpr float kSpriteWidth = 1.12f;
 
 hb_script_t scriptOf(uint32_t icu) {
@@ -29,7 +29,8 @@ bool isPlain(std::string_view text) {
 }
 
 bool isEmoji(char32_t code) {
-  return code >= 0x80 && u_hasBinaryProperty(static_cast<UChar32>(code), UCHAR_EXTENDED_PICTOGRAPHIC);
+  const bool isFlag = code >= 0x1F1E6 && code <= 0x1F1FF;  // one of the two letters of a country
+  return isFlag || (code >= 0x80 && u_hasBinaryProperty(static_cast<UChar32>(code), UCHAR_EXTENDED_PICTOGRAPHIC));
 }
 
 // What belongs to the preceding emoji: a skin colour, the letters of a flag, and emoji tied to it by a joiner.
@@ -124,7 +125,7 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
     const Face* face =
         isPart || (follows && sameFont && run.face->has(code) && run.face != own.main && !(code >= '0' && code <= '9'))
             ? run.face
-            : own.faceFor(code);
+            : own.faceFor(code == kKeycap ? U'1' : code);  // with its digit
     shapedEarly_ = shapedEarly_ || (code >= 0x80 && !deviceFontsKnown() && !face->has(code));
     if (code == kObject) face = own.main;
     const uint8_t level = levels.empty() ? 0 : levels[unit];
@@ -170,15 +171,20 @@ void ShapedText::shapeRun(size_t from, size_t to, const Run& run, uint32_t scrip
   const size_t firstCluster = clusters_.size();
   for (unsigned i = 0; i < count;) {
     Cluster cluster{info[i].cluster, static_cast<uint32_t>(glyphs_.size()), 0, runIndex, 0};
-    for (; i < count && info[i].cluster == cluster.from; ++i) {
+    size_t byte = cluster.from;
+    const char32_t code = base::nextCode(text_.text, byte);
+    unsigned end = i;
+    while (end < count && info[end].cluster == cluster.from) ++end;
+    const bool hasLetter = !isEmoji(code) && std::any_of(info + i, info + end,
+                                                         [](const hb_glyph_info_t& one) { return one.codepoint != 0; });
+    for (; i < end; ++i) {
+      if (hasLetter && info[i].codepoint == 0) continue;  // a mark that the font lacks would be a box over its letter
       const float advance = static_cast<float>(place[i].x_advance) * em;
       glyphs_.push_back({info[i].codepoint, static_cast<float>(place[i].x_offset) * em,
                          static_cast<float>(place[i].y_offset) * em, advance});
       cluster.advance += advance * run.scale;
       ++cluster.glyphs;
     }
-    size_t byte = cluster.from;
-    const char32_t code = base::nextCode(text_.text, byte);
     cluster.space = base::isSpace(code);
     if (isEmoji(code)) {
       // A font that has no picture of a whole family gives all its members: the first one is shown.

@@ -133,11 +133,13 @@ TEST(TextDeathTest, ABlankBehindAnEmojiIsOurs) {
 // Other players use them in the chat, and this device may have no font for them.
 TEST(Text, AnEmojiIsOneSignAndNeverABox) {
   for (const std::string_view text : {"👨‍👩‍👧", "👩🏽‍🚀", "❤️‍🔥", "🏴‍☠️", "🪺",
-                                      "سلام 👨‍👩‍👧 a"}) {
+                                      "🇩🇪", "1️⃣", "سلام 👨‍👩‍👧 a"}) {
     const ShapedText label = shaped(text);
     for (const auto& letter : label.arrange({}).letters) EXPECT_NE(letter.glyph, 0u) << text;
   }
   EXPECT_EQ(shaped("👨‍👩‍👧").width(), shaped("👨").width());
+  EXPECT_EQ(shaped("🇩🇪🇫🇷").width(), 2 * shaped("🇩🇪").width());
+  EXPECT_EQ(shaped("1️⃣").width(), shaped("1").width());
   EXPECT_EQ(shaped("👨‍👩‍👧 we").arrange({.stops = true}).stopOf(8).byte, 0u)
       << "the cursor skips the whole emoji at once";
 }
