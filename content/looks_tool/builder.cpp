@@ -22,15 +22,14 @@ constexpr std::string_view kSolids[] = {"box",    "stack", "lathe",  "ball", "ca
 constexpr int kDeepestPart = 24;
 }  // namespace
 
-Builder::Builder(const LookBook& book, std::string_view name, bool far, float speck)
-    : book_(book), seed_(1469598103934665603ull), far_(far), speck_(speck) {
-  for (const char c : name) seed_ = (seed_ ^ static_cast<unsigned char>(c)) * 1099511628211ull;
+static uint64_t seedOf(std::string_view name) {
+  uint64_t seed = 1469598103934665603ull;
+  for (const char c : name) seed = (seed ^ static_cast<unsigned char>(c)) * 1099511628211ull;
+  return seed;
 }
 
-double Builder::random() {
-  seed_ = seed_ * 6364136223846793005ull + 1442695040888963407ull;
-  return static_cast<double>(seed_ >> 40) / static_cast<double>(1 << 24);
-}
+Builder::Builder(const LookBook& book, std::string_view name, bool far, float speck)
+    : book_(book), random_(seedOf(name)), far_(far), speck_(speck) {}
 
 const Builder::Given* Builder::Scope::find(std::string_view name) const {
   for (const Scope* scope = this; scope; scope = scope->outer) {
@@ -169,7 +168,7 @@ double Builder::number(const Value& value, const Scope& scope) {
     const double* known = found ? std::get_if<double>(found) : nullptr;
     return known ? std::optional(*known) : std::nullopt;
   };
-  return Formula(names, [this] { return random(); }).value(value.asText());
+  return Formula(names, [this] { return random_(); }).value(value.asText());
 }
 
 double Builder::number(const Value& piece, std::string_view key, double missing, const Scope& scope) {
@@ -220,7 +219,7 @@ std::optional<Paint> Builder::named(std::string_view text, const Scope& scope) {
       from = to + 1;
     }
     return named(
-        choices[std::min(choices.size() - 1, static_cast<size_t>(random() * static_cast<double>(choices.size())))],
+        choices[std::min(choices.size() - 1, static_cast<size_t>(random_() * static_cast<double>(choices.size())))],
         scope);
   }
   const size_t star = text.find('*'), at = text.find('@');

@@ -1,7 +1,6 @@
 // Builds one look, piece by piece.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,6 +10,7 @@
 
 #include "base/data/value.h"
 #include "content/looks_tool/book.h"
+#include "content/looks_tool/dice.h"
 #include "content/looks_tool/land.h"
 
 namespace content {
@@ -48,10 +48,9 @@ class Builder {
   std::optional<Paint> named(std::string_view text, const Scope& scope);
   std::string text(const base::Value& value, const Scope& scope) const;
   Given given(const base::Value& value, const Scope& scope);
-  double random();
 
   const LookBook& book_;
-  uint64_t seed_;
+  Dice random_;
   const bool far_;
   const float speck_;
   int depth_ = 0;

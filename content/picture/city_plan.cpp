@@ -28,11 +28,6 @@ CityPlan::CityPlan(const base::Value& plan) {
   if (const base::Value* people = plan.find("people")) people_ = people->asDouble();
 }
 
-double CityPlan::random() {
-  seed_ = seed_ * 6364136223846793005ull + 1442695040888963407ull;
-  return static_cast<double>(seed_ >> 40) / static_cast<double>(1 << 24);
-}
-
 char CityPlan::at(int row, int column) const {
   if (row < 0 || column < 0 || row >= static_cast<int>(rows_.size()) || column >= static_cast<int>(rows_[row].size()))
     return ' ';
@@ -75,23 +70,23 @@ void CityPlan::addLife(Stage& stage, int row, int column) {
                   side = along ? glm::vec3(0, 0, -1) : glm::vec3(1, 0, 0);
   const float yaw = along ? 90 : 0;
   if (!crossing) {
-    const auto offset = static_cast<float>(random() * 0.5 - 0.25);
-    if (random() < cars_) stage.add({pick(kCars), place(row, column) + side * 0.155f + ahead * offset, yaw});
-    if (random() < cars_) stage.add({pick(kCars), place(row, column) - side * 0.155f - ahead * offset, yaw + 180});
+    const auto offset = static_cast<float>(random_() * 0.5 - 0.25);
+    if (random_() < cars_) stage.add({pick(kCars), place(row, column) + side * 0.155f + ahead * offset, yaw});
+    if (random_() < cars_) stage.add({pick(kCars), place(row, column) - side * 0.155f - ahead * offset, yaw + 180});
     const bool lamp = (row + column) % 2 != 0;
     for (const float dir : {1.0f, -1.0f}) {
       if (lamp == (dir > 0))
         stage.add({"lamp", middle + side * (0.37f * dir) + ahead * 0.1f});
       else
-        stage.add({"tree_street", middle + side * (0.38f * dir) - ahead * 0.3f, static_cast<float>(random() * 360)});
+        stage.add({"tree_street", middle + side * (0.38f * dir) - ahead * 0.3f, static_cast<float>(random_() * 360)});
     }
   }
-  for (double left = people_; random() < left; left -= 1) {
-    const float dir = random() < 0.5 ? 1 : -1;
-    const auto walk = static_cast<float>(random() * 0.8 - 0.4);
-    const float across = crossing ? 0.42f : 0.4f + static_cast<float>(random()) * 0.06f;
+  for (double left = people_; random_() < left; left -= 1) {
+    const float dir = random_() < 0.5 ? 1 : -1;
+    const auto walk = static_cast<float>(random_() * 0.8 - 0.4);
+    const float across = crossing ? 0.42f : 0.4f + static_cast<float>(random_()) * 0.06f;
     const glm::vec3 spot = middle + side * (across * dir) + ahead * (crossing ? 0.42f * dir : walk);
-    stage.add({pick(kPeople), spot, static_cast<float>(std::floor(random() * 8) * 45)});
+    stage.add({pick(kPeople), spot, static_cast<float>(std::floor(random_() * 8) * 45)});
   }
 }
 
@@ -106,25 +101,20 @@ void CityPlan::build(Stage& stage) {
         if (letter == '#') addLife(stage, row, column);
         continue;
       }
-      if (letter == '|' || letter == '-') {  // a street that is only planned
-        stage.add({"paper_road", spot + glm::vec3(0, 0.002f, 0), letter == '|' ? 0.0f : 90.0f, 1, 0, true});
-        continue;
-      }
-      if (letter == '.' || letter == ',' || letter == 'g') {
+      if (letter == 'g') {  // a lawn with trees
         stage.add({(row + column) % 2 ? "lawn" : "lawn_dark", spot, 0, 1, 0, true});
-        for (int i = letter == 'g' ? 2 + static_cast<int>(random() * 2) : letter == '.'; i > 0; --i) {
-          const glm::vec3 off(static_cast<float>(random() * 0.7 - 0.35), 0.03f,
-                              static_cast<float>(random() * 0.7 - 0.35));
-          stage.add({pick(kTrees), spot + off, static_cast<float>(random() * 360),
-                     static_cast<float>(1.0 + random() * 0.45)});
+        for (int i = 2 + static_cast<int>(random_() * 2); i > 0; --i) {
+          const glm::vec3 off(static_cast<float>(random_() * 0.7 - 0.35), 0.03f,
+                              static_cast<float>(random_() * 0.7 - 0.35));
+          stage.add({pick(kTrees), spot + off, static_cast<float>(random_() * 360),
+                     static_cast<float>(1.0 + random_() * 0.45)});
         }
         continue;
       }
       const auto found = looks_.find(letter);
       if (found == looks_.end()) throw base::BadFormat(std::string("the plan has no looks for '") + letter + "'");
       const std::string& look = found->second[turn_[letter]++ % found->second.size()];
-      const bool bare = look[0] == '-';  // not the player's yet
-      stage.add({bare ? look.substr(1) : look, spot, towardsRoad(row, column), 1, bare ? 1.0f : 0.0f});
+      stage.add({look, spot, towardsRoad(row, column)});
     }
   }
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/data/value.h"
+#include "content/looks_tool/dice.h"
 #include "content/picture/stage.h"
 
 namespace content {
@@ -27,9 +28,8 @@ class CityPlan {
   float towardsRoad(int row, int column) const;
   void addRoad(Stage& stage, int row, int column);
   void addLife(Stage& stage, int row, int column);
-  double random();
   const std::string& pick(const std::vector<std::string>& from) {
-    return from[static_cast<size_t>(random() * static_cast<double>(from.size()))];
+    return from[static_cast<size_t>(random_() * static_cast<double>(from.size()))];
   }
 
   glm::vec3 origin_{0};
@@ -37,7 +37,7 @@ class CityPlan {
   std::map<char, std::vector<std::string>> looks_;
   std::map<char, size_t> turn_;  // the looks of a letter take turns, so that neighbours differ
   double cars_ = 0.3, people_ = 0.8;
-  uint64_t seed_ = 7;
+  Dice random_{7};
 };
 
 }  // namespace content

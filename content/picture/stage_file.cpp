@@ -27,11 +27,7 @@ glm::vec3 spot(const Value& value) {
 
 // Trees in groves: dense in the middle, thin at the rim, never evenly spread.
 void addGroves(const Value& groves, const Land* land, Stage& stage) {
-  uint64_t seed = 11;
-  const auto random = [&seed] {
-    seed = seed * 6364136223846793005ull + 1442695040888963407ull;
-    return static_cast<float>(seed >> 40) / static_cast<float>(1 << 24);
-  };
+  auto random = [dice = Dice(11)]() mutable { return static_cast<float>(dice()); };
   const char* const kinds[] = {"tree_far", "tree_far", "cypress_far", "tree_far", "cypress_far", "fir_far"};
   for (const Value& grove : groves.asList()) {
     const auto& g = grove.asList();
