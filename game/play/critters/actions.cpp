@@ -43,15 +43,22 @@ void stay(CritterState& state) {
 
 float flatDistance(const glm::vec3& from, const glm::vec3& to) { return std::hypot(to.x - from.x, to.z - from.z); }
 
-void lookAt(engine::Transform& transform, const glm::vec3& direction) {
-  if (glm::dot(direction, direction) > 1e-12f) transform.setRotation(engine::lookRotation(direction));
-}
-
 glm::vec3 between(const CritterState& state) {
   return glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
 }
 
 }  // namespace
+
+void lookAlong(engine::Transform& transform, const glm::vec3& way) {
+  if (glm::dot(way, way) > 1e-12f) transform.setRotation(engine::lookRotation(way));
+}
+
+void endHop(CritterState& state, engine::Transform& transform) {
+  state.Rotation = engine::fromEuler({0, transform.localEuler().y, 0});
+  transform.setPosition(state.Target);
+  transform.setRotation(state.Rotation);
+  state.IsGrounded = transform.position().y == 0;
+}
 
 bool HopAction::CanPerform(const CritterState& state) const { return !state.IsInPark || state.ParkOffsets; }
 
@@ -65,7 +72,7 @@ void HopAction::OnInit(CritterState& state, engine::Transform& transform) const 
   state.Duration = length / speed;
   if (rise > length && state.Duration < 0.2f) state.Duration = rise / speed;  // a steep climb takes its time
   state.StateFloat = (rise + kHalfGravity * floatiness * state.Duration * state.Duration) / state.Duration;
-  lookAt(transform, state.Target - state.Start);
+  lookAlong(transform, state.Target - state.Start);
 }
 
 void HopAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
@@ -73,15 +80,8 @@ void HopAction::OnUpdate(CritterState& state, engine::Transform& transform, floa
   glm::vec3 to = between(state);
   const float t = state.Elapsed;
   to.y = state.Start.y + state.StateFloat * t - kHalfGravity * floatiness * t * t;
-  lookAt(transform, to - transform.position());
+  lookAlong(transform, to - transform.position());
   transform.setPosition(to);
-}
-
-void HopAction::OnComplete(CritterState& state, engine::Transform& transform) const {
-  state.Rotation = engine::fromEuler({0, transform.localEuler().y, 0});
-  transform.setPosition(state.Target);
-  transform.setRotation(state.Rotation);
-  state.IsGrounded = transform.position().y == 0;
 }
 
 bool MoveAction::CanPerform(const CritterState& state) const {
@@ -94,7 +94,7 @@ void MoveAction::OnInit(CritterState& state, engine::Transform& transform) const
                        : findOpenLand(state, distance)))
     return stay(state);
   state.Duration = flatDistance(state.Start, state.Target) / speed;
-  lookAt(transform, state.Target - state.Start);
+  lookAlong(transform, state.Target - state.Start);
 }
 
 void MoveAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {

@@ -7,13 +7,16 @@
 
 namespace game {
 
+void lookAlong(engine::Transform& transform, const glm::vec3& way);  // unless `way` is 0
+void endHop(CritterState& state, engine::Transform& transform);      // at its target, upright
+
 class HopAction final : public CritterAction {
  public:
   float speed = 1, distance = 0.5f, floatiness = 1;
   bool CanPerform(const CritterState& state) const override;
   void OnInit(CritterState& state, engine::Transform& transform) const override;
   void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override;
-  void OnComplete(CritterState& state, engine::Transform& transform) const override;
+  void OnComplete(CritterState& state, engine::Transform& transform) const override { endHop(state, transform); }
 };
 
 class MoveAction final : public CritterAction {

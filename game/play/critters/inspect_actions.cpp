@@ -17,10 +17,6 @@ const InspectAction InspectAction::Default;
 static constexpr float kAccel = -5;    // tiles per second squared
 static constexpr float kTurns = 0.1f;  // share of the remaining angle per frame
 
-static void turnTo(engine::Transform& transform, const glm::vec3& direction) {
-  if (glm::dot(direction, direction) > 1e-12f) transform.setRotation(engine::lookRotation(direction));
-}
-
 // ---- on its way
 
 void PreInspectAction::OnInit(CritterState& state, engine::Transform& transform) const {
@@ -32,7 +28,7 @@ void PreInspectAction::OnInit(CritterState& state, engine::Transform& transform)
   const float flat = std::hypot(way.x, way.z);
   state.Duration = (flat == 0 ? 0.5f : flat) / speed_;  // it hops even if it is there already
   state.StateFloat = (way.y - 0.5f * kAccel * state.Duration * state.Duration) / state.Duration;
-  turnTo(transform, way);
+  lookAlong(transform, way);
 }
 
 void PreInspectAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
@@ -40,15 +36,8 @@ void PreInspectAction::OnUpdate(CritterState& state, engine::Transform& transfor
   const float t = state.Elapsed;
   glm::vec3 to = glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
   to.y = state.Start.y + state.StateFloat * t + 0.5f * kAccel * t * t;
-  turnTo(transform, to - transform.position());
+  lookAlong(transform, to - transform.position());
   transform.setPosition(to);
-}
-
-void PreInspectAction::OnComplete(CritterState& state, engine::Transform& transform) const {
-  state.Rotation = engine::fromEuler({0, transform.localEuler().y, 0});
-  transform.setPosition(state.Target);
-  transform.setRotation(state.Rotation);
-  state.IsGrounded = transform.position().y == 0;
 }
 
 // ---- there

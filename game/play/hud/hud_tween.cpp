@@ -50,11 +50,6 @@ static base::Hold take(std::unordered_map<std::string, base::HoldCounter>& count
 base::Hold HUDTween::StepAside(const std::string& id) { return take(sets().aside, id); }
 base::Hold HUDTween::ComeIn(const std::string& id) { return take(sets().in, id); }
 
-static glm::vec3 placeOf(const engine::SceneObject& object) {
-  const auto* rect = object.get<engine::Rect>();
-  return rect ? rect->anchored() : object.transform().localPosition();
-}
-
 glm::vec3 HUDTween::outside() const { return onScreen_ + OffScreenDelta * glm::vec3(engine::ahead(), 1, 1); }
 
 // Inactive objects get no updates, so their root places them.
@@ -74,17 +69,12 @@ void HUDTween::onLateUpdate() {
 
 void HUDTween::place() {
   if (std::exchange(placed_, true)) return;
-  onScreen_ = placeOf(object());
+  onScreen_ = localPlace(object());
   if (StartOffscreen && !sets().shown.count(id) && sets().hidden.insert(id).second) sets().changed.raise();
   if (!StartOffscreen && Showing(id)) sets().shown.insert(id);
   if (StartOffscreen || !wanted()) {
     shown_ = false;
-    const glm::vec3 away = outside();
-    if (auto* rect = object().get<engine::Rect>()) {
-      rect->setAnchored(away);
-    } else {
-      transform().setLocalPosition(away);
-    }
+    setLocalPlace(object(), outside());
   }
   changed_ = sets().changed.on(engine::safely([this] { setShown(wanted()); }));
   if (shown_ != wanted()) return setShown(wanted());
@@ -92,7 +82,7 @@ void HUDTween::place() {
 }
 
 void HUDTween::slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end) {
-  const float whole = glm::length(OffScreenDelta), way = glm::length(placeOf(object()) - to);
+  const float whole = glm::length(OffScreenDelta), way = glm::length(localPlace(object()) - to);
   slide_.Reset();
   slide_.LocalMoveTo(object(), to, whole > 0 ? way / whole * seconds : 0, ease, 0, std::move(end));
 }

@@ -71,23 +71,14 @@ glm::vec3 DialogTween::hiddenPlace() const {
   return glm::vec3(0);
 }
 
-static glm::vec3 placeOf(const engine::SceneObject& object) {
-  const auto* rect = object.get<engine::Rect>();
-  return rect ? rect->anchored() : object.transform().localPosition();
-}
-
 void DialogTween::HideImmediate() {
-  if (auto* rect = object().get<engine::Rect>()) {
-    rect->setAnchored(glm::vec2(hiddenPlace()));
-  } else {
-    transform().setLocalPosition(hiddenPlace());
-  }
+  setLocalPlace(object(), hiddenPlace());
   object().setActive(false);
 }
 
 // `seconds` is for the whole way; a shorter way takes less.
 void DialogTween::slide(const glm::vec3& to, float seconds, Ease ease, Callback end) {
-  const float whole = glm::length(hiddenPlace()), way = glm::length(glm::vec2(placeOf(object()) - to));
+  const float whole = glm::length(hiddenPlace()), way = glm::length(glm::vec2(localPlace(object()) - to));
   slide_.Reset();
   slide_.LocalMoveTo(object(), to, whole > 0 ? way / whole * seconds : 0, ease, 0, std::move(end));
 }

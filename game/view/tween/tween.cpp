@@ -229,9 +229,11 @@ float closestRot(float from, float to) {
 
 // ---- motions -------------------------------------------------------------------------------------------------------
 
-static const Property& localOf(const TweenMaker::Target& object) {
+static const Property& localOf(const SceneObject* object) {
   return object && object->get<engine::Rect>() ? detail::kAnchored : detail::kLocalPosition;
 }
+vec3 localPlace(const SceneObject& object) { return localOf(&object).get(object); }
+void setLocalPlace(SceneObject& object, const vec3& place) { localOf(&object).set(object, place); }
 
 #define GAME_MOTION(name, property_, axes_)                                                                      \
   void TweenMaker::name(const Target& object, const vec3& to, float time, Ease ease, float delay, OnEnd onEnd) { \
@@ -245,9 +247,9 @@ GAME_MOTION(MoveTo, detail::kPosition, 7)
 GAME_MOTION(MoveToX, detail::kPosition, 1)
 GAME_MOTION(MoveToY, detail::kPosition, 2)
 GAME_MOTION(MoveToZ, detail::kPosition, 4)
-GAME_MOTION(LocalMoveTo, localOf(object), 7)
-GAME_MOTION(LocalMoveToX, localOf(object), 1)
-GAME_MOTION(LocalMoveToY, localOf(object), 2)
+GAME_MOTION(LocalMoveTo, localOf(object.get()), 7)
+GAME_MOTION(LocalMoveToX, localOf(object.get()), 1)
+GAME_MOTION(LocalMoveToY, localOf(object.get()), 2)
 GAME_MOTION(ScaleTo, detail::kScale, 7)
 GAME_MOTION(RotateTo, detail::kRotation, 7)
 GAME_MOTION(LocalRotateTo, detail::kLocalRotation, 7)

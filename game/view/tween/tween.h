@@ -143,6 +143,10 @@ class QTween final : public engine::Component {
   void onDestroyed() override;
 };
 
+// The place that `LocalMoveTo` changes.
+glm::vec3 localPlace(const engine::SceneObject& object);
+void setLocalPlace(engine::SceneObject& object, const glm::vec3& place);
+
 // The equivalent of `to` that is closest to `from`, in degrees.
 float closestRot(float from, float to);
 
