@@ -1,8 +1,17 @@
-// backend [--port N] [--folder PATH] [--definitions FILE] [--content PATH] [--strict]
-// [--allow-cheats] [--restored] [--experiments FILE] [--store-key TEXT] [--faults]
+// city_backend [options]
+//   --port N            the default is any free port
+//   --folder FOLDER     where players and their cities are saved; without it, only in memory
+//   --definitions FILE  the game's definitions: build/release/content/data/game.protodb
+//   --content FOLDER    the release that players download: build/release/content/packaged
+//   --restored          after a loss, or from a backup: devices then bring back what the folder lacks
+//   --experiments FILE  see content/records/experiments.json
+//   --store-key TEXT    the key with which app stores sign their receipts; without it, all receipts are invalid
+//   --strict            new cities get no first citizens
+//   --allow-cheats      anyone may do what is otherwise only for developers
+//   --faults            lets tests cause faults, see backend/front/faults.h
 //
 // Prints its address and serves until it gets a signal or its standard input ends, so it never outlives a game that
-// started it. After a loss, or from a backup, start it with --restored: devices then bring back what it lacks.
+// started it.
 #include <csignal>
 #include <cstdio>
 #include <optional>
@@ -11,6 +20,7 @@
 #include "backend/services/table.h"
 #include "base/error/error.h"
 #include "base/io/folder_lock.h"
+#include "sdk/tasks/logging/config.h"
 
 namespace {
 
@@ -64,6 +74,7 @@ int main(int count, char** words) {
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
     std::signal(SIGPIPE, SIG_IGN);
 
+    sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);  // the address is the first line
     backend::Options options = read(count, words);
     std::optional<base::FolderLock> lock;  // two backends would overwrite each other's changes
     if (!options.folder.empty()) lock.emplace(options.folder);
@@ -79,7 +90,7 @@ int main(int count, char** words) {
     int signal = 0;
     sigwait(&signals, &signal);
   } catch (const base::Error& error) {
-    std::fprintf(stderr, "backend: %s\n", error.what());
+    std::fprintf(stderr, "city_backend: %s\n", error.what());
     return 1;
   }
 }

@@ -1,6 +1,7 @@
 // Pushes, emails and notices. Nothing leaves this machine: they are shown on the console.
 #include "backend/front/backend.h"
 #include "backend/front/report.h"
+#include "backend/game/neighbours.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
 #include "base/text/text.h"
@@ -93,8 +94,9 @@ class Messaging : public Service {
   void send(const Call& call, const std::string& recipient, const Value& message) {
     const Value template_ = message["template_id"], parameters = message["params"];
     if (recipient.size() > kLongestPlayer) throw base::BadArgument("There is no such player.");
-    notice("A message (" + base::writeJson(call["channel"]) + ") for player " + base::writeJson(recipient) +
-           ": template " + std::to_string(template_.asInt()) + ", " + base::writeJson(parameters));
+    if (!isNeighbour(recipient))
+      notice("A message (" + base::writeJson(call["channel"]) + ") for player " + base::writeJson(recipient) +
+             ": template " + std::to_string(template_.asInt()) + ", " + base::writeJson(parameters));
     backend_.keep(name(), Value::map({{"channel", call["channel"]}, {"player", recipient}, {"message", message}}));
   }
 

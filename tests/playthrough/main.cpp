@@ -34,10 +34,12 @@ struct Services final : kit::NoServices {
 
 using Push = game::PushResultType;
 
+// The steps are printed instead of the log.
+void quiet() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
+
 class Playthrough {
  public:
   Playthrough() {
-    quiet();
     game::registerActions();
     if (!definitions_.LoadFile(kit::shippedDefinitions()))
       throw base::Error("There is no content; build everything first.");
@@ -54,7 +56,7 @@ class Playthrough {
     device_->Expressions = &expressions_;
     device_->Services = std::make_shared<Services>(client_);
     device_->Start();
-    quiet();  // the steps are printed instead of the log
+    quiet();  // the device has turned the log of errors on
   }
 
   bool run() {
@@ -92,7 +94,6 @@ class Playthrough {
   }
 
  private:
-  static void quiet() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
   template <class T>
   const T& wait(const base::Task<T>& task, kit::Place place = kit::Place::current()) {
     const auto step = [&] {
@@ -177,6 +178,7 @@ class Playthrough {
 int main() {
   try {
     base::MainThread::adopt();
+    quiet();
     return Playthrough().run() ? 0 : 1;
   } catch (const base::Error& error) {
     std::fprintf(stderr, "playthrough: %s\n", error.what());
