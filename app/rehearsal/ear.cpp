@@ -78,9 +78,13 @@ void Ear::tell(const std::string& folder) const {
     heard += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";
     silent += sound.heard ? "" : " " + id + " " + std::to_string(sound.raised);
   }
-  std::cout << "Sounds heard:" << heard << "\nRaised, but never heard:" << silent
-            << "\nTouched without a sound:" << unanswered() << "\nThe music was pushed back to " << quietest_
-            << std::endl;
+  const auto say = [](const char* what, const std::string& names) {
+    if (!names.empty()) std::cout << what << names << std::endl;
+  };
+  say("Sounds heard:", heard);
+  say("Raised, but never heard:", silent);
+  say("Touched without a sound:", unanswered());
+  if (quietest_ < 1) std::cout << "The music was pushed back to " << quietest_ << std::endl;
   std::ofstream list(base::joinPath(folder, "sounds.txt"), std::ios::app);
   for (const auto& [clock, sound] : all_) {
     char when[32];
