@@ -75,7 +75,7 @@ function(city_compile_together target bytes)
   endforeach()
 endfunction()
 
-# A program made of one main file of this folder: city_program(play main.cpp USES app/game)
+# A program made of one main file of this folder: city_program(play main.cpp USES app)
 function(city_program name main)
   cmake_parse_arguments(M "" "" "USES;LIBRARIES" ${ARGN})
   add_executable(${name} ${main})

@@ -1,6 +1,6 @@
 // Runs the tests of one program: all of them, or those in the given folders and files.
 //
-//   build/release/tests/test_game_city tests/game/city/board tests/game/city/land/land_test.cpp
+//   build/release/tests/test_game_city tests/game/city/board tests/game/city/land/land_subdivision_system_test.cpp
 //
 // A folder means the files directly in it. Options of the test library, like --gtest_filter=Board.*, work as well.
 #include <gtest/gtest.h>

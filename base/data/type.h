@@ -59,7 +59,7 @@ struct Type {
   EnumTable names;
   const Holder* holder = nullptr;
   const Record* (*record)() = nullptr;
-  const void* extra = nullptr;  // facts added by higher layers: see TypeExtra
+  const void* extra = nullptr;  // facts added by higher layers: see kTypeExtra
 
   std::string_view shortName() const;  // "CityData"
 };
