@@ -178,7 +178,8 @@ void Payments::keep(const Value& purchase) {
 
 Value Payments::Find(std::string_view transactionId) const {
   const Value* found = purchases_.find(transactionId);
-  return found && (*found)["refunded"].isNull() ? *found : Value();
+  const bool counts = found && (*found)["refunded"].isNull() && !textIn(*found, "player_id").empty();
+  return counts ? *found : Value();
 }
 
 Reply Payments::history(const Call&, const std::string& player) const {

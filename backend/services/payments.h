@@ -10,7 +10,8 @@ class Payments : public Service {
  public:
   explicit Payments(Backend& backend);
 
-  // The recorded purchase in the service's format; null if there is none, or it was refunded.
+  // The recorded purchase in the service's format; null if there is none, if it was refunded, or if its
+  // buyer's account was deleted.
   base::Value Find(std::string_view transactionId) const;
 
   // How a store signs its receipts: hexadecimal HMAC-SHA256.

@@ -231,6 +231,22 @@ TEST_F(Purchases, CountOnlyWhenTheServiceFindsThemGenuine) {
   EXPECT_EQ(game.Line().wait(game->FetchTransactionHistory({})).SuccessValue().at(0).TransactionId, order);
 }
 
+// All players can read the number of a purchase in the save of its buyer.
+TEST_F(Purchases, BelongToNobodyOnceTheBuyersAccountIsDeleted) {
+  const base::TempFolder folder;
+  Ledger annas;
+  Game game(*this, folder, "anna", anna_, annas);
+  game.Play([&] { return game.Started(); });
+  game.Buy();
+  game.Play([&] { return annas.size() == 1 && game.Settled(); });
+  backend_.loop().call([&] {
+    auto& payments = *backend_.find<backend::Payments>();
+    EXPECT_FALSE(payments.Find(annas.begin()->first).isNull());
+    payments.forgetPlayer(anna_.ToString());
+    EXPECT_TRUE(payments.Find(annas.begin()->first).isNull());
+  });
+}
+
 TEST_F(Purchases, ShowTheStoresPricesAndKeepThem) {
   const base::TempFolder folder;
   Ledger none;
