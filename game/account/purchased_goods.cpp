@@ -37,7 +37,9 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
       const SyncResult sent = co_await base::within(life_, sending);
       result = sent.GetTransactionResult(action, SyncOperationMask::Push);
       const PushResultType pushed = sent.GetLastPush().ResultType;
-      agreed = pushed == PushResultType::PushedAllChanges || pushed == PushResultType::NoLocalChanges;
+      // The push may also have brought news from another device.
+      agreed = pushed == PushResultType::PushedAllChanges || pushed == PushResultType::NoLocalChanges ||
+               (result && result->IsSuccess());
     }
     const bool granted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
     if (agreed || !granted) underWay_.erase(purchase);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/data/records/loot.h"
+#include "game/transactions/actions/chests.h"
 #include "game/transactions/actions/turn.h"
 
 namespace game {
@@ -102,6 +103,8 @@ Outcome GrantPurchasedGoods::grant(Turn& turn) const {
   }
   turn.checkpoint();
   if (starter) blob.SetFlag(PlayerBlob::kHasPurchasedStarterPack, 1);
+  // The player holds each kind once. This one was bought on another device, which has not opened it yet.
+  if (blob.GrantedChests.Contains(chest->id)) ChestTransactionHelper::GrantChest(turn, chest->id, Timestamp);
   blob.AddGrantedChestIfNotPresent(chest->id);
   const auto goods = ChestLootTableHelper::PeekChestLootTable(chest, 0, 0, turn.session.ExpressionContext());
   UpdatePurchaseHistory(blob, goods, base::toText(Timestamp, "MM/dd/yyyy HH:mm:ss zzz"), turn.db);

@@ -56,10 +56,11 @@ class Bought : public testing::Test {
 
   // One run of the game, from start to end.
   struct Game {
-    explicit Game(Bought& test) : test(test) {
-      test.device_->Start();
+    explicit Game(Bought& test) : Game(test, *test.device_, test.folder_) {}
+    Game(Bought& test, kit::Device& device, const base::TempFolder& folder) : device(device) {
+      device.Start();
       InAppPurchaseSettings settings;
-      settings.Folder = test.folder_.path();
+      settings.Folder = folder.path();
       settings.AssetHost = "127.0.0.1:1";  // no server there
       settings.StoreOverride = Store::Simulator;
       purchaser.emplace(InAppPurchaser::Needs{.Client = test.line_->client,
@@ -67,14 +68,14 @@ class Bought : public testing::Test {
                                               .Settings = settings.Build(),
                                               .Count = [](const PurchaseCount&) {}});
       end = purchaser->PurchaseFinished.on([this](const PurchaseEventArgs&) { ++finished; });
-      goods.emplace(*purchaser, test.device_->Processor());
+      goods.emplace(*purchaser, device.Processor());
     }
     ~Game() {
       goods.reset();
       purchaser.reset();
-      test.device_->Kill();
+      device.Kill();
     }
-    Bought& test;
+    kit::Device& device;
     std::optional<InAppPurchaser> purchaser;
     std::optional<PurchasedGoods> goods;
     int finished = 0;
@@ -84,6 +85,17 @@ class Bought : public testing::Test {
   void run(Until until, kit::Place place = kit::Place::current()) {
     kit::waitUntil(
         until, [&] { line_->step(); }, place);
+  }
+  void begin() {
+    line_->wait(device_->Processor().CommitAsync(std::make_shared<NewPlayer>(true)));
+    line_->wait(device_->Processor().SynchronizeAsync());
+  }
+  // The game has its goods, but the answer of the server is lost, so the store still reports the purchase.
+  void buyWithoutAnswer(Game& game) {
+    backend_->fault("game", "lostAnswer");
+    sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
+    run([&] { return given() == 1; });
+    line_->wait(device_->Processor().GetSuspendStateAsync());  // waits for the sync whose answer was lost
   }
   int32_t given() { return device_->Blob().PurchaseHistory.Count(); }
   int32_t gold() { return device_->Blob().GetInventoryAmount("gold"); }
@@ -101,12 +113,8 @@ class Bought : public testing::Test {
 TEST_F(Bought, IsGivenOnceAndFinishedWhenTheServerAgrees) {
   {
     Game game(*this);
-    line_->wait(device_->Processor().CommitAsync(std::make_shared<NewPlayer>(true)));
-    line_->wait(device_->Processor().SynchronizeAsync());
-    backend_->fault("game", "lostAnswer");
-    sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
-    run([&] { return given() == 1; });
-    line_->wait(device_->Processor().GetSuspendStateAsync());  // waits for the sync whose answer was lost
+    begin();
+    buyWithoutAnswer(game);
     for (const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(100);
          std::chrono::steady_clock::now() < until;)
       line_->step();
@@ -127,6 +135,29 @@ TEST_F(Bought, IsGivenOnceAndFinishedWhenTheServerAgrees) {
     EXPECT_EQ(gold(), 200) << "the server agrees";
     EXPECT_FALSE(device_->Processor().Batcher.GetFirstTransaction());
   }
+}
+
+// The second phone buys before the server knows that the first one has opened its chest.
+TEST_F(Bought, IsGivenTwiceIfTwoPhonesBuyItInTheSameMinute) {
+  Game phone(*this);
+  begin();
+  kit::Device other(*server_, definitions_, anna_, 1002);
+  other.Expressions = &expressions_;
+  const base::TempFolder folder;
+  Game tablet(*this, other, folder);
+  line_->wait(other.Processor().PullAsync(true));
+  for (Game* game : {&phone, &tablet}) {
+    sdk::LogExceptions(game->purchaser->Purchase(PurchaseRequest(kPack)));
+    run([&] { return game->finished == 1; });
+  }
+  for (int i = 0; i < 2; ++i) {
+    for (kit::Device* device : {&*device_, &other}) {
+      line_->wait(device->Processor().SynchronizeAsync());
+      line_->wait(device->Processor().PullAsync(true));
+    }
+  }
+  EXPECT_EQ(gold(), 150) << "50 at the start, twice 50 bought";
+  EXPECT_EQ(other.Blob().GetInventoryAmount("gold"), 150);
 }
 
 }  // namespace
