@@ -66,6 +66,7 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   players_.requireRoomForCity(player);
   if (save.User) players_.keepQuickly(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
   save.Cas = given.Cas->Value;
+  save.Purchases.clear();  // the goods may be only in the save that is set aside
   store(player, save, blob);
 }
 

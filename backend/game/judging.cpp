@@ -96,7 +96,7 @@ std::optional<game::BatchResult> Judging::step() {
         BatchResultType::Exception, "The save here is older than the device's.", {}, sdk::Cas{save_.Cas}};
   }
   definitions();
-  if (!trial_) trial_ = std::make_unique<Trial>(setup_);
+  if (!trial_) trial_ = std::make_unique<Trial>(setup_, save_.Purchases);
   Trial::Progress progress;
   try {
     progress = trial_->Run(batch_, refusals_);
@@ -171,6 +171,7 @@ game::BatchResult Judging::settle() {
     verdict = BatchResultType::ChecksumMismatch;
   }
   remember(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});
+  save_.Purchases = trial_->Purchases;
   server_.store(player(), save_, blob);
   if (seeded) welcome(server_.players_, player(), blob);
   return {verdict, {}, trial_->Results, sdk::Cas{save_.Cas}};

@@ -8,6 +8,7 @@
 #include "game/data/save/newer_save.h"
 #include "game/transactions/actions/cheat_citizens.h"
 #include "game/transactions/actions/consume_city_visits.h"
+#include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
@@ -56,8 +57,9 @@ bool isEarned(const game::SetCityCurrencyPerHour& income) {
 }
 }  // namespace
 
-Trial::Trial(const TrialSetup& setup)
-    : setup_(setup),
+Trial::Trial(const TrialSetup& setup, const base::OrderedSet<std::string>& purchases)
+    : Purchases(purchases),
+      setup_(setup),
       player_(setup.player),
       deviceId_(setup.deviceId),
       session_(partsOf(setup, player_, deviceId_, expressions_, game::ClientServerType::Server)),
@@ -186,8 +188,12 @@ TransactionResultPtr Trial::run(game::Transaction& action) {
   action.ComeBackFromTheFuture();
   if (auto* dated = dynamic_cast<game::TimeBasedTransaction*>(&action))
     game::KeepInOrder(*dated, Blob(), setup_.deviceId);
+  const auto* purchase = dynamic_cast<const game::GrantPurchasedGoods*>(&action);
+  if (purchase && Purchases.contains(purchase->PurchaseTransactionId)) return refusal(GoodsAlreadyGranted);
   try {
-    return action.ProcessAsync(operation_).value();
+    TransactionResultPtr result = action.ProcessAsync(operation_).value();
+    if (purchase && result->IsSuccess()) Purchases.add(purchase->PurchaseTransactionId);
+    return result;
   } catch (const game::TransactionResultException& error) {
     return refusal(error.ResultType, error.Message);
   } catch (...) {

@@ -19,7 +19,7 @@ struct TrialSetup {
 
 class Trial {
  public:
-  explicit Trial(const TrialSetup& setup);
+  Trial(const TrialSetup& setup, const base::OrderedSet<std::string>& purchases);
 
   // Runs the next actions for some milliseconds, skipping those refused before. Again: an action changed the save and
   // was then refused; it is now among the refusals, and the batch must be run again without it.
@@ -34,9 +34,10 @@ class Trial {
 
   game::PlayerBlob& Blob() { return operation_.BlobContext().GetPrimaryPlayerBlobOrThrow(); }
   std::vector<game::TransactionResultPtr> Results;
-  bool HadCity = false;      // before the batch
-  std::string Difference;    // where the device's checksums first differ from ours; empty if they match
-  base::OptText Unanswered;  // a service was down: nothing may be settled
+  base::OrderedSet<std::string> Purchases;  // all that were granted, also before the batch
+  bool HadCity = false;                     // before the batch
+  std::string Difference;                   // where the device's checksums first differ from ours; empty if they match
+  base::OptText Unanswered;                 // a service was down: nothing may be settled
 
  private:
   bool load(const game::TransactionBatch& batch, Refusals& refusals, base::TimeSpan end);  // false: not yet

@@ -32,8 +32,9 @@ struct StoredSave {
   base::OptText Variants;                                     // the player's experiments now
   base::OrderedMap<std::string, std::string> VariantsByHash;  // and earlier ones: pending work was done under them
   std::vector<std::shared_ptr<SettledBatch>> Settled;         // the newest last
-  std::vector<uint8_t> SettledBefore;  // the bare ids of all older ones: a device may come back from an old backup
-  bool IsForgotten = false;            // at the player's request; the rest tells their devices to delete the save
+  std::vector<uint8_t> SettledBefore;       // the bare ids of all older ones: a device may come back from an old backup
+  base::OrderedSet<std::string> Purchases;  // all that were granted; the save itself lists only the latest
+  bool IsForgotten = false;                 // at the player's request; the rest tells their devices to delete the save
 };
 
 struct StoredBlob {
@@ -60,7 +61,8 @@ struct base::Fields<backend::StoredSave> {
                                    field<&T::VariantsByHash>("VariantsByHash").wire(5),
                                    field<&T::Settled>("Settled").wire(6),
                                    field<&T::SettledBefore>("SettledBefore").wire(7),
-                                   field<&T::IsForgotten>("IsForgotten").wire(8)};
+                                   field<&T::IsForgotten>("IsForgotten").wire(8),
+                                   field<&T::Purchases>("Purchases").wire(9)};
 };
 template <>
 struct base::Fields<backend::StoredBlob> {

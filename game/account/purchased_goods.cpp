@@ -43,7 +43,11 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
     }
     const bool granted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
     if (agreed || !granted) underWay_.erase(purchase);
-    if (!granted) {  // the next start tries again: the player has paid
+    if (!granted) {
+      // So long ago that the save no longer lists it. Unfinished, it would keep the player from buying the same again.
+      if (result && result->ResultType == TransactionResultType::GoodsAlreadyGranted)
+        co_return purchaser_.FinishTransaction(purchase);
+      // The next start tries again: the player has paid.
       const std::string why = result ? base::nameOf(result->ResultType) : "The server has refused it.";
       co_return GoodsLog::Error("The purchase {0} of {1} cannot be granted: {2}", purchase, productCode, why);
     }

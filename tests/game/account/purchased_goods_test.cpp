@@ -4,12 +4,14 @@
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
+#include "base/tasks/clock.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database_file.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/register_records.h"
 #include "game/data/save/player_blob.h"
+#include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/registry.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
@@ -158,6 +160,33 @@ TEST_F(Bought, IsGivenTwiceIfTwoPhonesBuyItInTheSameMinute) {
   }
   EXPECT_EQ(gold(), 150) << "50 at the start, twice 50 bought";
   EXPECT_EQ(other.Blob().GetInventoryAmount("gold"), 150);
+}
+
+// Fifty more are bought elsewhere before the store can report the first one again.
+TEST_F(Bought, IsNotGivenAgainOnceTheSaveNoLongerListsIt) {
+  {
+    Game game(*this);
+    begin();
+    buyWithoutAnswer(game);
+  }
+  kit::Device tablet(*server_, definitions_, anna_, 1002);
+  tablet.Expressions = &expressions_;
+  tablet.Start();
+  line_->wait(tablet.Processor().PullAsync(true));
+  for (int i = 0; i < 50; ++i) {
+    const auto purchase =
+        std::make_shared<GrantPurchasedGoods>(std::to_string(1000 + i), "pack1", "simulator", base::offsetNow());
+    EXPECT_TRUE(line_->wait(tablet.Processor().CommitAsync(purchase))->IsSuccess());
+  }
+  line_->wait(tablet.Processor().SynchronizeAsync());
+  device_->Start();
+  line_->wait(device_->Processor().SynchronizeAsync());
+  line_->wait(device_->Processor().PullAsync(true));
+  device_->Kill();
+  Game game(*this);
+  run([&] { return game.finished == 1; });
+  line_->wait(device_->Processor().SynchronizeAsync());
+  EXPECT_EQ(gold(), 50 + 51 * 50) << "50 at the start, 51 times 50 bought";
 }
 
 }  // namespace
