@@ -34,7 +34,8 @@ class Turn {
   // The first run on the device stores this text; the answer is true if a later run finds another one.
   bool isLate(const std::string& now);
   // True if the device has accepted this action before. It then counts even if the player has spent the coins for it on
-  // another device since.
+  // another device since. The server has to believe this: the version that a device last synced does not tell on which
+  // state it accepted the action. A check of that version lost houses in `two_phones_test`.
   bool wasAccepted() const { return !isFirst_ && action_.Found; }
 
   std::string found() const { return action_.Found.value_or(""); }  // the stored text
