@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/text/format.h"
+#include "game/transactions/actions/grant_purchased_goods.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/world.h"
 
@@ -83,6 +84,27 @@ TEST_F(GivenBack, ComesBackAlsoToWhoHasBegunAnew) {
   sync(tablet);
   EXPECT_FALSE(tablet.Processor().ServerIsBehind());
   EXPECT_EQ(world.MarksOf(tablet), 3);
+}
+
+// The player has bought something on another device, and the store has not heard yet that the purchase is finished.
+TEST_F(GivenBack, CostsNoPurchaseThatTheReplacedSaveHeld) {
+  using enum game::TransactionResultType;
+  world.Server.FindPurchase = [](const std::string& id) {
+    return game::PurchaseRecord{.ProductId = "gold_pouch", .TransactionId = id};
+  };
+  const game::SaveGivenBack older{world.Players.save(world.Player).User, sdk::Cas{1000}};
+  const auto grant = [&] {
+    game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+    args.Batch->Guid = base::Guid::random();
+    args.Batch->Transactions = {
+        std::make_shared<game::GrantPurchasedGoods>("p1", "gold_pouch", "google_play", world.Now())};
+    args.DeviceId = 1002;
+    return world.Server.Batch(world.Player, args).TransactionResults.at(0)->ResultType;
+  };
+  EXPECT_EQ(grant(), Success);
+  EXPECT_EQ(grant(), GoodsAlreadyGranted);
+  world.Server.TakeBack(world.Player, older);
+  EXPECT_EQ(grant(), Success);
 }
 
 TEST_F(GivenBack, OnlyWhereItIsNewerAndASave) {
