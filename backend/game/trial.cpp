@@ -6,12 +6,15 @@
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/records/agents.h"
 #include "game/data/save/newer_save.h"
+#include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/cheat_citizens.h"
+#include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
+#include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/visit_city.h"
 #include "game/transactions/processor/times_ahead.h"
 
@@ -54,6 +57,20 @@ bool isEarned(const game::SetCityCurrencyPerHour& income) {
   return std::ranges::all_of(income.Payload, [](const game::CurrencyPair& rate) {
     return rate.Id.value_or("").empty() || std::ranges::find(kEarned, *rate.Id) != std::end(kEarned);
   });
+}
+
+// The device also says what the player has collected and won. That is never what is sold for money.
+bool claims(const game::Transaction& action, const base::OptText& sold) {
+  const auto holds = [&](const std::vector<game::CurrencyPair>& earned) {
+    return std::ranges::any_of(earned, [&](const auto& pair) { return pair.Id == sold && pair.Amount > 0; });
+  };
+  if (!sold) return false;
+  if (const auto* taps = dynamic_cast<const game::BankTapToCollectCurrency*>(&action))
+    return std::ranges::any_of(taps->Payloads, [&](const auto& tap) { return holds(tap.Payload); });
+  if (const auto* game = dynamic_cast<const game::SetMinigameResult*>(&action))
+    return std::ranges::any_of(game->Results, [&](const auto& won) { return won.id == *sold && won.amount > 0; });
+  const auto* collected = dynamic_cast<const game::CollectCityCurrency*>(&action);
+  return collected && holds(collected->Payload);
 }
 }  // namespace
 
@@ -173,6 +190,8 @@ TransactionResultPtr Trial::refused(const game::Transaction& action) {
   if (isTooLarge(action)) return refusal(UnrecoverableError, "The action is too large.");
   if (const auto* income = dynamic_cast<const game::SetCityCurrencyPerHour*>(&action); income && !isEarned(*income))
     return refusal(UnrecoverableError, "No city can earn that much.");
+  if (claims(action, game::PlayerBlob::GetHardCostCurrencyName(setup_.definitions)))
+    return refusal(UnrecoverableError, "No city earns this currency.");
   const auto* visit = dynamic_cast<const game::VisitCity*>(&action);
   const bool readsList = visit ? !visit->Actions.empty() : !!dynamic_cast<const game::ConsumeCityVisits*>(&action);
   if (readsList && ++visits_ > kMostVisits) return refusal(UnrecoverableError, "Too many visits at once.");

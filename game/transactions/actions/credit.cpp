@@ -13,8 +13,6 @@ namespace game {
 
 Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule) {
   PlayerBlob& blob = turn.blob;
-  // It is bought, or found in chests. The server must not believe a device that says its city has earned some.
-  if (item == PlayerBlob::GetHardCostCurrencyName(turn.db)) amount = 0;
   Credit result;
   result.before = blob.Inventory[item];
   result.after = base::sum(result.before, amount);

@@ -3,6 +3,7 @@
 #include "backend/game/judging.h"
 #include "game/transactions/actions/cheat_grants.h"
 #include "game/transactions/actions/cheat_saves.h"
+#include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_city.h"
@@ -213,6 +214,10 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   const auto income = [&](const char* currency) {
     return std::make_shared<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{currency, 5}}, Now());
   };
+  const auto collected = [&](const char* currency) {
+    return std::make_shared<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
+                                                       std::vector<game::CurrencyPair>{{currency, 5}}, Now());
+  };
   const std::pair<game::TransactionPtr, game::TransactionResultType> actions[] = {
       {visit, Success},
       {std::make_shared<game::CheatInventoryItem>("Coin", 5000), CheatsNotAllowed},
@@ -221,6 +226,8 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
       {std::make_shared<game::SetBlobFlag>(std::string(3000, 'x'), 1), UnrecoverableError},
       {income("Coin"), Success},
       {income("Marker"), UnrecoverableError},
+      {collected("Coin"), Success},
+      {collected("gold"), UnrecoverableError},
       {std::make_shared<BrokenAction>(), UnrecoverableError}};
   game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
   args.Batch->Guid = base::Guid::random();

@@ -106,16 +106,6 @@ std::vector<Way> ways() {
   };
 }
 
-// The device says what its city has earned.
-TEST(Credit, PaysNothingThatIsSoldForMoney) {
-  ActionTown town([](ContentMaker& content) { content.add<ProtoSetting>("HardCostCurrency").stringValue = "gold"; });
-  town.coins(0);
-  const std::vector<CurrencyPair> earned{{"gold", 1000}, {"Coin", 5}};
-  EXPECT_EQ(town.code(CollectCityCurrency("0", CollectCityCurrency::CollectReason::NORMAL, earned, kNoon)), Success);
-  EXPECT_EQ(town.blob.Inventory["gold"], 0);
-  EXPECT_EQ(town.coins(), 5);
-}
-
 TEST(Credit, EveryReasonHasItsRule) {
   for (const Way& way : ways()) {
     SCOPED_TRACE(way.name);
