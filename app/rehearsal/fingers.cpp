@@ -320,6 +320,7 @@ static bool isMarker(const glm::vec2& point) {
 // Moves the camera until the tile is uncovered and at least `edge` from the border, as a share of the screen. Coins
 // that cover it are collected first, unless the finger will hold: a hold reaches what is behind them.
 void Player::bring(const std::string& tile, float edge, bool holds) {
+  const bool hadScreen = anyScreen();
   for (int tries = 0; tries < 12; ++tries) {
     const Place place = find({tile, false}, kPatience);
     const glm::vec2 inside =
@@ -333,6 +334,10 @@ void Player::bring(const std::string& tile, float edge, bool holds) {
       pass(0.1);
       post(InputEvent::Kind::TouchUp, place.point);
       pass(1);
+      if (!hadScreen && anyScreen()) {  // it was no coin, but for instance the question of the fair
+        does(readStep("back"));
+        throw base::BadOperation(tile + " is covered by something that opens a screen");
+      }
       continue;
     }
     moveTowards(place.point);
