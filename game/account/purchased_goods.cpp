@@ -42,6 +42,7 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
                (result && result->IsSuccess());
     }
     const bool granted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
+    if (!granted && !result) continue;  // another purchase's synchronisation has sent it, and got the answer
     if (agreed || !granted) underWay_.erase(purchase);
     if (!granted) {
       // So long ago that the save no longer lists it. Unfinished, it would keep the player from buying the same again.

@@ -94,9 +94,10 @@ class Bought : public testing::Test {
   }
   // The game has its goods, but the answer of the server is lost, so the store still reports the purchase.
   void buyWithoutAnswer(Game& game) {
+    const int32_t before = given();
     backend_->fault("game", "lostAnswer");
     sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
-    run([&] { return given() == 1; });
+    run([&] { return given() > before; });
     line_->wait(device_->Processor().GetSuspendStateAsync());  // waits for the sync whose answer was lost
   }
   int32_t given() { return device_->Blob().PurchaseHistory.Count(); }
@@ -162,13 +163,17 @@ TEST_F(Bought, IsGivenTwiceIfTwoPhonesBuyItInTheSameMinute) {
   EXPECT_EQ(other.Blob().GetInventoryAmount("gold"), 150);
 }
 
-// Fifty more are bought elsewhere before the store can report the first one again.
+// Fifty more are bought elsewhere before the store can report the first two again.
 TEST_F(Bought, IsNotGivenAgainOnceTheSaveNoLongerListsIt) {
   {
     Game game(*this);
     begin();
     buyWithoutAnswer(game);
+    buyWithoutAnswer(game);
   }
+  device_->Start();
+  line_->wait(device_->Processor().SynchronizeAsync());
+  device_->Kill();
   kit::Device tablet(*server_, definitions_, anna_, 1002);
   tablet.Expressions = &expressions_;
   tablet.Start();
@@ -184,9 +189,9 @@ TEST_F(Bought, IsNotGivenAgainOnceTheSaveNoLongerListsIt) {
   line_->wait(device_->Processor().PullAsync(true));
   device_->Kill();
   Game game(*this);
-  run([&] { return game.finished == 1; });
+  run([&] { return game.finished == 2; });
   line_->wait(device_->Processor().SynchronizeAsync());
-  EXPECT_EQ(gold(), 50 + 51 * 50) << "50 at the start, 51 times 50 bought";
+  EXPECT_EQ(gold(), 50 + 52 * 50) << "50 at the start, 52 times 50 bought";
 }
 
 }  // namespace
