@@ -370,11 +370,14 @@ base::Task<> ClientPackages::attemptLogin() {
       cooldown_ = kSecondsAfterNo;
       break;
     }
-    const auto asking = prompts_->TryAgain();
+    const auto asking = prompts_->TryAgain(held_.HoldsCity());
     if (co_await base::within(life_, asking)) continue;
-    held_.Leave();  // the city is not the new player's
-    CityLeft.raise();
-    co_return;
+    if (held_.HoldsCity()) {  // the city is not the new player's
+      held_.Leave();
+      CityLeft.raise();
+      co_return;
+    }
+    anew_ = true;
   }
   loggingIn_ = false;
 }

@@ -14,8 +14,8 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   std::function<void(sdk::AuthCodeFlowPtr)> AskCode;
   std::function<base::Task<base::OptText>()> AskNetworkUser;  // "name/password" at the social network
   std::function<base::Task<bool>(std::string address)> ConfirmCreate;
-  // Identity not proven. True: try again; false: start over.
-  std::function<base::Task<bool>()> TryAgain;
+  // Identity not proven. True: try again; false: start over, which only makes sense if the services know the city.
+  std::function<base::Task<bool>(bool isKnown)> TryAgain;
   // This device still knows a login: true to bring its city back, false for a new player.
   std::function<base::Task<bool>()> ConfirmRecovery;
   // Cancelled at the end of the game: a later answer would log in with services and settings that no longer exist.

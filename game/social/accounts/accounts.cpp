@@ -40,22 +40,20 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   prompts.AskCode = [this](sdk::AuthCodeFlowPtr flow) {
     if (leaving_ || givenUp_) return flow->Cancel();  // the city is covered; a new player can prove the address later
     untouchable_.release();
-    AskCode(std::move(flow));
+    question_ = AskCode(std::move(flow));
   };
   prompts.AskNetworkUser = [this] { return askNetworkUser(); };
-  prompts.SetAskCaptcha([this](std::string question) {
-    untouchable_.release();
-    return AskCaptcha(std::move(question));
-  });
+  prompts.SetAskCaptcha([this](std::string question) { return askCaptcha(std::move(question)); });
   prompts.ConfirmCreate = [this](std::string address) -> base::Task<bool> {
     if (givenUp_) co_return false;
     const auto asking = AskToConfirm(AuthQuestion::EmailCreate, std::move(address));
     const std::optional<bool> agreed = co_await asking.inlined();
     co_return agreed.value_or(false);
   };
-  prompts.TryAgain = [this]() -> base::Task<bool> {
-    again_ = AskToConfirm(AuthQuestion::ChallengeCancel);
-    const std::optional<bool> again = co_await base::within(life_, again_);
+  prompts.TryAgain = [this](bool isKnown) -> base::Task<bool> {
+    const auto asking = AskToConfirm(isKnown ? AuthQuestion::ChallengeCancel : AuthQuestion::ChallengePostpone);
+    again_ = asking;
+    const std::optional<bool> again = co_await base::within(life_, asking);
     if (again) co_return *again;
     // Not answered: the player plays on, and is asked again later or when they want to sign in.
     const base::TaskSource<> postponed = postponed_.emplace();
@@ -66,7 +64,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     co_return true;
   };
   prompts.CaptchaFailed = [this] {
-    if (!IsWorking()) tell(ErrorState::CaptchaFailed);
+    IsWorking() ? setError(ErrorState::CaptchaFailed) : tell(ErrorState::CaptchaFailed);
   };
 }
 
@@ -205,13 +203,16 @@ base::Task<bool> Accounts::logIn() {
   constexpr int kPatience = 50;  // tenths of a second, not counting the player's own time
   const ClientPackages& packages = *root_.ClientPackages;
   setError(ErrorState::None);
+  question_ = {};
   if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
   const auto isTold = [&] { return postponed_ || packages.IsForgotten() || error_ != ErrorState::None; };
   for (int tenths = 0; tenths < kPatience && !packages.LoggedIn.Value() && !isTold(); ++tenths) {
     const auto waiting = base::delay(0.1);
     co_await base::within(life_, waiting);
-    if (flow()->IsAsking() || (again_ && !again_.ended())) tenths = 0;
+    const bool isAsked = question_ ? !question_.ended() : flow()->IsAsking();  // the latter by the phone itself
+    if (isAsked || (again_ && !again_.ended())) tenths = 0;
   }
+  if (const auto asked = question_) co_await base::within(life_, asked);  // the next dialog would wait behind it
   if (packages.LoggedIn.Value()) co_return true;
   if (!isTold() && !ShowOfflineUnless(packages.IsOnline())) tell(ErrorState::Unknown);
   co_return false;
@@ -237,6 +238,7 @@ base::Task<> Accounts::Switch(Source source) {
   const HardSyncResultType result = (co_await base::within(life_, changing)).ResultType;
   if (result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed)
     setError(ErrorState::Unknown);
+  if (std::exchange(declined_, false)) setError(ErrorState::None);
 }
 
 base::Task<> Accounts::Connect(Method method, Source source) {
@@ -385,7 +387,9 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
     const auto left = co_await base::within(life_, leaving);
     if (!left.IsSuccessful()) co_return setError(ErrorState::Unknown);
     const auto entering = flow()->Login(true);
-    (co_await base::within(life_, entering)).PreventUncheckedError();
+    const sdk::LoginResult entered = co_await base::within(life_, entering);
+    declined_ =
+        !entered.IsSuccessful() && entered.ErrorInfo()->Error.LoginError == sdk::LoginError::SecuringCanceledLogin;
   }
   Changed.raise();
 }
@@ -475,6 +479,18 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   if (error != sdk::LoginError::SecuringCanceledLogin) setError(ErrorState::Unknown);
 }
 
+// While another player takes over, a loading screen covers the city. It opens for the question.
+base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
+  untouchable_.release();
+  LoadingScreenSystem* cover = leaving_ ? root_.SceneTransitionHelper->Cover() : nullptr;
+  if (cover) cover->HideLoadingScreen();
+  const auto asking = AskCaptcha(std::move(question));
+  question_ = asking;
+  const base::OptText answer = co_await base::within(life_, asking);
+  if (cover) cover->ShowLoadingScreen({}, {}, {.keepMusic = true});
+  co_return answer;
+}
+
 void Accounts::fail(Method method, sdk::LoginError error, Source source) {
   const bool network = method == Method::Facebook;
   using enum sdk::LoginError;
@@ -482,10 +498,11 @@ void Accounts::fail(Method method, sdk::LoginError error, Source source) {
     Log::Error("Authentication action was not successful: {0}", base::nameOf(error));
     setError(error == ChannelFailedLogin
                  ? (network ? ErrorState::ChannelFailedLoginFacebook : ErrorState::ChannelFailedLoginEmail)
-             : error == InvalidEmailAddress       ? ErrorState::InvalidEmailAddress
-             : error == AuthMethodAlreadyAttached ? (network ? ErrorState::AuthMethodAlreadyAttachedFacebook
-                                                             : ErrorState::AuthMethodAlreadyAttachedEmail)
-                                                  : ErrorState::Unknown);
+             : error == InvalidEmailAddress        ? ErrorState::InvalidEmailAddress
+             : error == AuthMethodAlreadyAttached  ? (network ? ErrorState::AuthMethodAlreadyAttachedFacebook
+                                                              : ErrorState::AuthMethodAlreadyAttachedEmail)
+             : error_ == ErrorState::CaptchaFailed ? error_
+                                                   : ErrorState::Unknown);
   }
   TrackCount({"fb_connect", base::nameOf(source), "fail_connect", base::nameOf(error)});
 }

@@ -96,14 +96,17 @@ class Accounts {
   void facebookMayHaveChanged(bool wasConnected);
   void thank();
   base::Task<base::OptText> askNetworkUser();
+  base::Task<base::OptText> askCaptcha(std::string question);
 
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
   bool startsNetwork_ = false, givenUp_ = false, connects_ = false;
+  base::Task<base::OptText> question_;  // the latest of a login; ends when its dialog is gone
   // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
   // `postponed_` ends.
   base::Task<std::optional<bool>> again_;
   std::optional<base::TaskSource<>> postponed_;
+  bool declined_ = false;  // the player did not answer a question for the new guest, and stays
   int32_t thanks_ = 0;
   base::Hold untouchable_;  // no touches until the social network asks for the login
   struct Leaving;

@@ -18,10 +18,13 @@ class CaptchaViewModel final : public QuestionModel<base::OptText> {
 };
 
 base::Task<base::OptText> AskCaptcha(std::string question) {
-  return Ask<CaptchaViewModel>("captcha", std::nullopt, [question = std::move(question)](CaptchaViewModel& model) {
-    model.question = question;
-    model.NotifyAllPropertiesChanged();
-  });
+  return Ask<CaptchaViewModel>(
+      "captcha", std::nullopt,
+      [question = std::move(question)](CaptchaViewModel& model) {
+        model.question = question;
+        model.NotifyAllPropertiesChanged();
+      },
+      GameController::SUPERMAX);  // the login may be in the way of whatever is open
 }
 
 }  // namespace game

@@ -13,7 +13,13 @@ class ClientPackages;
 enum class LoginChoice : int32_t { Cancel, Anonymous, Facebook, Email };
 base::Task<LoginChoice> AskWhoPlays();
 
-enum class AuthQuestion : int32_t { EmailCreate, FacebookDisconnect, SwitchAccount, ChallengeCancel };
+enum class AuthQuestion : int32_t {
+  EmailCreate,
+  FacebookDisconnect,
+  SwitchAccount,
+  ChallengeCancel,
+  ChallengePostpone
+};
 base::Task<std::optional<bool>> AskToConfirm(AuthQuestion question, std::string account = {});  // none: no answer
 
 enum class EntryChoice : int32_t { CreateAccount, Login, LearnMore, Cancel, Network };

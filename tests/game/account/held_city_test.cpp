@@ -230,7 +230,7 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   start("ada");
   EXPECT_EQ(city(), salt) << "the city must load before the proof is given";
   game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
-  game->ClientPackages->Prompts().TryAgain = [] { return base::finished(false); };
+  game->ClientPackages->Prompts().TryAgain = [](bool) { return base::finished(false); };
   device.expectNewBeginning();
   bool left = false;
   const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
@@ -351,7 +351,7 @@ TEST_F(HeldCity, IsNotLeftByAnAnswerToTheGameBefore) {
   bool asked = false;
   const base::TaskSource<bool> again;
   game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
-  game->ClientPackages->Prompts().TryAgain = [&] {
+  game->ClientPackages->Prompts().TryAgain = [&](bool) {
     asked = true;
     return again.task();
   };
