@@ -262,6 +262,12 @@ base::Task<bool> ClientPackages::ComeOnline() {
   co_return IsOnline() || line.IsConnected();
 }
 
+base::Task<bool> ClientPackages::LogInFirst() {
+  if (LoggedIn.Value() || !prompts_->LogIn) co_return true;
+  const auto loggingIn = prompts_->LogIn();
+  co_return co_await base::within(life_, loggingIn);
+}
+
 void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !untold_); }
 
 void ClientPackages::StopTracking() {

@@ -28,7 +28,8 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   void End() { life_.end(); }
   base::Event<> CodeAsked;  // a start that waits for the login then continues behind the screen
 
-  std::function<void()> CaptchaFailed;  // the services have given up after several wrong answers
+  std::function<base::Task<bool>()> LogIn;  // see ClientPackages::LogInFirst
+  std::function<void()> CaptchaFailed;      // the services have given up after several wrong answers
 
   // The very first login may need a captcha. It waits for the screen, since without an answer there is no account.
   using CaptchaScreen = std::function<base::Task<base::OptText>(std::string question)>;

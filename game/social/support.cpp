@@ -36,7 +36,9 @@ void tellFailure() {
 
 // The services open a page for this player alone; its address is the key to it.
 base::Task<> openPage() {
-  const ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
+  ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
+  const auto loggingIn = packages.LogInFirst();
+  if (!co_await loggingIn) co_return;
   const auto client = packages.Client();
   std::string page;
   try {

@@ -63,6 +63,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     postponed_.reset();
     co_return true;
   };
+  prompts.LogIn = [this] { return mayBegin(); };
   prompts.CaptchaFailed = [this] {
     IsWorking() ? setError(ErrorState::CaptchaFailed) : tell(ErrorState::CaptchaFailed);
   };
@@ -76,6 +77,7 @@ Accounts::~Accounts() {
   prompts.SetAskCaptcha(nullptr);
   prompts.ConfirmCreate = nullptr;
   prompts.TryAgain = nullptr;
+  prompts.LogIn = nullptr;
   prompts.CaptchaFailed = nullptr;
   if (flow()) flow()->MayLeave = nullptr;
   current = nullptr;
@@ -200,13 +202,15 @@ base::Task<bool> Accounts::mayBegin() {
 // The game started without a connection, the session has expired, or the player has put off a question of the login.
 // False if the login fails; the player then knows why.
 base::Task<bool> Accounts::logIn() {
-  constexpr int kPatience = 50;  // tenths of a second, not counting the player's own time
+  constexpr int kPatience = 50;      // tenths of a second, not counting the player's own time
+  constexpr int kAfterAnswer = 150;  // the answer is sent first, and then the login
   const ClientPackages& packages = *root_.ClientPackages;
   setError(ErrorState::None);
   question_ = {};
   if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
   const auto isTold = [&] { return postponed_ || packages.IsForgotten() || error_ != ErrorState::None; };
-  for (int tenths = 0; tenths < kPatience && !packages.LoggedIn.Value() && !isTold(); ++tenths) {
+  const auto patience = [&] { return question_ ? kAfterAnswer : kPatience; };
+  for (int tenths = 0; tenths < patience() && !packages.LoggedIn.Value() && !isTold(); ++tenths) {
     const auto waiting = base::delay(0.1);
     co_await base::within(life_, waiting);
     const bool isAsked = question_ ? !question_.ended() : flow()->IsAsking();  // the latter by the phone itself
@@ -236,8 +240,8 @@ base::Task<> Accounts::Switch(Source source) {
   tracking().AuthenticationPrompt(Source::TitleScreen, login);
   const auto changing = change([this, login, source] { return switchTo(login, source); });
   const HardSyncResultType result = (co_await base::within(life_, changing)).ResultType;
-  if (result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed)
-    setError(ErrorState::Unknown);
+  const bool failed = result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed;
+  if (failed && error_ == ErrorState::None) setError(ErrorState::Unknown);
   if (std::exchange(declined_, false)) setError(ErrorState::None);
 }
 
@@ -323,6 +327,10 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
     }
   };
   if (!flow()) co_return HardSyncResult{HardSyncResultType::PushFailed};
+  changes_ = true;
+  const base::Hold changed([this, alive = life_.ref()] {
+    if (alive) changes_ = false;
+  });
   ClientPackages& packages = *root_.ClientPackages;
   const sdk::Pid player = packages.Pid.Value();
   const std::optional<sdk::AccountDetails> before =
@@ -482,11 +490,16 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
 // While another player takes over, a loading screen covers the city. It opens for the question.
 base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
   untouchable_.release();
-  LoadingScreenSystem* cover = leaving_ ? root_.SceneTransitionHelper->Cover() : nullptr;
+  LoadingScreenSystem* cover = changes_ ? root_.SceneTransitionHelper->Cover() : nullptr;
+  if (cover && !cover->Showing.Value()) cover = nullptr;
   if (cover) cover->HideLoadingScreen();
   const auto asking = AskCaptcha(std::move(question));
   question_ = asking;
   const base::OptText answer = co_await base::within(life_, asking);
+  while (cover && cover->Showing.Value()) {  // a quick answer: the next cover would wait, and nobody would open it
+    const auto opening = base::delay(0.05);
+    co_await base::within(life_, opening);
+  }
   if (cover) cover->ShowLoadingScreen({}, {}, {.keepMusic = true});
   co_return answer;
 }

@@ -100,7 +100,7 @@ class Accounts {
 
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
-  bool startsNetwork_ = false, givenUp_ = false, connects_ = false;
+  bool startsNetwork_ = false, givenUp_ = false, connects_ = false, changes_ = false;
   base::Task<base::OptText> question_;  // the latest of a login; ends when its dialog is gone
   // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
   // `postponed_` ends.

@@ -62,8 +62,13 @@ class GDPRViewModel final : public ScreenModel {
 class YourDataViewModel final : public ViewModelBase {
  public:
   void OnTap_YourData() {
-    const ModelRoot& root = ModelRoot::Instance();
-    if (!ShowOfflineUnless(root.ClientPackages->IsOnline())) openPortal();
+    if (!ShowOfflineUnless(ModelRoot::Instance().ClientPackages->IsOnline())) sdk::LogExceptions(open());
+  }
+
+ private:
+  static base::Task<> open() {
+    const auto loggingIn = ModelRoot::Instance().ClientPackages->LogInFirst();
+    if (co_await loggingIn) openPortal();
   }
 };
 
