@@ -37,6 +37,8 @@ void tellFailure() {
 // The services open a page for this player alone; its address is the key to it.
 base::Task<> openPage() {
   ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
+  const auto connecting = packages.ComeOnline();
+  if (ShowOfflineUnless(co_await connecting)) co_return;
   const auto loggingIn = packages.LogInFirst();
   if (!co_await loggingIn) co_return;
   const auto client = packages.Client();
@@ -99,9 +101,7 @@ Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags,
   return configuration;
 }
 
-void ShowSupport() {
-  if (!ShowOfflineUnless(ModelRoot::Instance().ClientPackages->IsOnline())) sdk::LogExceptions(openPage());
-}
+void ShowSupport() { sdk::LogExceptions(openPage()); }
 
 // A button in the settings.
 class SupportViewModel final : public ViewModelBase {

@@ -40,6 +40,9 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   prompts.AskCode = [this](sdk::AuthCodeFlowPtr flow) {
     if (leaving_ || givenUp_) return flow->Cancel();  // the city is covered; a new player can prove the address later
     untouchable_.release();
+    // On the way back from a city that could not be loaded, a loading screen would hide the question.
+    if (LoadingScreenSystem* cover = changes_ ? root_.SceneTransitionHelper->Cover() : nullptr)
+      cover->HideLoadingScreen();
     question_ = AskCode(std::move(flow));
   };
   prompts.AskNetworkUser = [this] { return askNetworkUser(); };

@@ -61,13 +61,14 @@ class GDPRViewModel final : public ScreenModel {
 // A button in the settings that shows the player's stored data.
 class YourDataViewModel final : public ViewModelBase {
  public:
-  void OnTap_YourData() {
-    if (!ShowOfflineUnless(ModelRoot::Instance().ClientPackages->IsOnline())) sdk::LogExceptions(open());
-  }
+  void OnTap_YourData() { sdk::LogExceptions(open()); }
 
  private:
   static base::Task<> open() {
-    const auto loggingIn = ModelRoot::Instance().ClientPackages->LogInFirst();
+    ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
+    const auto connecting = packages.ComeOnline();
+    if (ShowOfflineUnless(co_await connecting)) co_return;
+    const auto loggingIn = packages.LogInFirst();
     if (co_await loggingIn) openPortal();
   }
 };
