@@ -264,7 +264,7 @@ TEST_F(SigningIn, AFoundLoginIsAskedAboutWhereSomebodyAsks) {
   }
 }
 
-// The services ask a captcha before they create an account; the city does not wait for that. Whoever has put it off is
+// The services ask a captcha before they create an account, but the player can already play. Players who put it off are
 // asked again in the settings.
 using Newcomer = kit::ServedGame;
 TEST_F(Newcomer, AnswersAQuestionNowOrLater) {
