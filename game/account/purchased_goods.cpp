@@ -23,6 +23,7 @@ PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientT
 }
 
 base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode) {
+  base::Hold again;
   for (;;) {
     const auto action = std::make_shared<GrantPurchasedGoods>(
         purchase, productCode, purchaser_.GetDiagnosticInfo().ActiveStoreName, base::offsetNow());
@@ -42,7 +43,13 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
                (result && result->IsSuccess());
     }
     const bool granted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
-    if (!granted && !result) continue;  // another purchase's synchronisation has sent it, and got the answer
+    if (!granted && !result) {  // another purchase's synchronisation has sent it, and got the answer
+      if (!again) {
+        const auto turn = repeats_.take();
+        again = co_await base::within(life_, turn);
+      }
+      continue;
+    }
     if (agreed || !granted) underWay_.erase(purchase);
     if (!granted) {
       // So long ago that the save no longer lists it. Unfinished, it would keep the player from buying the same again.
@@ -57,6 +64,7 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
       co_await base::within(life_, opening);
       co_return purchaser_.FinishTransaction(purchase);
     }
+    again.release();
     const auto waiting = base::delay(kRetrySeconds);
     co_await base::within(life_, waiting);
   }

@@ -163,13 +163,12 @@ TEST_F(Bought, IsGivenTwiceIfTwoPhonesBuyItInTheSameMinute) {
   EXPECT_EQ(other.Blob().GetInventoryAmount("gold"), 150);
 }
 
-// Fifty more are bought elsewhere before the store can report the first two again.
+// Fifty more are bought elsewhere before the store can report the first five again.
 TEST_F(Bought, IsNotGivenAgainOnceTheSaveNoLongerListsIt) {
   {
     Game game(*this);
     begin();
-    buyWithoutAnswer(game);
-    buyWithoutAnswer(game);
+    for (int i = 0; i < 5; ++i) buyWithoutAnswer(game);
   }
   device_->Start();
   line_->wait(device_->Processor().SynchronizeAsync());
@@ -179,8 +178,8 @@ TEST_F(Bought, IsNotGivenAgainOnceTheSaveNoLongerListsIt) {
   tablet.Start();
   line_->wait(tablet.Processor().PullAsync(true));
   for (int i = 0; i < 50; ++i) {
-    const auto purchase =
-        std::make_shared<GrantPurchasedGoods>(std::to_string(1000 + i), "pack1", "simulator", base::offsetNow());
+    const auto purchase = std::make_shared<GrantPurchasedGoods>("elsewhere " + std::to_string(i), "pack1", "simulator",
+                                                                base::offsetNow());
     EXPECT_TRUE(line_->wait(tablet.Processor().CommitAsync(purchase))->IsSuccess());
   }
   line_->wait(tablet.Processor().SynchronizeAsync());
@@ -189,9 +188,9 @@ TEST_F(Bought, IsNotGivenAgainOnceTheSaveNoLongerListsIt) {
   line_->wait(device_->Processor().PullAsync(true));
   device_->Kill();
   Game game(*this);
-  run([&] { return game.finished == 2; });
+  run([&] { return game.finished == 5; });
   line_->wait(device_->Processor().SynchronizeAsync());
-  EXPECT_EQ(gold(), 50 + 52 * 50) << "50 at the start, 52 times 50 bought";
+  EXPECT_EQ(gold(), 50 + 55 * 50) << "50 at the start, 55 times 50 bought";
 }
 
 }  // namespace
