@@ -36,7 +36,8 @@ bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
     if (name == std::string_view::npos && sent != wanted && !canDiffer) return false;
     const std::string piece = decodeUrl(sent);  // it may contain an escaped slash
     if (name != std::string_view::npos) {       // also "game:{label}"
-      if (piece.size() <= name || !piece.starts_with(wanted.substr(0, name))) return false;
+      const bool canBeEmpty = wanted == "{names}";
+      if ((piece.size() <= name && !canBeEmpty) || !piece.starts_with(wanted.substr(0, name))) return false;
       if (parts) parts->emplace_back(wanted.substr(name + 1, wanted.size() - name - 2), piece.substr(name));
     } else if (piece != wanted) {
       return false;

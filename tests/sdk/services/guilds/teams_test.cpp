@@ -79,5 +79,17 @@ TEST(Teams, AreLedByTheirMembers) {
   EXPECT_TRUE(ada.wait(ada.teams.Search({})).SuccessValue().Guilds->empty()) << "a secret team is not found";
 }
 
+// As opposed to no set, which reads all values.
+TEST(Teams, AnEmptySetOfNamesReadsNothing) {
+  backend::Backend backend({}, backend::allServices());
+  Member ada(backend, 20000000001);
+  const GuildId team = ada.wait(ada.teams.GuildCreate({.CreatorPlayerId = ada.pid, .Name = "Garden"})).SuccessValue();
+  const guilds::Names none;
+  EXPECT_EQ(ada.wait(ada.teams.GuildAttributesGet(team, none)).SuccessValue(), base::Value::map());
+  EXPECT_EQ(ada.wait(ada.teams.GuildMetaGet(team, none)).SuccessValue(), base::Value::map());
+  EXPECT_TRUE(ada.wait(ada.teams.MemberCurrenciesGet(team, ada.pid, none)).IsSuccessful());
+  EXPECT_EQ(ada.wait(ada.teams.GuildAttributesGet(GuildId(7), none)).ErrorValue(), GuildError::GuildNotFound);
+}
+
 }  // namespace
 }  // namespace sdk
