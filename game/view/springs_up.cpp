@@ -39,6 +39,7 @@ void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
   auto* spring = building.get<SpringsUp>();
   if (!spring) spring = &building.add<SpringsUp>();
   if (spring->time_ < 0) spring->rest_ = building.transform().localPosition();
+  if (!how.paints) setValue(building, "_Bare", 0.0f);  // it may have begun as the result of a merge
   spring->how_ = how;
   spring->startsSmall_ = false;
   spring->time_ = 0;

@@ -232,6 +232,9 @@ std::string BuildTipViewModel::GetText() const {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
   } else if (plan.BuildMode.Value() == BuildModeType::ROAD && PlannedApart(*root_)) {
     key = "BuildModeTipRoadApart";
+  } else if (plan.BuildMode.Value() == BuildModeType::ERASE &&
+             -plan.GetPlanningCost() > std::max(0, RoomForGift(*root_))) {
+    key = "BuildModeTipPurseFull";  // the rest of what the panel promises would be lost
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {
     key = MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // building held, or no tool yet
   }

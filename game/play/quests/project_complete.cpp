@@ -274,7 +274,8 @@ void lookAtFreePlot() {
 
 void openBookOf(const std::string& item) {
   for (const ProtoProjectSchedule& schedule : root().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-    if (schedule.ItemId == item) return ShowProjectBooks(&schedule);
+    if (schedule.ItemId == item && root().ProjectMonitoringSystem->IsUnlocked(schedule))
+      return ShowProjectBooks(&schedule);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/currencies.h"
+#include "game/data/records/loot.h"
 #include "game/data/save/paid_hours.h"
 #include "game/data/save/unpaid_hours.h"
 #include "game/transactions/actions/credit.h"
@@ -59,7 +60,11 @@ Outcome CollectBank::Process(Turn& turn) {
         paid.set(currency, credited.rise() >= amount ? hours : std::max<double>(credited.rise(), 0) / perHour);
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(currency, credited, "game_grant", "session_start", std::nullopt);
-      QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);
+      // Until players have discovered a kind of points, they don't see these arrive. A quest that asks for the first
+      // one must wait, as its book only opens with that discovery.
+      const auto* item = turn.db.GetDataByTypeAndId<ProtoCityItem>(currency);
+      if (!item || !item->Celebrate || turn.blob.DiscoveredIds.Contains(currency))
+        QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);
     }
     UnpaidHours::Settle(turn.blob, last, Timestamp, paid);
   }

@@ -32,7 +32,13 @@ void FocusRect::onUpdate() {
   if (target_ && own.above()) {
     const auto corners = target_->corners();
     const engine::Transform& above = own.above()->transform();
-    const glm::vec2 low(above.toLocal(corners[0])), high(above.toLocal(corners[2]));
+    const auto edges = own.above()->corners();  // a button's touch area may reach beyond the screen
+    const auto inside = [&](const glm::vec3& corner) {
+      constexpr float kRing = 6;
+      return glm::clamp(glm::vec2(above.toLocal(corner)), glm::vec2(above.toLocal(edges[0])) + kRing,
+                        glm::vec2(above.toLocal(edges[2])) - kRing);
+    };
+    const glm::vec2 low = inside(corners[0]), high = inside(corners[2]);
     own.setSizeDelta(high - low);
     own.setAnchored(low + (high - low) * own.pivot());
   }

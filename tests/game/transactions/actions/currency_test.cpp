@@ -1,5 +1,6 @@
 #include "game/data/records/daily_task.h"
 #include "game/data/records/project.h"
+#include "game/data/records/quest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
@@ -154,6 +155,27 @@ TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
   CollectBank back("0", kNoon);
   EXPECT_TRUE(town.run<CollectBankResult>(back)->CurrencyChangeEvents.empty());
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 4) << "setting the clock back must not cost anything";
+}
+
+// The book for these points opens with the first one that the player touches.
+TEST(CollectBank, FulfilsNoQuestForPointsThatThePlayerHasNotDiscovered) {
+  ActionTown town;
+  loadMade(town.db, [](ContentMaker& content) {
+    content.add<ProtoCityItem>("EPYellow").Celebrate = true;
+    auto& quest = content.add<ProtoQuest>("first sun");
+    quest.first = true;
+    quest.goalType = QuestGoalType::COLLECT;
+    quest.goalItemId = "EPYellow";
+    quest.goalAmount = 100;
+  });
+  town.city->AverageCurrencyPerHour.Set("EPYellow", 3);
+  town.city->LastBankTime.SetValue(kNoon.plusSeconds(-3600));
+  EXPECT_EQ(town.code(CollectBank("0", kNoon)), Success);
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 3);
+  EXPECT_EQ(town.blob.QuestProgress.Value(), 0);
+  town.blob.DiscoveredIds.Add("EPYellow");
+  EXPECT_EQ(town.code(CollectBank("0", kNoon.plusSeconds(3600))), Success);
+  EXPECT_EQ(town.blob.QuestProgress.Value(), 3);
 }
 
 TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
