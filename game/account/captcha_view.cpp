@@ -41,9 +41,10 @@ base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebC
   try {
     for (bool wasWrong = false;;) {
       const auto loading = load(*web, sdk::WebMethod::Get, url);
-      base::OptText question = questionIn(co_await loading);
+      const sdk::WebResult page = co_await loading;
+      base::OptText question = questionIn(page);
       if (!question) {
-        const auto held = wasWrong ? prompts.lock() : nullptr;
+        const auto held = wasWrong && page.Response ? prompts.lock() : nullptr;  // no response: the connection is lost
         if (held && held->CaptchaFailed) held->CaptchaFailed();
         co_return tell(callbackId, Error::Network);
       }

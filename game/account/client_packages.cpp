@@ -263,7 +263,7 @@ base::Task<bool> ClientPackages::ComeOnline() {
 }
 
 base::Task<bool> ClientPackages::LogInFirst() {
-  if (LoggedIn.Value() || !prompts_->LogIn) co_return true;
+  if (!prompts_->LogIn) co_return true;
   const auto loggingIn = prompts_->LogIn();
   co_return co_await base::within(life_, loggingIn);
 }

@@ -51,8 +51,8 @@ class ClientPackages final : public IServiceLocator {
   // The same, but at the player's request: tries first to reconnect, and to log in, as the next regular attempt may be
   // a minute away. Takes up to a second.
   base::Task<bool> ComeOnline();
-  // Call before something that needs a login. If the player has put off a question of the login, it is asked again.
-  // False if there is no login; the player then knows why.
+  // Call before something that needs the services. If the player has put off a question of the login, it is asked
+  // again. False without a connection or a login; the player then knows why.
   base::Task<bool> LogInFirst();
   Observable<sdk::Pid> Pid;
   Observable<int64_t> AuthCredentialsDeviceId;

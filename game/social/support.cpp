@@ -7,7 +7,6 @@
 #include "game/shell/model_root.h"
 #include "game/shell/web_pages.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/screens/offline.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
@@ -36,9 +35,10 @@ void tellFailure() {
 
 // The services open a page for this player alone; its address is the key to it.
 base::Task<> openPage() {
+  static bool opens = false;  // a second tap must not open a second page
+  if (std::exchange(opens, true)) co_return;
+  const base::Hold ended([] { opens = false; });
   ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
-  const auto connecting = packages.ComeOnline();
-  if (ShowOfflineUnless(co_await connecting)) co_return;
   const auto loggingIn = packages.LogInFirst();
   if (!co_await loggingIn) co_return;
   const auto client = packages.Client();

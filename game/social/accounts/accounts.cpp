@@ -66,7 +66,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     postponed_.reset();
     co_return true;
   };
-  prompts.LogIn = [this] { return mayBegin(); };
+  prompts.LogIn = [this] { return logInFirst(); };
   prompts.CaptchaFailed = [this] {
     IsWorking() ? setError(ErrorState::CaptchaFailed) : tell(ErrorState::CaptchaFailed);
   };
@@ -170,11 +170,19 @@ base::Task<> Accounts::SignIn(Source source) {
               .AfterLessons = true});
 }
 
+// For these errors, a missing connection is the likelier cause.
+static bool mayBeOffline(Accounts::ErrorState error) {
+  using enum Accounts::ErrorState;
+  return error == Unknown || error == ChannelFailedLoginFacebook || error == ChannelFailedLoginEmail ||
+         error == ChannelFailedLoginSso;
+}
+
 // Errors are shown here, as the screen on which the change began may be gone.
 void Accounts::end() {
   givenUp_ = false;
   setWorking(false);
   if (error_ == ErrorState::None) return;
+  if (mayBeOffline(error_) && ShowOfflineUnless(root_.ClientPackages->IsOnline())) return;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "AuthError_Title",
               .BodyKey = "AuthError_" + base::nameOf(error_),
@@ -188,18 +196,30 @@ void Accounts::tell(ErrorState error) {
   end();
 }
 
-// Without a connection or a login, tells the player.
+// A second tap does nothing while the first one waits.
 base::Task<bool> Accounts::mayBegin() {
-  if (IsWorking() || std::exchange(connects_, true)) co_return false;
-  const ClientPackages& packages = *root_.ClientPackages;
-  const auto connecting = root_.ClientPackages->ComeOnline();
-  bool ready = !ShowOfflineUnless(co_await base::within(life_, connecting));
-  if (ready && !packages.LoggedIn.Value() && !packages.IsForgotten()) {
-    const auto loggingIn = logIn();
-    ready = co_await base::within(life_, loggingIn);
-  }
-  connects_ = false;
+  if (IsWorking() || std::exchange(begins_, true)) co_return false;
+  const auto loggingIn = logInFirst();
+  const bool ready = co_await base::within(life_, loggingIn);
+  begins_ = false;
   co_return ready && !IsWorking();
+}
+
+// Whatever needs a login at the same time waits for the same attempt.
+base::Task<bool> Accounts::logInFirst() {
+  if (!arriving_ || arriving_.ended()) arriving_ = arrive();
+  return arriving_;
+}
+
+// Without a connection or a login, tells the player.
+base::Task<bool> Accounts::arrive() {
+  ClientPackages& packages = *root_.ClientPackages;
+  const auto connecting = packages.ComeOnline();
+  if (ShowOfflineUnless(co_await base::within(life_, connecting))) co_return false;
+  if (packages.LoggedIn.Value() || packages.IsForgotten()) co_return true;
+  if (IsWorking()) co_return false;  // another player is logging in
+  const auto loggingIn = logIn();
+  co_return co_await base::within(life_, loggingIn);
 }
 
 // The game started without a connection, the session has expired, or the player has put off a question of the login.
@@ -212,8 +232,9 @@ base::Task<bool> Accounts::logIn() {
   question_ = {};
   if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
   const auto isTold = [&] { return postponed_ || packages.IsForgotten() || error_ != ErrorState::None; };
+  const auto isAnswerLost = [&] { return question_ && question_.ended() && !packages.IsOnline(); };
   const auto patience = [&] { return question_ ? kAfterAnswer : kPatience; };
-  for (int tenths = 0; tenths < patience() && !packages.LoggedIn.Value() && !isTold(); ++tenths) {
+  for (int tenths = 0; tenths < patience() && !packages.LoggedIn.Value() && !isTold() && !isAnswerLost(); ++tenths) {
     const auto waiting = base::delay(0.1);
     co_await base::within(life_, waiting);
     const bool isAsked = question_ ? !question_.ended() : flow()->IsAsking();  // the latter by the phone itself
@@ -221,7 +242,7 @@ base::Task<bool> Accounts::logIn() {
   }
   if (const auto asked = question_) co_await base::within(life_, asked);  // the next dialog would wait behind it
   if (packages.LoggedIn.Value()) co_return true;
-  if (!isTold() && !ShowOfflineUnless(packages.IsOnline())) tell(ErrorState::Unknown);
+  if (!isTold()) tell(ErrorState::Unknown);
   co_return false;
 }
 

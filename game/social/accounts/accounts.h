@@ -79,6 +79,8 @@ class Accounts {
   sdk::AuthenticationFlow* flow() const;
   sdk::AuthenticationFlowTracking& tracking() const;
   base::Task<bool> mayBegin();
+  base::Task<bool> logInFirst();
+  base::Task<bool> arrive();
   base::Task<bool> logIn();
   base::Task<HardSyncResult> change(Work work);
   base::Task<bool> leaveCity();
@@ -100,7 +102,8 @@ class Accounts {
 
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
-  bool startsNetwork_ = false, givenUp_ = false, connects_ = false, changes_ = false;
+  bool startsNetwork_ = false, givenUp_ = false, begins_ = false, changes_ = false;
+  base::Task<bool> arriving_;           // the latest `logInFirst`
   base::Task<base::OptText> question_;  // the latest of a login; ends when its dialog is gone
   // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
   // `postponed_` ends.

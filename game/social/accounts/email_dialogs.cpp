@@ -51,7 +51,7 @@ class EmailLoginViewModel final : public EntryViewModel {
   std::string Package() const override { return "EmailLogin"; }
   std::span<const std::string_view> ErrorNames() const override {
     static constexpr std::string_view names[] = {"EmptyEmailAddress", "InvalidEmailAddress", "GenericError",
-                                                 "EmailAddressAlreadyUsed"};
+                                                 "EmailAddressAlreadyUsed", kOffline};
     return names;
   }
   engine::TextField* input() const override {
@@ -78,7 +78,7 @@ class EmailLoginViewModel final : public EntryViewModel {
               : info->LoginError == InvalidEmailAddress               ? "InvalidEmailAddress"
               : info->LoginError == AuthMethodAlreadyAttached && kind == EmailEntry::ChangeEmail
                   ? "EmailAddressAlreadyUsed"
-                  : "GenericError");
+                  : reason("GenericError"));
     if (aborting_) leave();
   }
   static void giveUp() {
@@ -108,8 +108,9 @@ class EmailVerifyViewModel final : public EntryViewModel {
  private:
   std::string Package() const override { return "EmailVerify"; }
   std::span<const std::string_view> ErrorNames() const override {
-    static constexpr std::string_view names[] = {"InactiveAccount", "EmptySecret",  "InvalidSecret", "AccountNotFound",
-                                                 "InternalError",   "UnknownError", kResent,         kProved};
+    static constexpr std::string_view names[] = {"InactiveAccount", "EmptySecret",   "InvalidSecret",
+                                                 "AccountNotFound", "InternalError", "UnknownError",
+                                                 kResent,           kProved,         kOffline};
     return names;
   }
   // Removes spaces: copied codes contain them, and some players type them between the digits. What is typed after a
@@ -160,7 +161,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
       case Cancel:
         co_return showError("");
       default:
-        co_return showError("UnknownError");
+        co_return showError(reason("UnknownError"));
     }
   }
   base::Task<> resend() {
@@ -171,7 +172,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
     sending.release();
     if (result.IsSuccessful() && InputField) InputField->setText("");  // it held the old one
     if (result.IsSuccessful()) refused_.clear();
-    showError(result.IsSuccessful() ? kResent : "InternalError");
+    showError(result.IsSuccessful() ? kResent : reason("InternalError"));
     NotifyPropertyChanged("GetCode");
   }
   static constexpr size_t kLongest = 16;  // digits; the usual six, or more after too many wrong guesses

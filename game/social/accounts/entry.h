@@ -5,6 +5,7 @@
 #include "base/tasks/life.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/widgets/text_field.h"
+#include "game/account/client_packages.h"
 #include "game/social/accounts/question.h"
 
 namespace game {
@@ -13,7 +14,9 @@ class EntryViewModel : public QuestionModel<base::OptText> {
  public:
   engine::Ref<engine::TextField> InputField;
 
-  std::string ErrorLocKey() const { return error_.empty() ? std::string() : Package() + "_" + error_; }
+  std::string ErrorLocKey() const {
+    return error_.empty() ? std::string() : (error_ == kOffline ? "Entry" : Package()) + "_" + error_;
+  }
   int32_t GetErrorState() const {  // 0: none
     const auto names = ErrorNames();
     const auto found = std::ranges::find(names, error_);
@@ -31,7 +34,8 @@ class EntryViewModel : public QuestionModel<base::OptText> {
  protected:
   // Notices in place of an error.
   static constexpr const char *kResent = "ResentCode", *kStopping = "Stopping", *kProved = "Proved";
-  virtual std::string Package() const = 0;  // the prefix of its text keys
+  static constexpr const char* kOffline = "Offline";  // the same text everywhere
+  virtual std::string Package() const = 0;            // the prefix of its text keys
   virtual std::span<const std::string_view> ErrorNames() const = 0;
   virtual engine::TextField* input() const { return InputField.get(); }
   virtual void tidy() {}  // cleans up what was typed or pasted
@@ -44,6 +48,11 @@ class EntryViewModel : public QuestionModel<base::OptText> {
     for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
     const bool goesOn = HasError() || error_ == kResent;  // the player will type again; the button took the keyboard
     if (goesOn && input() && input()->object().active()) engine::EventSystem::current().select(&input()->object());
+  }
+  // Why a request has failed: `error`, or the missing connection.
+  static const char* reason(const char* error) {
+    const ClientPackages* packages = ClientPackages::Current();
+    return packages && !packages->IsOnline() ? kOffline : error;
   }
   // Nothing else is sent while it is held.
   base::Hold sending() {

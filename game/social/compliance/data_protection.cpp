@@ -5,7 +5,6 @@
 #include "game/shell/model_root.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
-#include "game/ui/screens/offline.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/tasks/task.h"
@@ -66,8 +65,6 @@ class YourDataViewModel final : public ViewModelBase {
  private:
   static base::Task<> open() {
     ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
-    const auto connecting = packages.ComeOnline();
-    if (ShowOfflineUnless(co_await connecting)) co_return;
     const auto loggingIn = packages.LogInFirst();
     if (co_await loggingIn) openPortal();
   }
