@@ -1,4 +1,5 @@
-// The game has to stop: the account is suspended or deleted. This dialog can only be left by its own button.
+// The game has to stop: the account is suspended or deleted. Players cannot close this dialog; it closes once the
+// services let them go on.
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
@@ -26,7 +27,10 @@ class GDPRViewModel final : public ScreenModel {
  public:
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
     ScreenModel::Initialize(parent, models);
-    listen(marked().Changed, [this] { NotifyAllPropertiesChanged(); });
+    listen(marked().Changed, [this] {
+      const auto screen = Controller.lock();
+      marked().Value() == GdprState::Clear&& screen ? screen->Close() : NotifyAllPropertiesChanged();
+    });
     const ModelRoot* root = ModelRoot::Current();
     if (root && root->LocalPlayerInfo)  // after a start without a connection, the id only comes with the login
       listen(root->LocalPlayerInfo->Pid.Changed, [this] { NotifyPropertyChanged("Pid"); });
@@ -77,6 +81,7 @@ constexpr const char* kDialog = "GDPRDialog";
 class GDPRDialog final : public Screen<GDPRViewModel> {
  public:
   GDPRDialog() : Screen({.id = kDialog, .priority = MAX, .afterLessons = true}, {}) {}
+  State CheckState() override { return marked().Value() == GdprState::Clear ? State::ABORT : Screen::CheckState(); }
   bool OnBackButton() override { return true; }
 
  protected:
@@ -85,10 +90,11 @@ class GDPRDialog final : public Screen<GDPRViewModel> {
 
 }  // namespace
 
-// The dialog never closes, so a second one would never be seen.
+// A second dialog behind the first would never be seen.
 void ShowDataProtection(GdprState state) {
   marked().SetValue(state);
-  if (!ToDoList::Instance().Holds(kDialog)) ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
+  if (state != GdprState::Clear && !ToDoList::Instance().Holds(kDialog))
+    ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
 }
 
 void ShowDataProtectionError() {
@@ -97,7 +103,7 @@ void ShowDataProtectionError() {
               .BodyKey = "GDPR_Error_Body",
               .Buttons = {{"Dialogs", "GDPR_Error_Button"}},
               .BackButton = 0,
-              .Priority = GameController::SUPERMAX});  // also in front of that dialog, which never closes
+              .Priority = GameController::SUPERMAX});  // also in front of that dialog
 }
 
 }  // namespace game
