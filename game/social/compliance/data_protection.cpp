@@ -28,8 +28,8 @@ class GDPRViewModel final : public ScreenModel {
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
     ScreenModel::Initialize(parent, models);
     listen(marked().Changed, [this] {
-      const auto screen = Controller.lock();
-      marked().Value() == GdprState::Clear&& screen ? screen->Close() : NotifyAllPropertiesChanged();
+      if (marked().Value() != GdprState::Clear) return NotifyAllPropertiesChanged();
+      if (const auto screen = Controller.lock()) screen->Close();
     });
     const ModelRoot* root = ModelRoot::Current();
     if (root && root->LocalPlayerInfo)  // after a start without a connection, the id only comes with the login

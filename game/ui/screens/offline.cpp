@@ -6,7 +6,7 @@
 namespace game {
 
 bool ShowOfflineUnless(bool online) {
-  if (!online) ShowScreen<ScreenModel>({"OfflineDialog", GameController::MAX});
+  if (!online) ShowScreen<ScreenModel>({.id = "OfflineDialog", .priority = GameController::MAX, .afterLessons = true});
   return !online;
 }
 

@@ -15,11 +15,13 @@
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/show.h"
 #include "game/social/network/social_manager.h"
+#include "game/social/support.h"
 #include "game/ui/context/ui_context.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/authentication/network_stand_in.h"
+#include "tests/kit/browser.h"
 #include "tests/kit/start/served.h"
 
 namespace game {
@@ -292,6 +294,8 @@ TEST_F(Newcomer, AnswersAQuestionNowOrLater) {
   game.run([&] { return root.UIContext->DialogRoot->children().empty(); });
   game.stage.frames(2, 0.02);
   backend.fault("identity", "captcha");
+  const kit::Browser browser;
+  for (int taps = 0; taps < 2; ++taps) ShowSupport();
   const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
   await("Answer/View", "What is");
   const std::string question = dialog->find("Body")->get<engine::Label>()->text();
@@ -307,6 +311,8 @@ TEST_F(Newcomer, AnswersAQuestionNowOrLater) {
   answer(sum);
   await("Login");  // signing in goes on
   EXPECT_TRUE(root.ClientPackages->LoggedIn.Value());
+  game.run([frames = 0]() mutable { return ++frames > 100; });
+  EXPECT_EQ(std::ranges::count(browser.opened(), '\n'), 1);  // the help page waited for the same login
 }
 
 }  // namespace
