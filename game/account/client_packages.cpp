@@ -208,6 +208,15 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
       sdk_->Log()->Service()->Log(level, entry);
     });
   }
+  const auto hear = [this](const sdk::WebRequestEventArgs& request) {
+    const auto error =
+        request.Result->PeekSuccessful() ? sdk::WebError::None : request.Result->ErrorInfo()->Error.ErrorType;
+    reached_ = error != sdk::WebError::NoInternet && error != sdk::WebError::NoDns;
+  };
+  if (sdk_->Net()) {
+    session_ += sdk_->Net()->WebClient()->Events().OnSuccess.on(hear);
+    session_ += sdk_->Net()->WebClient()->Events().OnError.on(hear);
+  }
   session_ += prompts_->CodeAsked.on([this] { LoginAttempted.SetValue(true); });
   if (const auto& attribution = sdk_->UserAcquisition()) {
     session_ += attribution->OpenDeepLinkUrl.on([this](const std::string& link) { HandleDeeplink(link); });

@@ -48,6 +48,8 @@ class ClientPackages final : public IServiceLocator {
 
   Observable<bool> LoggedIn{false}, LoginAttempted{false};
   bool IsOnline() const;
+  // After a request has failed: whether a missing connection is the reason. `IsOnline` may notice it later.
+  bool IsCutOff() const { return !IsOnline() || !reached_; }
   // The same, but at the player's request: tries first to reconnect, and to log in, as the next regular attempt may be
   // a minute away. Takes up to a second.
   base::Task<bool> ComeOnline();
@@ -113,6 +115,7 @@ class ClientPackages final : public IServiceLocator {
   const HeldAccount held_;
   base::Subscriptions session_;
   const bool reachable_;
+  bool reached_ = true;  // by the latest request
   bool loggingIn_ = false, started_ = false, forgotten_ = false;
   bool untold_ = false;  // tracking is off for this player
   bool anew_ = false;    // the next login makes a new account

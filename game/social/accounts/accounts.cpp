@@ -182,7 +182,7 @@ void Accounts::end() {
   givenUp_ = false;
   setWorking(false);
   if (error_ == ErrorState::None) return;
-  if (mayBeOffline(error_) && ShowOfflineUnless(root_.ClientPackages->IsOnline())) return;
+  if (mayBeOffline(error_) && ShowOfflineUnless(!root_.ClientPackages->IsCutOff())) return;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "AuthError_Title",
               .BodyKey = "AuthError_" + base::nameOf(error_),

@@ -52,7 +52,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   // Why a request has failed: `error`, or the missing connection.
   static const char* reason(const char* error) {
     const ClientPackages* packages = ClientPackages::Current();
-    return packages && !packages->IsOnline() ? kOffline : error;
+    return packages && packages->IsCutOff() ? kOffline : error;
   }
   // Nothing else is sent while it is held.
   base::Hold sending() {
