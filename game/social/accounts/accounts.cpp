@@ -205,14 +205,14 @@ base::Task<bool> Accounts::mayBegin() {
   co_return ready && !IsWorking();
 }
 
-// Whatever needs a login at the same time waits for the same attempt.
+// Callers that need a login at the same time share one attempt.
 base::Task<bool> Accounts::logInFirst() {
-  if (!arriving_ || arriving_.ended()) arriving_ = arrive();
-  return arriving_;
+  if (!loggingIn_ || loggingIn_.ended()) loggingIn_ = connectAndLogIn();
+  return loggingIn_;
 }
 
 // Without a connection or a login, tells the player.
-base::Task<bool> Accounts::arrive() {
+base::Task<bool> Accounts::connectAndLogIn() {
   ClientPackages& packages = *root_.ClientPackages;
   const auto connecting = packages.ComeOnline();
   if (ShowOfflineUnless(co_await base::within(life_, connecting))) co_return false;

@@ -45,7 +45,7 @@ void ComplianceHelper::follow() {
   if (!CheckGDPRFlag()) sdk::LogExceptions(lift());
 }
 
-// The services let the player go on. The pull that tells so must write the save first: the game may restart now.
+// The services have removed the mark. The current pull must write the save first, as the game may restart now.
 base::Task<> ComplianceHelper::lift() {
   const auto pulling = needs_.Processor.GetSuspendStateAsync();
   co_await base::within(life_, pulling);
@@ -110,8 +110,8 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
   watchPage();  // even without a browser here: players may open the page on another device
 }
 
-// Players may have their account deleted there, and must not play on in a deleted city. Those who had to stop may find
-// a way to go on.
+// Players may have their account deleted there, and must not play on in a deleted city. A hold may also
+// end there.
 base::Task<> ComplianceHelper::watchPage() {
   constexpr double kPause = 5;
   constexpr int kRounds = 120;  // after that the regular pull notices it

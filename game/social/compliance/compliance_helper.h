@@ -36,7 +36,7 @@ class ComplianceHelper {
   // Opens the page on which players see their stored data and can have it erased. A pin gives access.
   base::Task<> OpenPortalUrl();
 
-  base::Event<> Lifted;  // the mark is gone, and the player may go on
+  base::Event<> Lifted;  // the services have removed the mark, and the player may continue
 
   std::function<void()> ClearNotifications;  // removes those of the phone
 

@@ -1,5 +1,5 @@
 // The game has to stop: the account is suspended or deleted. Players cannot close this dialog; it closes once the
-// services let them go on.
+// services remove the mark.
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
