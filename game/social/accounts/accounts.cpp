@@ -11,6 +11,7 @@
 #include "game/social/network/social_manager.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/about_save.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/offline.h"
 #include "game/ui/screens/simple_dialog.h"
@@ -66,7 +67,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     postponed_.reset();
     co_return true;
   };
-  prompts.LogIn = [this] { return logInFirst(); };
+  prompts.LogIn = [this] { return logInKnown(); };
   prompts.CaptchaFailed = [this] {
     IsWorking() ? setError(ErrorState::CaptchaFailed) : tell(ErrorState::CaptchaFailed);
   };
@@ -211,6 +212,15 @@ base::Task<bool> Accounts::logInFirst() {
   return loggingIn_;
 }
 
+// For what only a player whom the services know can do.
+base::Task<bool> Accounts::logInKnown() {
+  const auto loggingIn = logInFirst();
+  if (!co_await base::within(life_, loggingIn)) co_return false;
+  ClientPackages& packages = *root_.ClientPackages;
+  if (packages.IsForgotten()) ShowAccountLost([&packages] { packages.LogInAnew(); });
+  co_return !packages.IsForgotten();
+}
+
 // Without a connection or a login, tells the player.
 base::Task<bool> Accounts::connectAndLogIn() {
   ClientPackages& packages = *root_.ClientPackages;
@@ -266,6 +276,7 @@ base::Task<> Accounts::Switch(Source source) {
   tracking().AuthenticationPrompt(Source::TitleScreen, login);
   const auto changing = change([this, login, source] { return switchTo(login, source); });
   const HardSyncResultType result = (co_await base::within(life_, changing)).ResultType;
+  if (const auto asked = question_) co_await base::within(life_, asked);  // the error would wait behind the next page
   const bool failed = result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed;
   if (failed && error_ == ErrorState::None) setError(ErrorState::Unknown);
   if (std::exchange(declined_, false)) setError(ErrorState::None);
@@ -288,6 +299,7 @@ base::Task<> Accounts::Connect(Method method, Source source) {
   if (method == Method::Facebook) TrackCount({"fb_connect", base::nameOf(source), "click_connect"});
   const auto changing = change([this, method, source] { return attach(method, source); });
   const HardSyncResult result = co_await base::within(life_, changing);
+  if (const auto asked = question_) co_await base::within(life_, asked);  // the error would wait behind the next page
   if (result.ResultType != HardSyncResultType::PushFailed) co_return;
   if (method == Method::QorvaneEmailUnverified) {
     Log::Info("SocialLoginViewModel.LoginUsingEmail HardSynchronizeAsync PushFailed {0}", result.Message);

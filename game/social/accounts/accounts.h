@@ -80,6 +80,7 @@ class Accounts {
   sdk::AuthenticationFlowTracking& tracking() const;
   base::Task<bool> mayBegin();
   base::Task<bool> logInFirst();
+  base::Task<bool> logInKnown();
   base::Task<bool> connectAndLogIn();
   base::Task<bool> logIn();
   base::Task<HardSyncResult> change(Work work);

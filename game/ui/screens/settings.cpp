@@ -13,6 +13,12 @@ namespace game {
 
 class SettingsDialogViewModel final : public ScreenModel {
  public:
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
+    ScreenModel::Initialize(parent, models);
+    const ModelRoot* root = ModelRoot::Current();
+    if (root && root->LocalPlayerInfo)
+      listen(root->LocalPlayerInfo->Pid.Changed, [this] { NotifyPropertyChanged("InfoPlayerId"); });
+  }
   bool AudioMusic() const { return sounds() && sounds()->MusicOn(); }
   bool AudioSoundEffects() const { return sounds() && sounds()->EffectsOn(); }
   std::string InfoPlayerId() const {
