@@ -516,7 +516,11 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
                             },
                             std::move(takeTurn)});
     }
-    if (reply.delivery.never) return ask(false);  // silence, until the server closes
+    if (reply.delivery.never) {  // silence, until the client or the server closes the connection
+      ask(false);
+      unanswered_ = base::answerLater();
+      return discard();
+    }
     const double delay = reply.delivery.delaySeconds;
     if (delay <= 0) return send(std::move(reply), keep, head);
     // In the game's time, which a rehearsal moves by hand.
@@ -615,6 +619,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   std::optional<HttpParser> parser_;
   asio::steady_timer patience_;
   base::Timer late_;  // until a delayed answer is sent
+  base::Hold unanswered_;
   Phase phase_ = Phase::Idle;
   std::chrono::steady_clock::time_point since_;
   bool waits_ = false;

@@ -10,7 +10,8 @@ namespace base {
 // waiting for the game's time, or never come.
 void awaitQuiet();
 
-// While the hold lives, `awaitQuiet` does not wait for one of the requests: its answer is due later in the game's time.
+// While the hold lives, `awaitQuiet` does not wait for one of the requests: its answer is due later in the game's
+// time, or will never come.
 [[nodiscard]] Hold answerLater();
 
 }  // namespace base

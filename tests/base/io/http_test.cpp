@@ -5,6 +5,7 @@
 #include "base/data/compress.h"
 #include "base/error/error.h"
 #include "base/io/http_stream.h"
+#include "base/io/quiet.h"
 #include "base/io/url.h"
 #include "tests/kit/secure_front.h"
 #include "tests/kit/tcp_server.h"
@@ -139,6 +140,15 @@ TEST(Http, AbortsWhatNobodyWaitsFor) {
     request.send();
   }
   kit::waitUntil([] { return httpUnderWay() == 0; });
+}
+
+TEST(Http, IsQuietWhileAnAnswerNeverComes) {
+  kit::WebServer server;
+  server.on("silent", backend::Reply{.delivery = {.never = true}});
+  HttpRequest request(get(server.url("silent")));
+  request.send();
+  awaitQuiet();
+  EXPECT_EQ(httpUnderWay(), 1) << "awaitQuiet has waited half a minute for it, and given up";
 }
 
 class HttpStreams : public testing::Test {

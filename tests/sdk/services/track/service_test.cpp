@@ -228,11 +228,12 @@ TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
       run.service().EventDropped.on([&](const Service::Dropped& drop) { dropped.push_back(drop.Cause); });
   // The high queue tries again; the other one waits for the next start.
   backend.fault("tracking", "503", -1);
+  run.service().Log(Count{.Counter = "later"});
+  run.run([&] { return !dropped.empty(); });
   int failures = 0;
   const base::Subscription flushes = run.service().BatchFlush.on([&](bool success, bool) { failures += !success; });
   run.service().Log(Level{.Reached = 4});
-  run.service().Log(Count{.Counter = "later"});
-  run.run([&] { return failures >= 3; });
+  run.run([&] { return failures >= 2; });
   EXPECT_EQ(dropped, std::vector{DropCause::MaxRetriesReached});
   backend.fault("tracking", "503", 0);
   backend.fault("tracking", "cut");  // accepted, but the device gets no answer
