@@ -91,7 +91,7 @@ TEST(TeamChat, GoesOnWhenTheServicesHaveLostIt) {
   options.port = backend->port();
   Device ada(*backend, 20000000001), ben(*backend, 20000000002);
   for (const char* text : {"one", "two", "three"}) ada.says(text);
-  ben.until([&] { return ben.chat.Messages.Count() == 3; });
+  for (const Device* device : {&ada, &ben}) device->until([&] { return device->chat.Messages.Count() == 3; });
   backend.reset();
   backend.emplace(options, backend::allServices());
   for (const Device* device : {&ada, &ben}) device->admit(*backend);
