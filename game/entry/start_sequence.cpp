@@ -136,10 +136,7 @@ base::Task<> GameComponent::start() {
     const auto initializing = initialize();
     co_await base::within(life_, initializing);
   }
-  if (session_->Root.ComplianceHelper->CheckGDPRFlag()) {
-    watched_ += session_->Root.ComplianceHelper->Lifted.on([this] { retry(); });
-    co_return block();
-  }
+  if (session_->Root.ComplianceHelper->CheckGDPRFlag()) co_return block();
   const bool hasStore = sdk::DeviceInfo::Platform() != sdk::Platform::Unknown;  // a desktop has none
   if (hasStore && ForceUpgrade::IsForceUpgradeRequired(ProtoDB)) {
     block();

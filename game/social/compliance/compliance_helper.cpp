@@ -26,7 +26,7 @@ static constexpr PrefKey<int32_t> kStored{"GDPR"};
 
 ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
   marked_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on(
-      engine::safely([this] { needs_.IsOnline() ? follow() : sdk::LogExceptions(checkWhenOnline()); }));
+      engine::safely([this] { needs_.IsOnline() ? (void)CheckGDPRFlag() : sdk::LogExceptions(checkWhenOnline()); }));
 }
 
 // The mark may arrive while the network still counts as offline, so this waits for it.
@@ -38,20 +38,7 @@ base::Task<> ComplianceHelper::checkWhenOnline() {
     co_await base::within(life_, pause);
   }
   waitsForNetwork_ = false;
-  follow();
-}
-
-void ComplianceHelper::follow() {
-  if (!CheckGDPRFlag()) sdk::LogExceptions(lift());
-}
-
-// The services have removed the mark. The current pull must write the save first, as the game may restart now.
-base::Task<> ComplianceHelper::lift() {
-  const auto pulling = needs_.Processor.GetSuspendStateAsync();
-  co_await base::within(life_, pulling);
-  if (IsMarked()) co_return;
-  ShowDataProtection(GdprState::Clear);
-  Lifted.raise();
+  CheckGDPRFlag();
 }
 
 bool ComplianceHelper::CheckGDPRFlag() {
@@ -110,14 +97,12 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
   watchPage();  // even without a browser here: players may open the page on another device
 }
 
-// Players may have their account deleted there, and must not play on in a deleted city. A hold may also
-// end there.
+// Players may have their account deleted there, and must not play on in a deleted city.
 base::Task<> ComplianceHelper::watchPage() {
   constexpr double kPause = 5;
   constexpr int kRounds = 120;  // after that the regular pull notices it
   const int watch = ++watches_;
-  const auto& mark = needs_.LocalPlayer.Blob.GDPRFlag;
-  for (int round = 0, before = mark.Value(); round < kRounds && mark.Value() == before; ++round) {
+  for (int round = 0; round < kRounds && !IsMarked(); ++round) {
     const auto pause = base::delay(kPause);
     co_await base::within(life_, pause);
     if (watch != watches_) co_return;  // the page was opened again

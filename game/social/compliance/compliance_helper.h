@@ -36,8 +36,6 @@ class ComplianceHelper {
   // Opens the page on which players see their stored data and can have it erased. A pin gives access.
   base::Task<> OpenPortalUrl();
 
-  base::Event<> Lifted;  // the services have removed the mark, and the player may continue
-
   std::function<void()> ClearNotifications;  // removes those of the phone
 
   // The pin in the service's answer, if it is for this game and player.
@@ -46,8 +44,6 @@ class ComplianceHelper {
  private:
   bool obey();
   base::Task<> checkWhenOnline();
-  void follow();
-  base::Task<> lift();
   void deleteAllUserData();
   base::Task<base::OptText> getUserPin();
   base::Task<> watchPage();

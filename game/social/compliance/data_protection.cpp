@@ -1,5 +1,4 @@
-// The game has to stop: the account is suspended or deleted. Players cannot close this dialog; it closes once the
-// services remove the mark.
+// The game has to stop: the account is suspended or deleted. This dialog can only be left by its own button.
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
@@ -27,10 +26,7 @@ class GDPRViewModel final : public ScreenModel {
  public:
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
     ScreenModel::Initialize(parent, models);
-    listen(marked().Changed, [this] {
-      if (marked().Value() != GdprState::Clear) return NotifyAllPropertiesChanged();
-      if (const auto screen = Controller.lock()) screen->Close();
-    });
+    listen(marked().Changed, [this] { NotifyAllPropertiesChanged(); });
     const ModelRoot* root = ModelRoot::Current();
     if (root && root->LocalPlayerInfo)  // after a start without a connection, the id only comes with the login
       listen(root->LocalPlayerInfo->Pid.Changed, [this] { NotifyPropertyChanged("Pid"); });
@@ -81,7 +77,6 @@ constexpr const char* kDialog = "GDPRDialog";
 class GDPRDialog final : public Screen<GDPRViewModel> {
  public:
   GDPRDialog() : Screen({.id = kDialog, .priority = MAX, .afterLessons = true}, {}) {}
-  State CheckState() override { return marked().Value() == GdprState::Clear ? State::ABORT : Screen::CheckState(); }
   bool OnBackButton() override { return true; }
 
  protected:
@@ -90,11 +85,10 @@ class GDPRDialog final : public Screen<GDPRViewModel> {
 
 }  // namespace
 
-// A second dialog behind the first would never be seen.
+// The dialog never closes, so a second one would never be seen.
 void ShowDataProtection(GdprState state) {
   marked().SetValue(state);
-  if (state != GdprState::Clear && !ToDoList::Instance().Holds(kDialog))
-    ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
+  if (!ToDoList::Instance().Holds(kDialog)) ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
 }
 
 void ShowDataProtectionError() {
@@ -103,7 +97,7 @@ void ShowDataProtectionError() {
               .BodyKey = "GDPR_Error_Body",
               .Buttons = {{"Dialogs", "GDPR_Error_Button"}},
               .BackButton = 0,
-              .Priority = GameController::SUPERMAX});  // also in front of that dialog
+              .Priority = GameController::SUPERMAX});  // also in front of that dialog, which never closes
 }
 
 }  // namespace game

@@ -7,9 +7,9 @@ namespace game {
 
 enum class GdprState : int32_t;
 
-void ShowTermsOfService();                 // skipped if the terms were accepted meanwhile
-void ShowDataProtection(GdprState state);  // `Clear`: closes it
-void ShowDataProtectionError();            // the page cannot be opened
+void ShowTermsOfService();  // skipped if the terms were accepted meanwhile
+void ShowDataProtection(GdprState state);
+void ShowDataProtectionError();  // the page cannot be opened
 void registerComplianceTypes();
 
 }  // namespace game

@@ -187,32 +187,6 @@ TEST_F(Compliance, TheOpenDialogFollowsTheMark) {
   awaitErasing();
 }
 
-// The services lift a hold while its dialog is open: in the running game, and in a start that it has stopped.
-TEST_F(Compliance, WhoeverIsNoLongerOnHoldPlaysOn) {
-  wait(logIn().TransactionProcessor->SynchronizeAsync());
-  const auto mark = [&, id = player()](int64_t state) {
-    backend.fault("game", "dataProtection", 1, base::Value::map({{"player", id}, {"mark", state}}));
-  };
-  const auto pull = [] { return ModelRoot::Instance().TransactionProcessor->PullAsync(); };
-  const kit::Browser browser;
-  mark(1);
-  wait(pull());
-  game.run([&] { return top() == "GDPRDialog"; });
-  wait(ModelRoot::Instance().ComplianceHelper->OpenPortalUrl());
-  mark(0);
-  game.run([&] { return top() != "GDPRDialog"; });  // without waiting for the next regular pull
-
-  mark(1);
-  wait(pull());
-  game.begin();
-  game.run([&] {
-    return GameComponent::Instance() && GameComponent::Instance()->DLCStartupBlocked.Value() && top() == "GDPRDialog";
-  });
-  mark(0);
-  const auto pulling = pull();
-  game.awaitCity();
-}
-
 TEST_F(Compliance, WithoutABrowserHeIsToldWhereHisPagesAre) {
   const ModelRoot& root = logIn();
   const std::string path = std::getenv("PATH");
