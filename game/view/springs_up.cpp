@@ -39,7 +39,8 @@ void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
   auto* spring = building.get<SpringsUp>();
   if (!spring) spring = &building.add<SpringsUp>();
   if (spring->time_ < 0) spring->rest_ = building.transform().localPosition();
-  if (!how.paints) setValue(building, "_Bare", 0.0f);  // it may have begun as the result of a merge
+  const bool isPainting = spring->time_ >= 0 && spring->how_.paints;
+  if (isPainting && !how.paints) setValue(building, "_Bare", 0.0f);  // nothing would finish it
   spring->how_ = how;
   spring->startsSmall_ = false;
   spring->time_ = 0;
