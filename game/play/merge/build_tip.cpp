@@ -74,7 +74,8 @@ void BuildTipViewModel::onStarted() {
     if (root_->BuildModeModel->BuildZone.Value() != ZoneType::EMPTY) refresh();  // else the tool is being put away
   });
   listen(root_->BuildModeModel->TilesChanged, [this, refresh] {
-    if (root_->BuildModeModel->AnyPlanningChanges() || !isFull(*root_))
+    const BuildModeModel& plan = *root_->BuildModeModel;
+    if (plan.AnyPlanningChanges() || plan.BuildMode.Value() == BuildModeType::ERASE || !isFull(*root_))
       refresh();  // a building that was just placed is not an error to report
   });
   next_ = GetText();
