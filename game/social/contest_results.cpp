@@ -35,8 +35,9 @@ class ContestResultsViewModel final : public ScreenModel {
 
   void Show(int32_t rank) { rank_ = rank; }
   void OnButtonPressed() {
+    const bool wins = GetMode() == Mode::PRIZE && AnyCompletedContests();  // not if placed on another phone meanwhile
     Close();
-    if (GetMode() == Mode::NO_PRIZE) return;
+    if (!wins) return;
     const ModelRoot& root = ModelRoot::Instance();
     const int32_t seed = static_cast<int32_t>(base::utcNow().ticks / base::TimeSpan::kMillisecond % 65'535);
     const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
@@ -79,6 +80,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   }
 
   State CheckState() override {
+    if (!AnyCompletedContests()) return State::ABORT;  // the player has seen it on another phone
     return root_.PlayerNameCache->AreContestsReady() && !root_.GameboardModel->visiting() ? State::READY
                                                                                           : State::PENDING;
   }
