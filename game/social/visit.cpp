@@ -211,7 +211,7 @@ void VisitController::begin() {
       emoji_ = shown->object().below<EmojiHandleViewModel>(engine::Search::All);
     }
   }
-  if (playMinigame_.empty()) return;
+  if (!mayPlay()) return;
   forcePlay_ ? PlayMinigame() : ShowMinigamePick();
 }
 
@@ -286,8 +286,14 @@ void VisitController::removePick() {
   engine::destroy(std::exchange(pick_, {}));
 }
 
+// False once the game has been finished, perhaps on another phone: it must not begin again at once.
+bool VisitController::mayPlay() const {
+  const bool hasBegun = root_.LocalPlayerInfo->Blob.Minigames.ContainsKey(playMinigame_);
+  return !playMinigame_.empty() && (hasBegun || GetTeamGameCooldown() <= 0);
+}
+
 void VisitController::PlayMinigame() {
-  if (!playMinigame_.empty()) ShowMinigame(Host(), playMinigame_);
+  if (mayPlay()) ShowMinigame(Host(), playMinigame_);
   removePick();
 }
 

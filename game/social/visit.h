@@ -44,6 +44,7 @@ class VisitController final : public GameController {
   void begin();  // after the arrival
   void makeRoom();
   void goHome();
+  bool mayPlay() const;
   void removePick();
   void commitLikes();
 

@@ -217,8 +217,13 @@ base::Task<bool> Accounts::logInKnown() {
   const auto loggingIn = logInFirst();
   if (!co_await base::within(life_, loggingIn)) co_return false;
   ClientPackages& packages = *root_.ClientPackages;
-  if (packages.IsForgotten()) ShowAccountLost([&packages] { packages.LogInAnew(); });
-  co_return !packages.IsForgotten();
+  if (!packages.IsForgotten()) co_return true;
+  if (std::exchange(tellsLost_, true)) co_return false;
+  const auto pause = base::delay(0.5);  // a double tap must not answer the question
+  co_await base::within(life_, pause);
+  tellsLost_ = false;
+  ShowAccountLost([&packages] { packages.LogInAnew(); });
+  co_return false;
 }
 
 // Without a connection or a login, tells the player.

@@ -103,7 +103,7 @@ class Accounts {
 
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
-  bool startsNetwork_ = false, givenUp_ = false, begins_ = false, changes_ = false;
+  bool startsNetwork_ = false, givenUp_ = false, begins_ = false, changes_ = false, tellsLost_ = false;
   base::Task<bool> loggingIn_;          // the latest `logInFirst`
   base::Task<base::OptText> question_;  // the latest of a login; ends when its dialog is gone
   // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
