@@ -21,6 +21,7 @@
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/social/emoji_handle.h"
@@ -139,6 +140,14 @@ base::Task<> VisitController::fetch() {
   loading_ = false;
 }
 
+// A phone opens with its own save, and a newer one may arrive only on the way.
+bool VisitController::isFinished() const {
+  const auto* city = root_.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
+  return forcePlay_ && city && (*city)->MinigameHosts.valueOr(minigameId_, 0) != Host();
+}
+
+GameController::State VisitController::CheckState() { return isFinished() ? State::ABORT : State::READY; }
+
 void VisitController::Enter() {
   entered_ = true;
   leaves_ = root_.Wishes->HomeAsked.on(engine::safely([this] { goHome(); }));
@@ -185,7 +194,7 @@ engine::Routine VisitController::load() {
     if (loading_ && !waiting_ && sounds && elapsed > kMusicPatience) waiting_ = sounds->WhileWaiting();
     if (!loading_) {
       // If this game can't show the city, the visit ends: the player must not get stuck on the way.
-      if (left == kSlices && !failed_) failed_ = !engine::guarded("visit", [this] { arrive(); });
+      if (left == kSlices && !failed_) failed_ = isFinished() || !engine::guarded("visit", [this] { arrive(); });
       engine::guarded("visit", [left] { drawWithin(left); });
       --left;
     }
@@ -211,7 +220,7 @@ void VisitController::begin() {
       emoji_ = shown->object().below<EmojiHandleViewModel>(engine::Search::All);
     }
   }
-  if (!mayPlay()) return;
+  if (playMinigame_.empty()) return;
   forcePlay_ ? PlayMinigame() : ShowMinigamePick();
 }
 
@@ -286,14 +295,8 @@ void VisitController::removePick() {
   engine::destroy(std::exchange(pick_, {}));
 }
 
-// False once the game has been finished, perhaps on another phone: it must not begin again at once.
-bool VisitController::mayPlay() const {
-  const bool hasBegun = root_.LocalPlayerInfo->Blob.Minigames.ContainsKey(playMinigame_);
-  return !playMinigame_.empty() && (hasBegun || GetTeamGameCooldown() <= 0);
-}
-
 void VisitController::PlayMinigame() {
-  if (mayPlay()) ShowMinigame(Host(), playMinigame_);
+  if (!playMinigame_.empty() && !isFinished()) ShowMinigame(Host(), playMinigame_);
   removePick();
 }
 

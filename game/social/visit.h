@@ -22,6 +22,7 @@ class VisitController final : public GameController {
 
   std::string Name() const override { return screens::kVisit; }
   int32_t GetPriority() const override { return MID; }
+  State CheckState() override;
   void Enter() override;
   void Resume() override;
   void Exit() override;
@@ -37,6 +38,7 @@ class VisitController final : public GameController {
   void PlayMinigame();
 
  private:
+  bool isFinished() const;  // the game that the player had left, on another phone
   base::Task<> fetch();
   void showTheWay();  // while clouds cover the city
   engine::Routine load();
@@ -44,7 +46,6 @@ class VisitController final : public GameController {
   void begin();  // after the arrival
   void makeRoom();
   void goHome();
-  bool mayPlay() const;
   void removePick();
   void commitLikes();
 
