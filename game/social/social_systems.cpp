@@ -25,6 +25,7 @@
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -120,7 +121,8 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   following_ += packages.Pid.Changed.on(engine::safely(remind));  // the player may log in later
   following_ += root.GameboardModel->VisitFound.on(
       engine::safely([](sdk::Pid host, const std::string& city, const std::string& minigame) {
-        WasClosedToday(host.Value()) ? ShowContestResults() : ShowVisit(host.Value(), city, minigame);
+        if (WasClosedToday(host.Value())) return ShowContestResults();
+        if (!ToDoList::Instance().Holds(screens::kVisit)) ShowVisit(host.Value(), city, minigame);  // a newer save came
       }));
 }
 

@@ -28,6 +28,7 @@
 #include "game/social/notifications/push_messages.h"
 #include "game/social/show.h"
 #include "game/social/visit_views.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
@@ -146,7 +147,10 @@ bool VisitController::isFinished() const {
   return forcePlay_ && city && (*city)->MinigameHosts.valueOr(minigameId_, 0) != Host();
 }
 
-GameController::State VisitController::CheckState() { return isFinished() ? State::ABORT : State::READY; }
+GameController::State VisitController::CheckState() {
+  if (root_.TransactionProcessor->IsRepeating()) return State::PENDING;  // an action that is still to come may end it
+  return isFinished() ? State::ABORT : State::READY;
+}
 
 void VisitController::Enter() {
   entered_ = true;

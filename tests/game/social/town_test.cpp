@@ -23,6 +23,7 @@
 #include "game/social/show.h"
 #include "game/social/social_button.h"
 #include "game/social/social_panel.h"
+#include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/wander_citizen.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -157,6 +158,24 @@ TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
   game.run([&] { return top() != "CollectDialog"; });
   EXPECT_EQ(root->LocalPlayerInfo->Blob.Inventory["EPYellow"], points + 7);
   EXPECT_FALSE(root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"));
+  game.end();
+}
+
+// A phone opens with its own save, and the newer one arrives a moment later.
+TEST_F(Town, AGameFinishedOnAnotherPhoneDoesNotBeginAgain) {
+  constexpr int64_t kSelma = 30000000003;
+  as(ada);
+  const auto commit = [&](auto action) { return wait(root->TransactionProcessor->CommitAsync(action)); };
+  commit(
+      std::make_shared<SetMinigameResult>(kSelma, "0", "PachinkoVisit", std::vector<MinigameResult>{{"usedBalls", 1}}));
+  ShowVisit(kSelma, "0", "PachinkoVisit");
+  commit(std::make_shared<AcknowledgeMinigameResult>("0", "PachinkoVisit", base::offsetNow()));
+  bool visited = false;
+  game.run([&] {
+    visited |= root->GameboardModel->visiting();
+    return top() != "Visit" && !root->InnerToDoList->Holds("Visit");
+  });
+  EXPECT_FALSE(visited);
   game.end();
 }
 
