@@ -4,6 +4,7 @@
 
 #include "base/data/json.h"
 #include "base/io/files.h"
+#include "base/tasks/pool.h"
 #include "base/text/number.h"
 
 namespace engine {
@@ -138,6 +139,10 @@ void Preferences::changed() {
 }
 
 void Preferences::save() { store_->save(); }
+
+base::Task<> Preferences::saveApart() {
+  return base::Pool::runApart([store = store_] { store->save(); });
+}
 
 void Preferences::Store::save() {
   const std::lock_guard one(writing);

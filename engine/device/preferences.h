@@ -1,5 +1,5 @@
 // Small settings that survive the program: integers, floats and texts by key. Reads never touch the disk; changes are
-// written automatically within two seconds, and `save` returns once they are. Any thread.
+// written automatically within two seconds. Any thread.
 #pragma once
 
 #include <cstdint>
@@ -13,6 +13,7 @@
 #include "base/data/ordered.h"
 #include "base/io/whole_file.h"
 #include "base/tasks/clock.h"
+#include "base/tasks/task.h"
 
 namespace base {
 class Value;
@@ -40,7 +41,10 @@ class Preferences {
   bool has(std::string_view key) const;
   void remove(std::string_view key);
   void removeAll();
-  void save();  // throws IoError; the changes stay pending then
+  // Both write the changes now. `save` waits for the disk, which can take seconds; in a frame, use `saveApart`. If that
+  // fails with an IoError, the changes stay pending.
+  void save();
+  base::Task<> saveApart();
 
   const std::string& warning() const { return store_->warning; }  // what was wrong with the file, else empty
 

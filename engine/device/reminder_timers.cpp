@@ -80,10 +80,10 @@ void ReminderTimers::remove() const {
 
 bool ReminderTimers::Set(const std::vector<Reminders::Planned>& all) const try {
   Clear();
-  std::vector<std::string> words{"enable", "--now"};
+  std::vector<std::string> words{"enable"};
   base::makeFolder(folder_);
   for (const Reminders::Planned& one : all) {
-    const std::string name = name_ + std::to_string(words.size() - 1);
+    const std::string name = name_ + std::to_string(words.size());
     const std::string moment =
         base::toText(base::Date::fromUnixSeconds(static_cast<double>(one.due)), "yyyy-MM-dd HH:mm:ss");
     base::replaceFile(base::joinPath(folder_, name + ".service"),
@@ -96,9 +96,14 @@ bool ReminderTimers::Set(const std::vector<Reminders::Planned>& all) const try {
                           " UTC\nPersistent=true\nAccuracySec=1s\n\n[Install]\nWantedBy=timers.target\n");
     words.push_back(name + ".timer");
   }
-  if (all.empty() || systemctl(std::move(words))) return true;
-  remove();
-  return false;
+  if (all.empty()) return true;
+  if (!systemctl(words)) {
+    remove();
+    return false;
+  }
+  words[0] = "start";
+  systemctl(std::move(words));  // refused while the computer shuts down: they start at the next login
+  return true;
 } catch (const base::Error& error) {
   writeConsole(ConsoleKind::Warning, error.message(), "Reminders");
   return false;

@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
@@ -77,6 +78,13 @@ static Orientation orientationOf(SDL_DisplayOrientation told) {
     default:
       return Orientation::Unknown;
   }
+}
+
+// Set when the system asks the program to end: at a shutdown, or by Ctrl+C in the terminal.
+static volatile std::sig_atomic_t ending = 0;
+
+static void watchSignals(void (*handler)(int)) {
+  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) std::signal(signal, handler);
 }
 
 struct Window::Inner {
@@ -225,6 +233,16 @@ struct Window::Inner {
   }
 
   void take(const SDL_Event& event);
+  void quit() {
+    pause(true);  // plans reminders and stores what is pending
+    if (notices.quit) notices.quit();
+  }
+  void quitIfAsked() {
+    if (!ending) return;
+    ending = 0;
+    watchSignals(SIG_DFL);  // a second request ends the program at once
+    quit();
+  }
 };
 
 void Window::Inner::take(const SDL_Event& event) {
@@ -238,8 +256,7 @@ void Window::Inner::take(const SDL_Event& event) {
         SDL_RaiseWindow(window);
         break;
       }
-      pause(true);  // plans reminders and stores what is pending
-      if (notices.quit) notices.quit();
+      quit();
       break;
     }
     case SDL_WINDOWEVENT:
@@ -319,7 +336,7 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   if (options.offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game treats fingers and the mouse apart
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
-  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // it would ask the player first, as it does when the window closes
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else long sentences arrive in pieces
   const std::string noDisplay = options.title + " needs a screen: start it from your desktop.";
   const auto fail = [](const char* what) { throw base::BadOperation(std::string(what) + ": " + SDL_GetError()); };
@@ -353,13 +370,16 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   inner_->offscreen = options.offscreen;
   inner_->waits = !options.offscreen;
   SDL_GL_SetSwapInterval(inner_->waits);
+  SDL_EnableScreenSaver();  // the library keeps the screen on otherwise, and the computer unlocked
   SDL_StopTextInput();
   inner_->measure();
   pauseNotice = [inner = inner_.get()](bool paused) { inner->pause(paused); };
   SDL_AddEventWatch(watchPause, &pauseNotice);
+  watchSignals([](int) { ending = 1; });
 }
 
 Window::~Window() {
+  watchSignals(SIG_DFL);
   SDL_DelEventWatch(watchPause, &pauseNotice);
   if (inner_->context) SDL_GL_DeleteContext(inner_->context);
   if (inner_->window) SDL_DestroyWindow(inner_->window);
@@ -369,12 +389,14 @@ Window::~Window() {
 void Window::poll() {
   SDL_Event event;
   while (SDL_PollEvent(&event)) inner_->take(event);
+  inner_->quitIfAsked();
   inner_->watchRoom();
 }
 
 void Window::wait(double seconds) {
   SDL_Event event;
   if (SDL_WaitEventTimeout(&event, static_cast<int>(seconds * 1000))) inner_->take(event);
+  inner_->quitIfAsked();
 }
 
 glm::ivec2 Window::surfaceSize() const {

@@ -10,6 +10,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/object.h"
 #include "engine/ui/opacity_group.h"
+#include "engine/ui/pointer/roles.h"
 #include "engine/ui/text/letters.h"
 
 namespace engine {
@@ -272,8 +273,16 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
 
 // ---- touching -----------------------------------------------------------------------------------------------------
 
+// Fingers are larger than many buttons: each answers within 9 mm on a phone, which shows 800 units.
+static bool reaches(const Box& button, const glm::vec2& at, float& away) {
+  constexpr float kFinger = 107;
+  const glm::vec2 beside = glm::max(glm::max(button.low - at, at - button.high), glm::vec2(0));
+  away = std::max(beside.x, beside.y);
+  return glm::all(glm::lessThanEqual(beside, glm::max((kFinger - button.size()) * 0.5f, glm::vec2(0))));
+}
+
 static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& screen, const glm::vec2& world,
-                       std::vector<SceneObject*>& found) {
+                       std::vector<Canvas::Touched>& found) {
   if (!object.active() || object.gone()) return;
   const Roles roles(object);
   if (roles.opacity && !roles.opacity->takesTouches) return;
@@ -281,13 +290,15 @@ static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& scr
   if (shown && roles.graphic && roles.graphic->touchTarget) {
     const Rect& rect = roles.graphic->rect();
     const auto at = screenToRect(rect, screen);
-    if (at && rect.box().contains(*at)) found.push_back(&object);
+    float away = 0;
+    if (at && (rect.box().contains(*at) || (object.get<IClickHandler>() && reaches(rect.box(), *at, away))))
+      found.push_back({&object, away});
   }
   if (roles.mask) clip = cutBy(clip, object.getOrAdd<Rect>());
   for (SceneObject* child : object.children()) gatherHits(*child, clip, screen, world, found);
 }
 
-void Canvas::hits(const glm::vec2& screenPoint, std::vector<SceneObject*>& found) const {
+void Canvas::hits(const glm::vec2& screenPoint, std::vector<Touched>& found) const {
   const Camera* seen = camera();
   if (!seen || !active()) return;
   const size_t first = found.size();

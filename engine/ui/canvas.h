@@ -22,8 +22,12 @@ class Canvas : public Component, public Visible {
   Camera* camera() const;  // the first that draws its layer
   static Active<Canvas>& all();
 
+  struct Touched {
+    SceneObject* object;
+    float away;  // 0 if the point is inside, otherwise the units to the edge of a small button that is within reach
+  };
   // Objects below that take touches and lie under a point of the screen, topmost first.
-  void hits(const glm::vec2& screenPoint, std::vector<SceneObject*>& found) const;
+  void hits(const glm::vec2& screenPoint, std::vector<Touched>& found) const;
 
   void onCreated() override { fit(); }
   void onEnabled() override;

@@ -1,5 +1,6 @@
 #include "game/shell/player_prefs.h"
 
+#include "engine/device/preferences.h"
 #include "game/shell/crash_reporting.h"
 #include "sdk/device/kiln_preferences.h"
 
@@ -39,12 +40,14 @@ template class PrefKey<std::string>;
 template class PrefKey<int32_t>;
 template class PrefKey<int64_t>;
 
-void PlayerPrefsUtils::Save(const std::string& caller) {
+static base::Task<> noteFailure(base::Task<> saving, std::string caller) {
   try {
-    store().Save();
+    co_await saving;
   } catch (const std::exception&) {
     JXCrashReportingManager::LeaveBreadcrumb("PlayerPrefsUtils", "Save Exception from " + caller);
   }
 }
+
+void PlayerPrefsUtils::Save(const std::string& caller) { noteFailure(engine::preferences().saveApart(), caller); }
 
 }  // namespace game

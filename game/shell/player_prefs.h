@@ -1,5 +1,5 @@
-// Switches and small counters that belong to this device and never reach the game server. Whatever is set is stored at
-// once.
+// Switches and small counters that belong to this device and never reach the game server. What is set is written at
+// once, on another thread.
 //
 //   if (PlayerPrefsManager::MuteMusic.Value().value_or(false)) ...
 //   PlayerPrefsManager::MuteMusic.Set(true);

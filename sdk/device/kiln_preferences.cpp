@@ -66,13 +66,17 @@ void KilnPreferences::DeleteAll() {
 }
 
 // A failed write keeps the values in memory for the next try; a login must not fail because of it.
-void KilnPreferences::Save() {
+static base::Task<> logFailure(base::Task<> saving) {
   try {
-    store_.save();
-    isChanged_ = false;
+    co_await saving;
   } catch (const base::IoError& error) {
     Log<KilnPreferences>::Error("The settings cannot be written now: {0}", error.message());
   }
+}
+
+void KilnPreferences::Save() {
+  logFailure(store_.saveApart());
+  isChanged_ = false;
 }
 
 }  // namespace sdk

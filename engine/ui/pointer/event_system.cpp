@@ -20,12 +20,24 @@ void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) co
   Canvas::all().walk([&](Canvas& canvas) { canvases.push_back(&canvas); });
   std::stable_sort(canvases.begin(), canvases.end(),
                    [](const Canvas* a, const Canvas* b) { return a->order > b->order; });
-  std::vector<SceneObject*> objects;
+  const size_t top = found.size();
+  std::vector<Canvas::Touched> touched;
+  std::optional<Hit> beside;
+  float nearest = 0;
   for (const Canvas* canvas : canvases) {
-    objects.clear();
-    canvas->hits(screenPoint, objects);
-    for (SceneObject* object : objects) found.push_back({object, canvas->camera(), 0});
+    touched.clear();
+    canvas->hits(screenPoint, touched);
+    for (const auto& [object, away] : touched) {
+      if (away == 0) {
+        found.push_back({object, canvas->camera(), 0});
+      } else if (found.size() == top && (!beside || away < nearest)) {
+        beside = {object, canvas->camera(), 0};
+        nearest = away;
+      }
+    }
   }
+  if (beside && (found.size() == top || !found[top].object->get<IClickHandler>()))
+    found.insert(found.begin() + static_cast<std::ptrdiff_t>(top), *beside);
   const auto first = static_cast<std::ptrdiff_t>(found.size());
   PickBox::all().walk([&](PickBox& box) {
     Camera* camera = Camera::forLayer(box.object().layer());

@@ -14,7 +14,8 @@ class EventSystem {
  public:
   static EventSystem& current();  // of this run
 
-  // The interface first, topmost before what it covers; then pick volumes of the scene, nearest first.
+  // The interface first, topmost before what it covers; then pick volumes of the scene, nearest first. Where no button
+  // is on top, the nearest small one beside the point comes first.
   void hits(const glm::vec2& screenPoint, std::vector<Hit>& found) const;
 
   void select(const Ref<SceneObject>& object);  // null clears the selection

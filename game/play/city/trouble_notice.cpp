@@ -15,7 +15,7 @@ void TroubleNotice::Follow(ClientTransactionProcessor& processor) {
 }
 
 void TroubleNotice::say(const std::string& text) {
-  constexpr double kSeconds = 3;
+  constexpr double kSeconds = 10;  // enough for a slow reader
   object().find("Toast")->setActive(true);
   object().child<engine::Label>("Toast/Label").setText(text);
   ends_ = engine::frameTime().realNow + kSeconds;

@@ -84,7 +84,8 @@ TEST(RemindersTest, OutliveTheProgram) {
   service.call("_CancelAllLocalNotifications", {NativeObject()});
   EXPECT_TRUE(base::listFiles(units).empty());
   EXPECT_EQ(base::readText(said),
-            "--user --quiet enable --now mycity-reminder-1.timer\n"
+            "--user --quiet enable mycity-reminder-1.timer\n"
+            "--user --quiet start mycity-reminder-1.timer\n"
             "--user --quiet disable --now mycity-reminder-1.timer\n");
 
   base::writeFile(folder.file("none"), "");  // a desktop without such timers

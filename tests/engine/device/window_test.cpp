@@ -4,6 +4,8 @@
 #include <SDL.h>
 #include <gtest/gtest.h>
 
+#include <csignal>
+
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
@@ -144,6 +146,13 @@ TEST_F(Windows, EndWhenTheGameIsLeftOnADesktop) {
   leaveGame();
   window.poll();
   EXPECT_EQ(told, "pause quit ");
+}
+
+TEST_F(Windows, EndWithoutAQuestionWhenTheComputerShutsDown) {
+  const base::Subscription asks = leaveAsked().on([](bool& stays) { stays = true; });
+  std::raise(SIGTERM);
+  window.poll();
+  EXPECT_EQ(told, "pause quit ") << "the pause plans the reminders";
 }
 
 TEST(WindowSize, FitsTheScreenInItsShape) {

@@ -98,6 +98,20 @@ struct Draggable : Component, IDragStartHandler, IDragMoveHandler, IDragStopHand
 };
 struct Through : Note, IAllowsDragInput {};
 
+TEST_F(Hits, ReachSmallButtonsWithinTheWidthOfAFinger) {
+  ui.show(R"({"name": "Panel", "Rect": {"size": [600, 600]}, "NonDrawingGraphic": {}, "children": [
+    {"name": "Pencil", "Rect": {"size": [40, 40]}, "NonDrawingGraphic": {}},
+    {"name": "Cross", "Rect": {"place": [80, 0], "size": [40, 40]}, "NonDrawingGraphic": {}},
+    {"name": "Cover", "Rect": {"place": [0, 90], "size": [200, 100]}, "NonDrawingGraphic": {}}]})");
+  for (const char* button : {"Pencil", "Cross"}) ui.find(button).add<Note>();
+  ui.frame();
+  EXPECT_EQ(at({-50, 0}), "Pencil Panel");
+  EXPECT_EQ(at({-60, 0}), "Panel") << "too far";
+  EXPECT_EQ(at({30, 0}), "Pencil Panel") << "the nearer one";
+  EXPECT_EQ(at({50, 0}), "Cross Panel");
+  EXPECT_EQ(at({0, 45}), "Cover Panel") << "something else is on top there";
+}
+
 TEST_F(Hits, WithoutADispatcherButtonsAndListsWorkAllTheSame) {
   ui.show(R"({"name": "List", "Rect": {"size": [400, 100]}, "NonDrawingGraphic": {}, "children": [
     {"name": "Closed", "Rect": {"place": [-100, 0], "size": [100, 100]}, "NonDrawingGraphic": {}},

@@ -401,9 +401,9 @@ TEST_F(Screens, TouchesReachTheCityWhileTheDarkFadesOut) {
   engine::SceneObject& dark = engine::copy(*engine::load<engine::SceneObject>("ui/scrim"), &behind);
   const auto& canvas = shown.canvas->need<engine::Canvas>();
   const auto covered = [&] {
-    std::vector<engine::SceneObject*> found;
+    std::vector<engine::Canvas::Touched> found;
     canvas.hits(canvas.camera()->worldToScreen({0, 0, 0}), found);
-    return std::ranges::count(found, &dark) > 0;
+    return std::ranges::count(found, &dark, &engine::Canvas::Touched::object) > 0;
   };
   stage.frame(0.1);
   base::Hold dialog = DialogScrimSystem::GetHandle();
