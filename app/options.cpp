@@ -1,5 +1,8 @@
 #include "app/options.h"
 
+#include <pwd.h>
+#include <unistd.h>
+
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -13,7 +16,11 @@ static std::string playersFolder() {
   const char* data = std::getenv("XDG_DATA_HOME");
   if (data && *data == '/') return base::joinPath(data, "city");
   const char* home = std::getenv("HOME");
-  return home && *home ? base::joinPath(home, ".local/share/city") : std::string("state");
+  if (!home || !*home) {
+    const passwd* player = getpwuid(getuid());
+    home = player ? player->pw_dir : "/";
+  }
+  return base::joinPath(home, ".local/share/city");
 }
 
 std::string help() {

@@ -23,8 +23,7 @@ int32_t CrashCounter::Increment() const {
   for (int i = 0; i < 4; ++i) bytes[i] = static_cast<unsigned char>(count >> (8 * i));
   try {
     file->seek(0);
-    file->write({reinterpret_cast<const char*>(bytes), 4});
-    file->flush();
+    file->write({reinterpret_cast<const char*>(bytes), 4});  // not flushed: it only has to survive a crash of the game
   } catch (const base::IoError&) {
     // Not stored, but the count is still valid for this start.
   }

@@ -80,7 +80,7 @@ base::OptText DeviceInfoKilnCommon::DeviceUniqueIdentifier() {
   const std::string id = base::Guid::random().text();
   try {
     engine::preferences().set(deviceIdKey, id);
-    engine::preferences().save();
+    engine::preferences().saveApart();
   } catch (const base::Error& e) {
     Log<DeviceInfoKilnCommonLog>::Error(
         e, "msg=\"Caught exception\" class=\"DeviceInfoKilnCommon\" key=\"{0}\" value=\"{1}\"", deviceIdKey, id);

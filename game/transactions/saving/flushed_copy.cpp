@@ -96,8 +96,9 @@ void FlushedCopy::Flush() {
       }
     }
     if (!set.Files.empty()) file_.Write(set);
+    failing_ = false;
   } catch (const base::Error& error) {
-    Log::Warn(error, "The save could not be copied; trying again.");
+    if (!std::exchange(failing_, true)) Log::Warn(error, "The save cannot be copied; trying again until it can.");
     flushIn(kRetryDelay);
   }
 }

@@ -45,8 +45,8 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   const std::string deviceStart_;
   std::mutex files_;     // locked while the save files change
   std::mutex flushing_;  // allows one flush at a time
-  FlushedFile file_;     // guarded by `flushing_`, like the next member
-  bool restored_ = false;
+  FlushedFile file_;     // guarded by `flushing_`, like the next two members
+  bool restored_ = false, failing_ = false;
   std::mutex state_;  // guards the members below
   bool changed_ = false;
   base::Timer timer_;

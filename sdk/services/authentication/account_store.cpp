@@ -1,6 +1,5 @@
 #include "sdk/services/authentication/account_store.h"
 
-#include "base/io/files.h"
 #include "sdk/core/json_reader.h"
 #include "sdk/core/preconditions.h"
 
@@ -101,13 +100,14 @@ void AccountStorePreferences::Save(const AccountDetails& account) {
   const auto same = std::find_if(accounts.begin(), accounts.end(), [&](const AccountDetails& known) {
     return isOf(known, account.InstallCredentials->Identifier);
   });
-  if (same == accounts.end()) {
+  const bool isNew = same == accounts.end();
+  if (isNew) {
     accounts.push_back(account);
   } else {
     *same = account;
   }
   preferences_.SetLong(key_ + "_last", account.InstallCredentials->Identifier);
-  keep(accounts);
+  keep(accounts, isNew ? base::Flush::Data : base::Flush::Never);  // most changes are only new tokens
 }
 
 void AccountStorePreferences::Delete(int64_t deviceId) {
@@ -119,24 +119,24 @@ void AccountStorePreferences::Delete(int64_t deviceId) {
 
 void AccountStorePreferences::DeleteAll() {
   if (!Preconditions::False(disposed_, "isDisposed")) return;
-  keepCopy("[]");
+  keepCopy("[]", base::Flush::Data);
   preferences_.DeleteKey(key_);
   preferences_.Save();
 }
 
 // Writes the copy first: if the two differ, the newer version must not be the one that gets lost.
-void AccountStorePreferences::keep(const std::vector<AccountDetails>& accounts) {
+void AccountStorePreferences::keep(const std::vector<AccountDetails>& accounts, base::Flush flush) {
   const std::string text = jsonText(toJson(accounts));
-  keepCopy(text);
+  keepCopy(text, flush);
   preferences_.SetString(key_, text);
   preferences_.Save();
 }
 
-void AccountStorePreferences::keepCopy(const std::string& text) const {
+void AccountStorePreferences::keepCopy(const std::string& text, base::Flush flush) const {
   if (copyPath_.empty()) return;
   try {
     base::makeFolder(std::string(base::folderOf(copyPath_)));
-    base::replaceFile(copyPath_, text, base::Flush::Data, base::Access::Owner);
+    base::replaceFile(copyPath_, text, flush, base::Access::Owner);
   } catch (const base::Error& error) {
     StoreLog::Error("The second copy of this device's accounts cannot be written: {0}", error.message());
   }

@@ -1,6 +1,7 @@
 // All accounts that were ever used on this device, until the player logs out of them.
 #pragma once
 
+#include "base/io/files.h"
 #include "sdk/core/preferences.h"
 #include "sdk/services/authentication/account_details.h"
 
@@ -37,8 +38,8 @@ class AccountStorePreferences final : public AccountStoreBase {
 
  private:
   std::string copied() const;
-  void keep(const std::vector<AccountDetails>& accounts);
-  void keepCopy(const std::string& text) const;
+  void keep(const std::vector<AccountDetails>& accounts, base::Flush flush = base::Flush::Data);
+  void keepCopy(const std::string& text, base::Flush flush) const;
 
   PreferencesBase& preferences_;
   const std::string key_, copyPath_;
