@@ -10,7 +10,6 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/object.h"
 #include "engine/ui/opacity_group.h"
-#include "engine/ui/pointer/roles.h"
 #include "engine/ui/text/letters.h"
 
 namespace engine {
@@ -273,12 +272,12 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
 
 // ---- touching -----------------------------------------------------------------------------------------------------
 
-// Fingers are larger than many buttons: each answers within 9 mm on a phone, which shows 800 units.
-static bool reaches(const Box& button, const glm::vec2& at, float& away) {
+// How far beside the box the point is; empty if further than a finger reaches: 9 mm on a phone, which shows 800 units.
+static std::optional<float> beside(const Box& box, const glm::vec2& at) {
   constexpr float kFinger = 107;
-  const glm::vec2 beside = glm::max(glm::max(button.low - at, at - button.high), glm::vec2(0));
-  away = std::max(beside.x, beside.y);
-  return glm::all(glm::lessThanEqual(beside, glm::max((kFinger - button.size()) * 0.5f, glm::vec2(0))));
+  const glm::vec2 away = glm::max(glm::max(box.low - at, at - box.high), glm::vec2(0));
+  const glm::vec2 margin = glm::max((kFinger - box.size()) * 0.5f, glm::vec2(0));
+  return away.x <= margin.x && away.y <= margin.y ? std::optional(std::max(away.x, away.y)) : std::nullopt;
 }
 
 static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& screen, const glm::vec2& world,
@@ -290,9 +289,8 @@ static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& scr
   if (shown && roles.graphic && roles.graphic->touchTarget) {
     const Rect& rect = roles.graphic->rect();
     const auto at = screenToRect(rect, screen);
-    float away = 0;
-    if (at && (rect.box().contains(*at) || (object.get<IClickHandler>() && reaches(rect.box(), *at, away))))
-      found.push_back({&object, away});
+    const auto away = at ? beside(rect.box(), *at) : std::nullopt;
+    if (away) found.push_back({&object, *away});
   }
   if (roles.mask) clip = cutBy(clip, object.getOrAdd<Rect>());
   for (SceneObject* child : object.children()) gatherHits(*child, clip, screen, world, found);

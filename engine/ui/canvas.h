@@ -24,9 +24,10 @@ class Canvas : public Component, public Visible {
 
   struct Touched {
     SceneObject* object;
-    float away;  // 0 if the point is inside, otherwise the units to the edge of a small button that is within reach
+    float away;  // 0 if the point is inside; otherwise the units to the edge
   };
-  // Objects below that take touches and lie under a point of the screen, topmost first.
+  // Objects below that take touches and lie under a point of the screen, topmost first; also those that are smaller
+  // than a finger and lie just beside the point.
   void hits(const glm::vec2& screenPoint, std::vector<Touched>& found) const;
 
   void onCreated() override { fit(); }
