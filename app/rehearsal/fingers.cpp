@@ -342,8 +342,8 @@ void Player::bring(const std::string& tile, float edge, bool holds) {
     }
     moveTowards(place.point);
   }
-  throw base::BadOperation(tile + " cannot be brought into view: " +
-                           covered(find({tile, false}, kPatience)).value_or(kEdge) + " covers it");
+  throw base::BadOperation(
+      tile + " cannot be brought into view: " + covered(find({tile, false}, kPatience)).value_or(kEdge) + " covers it");
 }
 
 bool Player::touches(const Step& step) {
