@@ -91,6 +91,7 @@ struct Window::Inner {
   Notices notices;
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
+  unsigned (*graphicsStatus)() = nullptr;  // other than 0 after a reset of the graphics chip; null: it cannot tell
   bool paused = false, waits = true, offscreen = false;
   std::unordered_map<SDL_FingerID, int> fingers;
   std::optional<glm::vec4> typing;
@@ -232,6 +233,24 @@ struct Window::Inner {
     input().post({.kind = InputEvent::Kind::Compose, .number = cursor, .text = text});
   }
 
+  // After a reset of the graphics chip, a context shows nothing any more. `gl::Device` uploads everything to a new one.
+  void makeContext() {
+    SDL_GLContext old = context;
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_RESET_NOTIFICATION, SDL_GL_CONTEXT_RESET_LOSE_CONTEXT);
+    context = SDL_GL_CreateContext(window);
+    if (!context) {  // older drivers do not know this wish
+      SDL_GL_SetAttribute(SDL_GL_CONTEXT_RESET_NOTIFICATION, SDL_GL_CONTEXT_RESET_NO_NOTIFICATION);
+      context = SDL_GL_CreateContext(window);
+    }
+    if (!context)
+      throw base::BadOperation(std::string("This machine does not support OpenGL ES 3.0: ") + SDL_GetError());
+    if (old) SDL_GL_DeleteContext(old);  // last, so that the new one differs from it
+    SDL_GL_SetSwapInterval(waits);
+    graphicsStatus = nullptr;
+    if (SDL_GL_ExtensionSupported("GL_KHR_robustness"))
+      graphicsStatus = reinterpret_cast<unsigned (*)()>(SDL_GL_GetProcAddress("glGetGraphicsResetStatusKHR"));
+  }
+
   void take(const SDL_Event& event);
   void quit() {
     pause(true);  // plans reminders and stores what is pending
@@ -365,11 +384,9 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
                                     SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!inner_->window) fail("The window cannot be opened");
   if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kSmallest.x, kSmallest.y);
-  inner_->context = SDL_GL_CreateContext(inner_->window);
-  if (!inner_->context) fail("This machine does not support OpenGL ES 3.0");
   inner_->offscreen = options.offscreen;
   inner_->waits = !options.offscreen;
-  SDL_GL_SetSwapInterval(inner_->waits);
+  inner_->makeContext();
   SDL_EnableScreenSaver();  // the library keeps the screen on otherwise, and the computer unlocked
   SDL_StopTextInput();
   inner_->measure();
@@ -417,7 +434,10 @@ void Window::setIcon(glm::ivec2 size, std::span<uint8_t> rgba) {
   SDL_FreeSurface(icon);
 }
 
-void Window::show() { SDL_GL_SwapWindow(inner_->window); }
+void Window::show() {
+  SDL_GL_SwapWindow(inner_->window);
+  if (inner_->graphicsStatus && inner_->graphicsStatus() != 0) inner_->makeContext();
+}
 
 void Window::typeAt(const std::optional<glm::vec4>& place) {
   const auto before = std::exchange(inner_->typing, place);
