@@ -3,6 +3,8 @@
 #include <malloc.h>
 #include <sys/resource.h>
 
+#include <ranges>
+
 #include "backend/front/report.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
@@ -168,20 +170,9 @@ Reply Backend::guarded(const std::string& name, const std::function<Reply()>& an
   }
 }
 
-Steps Backend::forgetPlayer(const std::string& player) {
+void Backend::forgetPlayer(const std::string& player) {
   tokens_.close(player);  // first: a game that is still running must not store anything again
-  std::vector<Steps> first;
-  for (const auto& service : services_) {
-    if (Steps steps = service->forgetting(player)) first.push_back(std::move(steps));
-  }
-  return [this, player, left = std::move(first)]() mutable {
-    if (!left.empty()) {
-      if (left.back()()) left.pop_back();
-      return false;
-    }
-    for (const auto& service : services_) service->forgetPlayer(player);
-    return true;
-  };
+  for (const auto& service : services_ | std::views::reverse) service->forgetPlayer(player);
 }
 
 void Backend::keep(const std::string& service, const base::Value& record) {

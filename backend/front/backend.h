@@ -86,7 +86,7 @@ class Backend {
   }
   // Deletes a player's data from every service. If the backend stops midway, the account still exists, so the player
   // can ask again.
-  Steps forgetPlayer(const std::string& player);
+  void forgetPlayer(const std::string& player);
   void talk(std::shared_ptr<const TcpHandlers> handlers) { talk_ = std::move(handlers); }  // see HttpServer::talk
   // Stores what a service received, for tests only; the newest is last.
   void keep(const std::string& service, const base::Value& record);

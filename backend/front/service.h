@@ -66,9 +66,7 @@ class Service {
   // For calls in which something else than a token identifies the player: see HttpServer::SenderOf.
   virtual std::string senderOf(const Request& /*whole*/) const { return {}; }
 
-  // Deletes all data of a player. Do slow work in `forgetting`, which runs first, in steps.
-  virtual void forgetPlayer(const std::string& /*player*/) {}
-  virtual Steps forgetting(const std::string& /*player*/) { return {}; }
+  virtual void forgetPlayer(const std::string& /*player*/) {}  // deletes all data of a player
 
   // Faults that only this service knows, by name: "codeInvalid", "damaged blob". False: unknown.
   virtual bool setFault(const std::string&, const base::Value& /*detail*/) { return false; }

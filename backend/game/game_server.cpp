@@ -63,25 +63,21 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   if (isFull(blob) || blob.Serialize().size() > kLargestSave)  // empty records grow when they are written
     throw base::BadArgument("The save holds more than any game creates.");
   game::ForgetTimesAhead(blob);
-  players_.requireRoomForCity(player);
-  if (save.User) players_.keepQuickly(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
+  if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
   save.Cas = given.Cas->Value;
   save.Purchases.clear();  // the goods may be only in the save that is set aside
   store(player, save, blob);
 }
 
 game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointArgs& args) {
-  Judging judging(*this, player, args);
-  while (true) {
-    if (auto result = judging.step()) return std::move(*result);
-  }
+  return Judging(*this, player, args).run();
 }
 
 void GameServer::store(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob) {
   save.User = blob.Serialize();
   save.Summary = blob.Serialize(game::PlayerBlobType::Summary);
   ++save.Cas;
-  players_.startKeeping(player, save);
+  players_.keep(player, save);
 }
 
 void GameServer::SetVariants(sdk::Pid player, const base::OptText& variants) {
@@ -89,7 +85,7 @@ void GameServer::SetVariants(sdk::Pid player, const base::OptText& variants) {
   if (save.Variants) save.VariantsByHash.set(hashOf(save.Variants), *save.Variants);
   save.Variants = variants;
   if (variants) save.VariantsByHash.set(hashOf(variants), *variants);
-  players_.startKeeping(player, save);
+  players_.keep(player, save);
 }
 
 void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change) {
@@ -97,15 +93,10 @@ void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob
   std::optional<game::PlayerBlob> blob;
   change(read(blob, player, save));
   store(player, save, *blob);
-  players_.finishKeeping(player);
 }
 
 void GameServer::Forget(sdk::Pid player) {
-  forgotten_.insert(player);
-  try {
-    players_.finishKeeping(player);
-  } catch (const base::IoError&) {  // what could not be written is deleted now
-  }
+  players_.forgetPlayer(player.ToString());  // first: after the mark, the player cannot ask again
   constexpr int32_t kDeleted = 3;
   game::PlayerBlob blob(player, definitions_.Get(std::nullopt, std::nullopt).get(),
                         std::make_shared<game::CompositePatcher>());
@@ -116,9 +107,6 @@ void GameServer::Forget(sdk::Pid player) {
 }
 
 void GameServer::ForgetVisitor(sdk::Pid host, sdk::Pid visitor) {
-  for (Judging* judging : judgings_) {
-    if (judging->player() == host) judging->ReadAgain();
-  }
   StoredSave save = players_.save(host);
   if (!save.User || save.User->find(visitor.ToString()) == std::string::npos) return;
   std::optional<game::PlayerBlob> blob;
@@ -135,7 +123,6 @@ void GameServer::ForgetVisitor(sdk::Pid host, sdk::Pid visitor) {
   }
   if (!wasNamed) return;
   store(host, save, *blob);
-  players_.finishKeeping(host);
 }
 
 game::PlayerBlob& GameServer::read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save) {

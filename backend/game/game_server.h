@@ -5,8 +5,6 @@
 // answer settles the whole batch, and no difference between the copies can lock a player out.
 #pragma once
 
-#include <set>
-
 #include "backend/game/definitions_shelf.h"
 #include "backend/game/services.h"
 #include "backend/players/players.h"
@@ -31,13 +29,11 @@ class GameServer {
   GameServer(Players& players, DefinitionsShelf& definitions, GameServerOptions options)
       : players_(players), definitions_(definitions), options_(options) {}
 
-  // What `Init`, `TakeBack` and `SetVariants` change is on the disk only when `Players::finishKeeping` returns.
   game::InitEndpointResponse Init(sdk::Pid player);
   // A device has a newer save than this server, which has lost its own or was reset to an older one: the device's save
   // becomes valid, and the one here is set aside. Rejected if ours is newer, or if this server knows of no loss: the
   // state follows from the player's actions, not from what a device claims.
   void TakeBack(sdk::Pid player, const game::SaveGivenBack& given);
-  // All steps of `Judging` at once.
   game::BatchResult Batch(sdk::Pid player, const game::BatchEndpointArgs& args);
 
   base::OptText VariantsOf(sdk::Pid player) const { return players_.save(player).Variants; }
@@ -45,13 +41,10 @@ class GameServer {
   // Changes a save behind the player's back, as support does.
   void Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);
 
-  // Call before the player's marks are removed from other cities: batches in progress must not leave new ones.
-  void BeginToForget(sdk::Pid player) { forgotten_.insert(player); }
-  // Deletes the player's save, and leaves only a deletion mark for their devices.
+  // Deletes the player's data, and leaves only a deletion mark for their devices.
   void Forget(sdk::Pid player);
   // Removes a deleted player from the host's save: their marks in the cities, and when the host last visited them. The
-  // host's device loads the save again. Call this after the host's lists of visits were cleaned: a batch in progress
-  // then reads them again.
+  // host's device loads the save again.
   void ForgetVisitor(sdk::Pid host, sdk::Pid visitor);
 
   std::function<bool(const std::string& text)> Profane;  // null: every text is clean
@@ -66,8 +59,6 @@ class GameServer {
   Players& players_;
   DefinitionsShelf& definitions_;
   const GameServerOptions options_;
-  std::set<sdk::Pid> forgotten_;    // since the start: a batch of theirs may be in progress
-  std::vector<Judging*> judgings_;  // all batches in progress
 };
 
 }  // namespace backend

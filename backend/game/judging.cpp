@@ -1,6 +1,5 @@
 #include "backend/game/judging.h"
 
-#include "backend/front/aside.h"
 #include "backend/front/report.h"
 #include "backend/game/limits.h"
 #include "backend/game/neighbours.h"
@@ -57,95 +56,39 @@ std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game
 }
 }  // namespace
 
-Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args)
+Judging::Judging(GameServer& server, sdk::Pid player, const game::BatchEndpointArgs& args)
     : server_(server),
-      args_(std::move(args)),
+      args_(args),
       batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("The request contains no batch.")),
       save_(server.players_.save(player)),
-      answerOfThen_(answerOfThen(save_, batch_)),
       services_(server.players_, server.Profane, server.FindPurchase, server.OpenAccount),
-      setup_{player, args_.DeviceId, definitions(), services_, server.options_.allowCheats} {
-  server_.judgings_.push_back(this);
-}
+      definitions_(server.definitions_.Get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash))),
+      setup_{player, args_.DeviceId, *definitions_, services_, server.options_.allowCheats} {}
 
-Judging::~Judging() {
-  if (isListed_) std::erase(server_.judgings_, this);
-}
-
-void Judging::FreeAside::operator()(Judging* judging) const {
-  std::erase(judging->server_.judgings_, judging);
-  judging->isListed_ = false;
-  aside([judging] { delete judging; });
-}
-
-// Fetched before every step: between steps another player's experiments may have been applied.
-const game::IProtoDatabase& Judging::definitions() {
-  definitions_ = server_.definitions_.Get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash));
-  return *definitions_;
-}
-
-std::optional<game::BatchResult> Judging::step() {
-  if (answerOfThen_) return answerOfThen_;
-  if (settled_) return publish();
-  if (server_.forgotten_.contains(player())) {
-    if (auto answer = answerOfThen(server_.players_.save(player()), batch_)) return answer;
-  }
+game::BatchResult Judging::run() {
+  if (const auto answer = answerOfThen(save_, batch_)) return *answer;
   if (args_.Cas &&
       args_.Cas->Value > save_.Cas) {  // this server lost its newer save, and would judge the work on the wrong city
-    return game::BatchResult{
-        BatchResultType::Exception, "The save here is older than the device's.", {}, sdk::Cas{save_.Cas}};
+    return {BatchResultType::Exception, "The save here is older than the device's.", {}, sdk::Cas{save_.Cas}};
   }
-  definitions();
-  if (!trial_) trial_ = std::make_unique<Trial>(setup_, save_.Purchases);
-  Trial::Progress progress;
-  try {
-    progress = trial_->Run(batch_, refusals_);
-  } catch (const game::NewerSave& newer) {
-    return game::BatchResult{
-        BatchResultType::RemoteBlobRequiresClientUpgrade, std::to_string(newer.Version), {}, sdk::Cas{save_.Cas}};
-  }
-  switch (progress) {
-    case Trial::Progress::Paused:
-      return std::nullopt;
-    case Trial::Progress::Again:
-      again();
-      return std::nullopt;
-    case Trial::Progress::Done:
-      break;
-  }
-  if (trial_->Unanswered) return game::BatchResult{BatchResultType::Exception, trial_->Unanswered};
-  if (const size_t size = trial_->Blob().Serialize().size();
-      size > kLargestSave && size > save_.User.value_or("").size() && refusals_.size() < batch_.Transactions.size()) {
-    refuseFrom(0);
-    again();
-    return std::nullopt;
-  }
-  // The account of a visitor was deleted meanwhile: their marks must not return.
-  const bool isOutdated = std::exchange(isOutdated_, false);
-  if (StoredSave now = server_.players_.save(player()); now.Cas != save_.Cas || isOutdated) {
-    save_ = std::move(now);
+  for (size_t trials = 1;; ++trials) {
     services_.Storage().Forget();
-    trial_.reset();
-    return std::nullopt;
+    Trial trial(setup_, save_.Purchases);
+    try {
+      if (!trial.Run(batch_, refusals_)) {
+        // No device makes so many. What follows is refused unseen, or this would never end.
+        if (trials >= kMostTrials) refuseFrom(refusals_.keys().back());
+        continue;
+      }
+    } catch (const game::NewerSave& newer) {
+      return {BatchResultType::RemoteBlobRequiresClientUpgrade, std::to_string(newer.Version), {}, sdk::Cas{save_.Cas}};
+    }
+    if (trial.Unanswered) return {BatchResultType::Exception, trial.Unanswered};
+    const size_t size = trial.Blob().Serialize().size();
+    const bool isTooLarge = size > kLargestSave && size > save_.User.value_or("").size();
+    if (!isTooLarge || refusals_.size() == batch_.Transactions.size()) return settle(trial);
+    refuseFrom(0);
   }
-  settled_ = settle();
-  return server_.players_.isKeeping(player()) ? std::nullopt : publish();
-}
-
-// Makes the changes visible to other players, once they are on the disk.
-std::optional<game::BatchResult> Judging::publish() {
-  server_.players_.finishKeeping(player());
-  if (server_.forgotten_.contains(player())) services_.Storage().Forget();
-  if (!services_.Storage().Publish()) return std::nullopt;
-  trial_->WriteOtherBlobs();
-  return settled_;
-}
-
-void Judging::again() {
-  services_.Storage().Forget();
-  trial_.reset();
-  // No device makes so many. What follows is refused unseen, or this would never end.
-  if (++changedAndRefused_ >= kMostTrials) refuseFrom(refusals_.keys().back());
 }
 
 void Judging::refuseFrom(size_t first) {
@@ -155,26 +98,27 @@ void Judging::refuseFrom(size_t first) {
   }
 }
 
-game::BatchResult Judging::settle() {
-  server_.players_.requireRoomForCity(player());
-  game::PlayerBlob& blob = trial_->Blob();
-  const bool seeded = server_.options_.seedCitizens && !trial_->HadCity && blob.Cities.ContainsKey("0");
-  if (seeded) trial_->AddFirstCitizens();
+game::BatchResult Judging::settle(Trial& trial) {
+  game::PlayerBlob& blob = trial.Blob();
+  const bool seeded = server_.options_.seedCitizens && !trial.HadCity && blob.Cities.ContainsKey("0");
+  if (seeded) trial.AddFirstCitizens();
   const bool known = args_.Cas && args_.Cas->Value != 0;
   BatchResultType verdict = BatchResultType::Success;
-  if (std::ranges::any_of(trial_->Results, [](const auto& result) { return !result->IsSuccess(); })) {
+  if (std::ranges::any_of(trial.Results, [](const auto& result) { return !result->IsSuccess(); })) {
     verdict = BatchResultType::TransactionFailure;
   } else if (seeded || (known && args_.Cas->Value != save_.Cas) || (!known && save_.User)) {
     verdict = BatchResultType::HandledCasMismatch;
-  } else if (!trial_->Difference.empty()) {
-    report("The save of player " + player().ToString() + " differs from the device's " + trial_->Difference + ".");
+  } else if (!trial.Difference.empty()) {
+    report("The save of player " + setup_.player.ToString() + " differs from the device's " + trial.Difference + ".");
     verdict = BatchResultType::ChecksumMismatch;
   }
   remember(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});
-  save_.Purchases = trial_->Purchases;
-  server_.store(player(), save_, blob);
-  if (seeded) welcome(server_.players_, player(), blob);
-  return {verdict, {}, trial_->Results, sdk::Cas{save_.Cas}};
+  save_.Purchases = trial.Purchases;
+  server_.store(setup_.player, save_, blob);
+  services_.Storage().Publish();  // other players see the changes once they are on the disk
+  trial.WriteOtherBlobs();
+  if (seeded) welcome(server_.players_, setup_.player, blob);
+  return {verdict, {}, trial.Results, sdk::Cas{save_.Cas}};
 }
 
 }  // namespace backend

@@ -1,8 +1,8 @@
-// Actions and saves come from devices that may have been tampered with. Their content is stored, and other players
-// visit it, so nothing may be larger than what the game creates.
+// Saves come from devices that may have been tampered with, and other players visit them: so none may be larger than
+// what the game creates.
 #pragma once
 
-#include "game/transactions/processor/transaction.h"
+#include <cstddef>
 
 namespace game {
 class PlayerBlob;
@@ -14,7 +14,6 @@ namespace backend {
 constexpr size_t kLargestSave = 1u << 20;
 constexpr size_t kMostCities = 10;  // reading one creates all of its plots, even if its text is "{}"
 
-bool isTooLarge(const game::Transaction& action);
 // Whether a save has more entries than the game could create, or far more tiles than its cities' land. All of them are
 // checksummed after every action, and each house keeps the game of a visitor busy.
 bool isFull(const game::PlayerBlob& save);

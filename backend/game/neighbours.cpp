@@ -216,8 +216,7 @@ void welcome(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {
         game::VisitText::Entry(city.Salt, 1, visitor, {game::VisitCityAction{at.x, at.y, "like"}});
     const StoredBlob visits{game::VisitText::BlobName("0", game::VisitText::Week(now())), entry, 1,
                             static_cast<int64_t>(now().unixSeconds()) + game::VisitText::kLifetime};
-    // Not flushed, as hundreds of cities may be founded at the same time.
-    if (players.hasRoomForText(entry.size())) players.keep(founder, sdk::BlobType::Append, visits, base::Flush::Never);
+    players.keep(founder, sdk::BlobType::Append, visits);
     return;
   }
 }

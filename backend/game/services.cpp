@@ -1,6 +1,6 @@
 #include "backend/game/services.h"
 
-#include "backend/front/steps.h"
+#include <utility>
 
 namespace backend {
 
@@ -10,14 +10,9 @@ base::Task<sdk::AppendResult> PatientStorage::AppendToBlob(sdk::BlobId blobId, s
   return base::finished(sdk::AppendResult::Success(0));
 }
 
-bool PatientStorage::Publish() {
-  return inSteps([this] {
-    if (appends_.empty()) return false;
-    const Pending next = std::move(appends_.front());
-    appends_.pop_front();
+void PatientStorage::Publish() {
+  for (const Pending& next : std::exchange(appends_, {}))
     sdk::ResultHelper::DropErrors(Append(next.id, next.text, next.ttl));
-    return true;
-  })();
 }
 
 base::Task<std::optional<bool>> GameServices::ContainsProfanity(std::string text, std::string) {

@@ -1,8 +1,8 @@
 // The services that actions use when they run inside the backend.
 #pragma once
 
-#include <deque>
 #include <functional>
+#include <vector>
 
 #include "backend/players/storage.h"
 #include "game/transactions/processor/services.h"
@@ -13,7 +13,7 @@ namespace backend {
 class PatientStorage final : public Storage {
  public:
   using Storage::Storage;
-  bool Publish();  // works for some milliseconds; true when all is written
+  void Publish();
   void Forget() { appends_.clear(); }
   base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int64_t> ttl) override;
 
@@ -23,7 +23,7 @@ class PatientStorage final : public Storage {
     std::string text;
     int64_t ttl;
   };
-  std::deque<Pending> appends_;
+  std::vector<Pending> appends_;
 };
 
 class GameServices final : public game::IServiceLocator {

@@ -2,20 +2,17 @@
 
 #include "backend/front/report.h"
 #include "backend/game/limits.h"
-#include "base/tasks/clock.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/records/agents.h"
 #include "game/data/save/newer_save.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/cheat_citizens.h"
 #include "game/transactions/actions/collect_city_currency.h"
-#include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/actions/set_minigame_result.h"
-#include "game/transactions/actions/visit_city.h"
 #include "game/transactions/processor/times_ahead.h"
 
 namespace backend {
@@ -25,10 +22,6 @@ using game::TransactionResultPtr;
 using enum game::TransactionResultType;
 
 namespace {
-constexpr size_t kActionsPerStep = 500;  // a few milliseconds; others are served after each step
-constexpr size_t kMostVisits = 100;      // in a batch; each reads a list, and may write one of another player
-constexpr base::TimeSpan kStep{5 * base::TimeSpan::kMillisecond};  // actions are slow on a large save
-
 game::TransactionContext::Parts partsOf(const TrialSetup& setup, const game::Observable<sdk::Pid>& player,
                                         const game::Observable<int64_t>& device,
                                         game::ProtoExpressionBaseEvalContext& expressions,
@@ -84,15 +77,15 @@ Trial::Trial(const TrialSetup& setup, const base::OrderedSet<std::string>& purch
   game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
 }
 
-bool Trial::load(const game::TransactionBatch& batch, Refusals& refusals, base::TimeSpan end) {
+void Trial::load(const game::TransactionBatch& batch, Refusals& refusals) {
   operation_.BlobContext().RequestPrimaryPlayerBlob();
-  for (const auto& all = batch.Transactions; asked_ < all.size(); ++asked_) {
-    if (base::steadyNow() > end) return false;
-    if (!all[asked_]) continue;
-    if (const auto refusal = refused(*all[asked_]))
-      refusals.set(asked_, refusal);
+  for (size_t i = 0; i < batch.Transactions.size(); ++i) {
+    const game::TransactionPtr& action = batch.Transactions[i];
+    if (!action) continue;
+    if (const auto refusal = refused(*action))
+      refusals.set(i, refusal);
     else
-      all[asked_]->RequestData(operation_).value();
+      action->RequestData(operation_).value();
   }
   operation_.FetchRequestedData().value();
   game::PlayerBlob& blob = Blob();
@@ -108,7 +101,6 @@ bool Trial::load(const game::TransactionBatch& batch, Refusals& refusals, base::
       found();
   }
   game::ForgetTimesAhead(blob);
-  return true;
 }
 
 // What a new player has, for a device that believes it has sent it long ago.
@@ -146,15 +138,10 @@ void Trial::WriteOtherBlobs() {
   operation_.BlobContext().WriteOtherBlobs(setup_.services.Storage()).value();
 }
 
-Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
-  const base::TimeSpan end = base::steadyNow() + kStep;
-  const size_t first = Results.size();
-  if (!sum_) {
-    if (!load(batch, refusals, end)) return Progress::Paused;
-    sum_ = Blob().ComputeChecksum();
-  }
-  for (size_t i = Results.size(); i < batch.Transactions.size(); ++i) {
-    if (i == first + kActionsPerStep || (i > first && base::steadyNow() > end)) return Progress::Paused;
+bool Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
+  load(batch, refusals);
+  int32_t sum = Blob().ComputeChecksum();
+  for (size_t i = 0; i < batch.Transactions.size(); ++i) {
     const game::TransactionPtr& action = batch.Transactions[i];
     if (const TransactionResultPtr* refused = refusals.find(i)) {
       Results.push_back(*refused);
@@ -164,7 +151,7 @@ Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusa
       Results.push_back(refusal(TransactionWasNull));
       continue;
     }
-    compare(*action, action->ChecksumAtBeginning, *sum_, "before");
+    compare(*action, action->ChecksumAtBeginning, sum, "before");
     const int32_t end = action->ChecksumAtEnd;
     const TransactionResultPtr result = run(*action);
     const int32_t after = Blob().ComputeChecksum();
@@ -172,29 +159,24 @@ Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusa
       compare(*action, end, after, "after");
     } else if (!action->IsUnrecoverableError(*result)) {
       Unanswered = result->ToString();
-      return Progress::Done;
-    } else if (after != *sum_) {
+      return true;
+    } else if (after != sum) {
       refusals.set(i, result);
-      return Progress::Again;
+      return false;
     }
-    sum_ = after;
+    sum = after;
     Results.push_back(result);
   }
-  return Progress::Done;
+  return true;
 }
 
 // Refuses actions that are invalid for any save, without reading anything.
 TransactionResultPtr Trial::refused(const game::Transaction& action) {
-  if (dynamic_cast<const game::CheatAction*>(&action))  // one of them contains a whole save
-    return setup_.allowCheats ? nullptr : refusal(CheatsNotAllowed);
-  if (isTooLarge(action)) return refusal(UnrecoverableError, "The action is too large.");
+  if (dynamic_cast<const game::CheatAction*>(&action)) return setup_.allowCheats ? nullptr : refusal(CheatsNotAllowed);
   if (const auto* income = dynamic_cast<const game::SetCityCurrencyPerHour*>(&action); income && !isEarned(*income))
     return refusal(UnrecoverableError, "No city can earn that much.");
   if (claims(action, game::PlayerBlob::GetHardCostCurrencyName(setup_.definitions)))
     return refusal(UnrecoverableError, "No city earns this currency.");
-  const auto* visit = dynamic_cast<const game::VisitCity*>(&action);
-  const bool readsList = visit ? !visit->Actions.empty() : !!dynamic_cast<const game::ConsumeCityVisits*>(&action);
-  if (readsList && ++visits_ > kMostVisits) return refusal(UnrecoverableError, "Too many visits at once.");
   return nullptr;
 }
 

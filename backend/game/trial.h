@@ -21,10 +21,9 @@ class Trial {
  public:
   Trial(const TrialSetup& setup, const base::OrderedSet<std::string>& purchases);
 
-  // Runs the next actions for some milliseconds, skipping those refused before. Again: an action changed the save and
-  // was then refused; it is now among the refusals, and the batch must be run again without it.
-  enum class Progress { Paused, Again, Done };
-  Progress Run(const game::TransactionBatch& batch, Refusals& refusals);
+  // Runs all actions, skipping those refused before. False: an action changed the save and was then refused; it is now
+  // among the refusals, and a new trial must run the batch without it.
+  bool Run(const game::TransactionBatch& batch, Refusals& refusals);
 
   // No action of the player brings citizens into a city, so the first ones move in when it has been founded.
   void AddFirstCitizens();
@@ -40,15 +39,13 @@ class Trial {
   base::OptText Unanswered;                 // a service was down: nothing may be settled
 
  private:
-  bool load(const game::TransactionBatch& batch, Refusals& refusals, base::TimeSpan end);  // false: not yet
+  void load(const game::TransactionBatch& batch, Refusals& refusals);
   game::TransactionResultPtr refused(const game::Transaction& action);
   void found();
   game::TransactionResultPtr run(game::Transaction& action);
   void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when);
 
   const TrialSetup& setup_;
-  size_t asked_ = 0, visits_ = 0;  // actions checked, and visits among them, so far
-  std::optional<int32_t> sum_;     // checksum of the current save, once computed
   const game::Observable<sdk::Pid> player_;
   const game::Observable<int64_t> deviceId_;
   game::ProtoExpressionBaseEvalContext expressions_;

@@ -51,18 +51,6 @@ void AccountShelves::change(const std::string& key, const Change& change) {
   write();
 }
 
-void AccountShelves::changeQuickly(const std::string& key, const Change& change) {
-  const bool isNew = !files_.contains(nameOf(key));  // no other account depends on it
-  changeLater(key, change);
-  write(restored_ && isNew ? base::Flush::Never : base::Flush::Data);
-}
-
-void AccountShelves::changeCheaply(const std::string& key, const Change& change) {
-  const bool isNew = !files_.contains(nameOf(key));  // otherwise, the second copy stays as it was flushed
-  changeLater(key, change);
-  write(isNew && !restored_ ? base::Flush::Data : base::Flush::Never);
-}
-
 void AccountShelves::changeLater(const std::string& key, const Change& change) {
   const std::string name = nameOf(key);
   change(held(name).content);

@@ -1,5 +1,4 @@
-// The entries of all accounts, spread over many small files by their keys. Finding or adding one takes as long among
-// millions of accounts as among few: anyone can create accounts, and newcomers must not wait for that.
+// The entries of all accounts, spread over many small files by their keys.
 #pragma once
 
 #include <functional>
@@ -22,10 +21,17 @@ struct StoredLogin {
   int64_t Player = 0;
   bool Verified = false;
 };
+// Wrong guesses at a code or a password.
+struct StoredGuesses {
+  std::string At;  // a hash of the address or the name
+  int64_t Wrong = 0;
+  int64_t Until = 0;  // further ones are refused, in seconds since 1970; or the time of the last one
+};
 struct StoredShelf {
   std::vector<std::shared_ptr<StoredInstall>> Installs;
   std::vector<std::shared_ptr<StoredLogin>> Logins;  // by player
   std::vector<std::shared_ptr<StoredLogin>> Owners;  // who has verified a login, by type and id: the last one first
+  std::vector<std::shared_ptr<StoredGuesses>> Guesses;
 };
 
 class AccountShelves {
@@ -40,10 +46,6 @@ class AccountShelves {
   using Change = std::function<void(StoredShelf& shelf)>;
   void change(const std::string& key, const Change& change);       // on the disk when it returns
   void changeLater(const std::string& key, const Change& change);  // on the disk after `write`
-  // Does not flush a new shelf, if damaged files may be lost: a power cut may take this change, but nothing older.
-  void changeQuickly(const std::string& key, const Change& change);
-  // For what gives no access: a power cut may take the latest of these changes, but nothing else.
-  void changeCheaply(const std::string& key, const Change& change);
   void write() { write(base::Flush::Data); }
   // Writes a new folder with a single flush, as flushing each file would take a minute, and then gives it this name.
   void writeAs(const std::string& folder);
@@ -82,8 +84,14 @@ struct base::Fields<backend::StoredLogin> {
                                    field<&T::Player>("Player").wire(3), field<&T::Verified>("Verified").wire(4)};
 };
 template <>
+struct base::Fields<backend::StoredGuesses> {
+  using T = backend::StoredGuesses;
+  static constexpr Entry list[] = {field<&T::At>("At").wire(1), field<&T::Wrong>("Wrong").wire(2),
+                                   field<&T::Until>("Until").wire(3)};
+};
+template <>
 struct base::Fields<backend::StoredShelf> {
   using T = backend::StoredShelf;
   static constexpr Entry list[] = {field<&T::Installs>("Installs").wire(1), field<&T::Logins>("Logins").wire(2),
-                                   field<&T::Owners>("Owners").wire(3)};
+                                   field<&T::Owners>("Owners").wire(3), field<&T::Guesses>("Guesses").wire(4)};
 };

@@ -1,7 +1,5 @@
 #include "backend/players/accounts.h"
 
-#include "backend/front/fair_lines.h"
-#include "backend/players/players.h"
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 #include "base/data/random.h"
@@ -11,21 +9,26 @@ namespace backend {
 
 namespace {
 constexpr int64_t kCodeSeconds = 600;
-constexpr size_t kMostNames = 500000;
-constexpr int kGuesses = 5, kCodesAtOnce = 3;
-constexpr size_t kShortCode = 6, kLongCode = 16;  // digits
-constexpr int kFreeTries = 10;                    // new users need some: their name is unknown until they register
-constexpr int kTriesOfPeople = 50;
-constexpr int64_t kLongestRest = 600;
+constexpr int kGuesses = 5;         // at one code
+constexpr int64_t kFreeWrong = 10;  // wrong guesses before an address or a name is locked
+constexpr int64_t kShortestLock = 60, kLongestLock = 86400;
 
-// The long ones are beyond guessing: ten million guesses find one in a billion.
-std::string newDigits(size_t count) {
+int64_t secondsNow() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
+
+std::string newDigits() {
   uint64_t number;
   base::randomBytes(&number, sizeof number);
-  uint64_t least = 1;
-  while (--count > 0) least *= 10;
-  return std::to_string(least + number % (9 * least));
+  return std::to_string(100'000 + number % 900'000);
 }
+
+// Seconds: a minute after ten wrong guesses, and twice as long after each five more.
+int64_t lockAfter(int64_t wrong) {
+  const int64_t more = wrong - kFreeWrong;
+  if (more < 0 || more % kGuesses != 0) return 0;
+  return std::min(kLongestLock, kShortestLock << std::min<int64_t>(more / kGuesses, 20));
+}
+// A day later they are forgotten. A time further ahead is from a clock that was wrong.
+bool counts(const StoredGuesses& guesses, int64_t now) { return std::abs(guesses.Until - now) <= kLongestLock; }
 
 // The keys of the shelves.
 std::string shelfOf(int64_t install) { return "install " + std::to_string(install); }
@@ -133,28 +136,13 @@ void Accounts::reserve() {
 
 std::string Accounts::sum(const std::string& secret) const { return base::hex(base::hmacSha256(held_.Salt, secret)); }
 
-// The id tells FairLines who came together.
-sdk::Pid Accounts::newPlayer() {
-  const int64_t now = base::utcNow().unixSeconds(), before = std::exchange(lastNewcomer_, now);
-  const size_t newDigits = now / 3600 != before / 3600 ? kHourDigits
-                           : now / 60 != before / 60   ? kMinuteDigits
-                           : now != before             ? kSecondDigits
-                                                       : 0;
-  int64_t step = 1;
-  for (size_t i = 0; i < newDigits; ++i) step *= 10;
-  lastPlayer_ = (lastPlayer_ + step - 1) / step * step + 1;
-  return sdk::Pid(lastPlayer_);
-}
-
 Accounts::Install Accounts::install(std::optional<sdk::Pid> player) {
   do ++lastInstall_;  // a backup of the list may be older than the shelves
   while (installIn(shelves_.of(shelfOf(lastInstall_)), lastInstall_));
-  const Install made{lastInstall_, newSecret(), player ? *player : newPlayer()};
+  const Install made{lastInstall_, newSecret(), player ? *player : sdk::Pid(++lastPlayer_)};
   reserve();
   const auto stored = std::make_shared<StoredInstall>(StoredInstall{made.id, made.player.Value(), sum(made.secret)});
-  const bool mayBeLost = !player && ++newcomers_ > kFlushedNewcomers;
-  const auto change = mayBeLost ? &AccountShelves::changeQuickly : &AccountShelves::change;
-  (shelves_.*change)(shelfOf(made.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
+  shelves_.change(shelfOf(made.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
   return made;
 }
 
@@ -195,10 +183,8 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 // Until the player's own shelf is written, all earlier logins hold, and from then on the new one. Then those that it
 // replaces are removed: the player's others of its type, and the same login of others.
 void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
-  // The player has verified it before: without a new proof it must not lead nowhere. Also, everybody waits during a
-  // flush, and hundreds of players may attach logins without a pause.
+  // The player has verified it before: without a new proof it must not lead nowhere.
   if (const Login held = login(type, id); held && held->Player == player.Value()) return;
-  const auto change = verified ? &AccountShelves::change : &AccountShelves::changeCheaply;
   const auto made = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
   std::vector<Login> replaced;
   if (verified) {
@@ -210,7 +196,7 @@ void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid p
       shelf.Owners.insert(shelf.Owners.begin(), made);
     });
   }
-  (shelves_.*change)(shelfOf(player), [&](StoredShelf& shelf) {
+  shelves_.change(shelfOf(player), [&](StoredShelf& shelf) {
     std::erase_if(shelf.Logins, [&](const auto& one) {
       if (one->Player != player.Value() || one->Type != type) return false;
       if (one->Id != id) replaced.push_back(one);
@@ -241,100 +227,68 @@ void Accounts::forgetPlayer(const std::string& player) {
   const std::vector<std::shared_ptr<StoredLogin>> shelf = shelves_.of(shelfOf(id)).Logins;
   for (const auto& login : shelf) {
     if (login->Player != id.Value()) continue;
-    dropCodes(login->Id);
+    codes_.erase(login->Id);
     remove(*login);
   }
   for (const std::string& folder : {folder_, shelves_.folder()}) removeDamagedIn(folder);
 }
 
-void Accounts::dropCodes(const std::string& id) {
-  room_.remove(id);
-  codes_.erase(id);
+// On the disk, so that a restart gives no further guesses.
+bool Accounts::isLocked(const std::string& at) const {
+  const int64_t now = secondsNow();
+  return std::ranges::any_of(shelves_.of(at).Guesses,
+                             [&](const auto& one) { return one->At == at && counts(*one, now) && one->Until > now; });
+}
+void Accounts::countWrong(const std::string& at) {
+  const int64_t now = secondsNow();
+  shelves_.change(at, [&](StoredShelf& shelf) {
+    std::erase_if(shelf.Guesses, [&](const auto& one) { return !counts(*one, now); });
+    auto own = std::ranges::find(shelf.Guesses, at, [](const auto& one) { return one->At; });
+    if (own == shelf.Guesses.end())
+      own = shelf.Guesses.insert(own, std::make_shared<StoredGuesses>(StoredGuesses{.At = at}));
+    (*own)->Until = now + lockAfter(++(*own)->Wrong);
+  });
+}
+void Accounts::forgetWrong(const std::string& at) {
+  const auto isOwn = [&](const auto& one) { return one->At == at; };
+  if (std::ranges::none_of(shelves_.of(at).Guesses, isOwn)) return;
+  shelves_.change(at, [&](StoredShelf& shelf) { std::erase_if(shelf.Guesses, isOwn); });
 }
 
-void Accounts::dropOld(Codes& codes, int64_t now) {
-  std::erase_if(codes.open, [now](const auto& one) { return one.second < now; });
-  if (codes.open.empty()) codes.guesses = 0;
-  if (codes.since + kCodeSeconds < now) codes.since = now, codes.made = 0;
-}
-
-std::string Accounts::newCode(const std::string& id, const std::string& player) {
-  constexpr size_t kEntry = 300;
-  const int64_t now = base::utcNow().unixSeconds();
-  if (const auto known = codes_.find(id); known != codes_.end() && known->second.player.empty()) room_.remove(id);
-  Codes& codes = codes_[id];
-  if (codes.player.empty()) codes.player = player;
-  for (const std::string& dropped : room_.keep(id, codes.player, kEntry + id.size())) codes_.erase(dropped);
-  dropOld(codes, now);
-  const bool isLast = codes.made >= kCodesAtOnce && !codes.open.empty();
-  const bool isUsedUp = isLast && codes.guesses == 0 && codes.open.back().first.size() < kLongCode;
-  if (isLast && !isUsedUp) return codes.open.back().first;
-  ++codes.made;
-  if (!isUsedUp) codes.guesses += kGuesses;
-  codes.open.emplace_back(newDigits(isUsedUp ? kLongCode : kShortCode), now + kCodeSeconds);
-  return codes.open.back().first;
+std::string Accounts::newCode(const std::string& id) {
+  const int64_t now = secondsNow();
+  std::erase_if(codes_, [&](const auto& one) { return one.second.until < now; });
+  if (isLocked(sum("code " + id))) return {};
+  return (codes_[id] = {newDigits(), now + kCodeSeconds, kGuesses}).digits;
 }
 
 std::string Accounts::lastCode(const std::string& id) const {
   const auto found = codes_.find(id);
-  return found == codes_.end() || found->second.open.empty() ? std::string() : found->second.open.back().first;
+  return found == codes_.end() || found->second.until < secondsNow() ? std::string() : found->second.digits;
 }
 
 bool Accounts::isCode(const std::string& id, const std::string& code) {
-  const auto found = codes_.find(id);
-  if (found == codes_.end()) return false;
-  Codes& codes = found->second;
-  dropOld(codes, base::utcNow().unixSeconds());
-  const bool mayGuess = codes.guesses > 0 || code.size() == kLongCode;
-  const bool right = mayGuess && std::ranges::any_of(codes.open, [&](const auto& one) { return one.first == code; });
-  if (!right && codes.guesses > 0) --codes.guesses;
-  return right;
-}
-
-bool Accounts::useCode(const std::string& id, const std::string& code) {
-  if (!isCode(id, code)) return false;
-  std::erase_if(codes_.at(id).open, [&](const auto& one) { return one.first == code; });
-  return true;
-}
-
-std::string Accounts::keyOf(const std::string& nameAndPassword) const {
-  return base::hmacSha256(held_.Salt, "name " + nameAndPassword.substr(0, nameAndPassword.find('/'))).substr(0, 8);
-}
-
-// Limits the memory for failed tries, as names can be invented: names with few tries are dropped first. To have the
-// count of a real name dropped, an attacker must fill half of the table with invented names, with ten tries each. So
-// ten more guesses cost 2.75 million requests, while solving captchas gives more guesses an hour.
-void Accounts::forgetTries(int64_t now) {
-  std::erase_if(tries_, [now](const auto& entry) { return entry.second.last + kLongestRest < now; });
-  if (tries_.size() <= kMostNames / 2) return;
-  std::vector<int> wrong;
-  for (const auto& [name, tries] : tries_) wrong.push_back(tries.wrong);
-  const auto least = wrong.end() - kMostNames / 2;
-  std::ranges::nth_element(wrong, least);
-  std::erase_if(tries_, [most = *least](const auto& entry) { return entry.second.wrong <= most; });
-}
-
-bool Accounts::networkNameRests(const std::string& nameAndPassword) const {
-  const auto found = tries_.find(keyOf(nameAndPassword));
-  return found != tries_.end() && found->second.restsUntil > base::utcNow().unixSeconds();
-}
-
-std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassword, bool isPerson) {
-  std::string user = sum("network " + nameAndPassword);
-  const int64_t now = base::utcNow().unixSeconds();
-  if (tries_.size() >= kMostNames) forgetTries(now);
-  Tries& tries = tries_[keyOf(nameAndPassword)];
-  tries.last = now;
-  const bool rests = tries.restsUntil > now;
-  if (rests && (!isPerson || tries.wrongWhileResting >= kTriesOfPeople)) return std::nullopt;
-  if (login("FB", user)) {
-    tries = {};
-  } else if (rests) {
-    ++tries.wrongWhileResting;
-  } else if (++tries.wrong > kFreeTries) {
-    tries.restsUntil = now + std::min(kLongestRest, int64_t{1} << std::min(tries.wrong - kFreeTries, 10));
-    tries.wrongWhileResting = 0;
+  const std::string right = lastCode(id), at = sum("code " + id);
+  if (right.empty()) return false;
+  if (code == right) {
+    forgetWrong(at);
+    return true;
   }
+  if (--codes_.at(id).guessesLeft == 0) codes_.erase(id);
+  countWrong(at);
+  if (isLocked(at)) codes_.erase(id);
+  return false;
+}
+
+bool Accounts::useCode(const std::string& id, const std::string& code) { return isCode(id, code) && codes_.erase(id); }
+
+// A right password does not end the lock: it may be that of another user with the same name.
+std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassword) {
+  const std::string name = sum("name " + nameAndPassword.substr(0, nameAndPassword.find('/')));
+  if (isLocked(name)) return std::nullopt;
+  std::string user = sum("network " + nameAndPassword);
+  // The game asks several times for a new user before it creates the account: that counts as one guess.
+  if (!login("FB", user) && std::exchange(lastUnknown_, user) != user) countWrong(name);
   return user;
 }
 

@@ -2,11 +2,9 @@
 #pragma once
 
 #include <map>
-#include <unordered_map>
 
 #include "backend/front/service.h"
 #include "backend/players/account_shelves.h"
-#include "backend/players/allowance.h"
 #include "base/io/whole_file.h"
 #include "sdk/net/player_ids.h"
 
@@ -48,21 +46,17 @@ class Accounts : public Service {
   // of the deletion.
   void forgetPlayer(const std::string& player) override;
 
-  // Creates a code that would be emailed; here it is printed on the console. It works once, for ten minutes, and allows
-  // five guesses. In this time an address gets three codes; further requests return the last one. If strangers have
-  // used up the guesses, the next code is too long to be guessed and always works: so they cannot lock the owner out.
-  // The number of open codes is limited: the player for whom there are most loses the oldest. Strangers, who have no
-  // name, count as one player.
-  std::string newCode(const std::string& id, const std::string& player = {});
+  // Creates a code that would be emailed; here it is printed on the console. It replaces the last one of this address,
+  // works once, for ten minutes, and ends after five wrong guesses. Empty: there were so many that no code is given
+  // now.
+  std::string newCode(const std::string& id);
   std::string lastCode(const std::string& id) const;  // empty if none is valid
   bool useCode(const std::string& id, const std::string& code);
   bool isCode(const std::string& id, const std::string& code);  // counts as a guess, but does not use up the code
 
   // The simulated social network has no list of users: any name with its password is a user. After some wrong passwords
-  // a name is locked, longer each time. Then the result is empty, except for callers who solved a captcha, who get more
-  // tries.
-  std::optional<std::string> networkUser(const std::string& nameAndPassword, bool isPerson = false);
-  bool networkNameRests(const std::string& nameAndPassword) const;
+  // a name is locked, longer each time. Then the result is empty.
+  std::optional<std::string> networkUser(const std::string& nameAndPassword);
   // Opens the account of a login from another app of the same publisher.
   std::string signOnToken(sdk::Pid player) const {
     return player.ToString() + "." + sum("sign-on " + player.ToString());
@@ -76,30 +70,21 @@ class Accounts : public Service {
   void takeFromOldList();
   void putOldListOn(AccountShelves& shelves) const;
   void remove(const StoredLogin& login);
-  void dropCodes(const std::string& id);
+  bool isLocked(const std::string& at) const;
+  void countWrong(const std::string& at);
+  void forgetWrong(const std::string& at);
   const std::string folder_;
   std::optional<base::WholeFile> file_;
   StoredAccounts held_;
   int64_t lastInstall_ = 0, lastPlayer_ = 0;
-  size_t newcomers_ = 0;      // since the start
-  int64_t lastNewcomer_ = 0;  // when a player last came, in seconds since 1970
   mutable AccountShelves shelves_;
-  struct Codes {
-    std::vector<std::pair<std::string, int64_t>> open;  // with expiry; all times here in seconds since 1970
-    int64_t since = 0;
-    int made = 0, guesses = 0;
-    std::string player;
+  struct Code {
+    std::string digits;
+    int64_t until = 0;  // seconds since 1970
+    int guessesLeft = 0;
   };
-  static void dropOld(Codes& codes, int64_t now);
-  std::map<std::string, Codes> codes_;
-  Allowance room_{3u << 20};  // for codes
-  struct Tries {
-    int wrong = 0, wrongWhileResting = 0;
-    int64_t restsUntil = 0, last = 0;
-  };
-  std::string keyOf(const std::string& nameAndPassword) const;
-  void forgetTries(int64_t now);
-  std::unordered_map<std::string, Tries> tries_;  // by a short hash of the network name
+  std::map<std::string, Code> codes_;  // by address
+  std::string lastUnknown_;            // the last user of the social network who has no account
 };
 
 }  // namespace backend

@@ -8,8 +8,8 @@ namespace backend {
 
 static constexpr const char *kSave = "save.bin", *kHadSave = "had_save", *kForgotten = "forgotten";
 
-Players::Players(const std::string& folder, base::Flush flush, bool restored)
-    : Service("players"), flush_(folder.empty() ? base::Flush::Never : flush), restored_(restored) {
+Players::Players(const std::string& folder, base::Flush flush)
+    : Service("players"), flush_(folder.empty() ? base::Flush::Never : flush) {
   if (folder.empty()) own_.emplace();
   folder_ = base::joinPath(own_ ? own_->path() : folder, "players");
   base::makeFolder(folder_);
@@ -28,36 +28,17 @@ base::WholeFile Players::saveOf(sdk::Pid player) const {
 }
 
 StoredSave Players::save(sdk::Pid player) const {
-  const std::string* unfinished = writer_.unfinished(player);
-  StoredSave save = unfinished ? game::GeneratedSerializer::Deserialize<StoredSave>(*unfinished)
-                               : readStored<StoredSave>(saveOf(player)).value_or(StoredSave());
+  StoredSave save = readStored<StoredSave>(saveOf(player)).value_or(StoredSave());
   if (!save.User && save.Cas > 0)
     throw base::IoError(base::IoKind::Other, "The save of " + player.ToString() + " has no content.");
   return save;
 }
 
 void Players::keep(sdk::Pid player, const StoredSave& save) {
-  startKeeping(player, save);
-  finishKeeping(player);
-}
-
-void Players::startKeeping(sdk::Pid player, const StoredSave& save) {
-  const bool isFounded = save.Cas == 1;
-  const bool mayBeLost = restored_ && isFounded && newcomers_.size() >= kFlushedNewcomers;
-  const base::Flush flush = mayBeLost ? base::Flush::Never : flush_;
-  if (!hadSave(player)) newcomers_.insert(player);
-  writer_.start(player, game::GeneratedSerializer::Serialize(save),
-                [this, player, flush, isForgotten = save.IsForgotten](const std::string& bytes) {
-                  write(player, bytes, flush, isForgotten);
-                });
-}
-
-// Also runs on other threads.
-void Players::write(sdk::Pid player, const std::string& save, base::Flush flush, bool isForgotten) const {
   base::makeFolder(folderOf(player));
-  saveOf(player).write(save, flush);
+  writeStored(saveOf(player), save, flush_);
   if (!hadSave(player)) base::writeFile(base::joinPath(folderOf(player), kHadSave), "");
-  if (!isForgotten) return;
+  if (!save.IsForgotten) return;
   saveOf(player).removeDamaged();  // they still hold the city
   base::writeFile(base::joinPath(folderOf(player), kForgotten), "");
 }
@@ -68,27 +49,13 @@ bool Players::isForgotten(sdk::Pid player) const {
   return base::fileExists(base::joinPath(folderOf(player), kForgotten));
 }
 
-void Players::forget(sdk::Pid player) {
-  finishKeeping(player);
-  saveOf(player).remove();
-}
-
-Steps Players::forgetting(const std::string& player) {
-  const std::string folder = folderOf(sdk::Pid(player));
-  std::vector<std::string> names = base::listFiles(folder);
-  std::erase_if(names, [](const std::string& name) {
-    return name == kSave || name == std::string(kSave) + ".twin" || name == kHadSave || name == kForgotten;
-  });
-  return inSteps([folder, names = std::move(names)]() mutable {
-    if (names.empty()) return false;
-    base::removeFile(base::joinPath(folder, names.back()));
-    names.pop_back();
-    return true;
-  });
-}
+void Players::forget(sdk::Pid player) { saveOf(player).remove(); }
 
 void Players::forgetPlayer(const std::string& player) {
-  for (const Steps rest = forgetting(player); !rest();) {
+  const std::string folder = folderOf(sdk::Pid(player));
+  for (const std::string& name : base::listFiles(folder)) {
+    const bool isMark = name == kSave || name == std::string(kSave) + ".twin" || name == kHadSave || name == kForgotten;
+    if (!isMark) base::removeFile(base::joinPath(folder, name));
   }
   for (const std::string& name : base::listFolders(folder_)) {
     if (!numberIn(name)) removeDamagedIn(base::joinPath(folder_, name));  // what the players share
@@ -115,17 +82,9 @@ std::optional<StoredBlob> Players::blob(sdk::Pid player, sdk::BlobType type, con
   return blob;
 }
 
-void Players::keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob, base::Flush flush) {
+void Players::keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob) {
   base::makeFolder(folderOf(player));
-  writeStored(fileOf(player, type, blob.Name), blob, std::min(flush, flush_));
-}
-
-void Players::keepQuickly(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob) {
-  const base::TimeSpan begin = base::steadyNow();
-  const bool flushes = begin >= nextFlush_;
-  keep(player, type, blob, flushes ? base::Flush::Data : base::Flush::Never);
-  const base::TimeSpan end = base::steadyNow();
-  if (flushes) nextFlush_ = end + (end - begin) * 9;
+  writeStored(fileOf(player, type, blob.Name), blob, flush_);
 }
 
 bool Players::remove(sdk::Pid player, sdk::BlobType type, const std::string& name) {
@@ -144,35 +103,6 @@ std::vector<StoredBlob> Players::blobs(sdk::Pid player, sdk::BlobType type) cons
     }
   }
   return found;
-}
-
-bool Players::hasRoomForText(size_t bytes) const {
-  return base::freeSpace(folder_) > static_cast<int64_t>(spared_ + bytes);
-}
-
-void Players::requireRoomForCity(sdk::Pid player) const {
-  if (!hadSave(player) || newcomers_.contains(player)) requireRoomForNewcomers();
-}
-
-void Players::requireRoomForNewcomers() const {
-  if (base::freeSpace(folder_) < static_cast<int64_t>(spared_ / 2))
-    throw base::IoError(base::IoKind::NoSpace, "The rest of the disk is for players who were here before.");
-}
-
-bool Players::setFault(const std::string& name, const base::Value& detail) {
-  if (name != "spared") return false;
-  spared_ = static_cast<size_t>(detail.asInt());
-  return true;
-}
-
-size_t Players::sizeOfTexts(sdk::Pid player) const {
-  constexpr int64_t kLeast = 4096;  // what a file takes at least
-  size_t size = 0;
-  for (const std::string& name : base::listFiles(folderOf(player))) {
-    if (!name.starts_with(kSave) && name != kHadSave && name != kForgotten)
-      size += static_cast<size_t>(std::max(kLeast, base::fileSize(base::joinPath(folderOf(player), name))));
-  }
-  return size;
 }
 
 }  // namespace backend

@@ -12,17 +12,15 @@ using sdk::StorageError;
 
 namespace {
 constexpr size_t kLargest = 4u << 20;
-constexpr size_t kMostOnDisk = 12u << 20, kCopies = 2;  // of a player's texts
-// Limits for texts that many players append to. The whole text is written each time, and anyone may visit any city.
-constexpr size_t kLongestList = 200'000, kMostOfVisitor = 20'000;
+constexpr size_t kLongestList = 200'000;  // the host's game reads all of it, and each visit writes it again
 
 bool isSave(const sdk::BlobId& id, BlobType type) {
   return type == BlobType::Regular && (id.BlobName == "user" || id.BlobName == "summary");
 }
-bool hasRoom(const Players& players, sdk::Pid player, size_t more, size_t most) {
-  return players.sizeOfTexts(player) + more <= most && players.hasRoomForText(more);
+int64_t expiry(int64_t ttl) {
+  constexpr int64_t kLongest = 100LL * 366 * 86400;
+  return ttl > 0 ? static_cast<int64_t>(base::utcNow().unixSeconds()) + std::min(ttl, kLongest) : 0;
 }
-int64_t expiry(int64_t ttl) { return ttl > 0 ? base::utcNow().unixSeconds() + ttl : 0; }
 
 // The id of a visitor: "~1|7|3|42|4,-2,like" was left by player 42.
 std::string_view visitorIn(std::string_view visit) {
@@ -36,31 +34,6 @@ std::vector<std::string_view> visitsIn(std::string_view list) {
     list.remove_prefix(visits.back().size());
   }
   return visits;
-}
-std::map<std::string_view, size_t> sizeByVisitor(const std::vector<std::string_view>& visits) {
-  std::map<std::string_view, size_t> sizes;
-  for (const std::string_view visit : visits) sizes[visitorIn(visit)] += visit.size();
-  return sizes;
-}
-
-// Drops about half of a full list: first the oldest visits of the visitors who left the most, then the oldest of all.
-// If the list has become shorter, the host's game reads it again.
-std::string halved(std::string_view list) {
-  std::vector<std::string_view> visits = visitsIn(list);
-  std::map<std::string_view, size_t> sizes = sizeByVisitor(visits);
-  size_t size = list.size();
-  for (size_t most = kMostOfVisitor; size > kLongestList / 2; most /= 2) {
-    for (std::string_view& visit : visits) {
-      size_t& ofVisitor = sizes[visitorIn(visit)];
-      if (size <= kLongestList / 2 || ofVisitor <= most) continue;
-      size -= visit.size();
-      ofVisitor -= visit.size();
-      visit = {};
-    }
-  }
-  std::string left;
-  for (const std::string_view visit : visits) left += visit;
-  return left;
 }
 }  // namespace
 
@@ -82,11 +55,8 @@ sdk::CasResult Storage::Write(const sdk::BlobId& id, BlobType type, std::string 
   const auto old = players_.blob(id.UserId, type, id.BlobName);
   if (old ? cas && cas->Value != old->Cas : !create)
     return sdk::CasResult::Error(StorageError::CasMismatch, "Post save.Cannot create.Data present.");
-  const size_t grown = text.size() * kCopies, before = old ? old->Text.size() * kCopies : 0;
-  if (grown > before && !hasRoom(players_, id.UserId, grown - before, kMostOnDisk))
-    return sdk::CasResult::Error(StorageError::InternalError, "There is no room for more.");
   const StoredBlob blob{id.BlobName, std::move(text), old ? old->Cas + 1 : 1, expiry(ttl)};
-  players_.keepQuickly(id.UserId, type, blob);
+  players_.keep(id.UserId, type, blob);
   return sdk::CasResult::Success({blob.Cas});
 }
 
@@ -111,28 +81,18 @@ void Storage::dropOldLists(const sdk::BlobId& list) {
 
 sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text, int64_t ttl) {
   using Result = sdk::AppendResult;
-  const bool isVisit = id.BlobName.starts_with("visit");
   const auto old = players_.blob(id.UserId, BlobType::Append, id.BlobName);
-  if (isVisit && !old && !isReadByHost(id))
-    return Result::Error(StorageError::DoesNotExist, "No city can receive these visits.");
-  StoredBlob blob = old.value_or(StoredBlob{id.BlobName});
-  if (isVisit) {
-    const std::string_view visitor = visitorIn(text);
-    if (sizeByVisitor(visitsIn(blob.Text))[visitor] + text.size() > kMostOfVisitor)
-      return Result::Error(StorageError::InternalError, "Too long.");
-    if (blob.Text.size() + text.size() > kLongestList) blob.Text = halved(blob.Text);
-    if (!hasRoom(players_, id.UserId, text.size() * kCopies, 2 * kMostOnDisk))  // a save can name many cities
-      return Result::Error(StorageError::InternalError, "There is no room for more.");
-    if (!old) dropOldLists(id);
-  } else if (blob.Text.size() + text.size() > kLongestList ||
-             !hasRoom(players_, id.UserId, text.size() * kCopies, kMostOnDisk)) {
-    return Result::Error(StorageError::InternalError, "Too long.");
+  if (!old && id.BlobName.starts_with("visit")) {
+    if (!isReadByHost(id)) return Result::Error(StorageError::DoesNotExist, "No city can receive these visits.");
+    dropOldLists(id);
   }
+  StoredBlob blob = old.value_or(StoredBlob{id.BlobName});
+  if (blob.Text.size() + text.size() > kLongestList) return Result::Error(StorageError::InternalError, "Too long.");
   blob.Text += text;
   ++blob.Cas;
   const int64_t until = expiry(ttl);  // must not shorten the life of what others added
   blob.Expires = until == 0 || (old && old->Expires == 0) ? 0 : std::max(blob.Expires, until);
-  players_.keepQuickly(id.UserId, BlobType::Append, blob);
+  players_.keep(id.UserId, BlobType::Append, blob);
   return sdk::AppendResult::Success(static_cast<int64_t>(blob.Text.size()));
 }
 

@@ -9,7 +9,6 @@ namespace backend {
 namespace {
 
 using base::Value;
-constexpr size_t kMostPins = 1000;
 constexpr int32_t kDeleted = -12;
 constexpr const char* kTitle = "Your data";
 constexpr const char* kExpired = "<p>This page has expired. Please open it from the game.</p>";
@@ -24,10 +23,6 @@ class Compliance : public Service {
       if (players_.isForgotten(sdk::Pid(player)))
         return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kDeleted}}));
       std::erase_if(pins_, [&](const auto& one) { return one.second == player; });  // replaces earlier ones
-      if (pins_.size() >= kMostPins)
-        pins_.erase(std::ranges::max_element(pins_, {}, [](const auto& one) {
-          return numberIn(one.second);  // the newest account: strangers can create thousands of them
-        }));
       const std::string pin = base::Guid::random().text();
       pins_[pin] = player;
       return envelope(
@@ -45,14 +40,11 @@ class Compliance : public Service {
     on("POST", "portal/delete", [this, &backend](const Call& call) {
       const auto pin = pins_.find(std::string(call.request.queried("pin")));
       if (pin == pins_.end()) return page(kTitle, kExpired);
-      Steps forget = backend.forgetPlayer(pin->second);
+      backend.forgetPlayer(pin->second);
       pins_.erase(pin);
-      return Reply{.more = [forget = std::move(forget)](bool) -> std::optional<Reply> {  // even if page is closed
-        if (!forget()) return std::nullopt;
-        return page(kTitle,
-                    "<p>Your account and your city have been deleted. Each of your devices will be cleared the next "
-                    "time the game connects.</p>");
-      }};
+      return page(kTitle,
+                  "<p>Your account and your city have been deleted. Each of your devices will be cleared the next "
+                  "time the game connects.</p>");
     });
   }
 

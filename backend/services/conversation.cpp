@@ -17,12 +17,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestLanguage = 20, kMostFounded = 50,
-                 kMostShown = 50, kMostNamed = 1000;
-constexpr size_t kMostSettings = 20'000;  // players, and those they ignore: each message asks all who hear it
-constexpr int kMostAtATime = 30;          // messages per player within kMoment
-constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
-
+constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestLanguage = 20, kMostShown = 50;
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
   throw Refusal(plainError(400, "conversation.error." + category, message));
 }
@@ -109,20 +104,11 @@ class Conversation : public Service, public Speaker {
     return found ? found->whenSaid(text) : 0;
   }
 
-  Steps forgetting(const std::string& player) override {
-    Steps rooms = forEach(rooms_.all(), [this, player](auto& room) { rooms_.forget(room.second, player); });
-    Steps others = inSteps([this, player, left = players_.all()]() mutable {
-      if (left.empty()) return false;
-      acknowledge(left.back(), player);
-      left.pop_back();
-      return true;
-    });
-    return [rooms = std::move(rooms), others = std::move(others), isFirst = true]() mutable {
-      if (isFirst) return isFirst = !rooms(), false;
-      return others();
-    };
+  void forgetPlayer(const std::string& player) override {
+    rooms_.forget(player);
+    for (const sdk::Pid other : players_.all()) acknowledge(other, player);
+    settings_.erase(player);
   }
-  void forgetPlayer(const std::string& player) override { settings_.erase(player); }
 
  private:
   // ---- rooms ----
@@ -160,28 +146,8 @@ class Conversation : public Service, public Speaker {
     for (const std::string& other : others) room.part("subscribers").asMap().set(other, now());  // the caller saves
     return room;
   }
-  // Founded by a player, so limited in number. The computer-controlled neighbours have no limit.
-  Room& found(const std::string& player, const Value& body) {
-    if (rooms_.foundedBy(player) >= kMostFounded) refuse("badInput", "There are too many conversations.");
-    return open(player, body);
-  }
-  // Limits the subscribers of a room, as anyone can invent players and let them join the town's chat. Removes the
-  // offline player who joined first; that player's game joins again at its next start.
-  void makeRoomIn(Room& room) {
-    if (room.part("subscribers").size() < kMostNamed) return;
-    std::string first;
-    int64_t since = std::numeric_limits<int64_t>::max();
-    for (const auto& [other, joined] : room.part("subscribers").asMap()) {
-      const std::string id(std::string_view{other});
-      if (joined.asInt() >= since || realtime_.isOnline(id) || isNeighbour(id)) continue;
-      first = id;
-      since = joined.asInt();
-    }
-    room.leave(first);
-  }
   void enter(Room& room, const std::string& player) {
     if (room.isSubscribed(player)) return;
-    makeRoomIn(room);
     room.part("subscribers").asMap().set(player, now());
     room.part("invites").asMap().remove(player);
     rooms_.changed(room);
@@ -200,7 +166,7 @@ class Conversation : public Service, public Speaker {
   // ---- operations ----
   Value create(const std::string& player, const Value& body) {
     if (body["id"].isText() && find(body["id"])) refuse("objectExists", "The Conversation exists.");
-    Room& room = found(player, body);
+    Room& room = open(player, body);
     enter(room, player);
     rooms_.keep(room);
     return shown(room, player, body);
@@ -219,7 +185,7 @@ class Conversation : public Service, public Speaker {
   Value join(const std::string& player, const Value& body) {
     Room* room = find(body["id"]);
     if (!room) {
-      room = &found(player, body);
+      room = &open(player, body);
       rooms_.changed(*room);
     }
     if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
@@ -252,8 +218,6 @@ class Conversation : public Service, public Speaker {
   }
   Value message(const std::string& player, const Value& body) {
     Room& room = writable(player, body);
-    if (const base::TimeSpan now = base::steadyNow(); now - sentSince_ > kMoment) sent_.clear(), sentSince_ = now;
-    if (++sent_[player] > kMostAtATime) refuse("badInput", "Too many messages in a short time.");
     std::string text(body["text"].isText() ? body["text"].asText() : "");
     if (text.size() > kLongestText) refuse("badInput", "The message is too long.");
     checkMeta(body["meta"]);
@@ -313,11 +277,8 @@ class Conversation : public Service, public Speaker {
   const Value& settings(const std::string& player) {
     const auto found = settings_.find(player);
     if (found != settings_.end()) return found->second;
-    if (settingsHeld_ >= kMostSettings) settings_.clear(), settingsHeld_ = 0;  // a cache: they are on the disk
     const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, kChatSettings);
-    const Value read = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
-    settingsHeld_ += 1 + read["ignored"].size();
-    return settings_[player] = read;
+    return settings_[player] = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
   }
   bool ignores(const std::string& player, const std::string& other) {
     try {
@@ -327,7 +288,7 @@ class Conversation : public Service, public Speaker {
     }
   }
   void keepSettings(const std::string& player) {
-    players_.keepQuickly(sdk::Pid(player), sdk::BlobType::Private, {kChatSettings, base::writeJson(settings_[player])});
+    players_.keep(sdk::Pid(player), sdk::BlobType::Private, {kChatSettings, base::writeJson(settings_[player])});
   }
   void acknowledge(sdk::Pid player, const std::string& other) {
     const std::string id = player.ToString();
@@ -337,10 +298,7 @@ class Conversation : public Service, public Speaker {
   }
   Value ignoreUsers(const std::string& player, const Value& body) {
     const Value& own = settings(player);
-    const auto others = playersIn(body["offensiveQIDs"]);
-    if (own["ignored"].size() + others.size() > kMostNamed) refuse("badInput", "These are too many players.");
-    for (const std::string& other : others) own["ignored"].asMap().set(other, now());
-    settingsHeld_ += others.size();
+    for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().set(other, now());
     keepSettings(player);
     return Value::map();
   }
@@ -357,7 +315,6 @@ class Conversation : public Service, public Speaker {
   Value mark(const char* part, bool set, const std::string& player, const Value& body) {
     Room& room = own(player, body);
     for (const std::string& other : playersIn(body["offensiveQIDs"])) {
-      if (set && room.part(part).size() >= kMostNamed) refuse("badInput", "These are too many players.");
       room.part(part).asMap().remove(other);
       if (set) room.part(part).asMap().set(other, true);
     }
@@ -432,8 +389,6 @@ class Conversation : public Service, public Speaker {
       } else if (room.part("invites").find(other)) {
         existing.asList().push_back(other);
       } else if (ignores(other, player)) {
-        refused.asList().push_back(other);
-      } else if (room.part("invites").size() >= kMostNamed) {
         refused.asList().push_back(other);
       } else {
         room.part("invites").asMap().set(other, Value::map({{"by", player}, {"time", now()}}));
@@ -518,9 +473,6 @@ class Conversation : public Service, public Speaker {
   Realtime& realtime_;
   Rooms rooms_;
   std::map<std::string, Value> settings_;
-  size_t settingsHeld_ = 0;
-  std::map<std::string, int> sent_;  // messages by player within the current kMoment
-  base::TimeSpan sentSince_;
 };
 
 }  // namespace

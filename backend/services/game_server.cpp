@@ -1,12 +1,8 @@
 // The game's own calls. Their logic is in backend/game.
 #include "backend/game/game_server.h"
 
-#include <future>
-
-#include "backend/front/aside.h"
 #include "backend/front/backend.h"
 #include "backend/front/report.h"
-#include "backend/game/judging.h"
 #include "backend/game/neighbours.h"
 #include "backend/services/experiments.h"
 #include "backend/services/identity.h"
@@ -70,28 +66,25 @@ class GameService : public Service {
           "POST", std::string(path) + "/batch",
           [this](const Call& call) {
             catchUpWithContests();
-            return batch(playerOf(call), call.request);
+            return batch(playerOf(call), call);
           },
           Body::Large);
       on(
-          "POST", std::string(path) + "/giveback",
-          [this](const Call& call) { return giveBack(playerOf(call), call.request); }, Body::Large);
+          "POST", std::string(path) + "/giveback", [this](const Call& call) { return giveBack(playerOf(call), call); },
+          Body::Large);
     }
   }
 
-  void forgetPlayer(const std::string& player) override { server_.Forget(sdk::Pid(player)); }
-  Steps forgetting(const std::string& player) override {
-    server_.BeginToForget(sdk::Pid(player));
-    return inSteps([this, visitor = sdk::Pid(player), hosts = players_.all()]() mutable {
-      if (hosts.empty()) return false;
+  void forgetPlayer(const std::string& player) override {
+    const sdk::Pid visitor(player);
+    for (const sdk::Pid host : players_.all()) {
       try {
-        server_.ForgetVisitor(hosts.back(), visitor);
+        server_.ForgetVisitor(host, visitor);
       } catch (const base::Error& error) {  // a damaged save, or one of a newer game, must not stop the deletion
         report(error.what());
       }
-      hosts.pop_back();
-      return true;
-    });
+    }
+    server_.Forget(visitor);
   }
 
   // "verdict" (its number), "fewerResults", "noResults", "lostAnswer" (the batch counts), "damagedBlob", "newerBlob",
@@ -104,10 +97,6 @@ class GameService : public Service {
       server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
         blob.GDPRFlag.SetValue(static_cast<int32_t>(detail["mark"].asInt()));
       });
-      return true;
-    }
-    if (name == "memory") {  // for batches in progress, in bytes
-      mostInProgress_ = static_cast<size_t>(detail.asInt());
       return true;
     }
     if (name == "contestPoints") {  // sets a player's points; contest 0: the current one, -1: the previous one
@@ -176,45 +165,6 @@ class GameService : public Service {
     return held;
   }
 
-  // Handles the calls of one player one after another, however long one takes. A call that was begun is finished, as
-  // its caller returns for the answer. Waiting calls are dropped if the caller disconnects. The answer leaves when the
-  // player's save is on the disk; until then, others are served.
-  Reply inTurn(sdk::Pid player, std::function<std::optional<Reply>()> step) {
-    constexpr size_t kMostWaiting = 16;  // a device has only one open call, but repeats it if the answer is late
-    if (const auto mine = waiting_.find(player); mine != waiting_.end() && mine->second.size() >= kMostWaiting)
-      return {503, "", "text/plain"};
-    const int64_t turn = ++lastTurn_;
-    waiting_[player].push_back(turn);
-    return {.more = [this, player, turn, step = std::move(step), begun = false,
-                     made = std::optional<Reply>()](bool listens) mutable -> std::optional<Reply> {
-      const auto mine = waiting_.find(player);
-      const auto leave = [&] {
-        std::erase(mine->second, turn);
-        if (mine->second.empty()) waiting_.erase(mine);
-      };
-      if (!begun && !listens) {
-        leave();
-        return Reply{503, "", "text/plain"};
-      }
-      if (mine->second.front() != turn) {
-        return Reply{.rests = [this, player, turn] { return waiting_.at(player).front() != turn; }, .yields = true};
-      }
-      begun = true;
-      try {
-        if (!made) made = step();
-        if (made && made->rests) return std::exchange(made, std::nullopt);
-        if (players_.isKeeping(player)) return Reply{.rests = [this, player] { return players_.isKeeping(player); }};
-        if (!made) return std::nullopt;
-        players_.finishKeeping(player);
-      } catch (...) {
-        leave();
-        throw;
-      }
-      leave();
-      return std::move(made);
-    }};
-  }
-
   // Adds the id of the question and the server's time to an answer.
   static Reply answer(const Value& question, Value content) {
     if (question.isText()) content.asMap().set("question", question);
@@ -222,29 +172,14 @@ class GameService : public Service {
     return plain(std::move(content));
   }
 
+  static std::string payloadOf(const Call& call) { return base::fromBase64(call.json()["payload"].asText()); }
+
+  Reply giveBack(sdk::Pid player, const Call& call) {
+    server_.TakeBack(player, GeneratedSerializer::Deserialize<game::SaveGivenBack>(payloadOf(call)));
+    return answer({}, Value::map({}));
+  }
+
   Reply init(sdk::Pid player, const Value& question) {
-    return inTurn(player, [this, player, question] { return initNow(player, question); });
-  }
-
-  // Requests with a payload wait as they were sent: unpacked, they take up a hundred times as much.
-  using RequestPtr = std::shared_ptr<const Request>;
-  Reply inTurn(sdk::Pid player, const Request& request,
-               std::function<std::optional<Reply>(const RequestPtr& request)> step) {
-    Reply reply = inTurn(
-        player, [request = std::make_shared<const Request>(request), step = std::move(step)] { return step(request); });
-    reply.keeps = std::make_shared<const size_t>(request.body.size());
-    return reply;
-  }
-  static std::string payloadOf(const Request& request) { return base::fromBase64(jsonOf(request)["payload"].asText()); }
-
-  Reply giveBack(sdk::Pid player, const Request& request) {
-    return inTurn(player, request, [this, player](const RequestPtr& request) -> std::optional<Reply> {
-      server_.TakeBack(player, GeneratedSerializer::Deserialize<game::SaveGivenBack>(payloadOf(*request)));
-      return answer({}, Value::map({}));
-    });
-  }
-
-  Reply initNow(sdk::Pid player, const Value& question) {
     assign(player);
     const game::InitEndpointResponse response = server_.Init(player);
     if (response.IsDamaged) return answer(question, Value::map({{"damaged", true}}));
@@ -260,105 +195,33 @@ class GameService : public Service {
     return answer(question, Value::map({{"results", results}, {"settled", settled}}));
   }
 
-  // A batch as the device has made it.
-  struct Unpacked {
-    game::BatchEndpointArgs args;
-    size_t weight = 0;  // bytes
-  };
-  static Unpacked unpack(const Request& request) {
+  // A small packed batch can take up a hundred times as much memory.
+  static game::BatchEndpointArgs unpack(const Call& call) {
     size_t partsLeft = kMostParts;
-    const std::string payload = payloadOf(request);
     try {
-      auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payload, &partsLeft);
+      auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payloadOf(call), &partsLeft);
       if (!args.Batch) throw base::BadArgument("The request contains no batch.");
-      return {std::move(args), payload.size() + (kMostParts - partsLeft) * kWeightOfPart};
+      return args;
     } catch (const base::BadFormat&) {
       if (partsLeft <= kMostParts) throw;
       throw Refusal(plainError(413, "batch", "The batch has too many parts."));  // the device sends it in two
     }
   }
 
-  // A batch in progress: all of its actions and the whole save are in memory.
-  struct Work {
-    std::string guid;
-    size_t weight = 0;               // bytes, once it has begun
-    std::future<Unpacked> unpacked;  // the batch, while another thread reads it
-    JudgingPtr judging;              // null: it has to begin, or to begin again
-  };
-  using WorkPtr = std::shared_ptr<Work>;
-
-  Reply batch(sdk::Pid player, const Request& request) {
-    return inTurn(player, request,
-                  [this, player, work = std::make_shared<Work>()](const RequestPtr& request) -> std::optional<Reply> {
-                    if (!work->judging) {
-                      if (!hasRoomFor(*work))
-                        return Reply{.rests = [this, work] { return !hasRoomFor(*work); }, .yields = true};
-                      if (!work->unpacked.valid()) startUnpacking(*work, request);
-                      if (isUnpacking(*work)) return Reply{.rests = [work] { return isUnpacking(*work); }};
-                      if (auto reply = begin(work, player)) return reply;
-                    }
-                    const auto result = work->judging ? work->judging->step() : std::nullopt;
-                    if (!result) return std::nullopt;
-                    work->judging.reset();
-                    return judged(work->guid, *result);
-                  });
-  }
-
-  static void startUnpacking(Work& work, const RequestPtr& request) {
-    std::packaged_task<Unpacked()> task([request] { return unpack(*request); });
-    work.unpacked = task.get_future();
-    aside(std::move(task));
-  }
-  static bool isUnpacking(const Work& work) {
-    return work.unpacked.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
-  }
-
-  // An answer: a fault was switched on.
-  std::optional<Reply> begin(const WorkPtr& work, sdk::Pid player) {
-    auto [args, weight] = work->unpacked.get();
-    work->guid = args.Batch->Guid.text();
+  Reply batch(sdk::Pid player, const Call& call) {
+    game::BatchEndpointArgs args = unpack(call);
+    const std::string guid = args.Batch->Guid.text();
     if (fault("rollback")) {  // as if everything had been refused
       const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
-      return judged(work->guid, {BatchResultType::TransactionFailure,
-                                 {},
-                                 std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)});
+      return judged(guid, {BatchResultType::TransactionFailure,
+                           {},
+                           std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)});
     }
     if (fault("late")) {
       late_.emplace_back(player, std::move(args));
       throw Refusal(plainError(503, "late", "The call is being delayed."));
     }
-    work->judging.reset(new Judging(server_, player, std::move(args)));
-    work->weight = weight + work->judging->weight();
-    inProgress_.push_back(work);
-    makeRoom();
-    return std::nullopt;
-  }
-
-  size_t weighProgress() {
-    size_t weight = 0;
-    std::erase_if(inProgress_, [&](const std::weak_ptr<Work>& one) {
-      const WorkPtr work = one.lock();
-      if (!work || !work->judging) return true;
-      weight += work->weight;
-      return false;
-    });
-    return weight;
-  }
-  bool hasRoomFor(const Work& again) {
-    const size_t others = again.weight == 0 ? 0 : weighProgress();  // 0: it has never begun
-    return others == 0 || others + again.weight <= mostInProgress_;
-  }
-  // The largest batches begin again when the others are done.
-  void makeRoom() {
-    while (weighProgress() > mostInProgress_ && inProgress_.size() > 1) {
-      const auto weightOf = [](const std::weak_ptr<Work>& one) {
-        const WorkPtr work = one.lock();
-        return work->judging->isSettled() ? 0 : work->weight;
-      };
-      const WorkPtr largest = std::ranges::max_element(inProgress_, {}, weightOf)->lock();
-      if (largest->judging->isSettled()) return;
-      largest->judging.reset();
-    }
+    return judged(guid, server_.Batch(player, args));
   }
 
   Reply judged(const Value& question, game::BatchResult result) {
@@ -371,7 +234,7 @@ class GameService : public Service {
     return answer(question, Value::map({{"statusCode", 200}, {"results", results}}));
   }
 
-  static constexpr size_t kMostParts = 100'000, kWeightOfPart = 150;
+  static constexpr size_t kMostParts = 100'000;
   Backend& backend_;
   Players& players_;
   const Experiments* const experiments_;
@@ -379,10 +242,6 @@ class GameService : public Service {
   GameServer server_;
   base::OrderedMap<std::string, Value> faults_;
   std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> late_;
-  std::vector<std::weak_ptr<Work>> inProgress_;
-  size_t mostInProgress_ = 64u << 20;                // bytes
-  std::map<sdk::Pid, std::deque<int64_t>> waiting_;  // order of waiting calls
-  int64_t lastTurn_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   std::function<void()> runContests_;  // null: there are no neighbours
   int32_t contest_ = contestNow();     // the contest in which neighbours have points

@@ -70,8 +70,9 @@ class Guilds final : public Service, Teams {
     for (const char* kind : {"currencies", "meta"}) {
       for (const char* owner : {"player/{player}/guild/{guild}/", "player/{player}/", "guild/{guild}/"}) {
         const std::string path = std::string(owner) + kind;
-        const auto values = [this, kind](Reply (Guilds::*answer)(const Call&, const Owned&, const char*)) {
-          return [this, kind, answer](const Call& call) { return (this->*answer)(call, owned(call), kind); };
+        const auto values = [this, kind, path](Reply (Guilds::*answer)(const Call&, const Owned&, const char*)) {
+          return
+              [this, kind, path, answer](const Call& call) { return (this->*answer)(call, owned(call, path), kind); };
         };
         on("GET", kPath + path, values(&Guilds::values));
         on("GET", kPath + path + "/{names}", values(&Guilds::values));
@@ -86,8 +87,7 @@ class Guilds final : public Service, Teams {
     serve("PATCH", "guild/{guild}/meta", &Guilds::patchMeta);
   }
 
-  Steps forgetting(const std::string& player) override { return forgetRequests(player); }
-  void forgetPlayer(const std::string& player) override { forgetMember(player); }
+  void forgetPlayer(const std::string& player) override { forgetEverywhere(player); }
 
  private:
   static constexpr const char* kPath = "guilds/v3/app/{app}/";
@@ -444,12 +444,11 @@ class Guilds final : public Service, Teams {
     Value team;          // the team it belongs to, or null
     std::string player;  // the owning player; empty if it belongs to the whole team
   };
-  Owned owned(const Call& call) {
+  Owned owned(const Call& call, std::string_view path) {
     const std::string asking = call.player();
     const bool reads = call.request.method == "GET";
-    const std::string_view path = call.request.path;
-    const bool hasTeam = path.find("/guild/") != std::string_view::npos;
-    const bool hasPlayer = path.find("/player/") != std::string_view::npos;
+    const bool hasTeam = path.find("{guild}") != std::string_view::npos;
+    const bool hasPlayer = path.find("{player}") != std::string_view::npos;
     if (hasPlayer && !reads) own(call);
     const std::string player(hasPlayer ? call["player"] : "");
     if (!hasTeam) return {reads ? known(player) : this->player(player), {}, player};

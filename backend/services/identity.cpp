@@ -48,17 +48,6 @@ class Identity : public Service {
     on("POST", "qis/v1/token/impersonate", [this](const Call& call) { return envelope(impersonateFor(call)); });
   }
 
-  // Every start of the game needs a new token: its player must not wait for it among strangers.
-  std::string senderOf(const Request& whole) const override {
-    if (!whole.path.ends_with("/token/refresh")) return {};
-    constexpr std::ptrdiff_t kMostParts = 100;  // more would take too long: strangers send thousands in a second
-    const Value body = jsonOf(whole, kMostParts);
-    const Value& credentials = body["install_credentials"];
-    if (!credentials["id"].isText() || !credentials["secret"].isText()) return {};  // an exception would take too long
-    const auto install = findInstall(body);
-    return install ? sdk::Pid(install->Player).ToString() : std::string();
-  }
-
   // By the error's category; for "securityChallenge" and conflicts, the detail is sent to the client. "captcha":
   // requires an answered captcha first.
   bool setFault(const std::string& name, const Value& detail) override {
@@ -108,13 +97,13 @@ class Identity : public Service {
       refuse("qis.request.denied", "The login is too long.");
     if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
     read.proved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before
+    if (!read.proved && read.type != "EMAIL" && read.type != "FB" && read.type != "SSO")
+      refuse("qis.auth.invalidExtToken", "This kind of login is not known here.");
     const size_t password = read.secret.find('/');
     if (read.type == "FB" && password != std::string::npos &&
         read.secret.size() - password > sdk::FacebookWrapperStandIn::ShortestPassword) {
-      const bool isPerson = isCaptcha(body[kChallenge]);
-      const auto user = accounts_.networkUser(read.secret, isPerson);
-      if (!user && !isPerson) askWhetherPerson();
-      if (!user) refuse("qis.request.denied", "Too many attempts. Wait a moment.");
+      const auto user = accounts_.networkUser(read.secret);
+      if (!user) refuse("qis.request.denied", "Too many wrong passwords. Wait a moment.");
       read = {read.type, *user, read.secret, true};
     }
     if (read.type == "SSO") {  // valid for any verified login of its player
@@ -201,7 +190,6 @@ class Identity : public Service {
 
   Value create(const Value& body, const Call&) {
     backend_.keep(name(), Value::map({{"adv_metadata", body["adv_metadata"]}}));
-    backend_.find<Players>()->requireRoomForNewcomers();
     if (body["login"].isNull()) return installed(std::nullopt);
     const Login login = loginIn(body);
     if (login.type != "EMAIL") prove(login);
@@ -213,7 +201,7 @@ class Identity : public Service {
     const Accounts::Install install = accounts_.install(std::nullopt);
     accounts_.attach(login.type, login.id, install.player, login.type != "EMAIL");
     Value answer = installed(install);
-    offerProof(login, answer, "");
+    offerProof(login, answer);
     return answer;
   }
 
@@ -250,27 +238,28 @@ class Identity : public Service {
     if (proves) prove(login);
     accounts_.attach(login.type, login.id, player, proves);
     Value answer = opened(player);
-    if (!proves) offerProof(login, answer, call.player());
+    if (!proves) offerProof(login, answer);
     return answer;
   }
   // Emails a code, which the player may enter now or later.
-  void offerProof(const Login& login, Value& answer, const std::string& player) {
+  void offerProof(const Login& login, Value& answer) {
     if (login.type != "EMAIL") return;
-    sendCode(login, player);
+    sendCode(login.id);
     answer.asMap().set("verification_method", "code");
   }
 
-  Value requestCode(const Value& body, const Call& call) {
+  Value requestCode(const Value& body, const Call&) {
     const Login login = loginIn(body);
-    const std::string* player = backend_.playerOf(call.request);
-    sendCode(login, player ? *player : "");
+    if (login.type != "EMAIL") refuse("qis.auth.invalidExtToken", "Codes are only sent to email addresses.");
+    if (!sendCode(login.id)) refuse("qis.request.denied", "Too many wrong codes. Wait a moment.");
     return Value::map({{"method", "code"}});
   }
-  void sendCode(const Login& login, const std::string& asking) {
-    const auto owner = accounts_.login(login.type, login.id);
-    std::printf("The code for %s is %s.\n", base::writeJson(login.id).c_str(),
-                accounts_.newCode(login.id, owner ? std::to_string(owner->Player) : asking).c_str());
+  bool sendCode(const std::string& address) {
+    const std::string code = accounts_.newCode(address);
+    if (code.empty()) return false;
+    std::printf("The code for %s is %s.\n", base::writeJson(address).c_str(), code.c_str());
     std::fflush(stdout);
+    return true;
   }
 
   Accounts::Login known(const Value& body) {
@@ -288,14 +277,12 @@ class Identity : public Service {
       return Value::map({{"user_account", Value::map({{"name", std::string(base::shortened(asked.id, 1)) + "…"}})}});
     return Value::map({{"game_account", account(sdk::Pid(login->Player))}, {"user_account", userAccount(*login)}});
   }
-  // Reveals nothing about a locked name: it counts as existing, and its owner is asked to solve a captcha in the next
-  // step.
-  bool mayExist(const Value& body) {
-    const Value& secret = body["login"]["secret"];
-    return (secret.isText() && accounts_.networkNameRests(std::string(secret.asText()))) || known(body);
+  Value userExists(const Value& body, const Call&) {
+    return Value::map({{"user_account_exists", known(body) != nullptr}});
   }
-  Value userExists(const Value& body, const Call&) { return Value::map({{"user_account_exists", mayExist(body)}}); }
-  Value gameExists(const Value& body, const Call&) { return Value::map({{"game_account_exists", mayExist(body)}}); }
+  Value gameExists(const Value& body, const Call&) {
+    return Value::map({{"game_account_exists", known(body) != nullptr}});
+  }
   Value accountsOf(const Value& body, const Call& call) {
     const sdk::Pid player(call.player());
     Value list = Value::list();

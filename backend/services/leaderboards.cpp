@@ -1,6 +1,5 @@
 // Scores by board and player. All players can read all boards, but write only their own scores.
 #include "backend/front/backend.h"
-#include "backend/players/allowance.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
 
@@ -9,7 +8,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestExtra = 1000, kLongestName = 100, kMostBoards = 1000;
+constexpr size_t kLongestExtra = 1000, kLongestName = 100;
 
 [[noreturn]] void refuse(int code, const char* category, const char* message) {
   Reply reply = plainError(400, category, message);
@@ -22,11 +21,6 @@ class Leaderboards : public Service {
   explicit Leaderboards(Backend& backend) : Service("leaderboards"), folder_(backend.find<Players>()->folder()) {
     for (const Value& board : JsonFile::all(folder_, "boards"))
       boards_[std::string(board["name"].asText())] = board["scores"];
-    for (const auto& [name, scores] : boards_) {
-      for (const auto& [player, score] : scores.asMap())
-        allowance_.keep(name + "\n" + std::string(std::string_view(player)), std::string(std::string_view(player)),
-                        base::writeJson(score).size());
-    }
     on("PUT", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, false); });
     on("POST", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, true); });
     on("DELETE", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return remove(call); });
@@ -36,8 +30,8 @@ class Leaderboards : public Service {
     on("GET", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return page(call, true); });
   }
 
-  Steps forgetting(const std::string& player) override {
-    return forEach(boards_, [this, player](auto& board) { drop(board.first, player); });
+  void forgetPlayer(const std::string& player) override {
+    for (const auto& [name, scores] : boards_) drop(name, player);
   }
 
  private:
@@ -52,21 +46,10 @@ class Leaderboards : public Service {
     std::string name(call["board"]);
     if (call["player"] != call.player()) refuse(108, "auth", "The score is another player's.");
     if (name.size() > kLongestName) refuse(203, "access", "The name is too long.");
-    if (!boards_.contains(name)) {
-      if (boards_.size() >= kMostBoards) {  // anyone can invent names
-        const auto players = [](const auto& board) { return board.second.size(); };
-        const auto least = std::ranges::min_element(boards_, {}, players);
-        for (const auto& [player, score] : least->second.asMap())
-          allowance_.remove(least->first + "\n" + std::string(std::string_view(player)));
-        JsonFile(folder_, "boards", least->first).remove();
-        boards_.erase(least);
-      }
-      boards_[name] = Value::map();
-    }
+    if (!boards_.contains(name)) boards_[name] = Value::map();
     return name;
   }
   void drop(const std::string& name, const std::string& player) {
-    allowance_.remove(name + "\n" + player);
     if (boards_[name].asMap().remove(player)) keep(name);
   }
   void keep(const std::string& name) {
@@ -91,9 +74,6 @@ class Leaderboards : public Service {
     for (const char* part : {"extra", "tier"}) take(part, body[part]);
     boards_[name].asMap().set(call.player(), score);
     keep(name);
-    for (const std::string& one :
-         allowance_.keep(name + "\n" + call.player(), call.player(), base::writeJson(score).size()))
-      drop(one.substr(0, one.rfind('\n')), one.substr(one.rfind('\n') + 1));
     return answer(name, Value::map({{call.player(), score}}));
   }
   Reply remove(const Call& call) {
@@ -178,7 +158,6 @@ class Leaderboards : public Service {
 
   const std::string folder_;
   std::map<std::string, Value> boards_;  // scores by player
-  Allowance allowance_{4u << 20};        // a record is a board and a player
 };
 
 }  // namespace

@@ -6,10 +6,8 @@
 
 #include "backend/front/backend.h"
 #include "backend/players/accounts.h"
-#include "backend/players/allowance.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
-#include "backend/players/unwritten.h"
 #include "base/data/compress.h"
 
 namespace backend {
@@ -18,8 +16,7 @@ namespace {
 using base::Value;
 
 constexpr const char* kNetwork = "network";
-constexpr size_t kMostRequests = 100, kLongestNote = 1000, kMostKnown = 10000, kMostGuests = 1000, kMostKept = 5000,
-                 kMostAsked = 50;
+constexpr size_t kMostRequests = 100, kLongestNote = 1000, kMostAsked = 50;
 
 // ---- pictures -------------------------------------------------------------------------------------------------------
 
@@ -69,9 +66,6 @@ class Network : public Service {
         players_(*backend.find<Players>()),
         folder_(players_.folder()) {
     for (const Value& user : JsonFile::all(folder_, kNetwork)) users_[std::string(user["id"].asText())] = user;
-    std::vector<Value> letters;
-    for (const auto& [id, user] : users_) std::ranges::copy(user["requests"].asList(), std::back_inserter(letters));
-    for (const Value& letter : letters) note(letter);
     const auto serve = [this](const char* method, const char* path,
                               Reply (Network::*answer)(const Call&, Value& self)) {
       on(method, std::string("network/") + path,
@@ -86,44 +80,21 @@ class Network : public Service {
     serve("DELETE", "{request}", &Network::remove);
     on("GET", "network/{user}/face",
        [](const Call& call) { return Reply{.body = pictureOf(std::string(call["user"])), .type = "image/png"}; });
-    unwritten_.writeLater(backend.loop());
   }
 
-  Steps forgetting(const std::string& player) override {  // the accounts forget the logins before `forgetPlayer`
-    for (const auto& login : accounts_.loginsOf(sdk::Pid(player))) {
-      if (login->Type == "FB") leaving_[player].insert(login->Id);
-    }
-    return {};
-  }
   void forgetPlayer(const std::string& player) override {
-    const auto found = leaving_.extract(player);
-    if (found.empty()) return;
-    const std::set<std::string>& own = found.mapped();
-    for (const std::string& id : own) {
-      const auto user = users_.find(id);
-      if (user == users_.end()) continue;
-      for (const Value& letter : user->second["requests"].asList()) letters_.remove(std::string(letter["id"].asText()));
-      users_.erase(user);
-      guests_.erase(id);
-      unwritten_.remove(id);
-      JsonFile(folder_, kNetwork, id).remove();
+    std::set<std::string> own;
+    for (const auto& login : accounts_.loginsOf(sdk::Pid(player))) {
+      if (login->Type != "FB" || users_.erase(login->Id) == 0) continue;
+      own.insert(login->Id);
+      JsonFile(folder_, kNetwork, login->Id).remove();
     }
     for (const auto& [id, user] : users_) {
       const size_t removed = std::erase_if(user["requests"].asList(), [&](const Value& letter) {
-        const bool isTheirs = own.contains(std::string(letter["from"]["id"].asText()));
-        if (isTheirs) letters_.remove(std::string(letter["id"].asText()));
-        return isTheirs;
+        return own.contains(std::string(letter["from"]["id"].asText()));
       });
-      if (removed > 0) unwritten_.add(id);
+      if (removed > 0) keep(user);
     }
-  }
-
-  // Known players need not queue with strangers for their friends and messages.
-  std::string senderOf(const Request& whole) const override {
-    if (!whole.path.starts_with("network/")) return {};
-    const auto known = ids_.find(decodeUrl(whole.header("Network-Token")));
-    const auto login = known == ids_.end() ? nullptr : accounts_.login("FB", known->second);
-    return login ? std::to_string(login->Player) : std::string();
   }
 
  private:
@@ -134,63 +105,27 @@ class Network : public Service {
     if (password == std::string::npos || password == 0 || token.size() > kLongestNote)
       throw Refusal(plain(Value::map({{"error", "No player is logged in."}})));
     const std::string id = userOf(token);
-    if (!users_.contains(id)) {
-      if (guests_.size() >= kMostGuests) {
-        for (const std::string& guest : std::exchange(guests_, {})) users_.erase(guest);
-      }
-      users_[id] = Value::map({{"id", id}, {"name", token.substr(0, password)}, {"requests", Value::list()}});
+    const auto [user, isNew] = users_.try_emplace(id);
+    if (isNew) {
+      user->second = Value::map({{"id", id}, {"name", token.substr(0, password)}, {"requests", Value::list()}});
       guests_.insert(id);
     }
-    Value& user = users_[id];
-    if (guests_.contains(id) && hasCity(user)) keep(user);
-    return user;
+    if (guests_.contains(id) && plays(user->second)) keep(user->second);
+    return user->second;
   }
-  // A known token is not checked again: its name may be locked because strangers guessed.
+  // A known token is not checked again: its name may be locked since.
   std::string userOf(const std::string& token) {
     if (const auto known = ids_.find(token); known != ids_.end()) return known->second;
     const auto id = accounts_.networkUser(token);
     if (!id) throw Refusal(plain(Value::map({{"error", "Too many attempts. Wait a moment."}})));
-    if (ids_.size() >= kMostKnown)  // invented names shall not fill the memory
-      std::erase_if(ids_,
-                    [this](const auto& one) { return !users_.contains(one.second) || guests_.contains(one.second); });
     return ids_[token] = *id;
   }
-  void keep(const Value& user, base::Flush flush = base::Flush::Data) {
+  void keep(const Value& user) {
     const std::string id(user["id"].asText());
-    JsonFile(folder_, kNetwork, id).write(user, flush);
+    JsonFile(folder_, kNetwork, id).write(user);
     guests_.erase(id);
-    unwritten_.remove(id);
-  }
-  bool takesLetters(const Value& user, const std::string& sender) {
-    const bool isKept = !guests_.contains(std::string(user["id"].asText())) ||
-                        users_.size() - guests_.size() < kMostKept || hasCity(user);
-    return isKept && (user["requests"].asList().size() < kMostRequests || makeRoom(user, sender));
-  }
-  // In a full mailbox. Drops the oldest message of those who left the most, but first of those without a city: anyone
-  // can invent users.
-  bool makeRoom(const Value& user, const std::string& sender) {
-    std::map<std::string, std::pair<bool, int64_t>> ranks;  // whether they have no city, and their messages here
-    const auto rankOf = [&](const std::string& id) -> auto& {
-      const auto [rank, isNew] = ranks.try_emplace(id);
-      const auto known = users_.find(id);
-      if (isNew) rank->second.first = known == users_.end() || !hasCity(known->second);
-      return rank->second;
-    };
-    const auto senderOf = [](const Value& letter) { return std::string(letter["from"]["id"].asText()); };
-    auto& letters = user["requests"].asList();
-    for (const Value& letter : letters) ++rankOf(senderOf(letter)).second;
-    const auto oldest = std::ranges::max_element(letters, {}, [&](const Value& one) { return rankOf(senderOf(one)); });
-    if (rankOf(senderOf(*oldest)) <= rankOf(sender)) return false;
-    letters_.remove(std::string((*oldest)["id"].asText()));
-    letters.erase(oldest);
-    return true;
   }
   bool plays(const Value& user) const { return accounts_.login("FB", std::string(user["id"].asText())) != nullptr; }
-
-  bool hasCity(const Value& user) const {
-    const auto login = accounts_.login("FB", std::string(user["id"].asText()));
-    return login && players_.hadSave(sdk::Pid(login->Player));
-  }
 
   Value shown(const Value& user) const {
     const std::string name(user["name"].asText()), id(user["id"].asText());
@@ -244,7 +179,7 @@ class Network : public Service {
       const bool wanted = filter.empty() ? named.contains(id) : plays(user) == (filter == "app_users");
       if (user["id"] == self["id"] || !wanted) continue;
       if (to.size() >= kMostAsked) break;
-      takesLetters(user, std::string(self["id"].asText())) ? to.push_back(id) : void(isRefused = true);
+      user["requests"].asList().size() < kMostRequests ? to.push_back(id) : void(isRefused = true);
     }
     if (isRefused && to.empty()) return plain(Value::map({{"error", "The mailbox is full."}}));
     const Value letter = Value::map({{"message", body["message"]},
@@ -255,39 +190,15 @@ class Network : public Service {
       const Value own = letter.clone();
       own.asMap().set("id", newSecret() + "_" + id);
       users_[id]["requests"].asList().push_back(own);
-      note(own);
-      guests_.erase(id);
-      unwritten_.add(id);
+      keep(users_[id]);
       reached.asList().push_back(id);
     }
-    // The messages are delivered in memory. The response waits until they are on disk; if the caller disconnects, they
-    // are written a little later.
-    const size_t count = to.size();
-    return oneByOne(
-        count,
-        [this, to = std::move(to)](size_t i) -> size_t {
-          if (unwritten_.contains(to[i])) keep(users_[to[i]]);
-          return 0;
-        },
-        [reached] {
-          return plain(Value::map({{"to", reached}}));
-        });
-  }
-  // Drops other players' messages if there is too little room. A message's id ends with that of its reader.
-  void note(const Value& letter) {
-    const std::string id(letter["id"].asText()), sender(letter["from"]["id"].asText());
-    for (const std::string& dropped : letters_.keep(id, sender, base::writeJson(letter).size())) {
-      const auto reader = users_.find(dropped.substr(dropped.find('_') + 1));
-      if (reader == users_.end()) continue;
-      std::erase_if(reader->second["requests"].asList(),
-                    [&](const Value& one) { return one["id"].asText() == dropped; });
-      unwritten_.add(reader->first);
-    }
+    return plain(Value::map({{"to", reached}}));
   }
   Reply remove(const Call& call, Value& self) {
     const size_t removed = std::erase_if(self["requests"].asList(),
                                          [&](const Value& one) { return one["id"].asText() == call["request"]; });
-    if (removed > 0) letters_.remove(std::string(call["request"])), keep(self);
+    if (removed > 0) keep(self);
     return plain(Value::map({{"success", removed > 0}}));
   }
 
@@ -296,11 +207,8 @@ class Network : public Service {
   Players& players_;
   const std::string folder_;
   std::map<std::string, Value> users_;
-  std::set<std::string> guests_;  // users without a city or message here: anyone can invent them, so not stored
-  std::map<std::string, std::string> ids_;                // user ids by the tokens seen in this run
-  std::map<std::string, std::set<std::string>> leaving_;  // the users of players whose accounts are being deleted
-  Allowance letters_{8u << 20};
-  Unwritten unwritten_{[this](const std::string& id, base::Flush flush) { keep(users_.at(id), flush); }};
+  std::set<std::string> guests_;  // users without an account or a message here; not stored, as their name may be a typo
+  std::map<std::string, std::string> ids_;  // user ids by the tokens seen in this run
 };
 
 }  // namespace

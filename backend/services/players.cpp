@@ -4,8 +4,6 @@
 
 namespace backend {
 
-std::unique_ptr<Service> makePlayers(Backend& backend) {
-  return std::make_unique<Players>(backend.options().folder, base::Flush::Data, backend.options().restored);
-}
+std::unique_ptr<Service> makePlayers(Backend& backend) { return std::make_unique<Players>(backend.options().folder); }
 
 }  // namespace backend

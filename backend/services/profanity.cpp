@@ -8,8 +8,6 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMostTexts = 200, kMostBytes = 200'000;
-
 class Profanity : public Service {
  public:
   explicit Profanity(Backend&) : Service("profanity") {
@@ -48,23 +46,9 @@ class Profanity : public Service {
   template <class F>
   static Reply each(const Call& call, F answer) {
     call.player();
-    std::vector<std::string> texts;
-    size_t size = 0;
-    for (const Value& one : few(call.json()["data"], kMostTexts)) {
-      texts.emplace_back(one["text"].asText());
-      size += texts.back().size();
-    }
-    if (size > kMostBytes) throw base::BadArgument("The texts are too long.");
-    const auto answers = std::make_shared<std::string>();  // as text, since parsed values use many times as much memory
-    const size_t count = texts.size();
-    return oneByOne(
-        count,
-        [texts = std::move(texts), answers, answer](size_t i) {
-          const std::string one = base::writeJson(answer(texts[i]));
-          *answers += (i > 0 ? "," : "") + one;
-          return texts[i].size() + one.size();
-        },
-        [answers] { return Reply{.body = "{\"data\":[" + *answers + "]}"}; });
+    Value answers = Value::list();
+    for (const Value& one : few(call.json()["data"])) answers.asList().push_back(answer(one["text"].asText()));
+    return plain(Value::map({{"data", answers}}));
   }
 };
 

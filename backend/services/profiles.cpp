@@ -25,25 +25,17 @@ class Profiles : public Service {
       return envelope(Value());
     });
     on("POST", app + "players/batchget", [this](const Call& call) {
-      std::vector<sdk::Pid> ids;
-      for (const Value& id : few(call.json()["ids"])) ids.emplace_back(id.asText());
       const Value found = Value::list();
-      const size_t count = ids.size();
-      return oneByOne(
-          count, [this, found, ids = std::move(ids)](size_t i) { return add(found, of(ids[i])); },
-          [found] { return envelope(found); });
+      for (const Value& id : few(call.json()["ids"])) {
+        if (const Value profile = of(sdk::Pid(id.asText())); !profile.isNull()) found.asList().push_back(profile);
+      }
+      return envelope(found);
     });
     on("POST", app + "players/search", [this](const Call& call) { return search(call.json()["params"]); });
   }
 
  private:
   static sdk::BlobId blobOf(sdk::Pid player) { return {player, kProfile}; }
-  // Returns the bytes of memory that the list has grown by.
-  static size_t add(const Value& list, const Value& profile) {
-    if (profile.isNull()) return 0;
-    list.asList().push_back(profile);
-    return weightOf(base::writeJson(profile));
-  }
   static sdk::Pid own(const Call& call) {
     if (call["player"] != call.player())
       throw Refusal(envelopeError(403, 1, "profile.compliance.error", "This is another player's profile."));
@@ -72,16 +64,13 @@ class Profiles : public Service {
   Reply search(const Value& asked) const {
     const Value found = Value::list(), name = asked["profile_name"];
     const auto limit = static_cast<size_t>(std::clamp<int64_t>(asked["limit"].asInt(), 0, kMostFound));
-    std::vector<sdk::Pid> players = players_.all();
-    const size_t count = players.size();
-    const auto look = [this, found, name, limit, players = std::move(players),
-                       skip = asked["offset"].asInt()](size_t i) mutable -> size_t {
-      if (found.size() == limit) return 0;
-      const Value profile = of(players[i]);
-      const bool isNext = !profile.isNull() && profile["profile_name"] == name && skip-- <= 0;
-      return isNext ? add(found, profile) : 0;
-    };
-    return oneByOne(count, look, [found] { return envelope(found); });
+    int64_t skip = asked["offset"].asInt();
+    for (const sdk::Pid player : players_.all()) {
+      if (found.size() == limit) break;
+      const Value profile = of(player);
+      if (!profile.isNull() && profile["profile_name"] == name && skip-- <= 0) found.asList().push_back(profile);
+    }
+    return envelope(found);
   }
 
   Players& players_;

@@ -1,9 +1,5 @@
 #include "backend/services/rooms.h"
 
-#include <ranges>
-
-#include "backend/front/answers.h"
-#include "backend/game/neighbours.h"
 #include "backend/players/json_file.h"
 #include "backend/players/records.h"
 #include "base/tasks/clock.h"
@@ -165,21 +161,11 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
 
 // ---- all of them ----
 
-Rooms::Rooms(std::string folder, size_t most, size_t mostBytes)
-    : folder_(std::move(folder)),
-      most_(most),
-      allowance_(mostBytes),
-      unwritten_([this](const std::string& id, base::Flush flush) {
+Rooms::Rooms(std::string folder)
+    : folder_(std::move(folder)), unwritten_([this](const std::string& id, base::Flush flush) {
         if (const Room* room = find(id)) keep(*room, flush);
       }) {
-  for (Value& state : JsonFile::all(folder_, kConversations)) {
-    Room room(std::move(state));
-    count(room);
-    rooms_.emplace(room.id(), std::move(room));
-  }
-  std::vector<const Room*> all;
-  for (const auto& [id, room] : rooms_) all.push_back(&room);
-  for (const Room* room : all) weigh(*room);
+  for (Value& state : JsonFile::all(folder_, kConversations)) add(Room(std::move(state)));
 }
 
 Room* Rooms::find(std::string_view id) {
@@ -187,67 +173,25 @@ Room* Rooms::find(std::string_view id) {
   return found == rooms_.end() ? nullptr : &found->second;
 }
 
-Room& Rooms::add(Room room) {
-  if (rooms_.size() >= most_) giveOneUp();
-  count(room);
-  return rooms_.emplace(room.id(), std::move(room)).first->second;
-}
-
-void Rooms::count(const Room& room) {
-  if (!isNeighbour(room.creator())) founded_[room.creator()].insert(room.id());
-}
-
-void Rooms::discount(const Room& room) {
-  allowance_.remove(room.id());
-  const auto founder = founded_.find(room.creator());
-  if (founder == founded_.end()) return;
-  founder->second.erase(room.id());
-  if (founder->second.empty()) founded_.erase(founder);
-}
-
-void Rooms::weigh(const Room& room) {
-  if (isNeighbour(room.creator())) return;
-  const size_t weight = weightOf(base::writeJson(room.state()));
-  for (const std::string& id : allowance_.keep(room.id(), room.creator(), weight)) drop(id);
-}
-
-void Rooms::forget(Room& room, const std::string& player) {
-  const bool isFounder = room.creator() == player;
-  if (isFounder) discount(room);
-  if (!room.forget(player)) return;
-  if (isFounder) count(room);
-  isFounder&& room.subscribers().empty() ? drop(room.id()) : keep(room);
-}
-
-void Rooms::drop(const std::string& id) {
-  discount(*find(id));
-  JsonFile(folder_, kConversations, id).remove();
-  unwritten_.remove(id);
-  rooms_.erase(id);
-}
-
-size_t Rooms::foundedBy(const std::string& player) const {
-  const auto found = founded_.find(player);
-  return found == founded_.end() ? 0 : found->second.size();
-}
-
-// Drops a conversation of the player who founded the most; if several did, of the one with the highest id. Drops the
-// oldest one, but first those without messages or listeners.
-void Rooms::giveOneUp() {
-  const auto howMany = [](const auto& entry) { return std::pair(entry.second.size(), std::string_view(entry.first)); };
-  const auto most = std::ranges::max_element(founded_, {}, howMany);
-  if (most == founded_.end()) return;
-  const auto worth = [this](const std::string& id) {
-    const Room& room = *find(id);
-    return std::pair(!room.isSilent() && room.subscribers().size() > 1, room.since());
-  };
-  drop(std::string(*std::ranges::min_element(most->second, {}, worth)));
+void Rooms::forget(const std::string& player) {
+  for (auto next = rooms_.begin(); next != rooms_.end();) {
+    const auto at = next++;
+    Room& room = at->second;
+    const bool isFounder = room.creator() == player;
+    if (!room.forget(player)) continue;
+    if (!isFounder || !room.subscribers().empty()) {
+      keep(room);
+      continue;
+    }
+    JsonFile(folder_, kConversations, room.id()).remove();
+    unwritten_.remove(room.id());
+    rooms_.erase(at);
+  }
 }
 
 void Rooms::keep(const Room& room, base::Flush flush) {
   JsonFile(folder_, kConversations, room.id()).write(room.state(), flush);
   unwritten_.remove(room.id());
-  weigh(room);
 }
 
 void Rooms::changed(const Room& room) {

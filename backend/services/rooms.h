@@ -3,9 +3,7 @@
 #pragma once
 
 #include <map>
-#include <set>
 
-#include "backend/players/allowance.h"
 #include "backend/players/unwritten.h"
 #include "base/data/value.h"
 
@@ -47,18 +45,16 @@ class Room {
   base::Value state_;
 };
 
-// All conversations. If there are too many, or they are too large, the player who founded the most loses one, so that
-// one player cannot use up the space. Those of the computer-controlled neighbours always stay.
+// All conversations.
 class Rooms {
  public:
-  explicit Rooms(std::string folder, size_t most = 5000, size_t mostBytes = 32u << 20);
+  explicit Rooms(std::string folder);
 
   Room* find(std::string_view id);
   const Room* find(std::string_view id) const { return const_cast<Rooms*>(this)->find(id); }
-  Room& add(Room room);
-  size_t foundedBy(const std::string& player) const;
+  Room& add(Room room) { return rooms_.emplace(room.id(), std::move(room)).first->second; }
   std::map<std::string, Room, std::less<>>& all() { return rooms_; }
-  void forget(Room& room, const std::string& player);  // deletes the room if the player was alone in it
+  void forget(const std::string& player);  // deletes the rooms in which the player was alone
 
   void keep(const Room& room, base::Flush flush = base::Flush::Data);
   // For changes that need not be on the disk at once. Writes immediately if so many are waiting that stopping would be
@@ -67,17 +63,8 @@ class Rooms {
   void writeLater(Loop& loop) { unwritten_.writeLater(loop); }
 
  private:
-  void count(const Room& room);
-  void discount(const Room& room);
-  void weigh(const Room& room);
-  void drop(const std::string& id);
-  void giveOneUp();
-
   const std::string folder_;
-  const size_t most_;
   std::map<std::string, Room, std::less<>> rooms_;
-  std::map<std::string, std::set<std::string>> founded_;  // by founder
-  Allowance allowance_;
   Unwritten unwritten_;
 };
 

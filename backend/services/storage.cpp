@@ -14,7 +14,6 @@ using sdk::BlobType;
 using sdk::StorageError;
 
 constexpr size_t kLongestVisit = 4000;
-constexpr size_t kMostRead = 8u << 20;  // bytes per response
 
 Value stored(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
 Value failed(const sdk::ErrorInfo<sdk::StorageError>& error) {
@@ -48,13 +47,8 @@ class StorageService : public Service {
     }
   }
 
-  Steps forgetting(const std::string& player) override {  // what they left in others' cities
-    return inSteps([this, player, hosts = players_.all()]() mutable {
-      if (hosts.empty()) return false;
-      storage_.ForgetVisitor(hosts.back(), player);
-      hosts.pop_back();
-      return true;
-    });
+  void forgetPlayer(const std::string& player) override {  // what they left in others' cities
+    for (const sdk::Pid host : players_.all()) storage_.ForgetVisitor(host, player);
   }
 
   // "missingEntry" for the next read of several, "wrongCas" for the next write.
@@ -192,32 +186,21 @@ class StorageService : public Service {
     const Value& names = payload["blob-names"];
     const auto& players = few(payload["ids"]);
     if (names.isList() && names.size() < players.size()) throw base::BadFormat("Each player needs a name.");
-    std::vector<sdk::BlobId> ids;
-    for (size_t i = 0; i < players.size(); ++i)
-      ids.emplace_back(sdk::Pid(players[i].asText()),
-                       std::string(names.isList() ? names.asList()[i].asText() : call["name"]));
+    const Reader reader = readerIn(call);
     const bool deletes = call.request.queried("delete-on-get") == "true";
     const Value data = Value::map();
-    const size_t count = ids.size();
-    const auto readNext = [this, type, deletes, data, ids = std::move(ids), reader = readerIn(call),
-                           bytes = size_t{0}](size_t i) mutable -> size_t {
-      const sdk::BlobId& id = ids[i];
-      if (std::exchange(missingEntry_, false)) return 0;
+    for (size_t i = 0; i < players.size(); ++i) {
+      const sdk::BlobId id{sdk::Pid(players[i].asText()),
+                           std::string(names.isList() ? names.asList()[i].asText() : call["name"])};
+      if (std::exchange(missingEntry_, false)) continue;
       if (data[id.BlobName].isNull()) data.asMap().set(id.BlobName, Value::map());
-      const Value entry =
-          bytes > kMostRead
-              ? failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "The answer would be too large."))
-              : readOne(id, type, reader);
+      const Value entry = readOne(id, type, reader);
       data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
-      const Value& text = entry["data"]["blob"];
-      const size_t size = text.isText() ? text.asText().size() : 0;
-      bytes += size;
       // Deletes only what was read successfully, so that the client can try again.
       if (deletes && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
         sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
-      return size;
-    };
-    return oneByOne(count, readNext, [data] { return plain(Value::map({{"data", data}})); });
+    }
+    return plain(Value::map({{"data", data}}));
   }
 
   Players& players_;

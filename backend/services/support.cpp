@@ -10,7 +10,7 @@ namespace backend {
 namespace {
 
 using base::Value;
-constexpr size_t kMostPages = 1000, kLongestMetadata = 20000;
+constexpr size_t kLongestMetadata = 20000;
 
 class Support : public Service {
  public:
@@ -26,10 +26,6 @@ class Support : public Service {
       if (metadata.size() > kLongestMetadata)
         return envelopeError(400, 1, "support.invalid", "The metadata is too long.");
       std::erase_if(pages_, [&](const auto& one) { return one.second.player == call.player(); });
-      if (pages_.size() >= kMostPages)
-        pages_.erase(std::ranges::max_element(pages_, {}, [](const auto& one) {
-          return numberIn(one.second.player);  // the newest account: strangers can create thousands of them
-        }));
       const std::string key = base::Guid::random().text();
       pages_[key] = {call.player(), std::move(metadata)};
       return envelope(Value::map({{"page", "help?key=" + key}}));

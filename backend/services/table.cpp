@@ -29,11 +29,13 @@ std::unique_ptr<Service> makeTown(Backend& backend);
 std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
+  // Each uses only earlier ones. A player's data is deleted from the last to the first: until the game server has
+  // marked the save, the player can ask again.
   static const std::vector<Backend::Make> list = {
-      makePlayers,  makeAccounts,     makeRealtime,   makePayments,  makeExperiments,  // first, as the others use them
-      makeCaptchas, makeNetwork,      makeCompliance, makeContent,   makeConversation, makeGameServer, makeGuilds,
-      makeIdentity, makeLeaderboards, makeLogs,       makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles,
-      makeReports,  makeStorage,      makeSupport,    makeTown,      makeTracking,
+      makePlayers,  makePayments,     makeExperiments, makeGameServer, makeAccounts,     makeRealtime,
+      makeCaptchas, makeNetwork,      makeCompliance,  makeContent,    makeConversation, makeGuilds,
+      makeIdentity, makeLeaderboards, makeLogs,        makeMessaging,  makePlayerIds,    makeProfanity,
+      makeProfiles, makeReports,      makeStorage,     makeSupport,    makeTown,         makeTracking,
   };
   return list;
 }

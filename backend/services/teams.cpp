@@ -8,14 +8,6 @@
 namespace backend {
 
 static constexpr int64_t kMembers = 50;
-static const std::string kTeam = "team ", kPlayer = "player ";
-
-static std::vector<std::string> keysIn(const std::map<std::string, base::Value>& map) {
-  std::vector<std::string> keys;
-  for (const auto& [key, value] : map) keys.push_back(key);
-  return keys;
-}
-
 void Teams::refuse(const char* code, const char* message) { throw Refusal(plainError(400, code, message)); }
 int64_t Teams::now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
@@ -35,8 +27,6 @@ std::vector<std::string> Teams::keysOf(const Value& map) {
 Teams::Teams(Realtime& realtime, std::string folder) : realtime_(realtime), folder_(std::move(folder)) {
   for (const Value& team : JsonFile::all(folder_, "teams")) add(team);
   for (const Value& player : JsonFile::all(folder_, "teamplayers")) players_[textOf(player["playerId"])] = player;
-  for (const std::string& id : keysIn(teams_)) note(kTeam + id, teams_[id]);
-  for (const std::string& id : keysIn(players_)) note(kPlayer + id, players_[id]);
 }
 
 base::Value& Teams::begin(const Value& attributes, const Value& meta) {
@@ -47,18 +37,15 @@ base::Value& Teams::begin(const Value& attributes, const Value& meta) {
   return teams_[id];
 }
 
-Steps Teams::forgetRequests(const std::string& player) {
-  return forEach(teams_, [this, player](auto& entry) {
-    const Value& team = entry.second;
+void Teams::forgetEverywhere(const std::string& player) {
+  for (const auto& [id, team] : teams_) {
     bool isNamed = false;
     for (const char* list : {"requests", "invites", "banned"}) isNamed |= part(team, list).asMap().remove(player);
     if (isNamed) keep(team);
-  });
-}
-
-void Teams::forgetMember(const std::string& player) {
+  }
   if (const auto in = teamOf_.find(player); in != teamOf_.end()) leave(teams_[in->second], player, "leaveGuild");
-  forgetPlayer(player);
+  players_.erase(player);
+  JsonFile(folder_, "teamplayers", player).remove();
 }
 
 void Teams::add(const Value& team) {
@@ -68,27 +55,7 @@ void Teams::add(const Value& team) {
   teams_[id] = team;
 }
 
-void Teams::keep(const Value& team) {
-  const std::string id = textOf(team["guildId"]);
-  JsonFile(folder_, "teams", id).write(team);
-  note(kTeam + id, team);
-}
-
-// Each team and each player is an owner of its own.
-void Teams::note(const std::string& record, const Value& content) {
-  for (const std::string& dropped : allowance_.keep(record, record, weightOf(base::writeJson(content)))) {
-    if (dropped.starts_with(kTeam))
-      forget(dropped.substr(kTeam.size()));
-    else
-      forgetPlayer(dropped.substr(kPlayer.size()));
-  }
-}
-
-void Teams::forgetPlayer(const std::string& id) {
-  players_.erase(id);
-  allowance_.remove(kPlayer + id);
-  JsonFile(folder_, "teamplayers", id).remove();
-}
+void Teams::keep(const Value& team) { JsonFile(folder_, "teams", textOf(team["guildId"])).write(team); }
 
 base::Value Teams::known(const std::string& id) const {
   const auto found = players_.find(id);
@@ -101,10 +68,7 @@ base::Value& Teams::player(const std::string& id) {
   return held;
 }
 
-void Teams::keepPlayer(const std::string& id) {
-  JsonFile(folder_, "teamplayers", id).write(player(id));
-  note(kPlayer + id, player(id));
-}
+void Teams::keepPlayer(const std::string& id) { JsonFile(folder_, "teamplayers", id).write(player(id)); }
 
 base::Value& Teams::team(std::string_view id) {
   const auto found = teams_.find(std::string(id));
@@ -227,7 +191,6 @@ void Teams::leave(Value& team, const std::string& player, const char* how) {
 void Teams::forget(const std::string& id) {
   for (const std::string& player : keysOf(teams_[id]["members"])) teamOf_.erase(player);
   JsonFile(folder_, "teams", id).remove();
-  allowance_.remove(kTeam + id);
   teams_.erase(id);
 }
 

@@ -4,8 +4,6 @@
 
 #include <map>
 
-#include "backend/front/steps.h"
-#include "backend/players/allowance.h"
 #include "backend/services/realtime.h"
 #include "base/data/value.h"
 
@@ -27,8 +25,7 @@ class Teams {
   void enter(Value& team, const std::string& player, std::initializer_list<const char*> roles);
   void leave(Value& team, const std::string& player, const char* how);  // the last one's leaving deletes the team
   void forget(const std::string& id);
-  Steps forgetRequests(const std::string& player);  // removes the player from the teams' lists
-  void forgetMember(const std::string& player);     // deletes all other data about the player
+  void forgetEverywhere(const std::string& player);
 
   void tell(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,
             const Value& more = Value::map());
@@ -52,8 +49,6 @@ class Teams {
 
  private:
   void add(const Value& team);
-  void note(const std::string& record, const Value& content);
-  void forgetPlayer(const std::string& id);
   Value memberView(const Value& team, const std::string& player) const;
   Value presence(const std::string& player) const;
 
@@ -61,7 +56,6 @@ class Teams {
   const std::string folder_;
   std::map<std::string, Value> players_;
   int64_t lastTeam_ = 1000;
-  Allowance allowance_{16u << 20};
 };
 
 }  // namespace backend

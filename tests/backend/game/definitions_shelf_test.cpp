@@ -2,14 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "backend/game/judging.h"
 #include "base/data/json.h"
 #include "base/io/zip.h"
 #include "game/data/definitions/proto_database_file.h"
 #include "game/data/records/building.h"
 #include "game/data/records/register_records.h"
 #include "game/transactions/actions/modify_city.h"
-#include "game/transactions/actions/set_blob_flag.h"
 #include "tests/kit/line/world.h"
 
 namespace backend {
@@ -61,7 +59,6 @@ TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
     EXPECT_TRUE(device.Do<game::ModifyCity>("0", std::vector{game::ModifyCityAction{x, 4, home}})->IsSuccess());
   };
   build(0);
-  for (int i = 0; i < 600; ++i) device.Do<game::SetBlobFlag>("intro", i + 1);  // more than are judged at one go
   build(1);
   EXPECT_EQ(device.Blob().GetInventoryAmount("Coin"), 240);
 
@@ -69,13 +66,8 @@ TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
   DefinitionsShelf newer(world.Folder.path(), content(world.Folder, "v2", 500), "v2");
   GameServer restarted(world.Players, newer, {.seedCitizens = false});
   const auto& batch = device.Processor().Batcher.BatchList.Batches.at(0);
-  Judging judging(restarted, player, {batch, {}, device.Processor().LastSyncedCas(), 1001});
-  std::optional<game::BatchResult> verdict;
-  while (!(verdict = judging.step())) {
-    newer.Get("v1", std::nullopt);  // players without the sale
-    newer.Get("v0", std::nullopt);
-  }
-  EXPECT_EQ(verdict->ResultType, game::BatchResultType::Success);
+  const game::BatchResult result = restarted.Batch(player, {batch, {}, device.Processor().LastSyncedCas(), 1001});
+  EXPECT_EQ(result.ResultType, game::BatchResultType::Success);
   EXPECT_EQ(world.StoredSum(), device.Blob().ComputeChecksum());
 }
 

@@ -1,10 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "backend/game/judging.h"
 #include "game/transactions/actions/cheat_grants.h"
 #include "game/transactions/actions/cheat_saves.h"
 #include "game/transactions/actions/collect_city_currency.h"
-#include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
@@ -31,20 +29,6 @@ class GameServers : public testing::Test, protected kit::World {
   }
   static PushResultType push(kit::Device& device) { return device.Processor().PushAsync().value().ResultType; }
   void expectSame(kit::Device& device) { EXPECT_EQ(device.Blob().ComputeChecksum(), StoredSum()); }
-
-  // The phone's batch is being judged when the account of visitor 7 is deleted.
-  std::string saveAfterDeletion() {
-    for (int i = 1; i <= 600; ++i) Phone.Do<game::SetBlobFlag>("intro", i);  // more than are judged at one go
-    Judging judging(Server, Player, {Phone.Processor().Batcher.BatchList.Batches.at(0), {}, {}, 1001});
-    EXPECT_FALSE(judging.step());
-    Storage(Players).ForgetVisitor(Player, "7");
-    Server.ForgetVisitor(Player, sdk::Pid(7));
-    while (!judging.step()) {
-    }
-    const std::string save = Players.save(Player).User.value();
-    EXPECT_NE(save.find("\"intro\":600"), std::string::npos) << save;
-    return save;
-  }
 };
 
 TEST_F(GameServers, AgreeWithTheDeviceToTheBit) {
@@ -69,52 +53,6 @@ TEST_F(GameServers, SettleABatchOnceThoughItsAnswerIsLost) {
   EXPECT_EQ(push(Phone), PushResultType::PushedAllChanges);
   EXPECT_EQ(Players.save(Player).Cas, cas + 1);
   expectSame(Phone);
-}
-
-TEST_F(GameServers, KeepNoMarkOfAVisitorWhoseAccountIsDeletedDuringABatch) {
-  push(Phone);
-  Server.Edit(Player, [](game::PlayerBlob& blob) {
-    const auto likes = std::make_shared<std::vector<game::TileVisit>>(1, game::TileVisit(7, "like"));
-    (*blob.Cities.TryGetValue("0"))->VisitData.Set(33153, likes);
-  });
-  const std::string save = saveAfterDeletion();
-  EXPECT_EQ(save.find("\"visitd\":{\"33153\""), std::string::npos) << save;
-}
-
-// The batch has read the visits before, and brings a like into the save only now.
-TEST_F(GameServers, BringNoMarkOfAVisitorWhoseAccountIsDeletedDuringABatch) {
-  push(Phone);
-  const sdk::BlobId visits(Player, game::VisitText::BlobName("0", game::VisitText::Week(Now())));
-  const int32_t salt = Phone.Blob().Cities["0"]->Salt;
-  Storage storage(Players);
-  EXPECT_TRUE(storage.Append(visits, game::VisitText::Entry(salt, 1, 7, {{4, -2, "like"}}), 0).IsSuccessful());
-  Phone.Do<game::ConsumeCityVisits>("0", salt, 1000, Now());
-  EXPECT_EQ(Phone.Blob().Cities["0"]->VisitData.Count(), 1);
-  const std::string save = saveAfterDeletion();
-  EXPECT_EQ(save.find("like"), std::string::npos) << save;
-}
-
-// After each step, dozens of other players may have their turn.
-TEST_F(GameServers, JudgeDaysOfOfflineWorkInFewSteps) {
-  push(Phone);
-  for (int i = 1; i <= 1000; ++i) Phone.Do<game::SetBlobFlag>("intro", i);
-  Judging judging(Server, Player, {Phone.Processor().Batcher.BatchList.Batches.at(0), {}, {}, 1001});
-  int steps = 1;
-  while (!judging.step()) ++steps;
-  EXPECT_LE(steps, 4);
-  EXPECT_NE(Players.save(Player).User.value().find("\"intro\":1000"), std::string::npos);
-}
-
-TEST_F(GameServers, LeaveNoVisitOfAPlayerWhoIsBeingDeleted) {
-  push(Phone);
-  const sdk::Pid host{20000000002};
-  Settle(host);
-  Phone.Do<game::VisitCity>(host.Value(), "0", 7, std::vector<game::VisitCityAction>{{4, -2, "like"}}, 0, Now());
-  const std::string visits = game::VisitText::BlobName("0", game::VisitText::Week(Now()));
-  Players.remove(host, sdk::BlobType::Append, visits);  // the phone has told the services, too
-  Server.BeginToForget(Player);
-  push(Phone);
-  EXPECT_FALSE(Players.blob(host, sdk::BlobType::Append, visits));
 }
 
 // After a long time offline, the phone dies while it sends everything.
@@ -223,7 +161,6 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
       {std::make_shared<game::CheatInventoryItem>("Coin", 5000), CheatsNotAllowed},
       {std::make_shared<game::NewPlayer>(false), BlobAlreadyInitialized},
       {std::make_shared<game::GrantPurchasedGoods>("p1", "pack1", "play", Now()), InvalidPurchase},
-      {std::make_shared<game::SetBlobFlag>(std::string(3000, 'x'), 1), UnrecoverableError},
       {income("Coin"), Success},
       {income("Marker"), UnrecoverableError},
       {collected("Coin"), Success},

@@ -13,7 +13,6 @@
 namespace backend {
 namespace {
 
-// Everyone can create accounts, and each new one must cost the same.
 TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
   const base::TempFolder folder;
   StoredAccounts old{.Salt = "salt"};
@@ -58,20 +57,6 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
     for (const auto& one : std::filesystem::recursive_directory_iterator(folder.path()))
       EXPECT_LT(one.is_regular_file() ? one.file_size() : 0, size / 8) << one.path();
   }
-}
-
-// FairLines relies on it: an attacker's thousands get similar ids, and players from another time do not.
-TEST(Accounts, TellByTheirIdsWhoCameTogether) {
-  const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold usesClock = base::useClock(clock);
-  const base::TempFolder folder;
-  Accounts accounts(folder.path());
-  std::vector<int64_t> ids;
-  for (const double pause : {0, 0, 1, 60, 3600}) {
-    clock->advance(pause);
-    ids.push_back(accounts.install(std::nullopt).player.Value() - 20'000'000'000);
-  }
-  EXPECT_EQ(ids, (std::vector<int64_t>{1, 2, 101, 1'001, 100'001}));
 }
 
 // The disk gets full between two files, or the services end there.
@@ -137,6 +122,35 @@ TEST(Accounts, GiveNoNumberTwice) {
     ASSERT_TRUE(known) << one.id;
     EXPECT_EQ(known->Player, one.player.Value());
   }
+}
+
+// Whatever happens between the guesses: new codes, restarts, and another user of the same name who logs in.
+TEST(Accounts, TakeFewOfTenThousandGuesses) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  const base::TempFolder folder;
+  std::optional<Accounts> accounts(std::in_place, folder.path());
+  const auto join = [&](const char* user) {
+    accounts->attach("FB", accounts->networkUser(user).value(), accounts->install(std::nullopt).player, true);
+  };
+  join("Ada/right password");
+  join("Ada/another password");
+  int codes = 0, passwords = 0;
+  for (int i = 0; i < 10'000; ++i) {
+    clock->advance(1);
+    if (i % 500 == 0) accounts.emplace(folder.path());
+    if (i % 4 == 0 || accounts->lastCode("ada@city").empty()) accounts->newCode("ada@city");
+    codes += !accounts->lastCode("ada@city").empty();
+    EXPECT_FALSE(accounts->useCode("ada@city", "guess"));
+    passwords += accounts->networkUser("Ada/" + std::to_string(i)).has_value();
+    accounts->networkUser("Ada/another password");
+  }
+  EXPECT_LE(codes, 50);
+  EXPECT_LE(passwords, 50);
+  EXPECT_FALSE(accounts->networkUser("Ada/right password"));
+  clock->advance(86400);
+  EXPECT_TRUE(accounts->login("FB", accounts->networkUser("Ada/right password").value()));
+  EXPECT_TRUE(accounts->useCode("ada@city", accounts->newCode("ada@city")));
 }
 
 // It finds an empty list, and adds its own accounts there.

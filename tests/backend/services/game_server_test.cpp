@@ -12,14 +12,11 @@
 #include "game/transactions/actions/cheat_server.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/new_player.h"
-#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/endpoints.h"
 #include "tests/kit/ask.h"
 #include "tests/kit/line/line.h"
 
 namespace backend {
-
-std::unique_ptr<Service> makeGameServer(Backend& backend);
 
 namespace {
 
@@ -150,80 +147,6 @@ TEST_F(GameServerFaults, SayWhetherABatchIsTooLarge) {
     call.body = base::writeJson(payload);
     EXPECT_EQ(kit::ask(std::move(call)).status, actions == 1 ? 200 : 413);
   }
-}
-
-// Each batch in progress holds a whole save. When memory runs short, the largest begins again later.
-TEST_F(GameServerFaults, JudgeLargeBatchesWhenThereIsRoom) {
-  backend.loop().call([&] {
-    const std::unique_ptr<Service> game = makeGameServer(backend);
-    game->setFault("memory", 1);
-    const auto send = [&](const char* token, int64_t who, int actions) {
-      backend.tokens().allow(token, std::to_string(who));
-      game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
-      args.Batch->Guid = base::Guid::random();
-      args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true)};
-      for (int i = 0; i < actions; ++i)
-        args.Batch->Transactions.push_back(std::make_shared<game::SetBlobFlag>("flag", i));
-      const Value body = Value::map({{"payload", base::base64(GeneratedSerializer::Serialize(args))}});
-      const Request request{.method = "POST",
-                            .path = "tallmast-prod/batch",
-                            .headers = {{"Authorization", std::string("token ") + token}},
-                            .body = base::writeJson(body)};
-      Call call(backend, request);
-      return *game->answer(call);
-    };
-    Reply large = send("a", 20000000002, 4000), small = send("b", 20000000003, 2000);
-    const auto begin = [](Reply& reply) {
-      const auto unpacks = reply.more(true);
-      while (unpacks && unpacks->rests()) std::this_thread::yield();
-      EXPECT_FALSE(reply.more(true)) << "it takes several steps";
-    };
-    begin(large);
-    begin(small);
-    const auto waits = large.more(true);
-    ASSERT_TRUE(waits && waits->rests);
-    EXPECT_TRUE(waits->rests()) << "the large request waits for the small one";
-    const auto finish = [](Reply& reply) {
-      std::optional<Reply> made;
-      while (!made || made->rests) made = reply.more(true);
-      const auto result = game::EndpointResultParser::ParseBatchResponse(200, base::parseJson(made->body)).BatchResult;
-      return result->TransactionResults.back()->IsSuccess() ? result->TransactionResults.size() : 0;
-    };
-    EXPECT_EQ(finish(small), 2001u);
-    EXPECT_EQ(finish(large), 4001u);
-  });
-}
-
-// A device sends one request at a time. Many more are refused, but the player is never locked out.
-TEST_F(GameServerFaults, LetFewCallsOfAPlayerWait) {
-  backend.loop().call([&] {
-    const std::unique_ptr<Service> game = makeGameServer(backend);
-    backend.tokens().allow("other", "20000000002");
-    const auto ask = [&](const std::string& token) {
-      const Request request{.method = "POST",
-                            .path = "tallmast-prod/init",
-                            .headers = {{"Authorization", "token " + token}},
-                            .body = "{}"};
-      Call call(backend, request);
-      return *game->answer(call);
-    };
-    std::deque<Reply> waiting;
-    for (Reply reply = ask("t"); reply.more && waiting.size() < 100; reply = ask("t")) waiting.push_back(reply);
-    ASSERT_EQ(waiting.size(), 16u);
-    EXPECT_EQ(ask("t").status, 503) << "too many requests are waiting; the game tries again later";
-    EXPECT_EQ(ask("other").more(true)->status, 200);
-
-    const auto later = waiting.back().more(true);
-    ASSERT_TRUE(later && later->yields);
-    EXPECT_TRUE(later->rests()) << "other requests come first";
-    EXPECT_EQ(waiting.back().more(false)->status, 503) << "the caller has disconnected";
-    waiting.back() = ask("t");
-    for (Reply& reply : waiting) {
-      ASSERT_TRUE(reply.more);
-      EXPECT_EQ(reply.more(true).value_or(Reply{.status = 0}).status, 200);
-    }
-    EXPECT_TRUE(ask("t").more);
-  });
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include <filesystem>
 
-#include "backend/front/fair_share.h"
 #include "backend/game/neighbours.h"
 #include "backend/players/accounts.h"
 #include "backend/players/storage.h"
@@ -73,23 +72,6 @@ class PlayersServices : public testing::Test {
     });
   }
 
-  // The token for a correctly answered captcha.
-  Value solved(const std::string& path) {
-    static constexpr const char* words[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
-    base::HttpCall call;
-    call.url = backend->url() + path;
-    const std::string page = kit::ask(call).text;
-    int sum = 0;
-    for (int i = 0; i < 9; ++i) {
-      for (const char* after : {" plus", "?"}) {
-        if (page.find(std::string(" ") + words[i] + after) != std::string::npos) sum += i + 1;
-      }
-    }
-    call.method = "POST";
-    call.body = "answer=" + std::to_string(sum);
-    return base::parseJson(kit::ask(std::move(call)).text)["token"];
-  }
-
   void restart() {
     backend.reset();
     backend = std::make_unique<Backend>(options, allServices());
@@ -135,36 +117,27 @@ TEST_F(PlayersServices, StillTakeWhatWasSentBeforeTheTokenWasReplaced) {
 
 TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   const auto newCode = [&] { return codeFor("a@b"); };
+  const auto enter = [&](const std::string& code) { return identity("POST", "account/recover", mail("a@b", code)); };
   const Value first = prove(identity("POST", "account/create", mail("a@b")), "a@b");
   EXPECT_EQ(category(identity("POST", "account/create", mail("a@b"))), "qis.qua.exists");
-  EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", "123456"))), "qis.auth.codeInvalid");
-  const std::string code = newCode();
-  EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", code))), player(first));
-  EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", code))),
-            "qis.auth.codeInvalid");  // it works only once
-
-  clock->advance(601);
-  const auto guess = [&](int times) {
-    while (times-- > 0) identity("POST", "account/recover", mail("a@b", "guess"));
-  };
-  newCode();
-  guess(5);
-  EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", newCode()))), player(first))
-      << "a stranger's guesses must not lock the player out";
-  const std::string guessable = newCode();
-  guess(20);
-  EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", guessable))), "qis.auth.codeInvalid")
-      << "too many wrong guesses must make the code invalid";
-  const std::string unguessable = newCode();
-  EXPECT_EQ(newCode(), unguessable) << "a second request must reuse the code";
-  guess(20);
-  EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", unguessable))), player(first))
-      << "a stranger's guesses must not matter";
-  clock->advance(601);
+  EXPECT_EQ(category(enter("123456")), "qis.auth.codeInvalid");
+  const std::string replaced = newCode(), code = newCode();
+  EXPECT_EQ(category(enter(replaced)), "qis.auth.codeInvalid") << "only the last one is valid";
+  EXPECT_EQ(player(enter(code)), player(first));
+  EXPECT_EQ(category(enter(code)), "qis.auth.codeInvalid") << "it works only once";
+  for (const int wrong : {4, 5}) {
+    const std::string guessed = newCode();
+    for (int i = 0; i < wrong; ++i) enter("guess");
+    EXPECT_EQ(enter(guessed)["success"].asBool(), wrong == 4);
+  }
+  EXPECT_EQ(player(enter(newCode())), player(first)) << "a new one can be had at once";
   const std::string old = newCode();
   clock->advance(601);
-  EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", old))), "qis.auth.codeInvalid");
-  EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", newCode()))), player(first));
+  EXPECT_EQ(category(enter(old)), "qis.auth.codeInvalid");
+  EXPECT_EQ(player(enter(newCode())), player(first));
+  const Value unknown = Value::map({{"login", Value::map({{"type", "X"}, {"id", "a@b"}, {"secret", ""}})}});
+  for (const char* path : {"auth_code/request", "account/create", "account/recover"})
+    EXPECT_EQ(category(identity("POST", path, unknown)), "qis.auth.invalidExtToken") << path;
   const Value social = Value::map({{"login", Value::map({{"type", "FB"}, {"id", "7"}, {"secret", "any"}})}});
   EXPECT_EQ(category(identity("POST", "account/create", social)), "qis.auth.invalidExtToken");
 
@@ -212,108 +185,20 @@ TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
 
   attach.asMap().set("login", Value::map({{"type", "CAPTCHA"}, {"id", "a neighbour"}, {"secret", "no answer"}}));
   EXPECT_EQ(category(identity("PUT", "account/attach", attach, token(mina))), "qis.auth.invalidExtToken");
-
-  const std::string code = codeFor("mina@example.org");
-  backend->loop().call([&] {
-    for (int i = 0; i < 11'000; ++i) backend->find<Accounts>()->newCode("invented" + std::to_string(i));
-  });
-  EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", code))), player(mina));
 }
 
-// The clock stands still, so a request in the queue of strangers would wait for ever.
-TEST_F(PlayersServices, OpenASessionWhileStrangersKeepThemBusy) {
-  const base::Hold sharesClock = FairShare::useClock(clock);
-  static base::ManualClock* time;
-  time = clock.get();
-  struct Tiring : Service {
-    Tiring() : Service("tiring") {
-      on("GET", "tiring", [](const Call&) {
-        time->advance(0.9);
-        return Reply{200, "{}"};
-      });
-    }
-  };
-  auto services = allServices();
-  services.push_back([](Backend&) -> std::unique_ptr<Service> { return std::make_unique<Tiring>(); });
-  backend.reset();
-  backend = std::make_unique<Backend>(Options{.folder = folder.path()}, services);
-
-  const Value created = identity("POST", "account/create", Value::map());
-  const Value key =
-      Value::map({{"install_credentials", created["data"]["install_credentials"]}, {"token", token(created)}});
-  clock->advance(1.0);
-  identity("POST", "accounts", Value::map({{"logins", Value::list()}}), token(created));
-  send("GET", "tiring", {});
-  base::HttpCall call;
-  call.url = backend->url() + "tiring";
-  base::HttpRequest stranger(std::move(call));
-  stranger.send();
-  EXPECT_EQ(player(identity("POST", "token/refresh", key)), player(created));
-  EXPECT_FALSE(stranger.isDone());
-  clock->advance(10.0);
-  kit::waitUntil([&] { return stranger.isDone(); });
-}
-
-TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
+TEST_F(PlayersServices, LockANameAfterWrongPasswords) {
   const auto login = [](const std::string& secret) {
     return Value::map({{"login", Value::map({{"type", "FB"}, {"id", ""}, {"secret", secret}})}});
   };
   const Value alice = identity("POST", "account/create", login("alice/summer2026"));
-  int refused = 0;
-  for (int i = 0; i < 1000; ++i) {
-    clock->advance(1.0);
-    refused += category(identity("POST", "account/recover", login("alice/summer" + std::to_string(i)))) ==
-               "qis.auth.securityChallenge";
-  }
-  backend->loop().call([&] {  // invented names must not push out known ones
-    for (int i = 0; i < 500'100; ++i) backend->find<Accounts>()->networkUser(std::to_string(i) + "/password");
-  });
-  refused += category(identity("POST", "account/recover", login("alice/summer"))) == "qis.auth.securityChallenge";
-  EXPECT_GT(refused, 970);
-
-  const auto asPerson = [&](const std::string& secret) {
-    Value wanted = login(secret);
-    const Value asked = identity("POST", "account/recover", wanted);
-    const Value& captcha = asked["error_data"]["detail"]["security_challenge_options"]["captcha"];
-    const std::string page = "captcha/" + std::string(captcha["id"].asText());
-    wanted.asMap().set("security_challenge_login",
-                       Value::map({{"type", "CAPTCHA"}, {"id", captcha["id"]}, {"secret", solved(page)}}));
-    return identity("POST", "account/recover", wanted);
-  };
-  EXPECT_TRUE(
-      identity("PUT", "account/game_account/exists", login("alice/any guess"))["data"]["game_account_exists"].asBool())
-      << "it reveals nothing, and the captcha follows";
-  EXPECT_EQ(category(asPerson("alice/summer1999")), "qis.account.accountNotFound");
-  EXPECT_EQ(player(asPerson("alice/summer2026")), player(alice)) << "even while guesses for this name are blocked";
-}
-
-TEST_F(PlayersServices, LeaveThePageOfADeletionOpenWhateverOthersAsk) {
-  const Value ada = identity("POST", "account/create", Value::map());
-  const auto askForPage = [&](const std::string& player, const std::string& token) {
-    return send("POST", "compliance/v1/apps/1/players/" + player + "/pin", Value::map(), token)["data"]["pin"];
-  };
-  const std::string pin(askForPage(player(ada), token(ada)).asText());
-  for (int i = 0; i < 1001; ++i) {
-    const std::string invented = std::to_string(20000001000 + i);
-    backend->loop().call([&] { backend->tokens().allow(invented, invented); });
-    ASSERT_FALSE(askForPage(invented, invented).isNull());
-  }
-  base::HttpCall call;
-  call.url = backend->url() + "portal?pin=" + pin;
-  EXPECT_NE(kit::ask(std::move(call)).text.find("Delete my account"), std::string::npos);
-}
-
-TEST_F(PlayersServices, LetNobodyFillTheChat) {
-  const Value one = identity("POST", "account/create", Value::map()),
-              two = identity("POST", "account/create", Value::map());
-  const auto join = [&](const Value& who, int room) {
-    return send("POST", "conversation/join", Value::map({{"id", "invented" + std::to_string(room)}}), token(who)),
-           status;
-  };
-  for (int room = 0; room < 50; ++room) ASSERT_EQ(join(one, room), 200);
-  EXPECT_EQ(join(one, 50), 400);
-  EXPECT_EQ(join(two, 50), 200);
-  EXPECT_EQ(join(one, 50), 200) << "another player created this room";
+  for (int i = 0; i < 9; ++i)
+    EXPECT_EQ(category(identity("POST", "account/recover", login("alice/wrong password " + std::to_string(i)))),
+              "qis.account.accountNotFound");
+  for (const char* path : {"account/recover", "account/create"})
+    EXPECT_EQ(category(identity("POST", path, login("alice/summer2026"))), "qis.request.denied");
+  clock->advance(61);
+  EXPECT_EQ(player(identity("POST", "account/recover", login("alice/summer2026"))), player(alice));
 }
 
 // Games learn the neighbours' names from one of the newest notices.
@@ -357,38 +242,23 @@ TEST_F(PlayersServices, AnswerAPlayerWhoLeftRightAfterAMessage) {
   EXPECT_TRUE(isNeighbour(last)) << last;
 }
 
-// Everyone who joins gets the list of all members, and the list is saved with each message.
-TEST_F(PlayersServices, LetNobodyCrowdTheChat) {
+TEST_F(PlayersServices, KeepNothingInTheChatOfWhoHasLeftIt) {
   const Value ada = identity("POST", "account/create", Value::map()),
               ben = identity("POST", "account/create", Value::map());
-  Value invented = Value::list();
-  for (int i = 1; i <= 1000; ++i) invented.asList().push_back(std::to_string(i));
-  send("POST", "conversation/create", Value::map({{"id", "chat"}, {"subscribers", invented}}), token(ada));
   for (const Value& strange : {Value("Ada"), Value("007"), Value("-1")}) {  // games could not read the conversation
     send("POST", "conversation/create", Value::map({{"id", "odd"}, {"subscribers", Value::list({strange})}}),
          token(ada));
     EXPECT_EQ(status, 400) << strange.asText();
   }
-  const Value room = send("POST", "conversation/join", Value::map({{"id", "chat"}}), token(ben));
-  EXPECT_LE(room["subscribers"].size(), 1000u);
-  EXPECT_TRUE(room["subscribers"].find(player(ben)));
-  for (const char* call : {"markRead", "unsubscribe"})
+  send("POST", "conversation/create", Value::map({{"id", "chat"}}), token(ada));
+  for (const char* call : {"join", "markRead", "unsubscribe"})
     send("POST", std::string("conversation/") + call, Value::map({{"id", "chat"}, {"messageID", 0}}), token(ben));
   restart();
   for (const std::string& name : base::listFiles(folder.file("players/conversations")))
     EXPECT_EQ(base::readFile(folder.file("players/conversations/" + name)).find(player(ben)), std::string::npos);
 }
 
-TEST_F(PlayersServices, TakeNoNewcomersWhenTheDiskIsNearlyFull) {
-  backend->fault("players", "spared", 1, int64_t{1} << 60);
-  identity("POST", "account/create", Value::map());
-  EXPECT_EQ(status, 503);
-  backend->fault("players", "spared", 1, 0);
-  identity("POST", "account/create", Value::map());
-  EXPECT_EQ(status, 200);
-}
-
-TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
+TEST_F(PlayersServices, BringLettersToAllOrTellThatThereIsNoRoom) {
   const auto ask = [&](const std::string& user, const char* path, const Value& body) {
     base::HttpCall call;
     call.method = body.isNull() ? "GET" : "POST";
@@ -417,14 +287,6 @@ TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
   const Value letter = letterTo(Value::list({friends.asList()[0]}));
   for (int i = 1; i < 100; ++i) ASSERT_EQ(ask("Ada/password", "apprequests", letter)["to"].size(), 1u);
   EXPECT_FALSE(ask("Ada/password", "apprequests", letter)["error"].isNull());
-  EXPECT_EQ(ask("Ben/password", "apprequests", letter)["to"].size(), 1u) << "she cannot keep out other friends";
-
-  const Value another = letterTo(Value::list({friends.asList()[1]}));  // has a letter from Ada
-  for (int i = 1; i <= 100; ++i) ask("Friend " + std::to_string(200 - i) + "/password", "apprequests", another);
-  const Value held = ask("1/password", "me/apprequests", {})["data"];
-  ASSERT_EQ(held.size(), 100u);
-  EXPECT_EQ(held.asList()[0]["from"]["name"].asText(), "Friend 199")
-      << "the oldest letter makes room, no matter who sent it";
 }
 
 TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
@@ -574,19 +436,6 @@ TEST_F(PlayersServices, LeaveNeitherNameNorNumberOfWhoHasGone) {
   });
 }
 
-TEST(Players, ForgetAlsoWhatVisitorsLeaveMeanwhile) {
-  const base::TempFolder folder;
-  Players players(folder.path(), base::Flush::Never);
-  const sdk::Pid host(7);
-  players.keep(host, sdk::BlobType::Private, {.Name = "chat"});
-  const Steps steps = players.forgetting("7");
-  players.keep(host, sdk::BlobType::Append, {.Name = "visits", .Text = "~1|7|3|42|1,1,like"});
-  while (!steps()) {
-  }
-  players.forgetPlayer("7");
-  EXPECT_TRUE(base::listFiles(folder.file("players/7")).empty());
-}
-
 // What is stored in a room is nested deeper there than in the request.
 TEST_F(PlayersServices, CanReadAgainWhateverSomebodyHasSaid) {
   const Value one = identity("POST", "account/create", Value::map());
@@ -650,8 +499,10 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
     return answer["data"][name][player(owner)];
   };
   const auto value = [](const char* text, const char* cas) {
-    return Value::map(
-        {{"payload", Value::map({{"value", text}, {"cas", cas}, {"ttl", 0}, {"create-on-null", "true"}})}});
+    return Value::map({{"payload", Value::map({{"value", text},
+                                               {"cas", cas},
+                                               {"ttl", std::numeric_limits<int64_t>::max()},
+                                               {"create-on-null", "true"}})}});
   };
   EXPECT_EQ(entryOf(send("GET", path("blob", "x", one), {}, token(one)), "x", one)["error_data"]["reason"].asText(),
             "No data.");
@@ -694,6 +545,14 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   EXPECT_EQ(status, 400) << "a name is missing";
 }
 
+TEST_F(PlayersServices, ReadEscapedLettersInAPath) {
+  const Value one = identity("POST", "account/create", Value::map());
+  const auto path = [&](const char* kind) { return "guilds/v3/app/1/" + (kind + ("/" + player(one))) + "/currencies"; };
+  send("PUT", path("pl%61yer"), Value::map({{"leaves", 5}}), token(one));
+  EXPECT_EQ(status, 200);
+  EXPECT_EQ(send("GET", path("player"), {}, token(one))["data"]["leaves"].asInt(), 5);
+}
+
 // Otherwise a single player silences the chat for everyone who shares it.
 TEST_F(PlayersServices, LetNobodyForgeWhatTheyReadForOthers) {
   const Value ada = identity("POST", "account/create", Value::map()),
@@ -713,62 +572,26 @@ TEST_F(PlayersServices, LetNobodyForgeWhatTheyReadForOthers) {
   EXPECT_EQ(status, 200);
 }
 
-// The host's game reads the whole list, and each visit writes it again.
-TEST_F(PlayersServices, LetNobodyFillTheVisitsOfOthers) {
-  const Value host = identity("POST", "account/create", Value::map()),
-              one = identity("POST", "account/create", Value::map()),
-              two = identity("POST", "account/create", Value::map());
-  const std::string list = kit::visitsTo(*backend, sdk::Pid(player(host))),
-                    path = "storage/v1/app/1/appendBlob/" + list + "/user/" + player(host);
-  const auto isTaken = [&](const Value& visitor) {
-    const std::string visit = "~1|7|1|0" + base::replaceAll(std::string(300, '-'), "-", "|4,-2,like");
-    const Value payload = Value::map({{"payload", Value::map({{"value", visit}, {"ttl", 1000}})}});
-    return send("PUT", path, payload, token(visitor))["data"][list][player(host)]["status_code"].asText() == "1.0";
-  };
-  int visits = 0;
-  while (visits < 100 && isTaken(one)) ++visits;
-  EXPECT_GT(visits, 4);
-  EXPECT_LT(visits, 10);
-  EXPECT_TRUE(isTaken(two));
-
-  // Many invented players fill the list. A friend's like still gets in, and the oldest ones of the busiest visitor go.
+// Other lists would only fill the disk.
+TEST_F(PlayersServices, KeepVisitsThatTheHostReads) {
+  const sdk::Pid host(player(identity("POST", "account/create", Value::map())));
+  const std::string list = kit::visitsTo(*backend, host);
   backend->loop().call([&] {
     Storage storage(*backend->find<Players>());
-    const auto leave = [&](int visitor, const std::string& what, const std::string& where) {
-      const std::string visit = "~1|7|1|" + std::to_string(visitor) + "|4,-2," + what;
-      return storage.Append({sdk::Pid(player(host)), where}, visit, 1000).IsSuccessful();
+    const auto leave = [&](const std::string& where) {
+      return storage.Append({host, where}, "~1|7|1|2|4,-2,like", 1000).IsSuccessful();
     };
-    EXPECT_TRUE(leave(1, "first", list));
-    for (int i = 0; i < 120; ++i) EXPECT_TRUE(leave(100 + i / 4, std::string(3900, 'x'), list)) << i;
-    EXPECT_TRUE(leave(2, "last", list));
-    const std::string kept = *storage.Read({sdk::Pid(player(host)), list}, sdk::BlobType::Append).SuccessValue().Blob;
-    EXPECT_NE(kept.find("first"), std::string::npos);
-    EXPECT_TRUE(kept.ends_with("last"));
-    EXPECT_LT(kept.size(), 200'000u);
-
     const int32_t week = game::VisitText::Week(base::offsetNow());
-    EXPECT_TRUE(leave(2, "like", game::VisitText::BlobName("0", week + 1)));
+    for (const std::string& read : {list, game::VisitText::BlobName("0", week + 1)}) EXPECT_TRUE(leave(read)) << read;
     for (const std::string& unread :
          {game::VisitText::BlobName("0", week + 2), game::VisitText::BlobName("0", week - 9),
           game::VisitText::BlobName("5", week), std::string("visits")})
-      EXPECT_FALSE(leave(2, "like", unread)) << unread;
+      EXPECT_FALSE(leave(unread)) << unread;
   });
 }
 
-TEST_F(PlayersServices, KeepAFewMegabytesForEach) {
+TEST_F(PlayersServices, KeepOneFileForEachContact) {
   const Value one = identity("POST", "account/create", Value::map());
-  const auto write = [&](int i) {
-    const std::string name = "n" + std::to_string(i),
-                      path = "storage/v1/app/1/privateBlob/" + name + "/user/" + player(one);
-    const Value payload = Value::map({{"payload", Value::map({{"value", std::string(900'000, 'x')}})}});
-    return send("PUT", path, payload, token(one))["data"][name][player(one)]["status_code"].asText() == "1.0";
-  };
-  int texts = 0;
-  while (texts < 30 && write(texts)) ++texts;
-  EXPECT_GT(texts, 3);
-  EXPECT_LT(texts, 10);
-  EXPECT_TRUE(write(0)) << "it takes no more than before";
-
   for (const char* path : {"pn", "invented", "email/address/a@b.c/backoff"}) {
     const std::string channel = "messaging/v1/app/1/channel/";
     const bool isContact = std::string_view(path).find('/') == std::string_view::npos;

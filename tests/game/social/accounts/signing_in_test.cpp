@@ -72,15 +72,7 @@ TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
   await("News");
   EXPECT_TRUE(entry.selected());  // ready for typing the code
   std::string code;
-  backend.loop().call([&] {
-    // Somebody guesses until the services send a longer code.
-    auto* accounts = backend.find<backend::Accounts>();
-    for (int guess = 0; guess < 1000 && code.size() <= 6; ++guess) {
-      accounts->isCode("ada@example.com", "000000");
-      code = accounts->newCode("ada@example.com");
-    }
-  });
-  EXPECT_GT(code.size(), 6u);
+  backend.loop().call([&] { code = backend.find<backend::Accounts>()->lastCode("ada@example.com"); });
   EXPECT_EQ(paste("Code/View", " " + code.substr(0, 3) + " " + code.substr(3) + "\xC2\xA0").text(), code);
   engine::tell(await("Choices/Done").get<engine::Button>()->tapped);
   game.run([&] { return connecting.ended(); });

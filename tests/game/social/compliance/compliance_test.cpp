@@ -47,10 +47,7 @@ struct Compliance : kit::ServedGame {
     game.stage.frames(100);
   }
   void forgetPlayer() {
-    backend.loop().call([&] {
-      for (const backend::Steps forget = backend.forgetPlayer(player()); !forget();) {
-      }
-    });
+    backend.loop().call([&] { backend.forgetPlayer(player()); });
   }
 };
 
