@@ -406,11 +406,11 @@ bool GameboardView::addSpot(SceneObject& land, GameboardRandom& random) const {
   return true;
 }
 
-void GameboardView::plant(SceneObject& land, const std::vector<Ref<SceneObject>>& kinds, float height,
-                          GameboardRandom& random) {
-  if (kinds.empty()) return;
+SceneObject* GameboardView::plant(SceneObject& land, const std::vector<Ref<SceneObject>>& kinds, float height,
+                                  GameboardRandom& random) {
+  if (kinds.empty()) return nullptr;
   const auto chosen = static_cast<size_t>(random.Next(static_cast<int32_t>(kinds.size())));
-  if (chosen >= kinds.size() || !kinds[chosen]) return;
+  if (chosen >= kinds.size() || !kinds[chosen]) return nullptr;
   const Ref<SceneObject>& kind = kinds[chosen];
   SceneObject& grown = engine::copy(*kind, &land);
   const auto share = [&random] { return static_cast<float>(random.Next(1000)) / 1000.0f; };
@@ -420,6 +420,7 @@ void GameboardView::plant(SceneObject& land, const std::vector<Ref<SceneObject>>
   grown.transform().setLocalScale(glm::vec3(1.1f + share() * 0.6f));
   grown.setLayers(land.layer());
   grown.add<Sway>();
+  return &grown;
 }
 
 // Trees like company: smooth waves over the board say where groves lie and where the land stays open.
@@ -434,7 +435,7 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
   // Nobody has cleared the land that is locked.
   const bool locked = !models_->land.IsUnlocked(tile.index);
   const int32_t distance = locked ? std::max(2, wilderness(tile)) : wilderness(tile);
-  const float dense = grove(tile) + (locked ? 0.3f : 0);
+  const float dense = grove(tile) + (locked ? 0.5f : 0);
   int32_t count = 0;
   if (distance == 1)
     count = dense > 0.7f ? 1 + random.Next(2) : random.Next(4) == 0;  // gardens, and a bush here and there
@@ -442,7 +443,9 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
     count = distance + static_cast<int32_t>(dense) + random.Next(2);
   else if (dense > -0.2f)
     count = random.Next(2) == 0;
-  for (int32_t i = 0; i < count; ++i) plant(land, kinds, locked ? kPaper : kLawnHeight, random);
+  for (int32_t i = 0; i < count; ++i) {
+    if (SceneObject* tree = plant(land, kinds, locked ? kPaper : kLawnHeight, random)) tree->rename(kTree);
+  }
 }
 
 }  // namespace game

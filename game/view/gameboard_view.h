@@ -18,6 +18,7 @@ class GameboardView : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers;
   static constexpr const char* kSight = "Sight";  // name of a project's decoration, a child of the street
+  static constexpr const char* kTree = "Tree";    // name of a tree, a child of free land
   struct Data {
     engine::Ref<engine::SceneObject> go;  // null: this layer shows nothing here
     TilePtr data;                         // as last drawn
@@ -63,8 +64,9 @@ class GameboardView : public engine::Component {
   void addWild(engine::SceneObject& land, TileCoordinates tile,
                const std::vector<engine::Ref<engine::SceneObject>>& kinds, GameboardRandom& random);
   bool addSpot(engine::SceneObject& land, GameboardRandom& random) const;
-  static void plant(engine::SceneObject& land, const std::vector<engine::Ref<engine::SceneObject>>& kinds, float height,
-                    GameboardRandom& random);
+  static engine::SceneObject* plant(engine::SceneObject& land,
+                                    const std::vector<engine::Ref<engine::SceneObject>>& kinds, float height,
+                                    GameboardRandom& random);
 
   const BoardModels& models() const { return *models_; }
   const BoardLook& look() const { return *look_; }

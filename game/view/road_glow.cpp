@@ -14,11 +14,21 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr float kGlowSeconds = 0.22f;  // seconds
+constexpr float kGlowSeconds = 0.22f, kGoesSeconds = 0.15f;
 constexpr glm::vec4 kFaint{1.0f, 0.93f, 0.76f, 1}, kBright{1.0f, 0.77f, 0.23f, 1};
 bool isRoad(const BoardModels& models, TileCoordinates tile) {
   const TilePtr standing = models.board.Get(tile);
   return standing && standing->ZoneType(models.db) == ZoneType::ROAD;
+}
+
+// The ribbon becomes narrower until it is gone.
+void goOut(const Ref<SceneObject>& light) {
+  if (!light) return;
+  for (SceneObject* piece : light->children()) {
+    const glm::vec3 size = piece->transform().localScale();
+    QTween::Instance().ScaleTo(Ref<SceneObject>(piece), {size.x, size.y, 0}, kGoesSeconds, Ease::EaseInQuad);
+  }
+  engine::destroyLater(light.get(), kGoesSeconds);
 }
 }  // namespace
 
@@ -93,10 +103,10 @@ void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates tow
 
 void RoadGlow::RestoreAllRoads() {
   for (const auto& [tile, ribbon] : std::exchange(ribbons_, {})) {
-    engine::destroy(ribbon.object);
+    goOut(ribbon.object);
     Changed.raise(TileCoordinates(tile), 0);
   }
-  for (const auto& end : std::exchange(ends_, {})) engine::destroy(end);
+  for (const auto& end : std::exchange(ends_, {})) goOut(end);
 }
 
 }  // namespace game

@@ -19,7 +19,6 @@ constexpr Key kGrows[] = {{0, 0.25f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1},
 constexpr Key kLeapt[] = {{0, 1},    {0.06f, 0.7f}, {0.17f, 1.12f}, {0.28f, 0.96f},
                           {0.4f, 1}, {0.5f, 1},     {0.6f, 1.08f},  {0.8f, 1}};
 constexpr Key kLands[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17f, 1.05f}, {0.28f, 1}};
-constexpr float kFlight = 0.3f;
 constexpr float kUnpainted = 0.99f;  // below 1, as 1 would turn the lawn to cardboard, too
 constexpr float kWidest = 1.12f;     // limit, so that it does not reach into its neighbours
 constexpr float kPaintFrom = 0.13f, kPaintTo = 0.53f;

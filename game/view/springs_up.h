@@ -14,7 +14,8 @@ namespace game {
 
 class SpringsUp final : public engine::Component {
  public:
-  static constexpr float kFall = 0.18f;  // seconds to fall after it is released
+  static constexpr float kFall = 0.18f;   // seconds to fall after it is released
+  static constexpr float kFlight = 0.3f;  // seconds of a leap
   struct How {
     std::optional<glm::vec3> from = {};  // start position, in the parent's space
     float leap = 0;                      // height of the jump

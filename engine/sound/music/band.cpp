@@ -77,7 +77,8 @@ Band::Band(const Value& score) {
   if (strikes_.empty()) fail("nothing is played");
   beat_ = 60 / timing.tempo;
   swing_ = beat_ * timing.swing / 2;
-  length_ = std::max<size_t>(1, static_cast<size_t>(beats * beat_ * kRate));
+  const double rest = numberIn(score, "rest", 0, 0, 60);  // seconds of silence after the last note
+  length_ = std::max<size_t>(1, static_cast<size_t>((beats * beat_ + rest) * kRate));
   const double grows = numberIn(score, "grows", 0, 0, 12) / 20;  // louder at the end than at the beginning, in dB
   for (Strike& note : strikes_) {
     const double softer = grows * (static_cast<double>(note.at) / static_cast<double>(length_) - 1);

@@ -22,13 +22,17 @@ constexpr float kLength = 0.25f;                 // half the length of a car
 constexpr float kAim = 1.2f, kBeside = 0.35f;    // aims above ordinary houses, so that only towers fold
 constexpr double kBegins = 2.5;                  // seconds during which a new construction site is kept visible
 constexpr float kStall = 0.5f;                   // height of objects on pavements
+constexpr float kCrown = 1.9f;                   // height of trees, and what they hide of a house down to its doorstep
 
-// A house folds as a whole; on a road, only the objects placed there.
+bool isTree(const engine::SceneObject* piece) { return piece->name() == GameboardView::kTree; }
+
+// A house folds as a whole; on a road and on free land, only the objects placed there.
 std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
   if (built.find("CoinAnchor")) return {&built};
   std::vector<engine::SceneObject*> sights;
-  std::ranges::copy_if(built.children(), std::back_inserter(sights),
-                       [](const engine::SceneObject* piece) { return piece->name() == GameboardView::kSight; });
+  std::ranges::copy_if(built.children(), std::back_inserter(sights), [](const engine::SceneObject* piece) {
+    return piece->name() == GameboardView::kSight || isTree(piece);
+  });
   return sights;
 }
 
@@ -56,8 +60,14 @@ void ClearSight::attach(const ShownBoard& board, const BoardModels& models, Game
   listen(models.board.OnGameboardInitialized, comeToCity);
 }
 
+engine::SceneObject* ClearSight::onTile(TileCoordinates tile) const {
+  if (engine::SceneObject* built = board_->city.GetBuilding(tile)) return built;
+  const GameboardView::Data* land = board_->land.find(tile);
+  return land ? land->go.get() : nullptr;
+}
+
 // Called hundreds of times per frame while planning, so several steps share one lookup.
-void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares) const {
+void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares, bool trees) const {
   if (from.y > kHighest && to.y >= kHighest) return;  // the player looks at a balloon
   const float length = glm::distance(from, to);
   const float begins = from.y > kHighest ? length * (from.y - kHighest) / (from.y - to.y) : 0;
@@ -72,7 +82,8 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
     const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.z));
     if (std::exchange(over, tile) != tile) {
       house = models_->board.GetOriginTile(tile);
-      roof = heightOf(board_->city.GetBuilding(house));
+      const engine::SceneObject* land = trees ? onTile(house) : nullptr;
+      roof = land && std::ranges::any_of(land->children(), isTree) ? kCrown : heightOf(board_->city.GetBuilding(house));
     }
     if (roof > glm::mix(from.y, to.y, share) && std::ranges::find(found, house) == found.end()) found.push_back(house);
   }
@@ -140,9 +151,9 @@ void ClearSight::onLateUpdate() {
   const auto at = Watched ? Watched() : std::nullopt;
   if (at) {
     const glm::vec3 watched(at->place.x, at->height, at->place.y);
-    addBetween(folded, stands, watched, kLength);
+    addBetween(folded, stands, watched, kLength, at->trees);
     for (const float side : {-at->aside, at->aside})
-      if (side != 0) addBetween(folded, stands, watched + eye_->transform().right() * side, kLength);
+      if (side != 0) addBetween(folded, stands, watched + eye_->transform().right() * side, kLength, at->trees);
     const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
     if (!models_->board.IsRoad(there)) std::erase(folded, there);
     if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);
@@ -183,7 +194,7 @@ void ClearSight::onLateUpdate() {
     if (std::ranges::find(folded, tile) != folded.end()) fold.hides = now;
     const bool folds = fold.height < 1 ? now - fold.hides <= stays : now - fold.since >= kWaits && fold.hides == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFlat, 1.0f);
-    engine::SceneObject* built = board_->city.GetBuilding(tile);
+    engine::SceneObject* built = onTile(tile);
     const std::pair<const engine::SceneObject*, float> shown(built, fold.height);
     if (built && std::exchange(fold.shown, shown) != shown)
       for (engine::SceneObject* thing : foldsOf(*built)) foldTo(*thing, fold.height);

@@ -22,6 +22,7 @@ class ClearSight final : public engine::Component {
     float height = 0.1f;                 // visible from this height up; by default the middle of a car
     std::vector<TileCoordinates> gives;  // the tiles that it would occupy
     bool stays = false;  // stays outdoors, so the house on its plot may fold; else it is about to enter that house
+    bool trees = false;  // these fold for it, too
   };
   std::function<std::optional<Watch>()> Watched;  // what the player follows, or holds over the board
   void onLateUpdate() override;
@@ -31,7 +32,8 @@ class ClearSight final : public engine::Component {
   Tiles beforeThePlace() const;
   void addBeforeSites(Tiles& found);
   bool isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const;
-  void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares) const;
+  void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares, bool trees = false) const;
+  engine::SceneObject* onTile(TileCoordinates tile) const;  // a building, a street, or free land
 
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;

@@ -171,7 +171,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
           : nullptr;
   if (house) {
     const glm::vec3 place = house->transform().position();
-    return ClearSight::Watch{{place.x, place.z}, kHalfHouse, kDoors};
+    return ClearSight::Watch{.place = {place.x, place.z}, .aside = kHalfHouse, .height = kDoors, .trees = true};
   }
   if (const auto followed = root.GameboardCameraSystem->followTransform) {
     const QuestStory* story = QuestStory::Instance();

@@ -1,5 +1,5 @@
-// Offline earnings and minigame winnings fly to the counters. Once the last has left the card, they are booked and the
-// player can go on. If this is interrupted before booking, they are offered again.
+// Offline earnings and minigame winnings fly from the chest to the counters. Once the last has left the card, they are
+// booked and the player can go on. If this is interrupted before booking, they are offered again.
 #include "base/tasks/clock.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
@@ -29,6 +29,8 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/screen.h"
+#include "game/ui/screens/scrim.h"
+#include "game/ui/widgets/model_view.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
@@ -42,7 +44,9 @@ class CollectViewModel final : public ScreenModel {
   // a roof.
   enum class Mode : int32_t { OFFLINE, MINIGAME, NO_ROOM, ON_A_ROOF };
   engine::Ref<SceneObject> scoreAnchor;   // parent of the prizes
-  engine::Ref<SceneObject> centerAnchor;  // from here they fly
+  engine::Ref<SceneObject> centerAnchor;  // they move here before they fly
+  engine::Ref<SceneObject> chestAnchor;   // from here they fly
+  engine::Ref<ModelView> chest;           // its part "Coins" sinks meanwhile
   std::string scorePrefab = "ui/prize", manyPrefab = "ui/prize_low";
 
   State GetState() const { return state_; }
@@ -86,7 +90,9 @@ class CollectViewModel final : public ScreenModel {
       const float delay = comes ? comes->delay : 0;
       score->CountUp(delay);
       filled_ = engine::frameTime().now + delay;
-      anchors_[id] = score->DooberAnchor ? score->DooberAnchor : engine::Ref<SceneObject>(&row);
+      anchors_[id] = chestAnchor           ? chestAnchor
+                     : score->DooberAnchor ? score->DooberAnchor
+                                           : engine::Ref<SceneObject>(&row);
     }
     nothingFits_ = lost_ > 0 && anchors_.empty();
     count("view");
@@ -117,6 +123,7 @@ class CollectViewModel final : public ScreenModel {
     auto* hud = UIRootViewModel::Instance();
     if (hud && !ModelRoot::Instance().BuildModeModel->IsBuildPanel.Value())  // the player holds no building
       hud->ShowCityPanel();                                                  // points fly to the books there
+    if (self) self->light_ = DialogScrimSystem::Lighten();
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
     if (self) self->NotifyPropertyChanged("GetAnswerAlpha");
     if (row && middle) {
@@ -140,9 +147,21 @@ class CollectViewModel final : public ScreenModel {
           return found == anchors.end() ? nullptr : found->second.get();
         },
         {.least = kLeast, .between = kNextKind}, [sight = std::move(sight)] {});
-    for (double time = 0; (time < kLeast || !worker->HasLeft()) && !flight.expired(); time += engine::frameTime().delta)
+    for (double time = 0; (time < kLeast || !worker->HasLeft()) && !flight.expired();
+         time += engine::frameTime().delta) {
+      if (self) self->empty();
       co_yield engine::NextFrame{};
+    }
     book(worker->Arrived(PlayerBlob::Inventory_Gold_ID));
+  }
+  void empty() const {
+    constexpr float kDeep = 0.36f;
+    SceneObject* coins = chest && chest->Model() ? chest->Model()->find("Coins") : nullptr;
+    if (!coins || anchors_.empty()) return;
+    float left = 0;
+    for (const auto& [id, from] : anchors_) left += worker_->Left(id)->Value() / static_cast<float>(anchors_.size());
+    coins->transform().setLocalPosition({0, -kDeep * (1 - left), 0});
+    coins->setActive(left > 0);
   }
   // Keeps the row's place in the layout while it moves.
   static void letGo(engine::Rect& row) {
@@ -183,6 +202,7 @@ class CollectViewModel final : public ScreenModel {
   Book book_;
   std::shared_ptr<DooberWorker> worker_;
   Anchors anchors_;
+  base::Hold light_;
 };
 
 namespace {
@@ -338,8 +358,8 @@ struct base::Names<game::CollectViewModel::State> {
   using S = game::CollectViewModel::State;
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
-BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, GetLost, IsTooMuch,
-         KeepsPoints, GetAnswerAlpha, OnCollect, OnClose);
+BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, chestAnchor, chest, scorePrefab, GetState, GetMode,
+         GetLost, IsTooMuch, KeepsPoints, GetAnswerAlpha, OnCollect, OnClose);
 
 namespace game {
 

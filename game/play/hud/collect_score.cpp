@@ -21,7 +21,6 @@ void CollectScore::Show(std::string item, int32_t amount, const Observable<int32
   if (left) {
     changed_ = left->Changed.on(engine::safely([this] {
       for (const char* name : {"GetAmount", "GetFontScale"}) NotifyPropertyChanged(name);
-      if (left_->Value() <= 0) leave();
     }));
   }
   Initialize();
@@ -35,13 +34,6 @@ void CollectScore::CountUp(float delay) {
   counting_.Number(
       object(), 0, 1, kSeconds, Ease::EaseOutQuad, [this](float share) { SetProperty(counted_, share, "GetAmount"); },
       delay);
-}
-
-void CollectScore::leave() {
-  constexpr float kSeconds = 0.15f;
-  if (leaving_.IsRunning()) return;
-  if (auto* comes = object().get<Arrives>()) comes->enable(false);  // collected before it had appeared
-  leaving_.ScaleTo(object(), glm::vec3(0), kSeconds, Ease::EaseInQuad);
 }
 
 std::string CollectScore::GetSprite() const {

@@ -1,5 +1,4 @@
-// One prize in a dialog: its picture and amount. While it flies to the edge of the screen, the number runs down; its
-// cell disappears when empty.
+// One prize in a dialog: its picture and amount. While it flies to the edge of the screen, the number runs down.
 #pragma once
 
 #include "game/data/observable/observable.h"
@@ -24,13 +23,12 @@ class CollectScore final : public ViewModelBase {
   std::string GetState() const { return "NORMAL"; }
 
  private:
-  void leave();
   std::string id_;
   int32_t amount_ = 0;
   const Observable<int32_t>* largest_ = nullptr;
   const Observable<float>* left_ = nullptr;
   float counted_ = 1;  // share counted so far
-  Sequence counting_, leaving_;
+  Sequence counting_;
   base::Subscription changed_;
 };
 

@@ -22,6 +22,7 @@ namespace game {
 namespace {
 constexpr float kCloser = 0.38f, kClosest = 1.14f;  // zoom
 constexpr float kSteep = 32;                        // degrees
+constexpr float kHouse = 0.85f, kLarger = 1.3f;     // below that height, buildings are shown up to so much larger
 constexpr float kFits = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
 
 TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
@@ -96,7 +97,9 @@ void BuildingInspectController::Open() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const float now = camera.Zoom.Value(),
               whole = camera.ZoomToSee ? camera.ZoomToSee(0, kFits / std::max(1.0f, anchor.y)) : 1;
-  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloser, kClosest)), whole - now), kWay,
+  const bool isSmall = Lit().sides == glm::vec2(1);
+  const float larger = isSmall ? std::clamp(kHouse / std::max(anchor.y, 0.1f), 1.0f, kLarger) : 1;
+  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloser, kClosest), larger), whole - now), kWay,
                       false);  // keeps a tower's foot in view
   camera.SetLeastPitch(kSteep, kWay);
   CountOnBuilding(root_, held->Id.value_or(""), "click", "inspect");

@@ -109,12 +109,12 @@ void InspectScreen::LookAt(const glm::vec3& anchor) {
   keepInView();
 }
 
-float InspectScreen::ExtraZoomFor(float zoom) const {
+float InspectScreen::ExtraZoomFor(float zoom, float larger) const {
   constexpr float kPhone = 9.0f / 16, kWidest = 3;
   const GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const glm::vec2 screen(engine::screenSize());
   const float times = std::sqrt(std::clamp(screen.x / std::max(1.0f, screen.y) / kPhone, 1.0f, kWidest));
-  return (camera.ZoomToSee ? camera.ZoomToSee(zoom, times) : zoom) - camera.Zoom.Value();
+  return (camera.ZoomToSee ? camera.ZoomToSee(zoom, times * larger) : zoom) - camera.Zoom.Value();
 }
 
 void InspectScreen::goBack() {

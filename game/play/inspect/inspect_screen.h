@@ -55,8 +55,8 @@ class InspectScreen : public GameController {
   static constexpr float kWay = 0.5f;  // seconds
   void LookAt(const glm::vec3& anchor);
   // A wide window shows more of the city beside the object, so this zooms in until the object is as large as on a
-  // phone.
-  float ExtraZoomFor(float zoom) const;
+  // phone. `larger`: times as large as that.
+  float ExtraZoomFor(float zoom, float larger = 1) const;
   // How far to shift the view, with `eye` already at its target.
   virtual glm::vec2 Offset(const engine::Camera& eye, const glm::vec3& anchor) const;
 

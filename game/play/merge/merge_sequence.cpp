@@ -156,6 +156,14 @@ struct Merge {
   base::Hold done;
 };
 
+// Stars and a sound greet the gift as it lands; its word waits until the others have been read.
+engine::Routine greetGift(Ref<SceneObject> board, glm::vec3 place, float lands) {
+  co_yield engine::Seconds{lands};
+  if (!board) co_return;
+  burst(kGift, *board, place);
+  RaiseAudio("MergeGift");
+}
+
 // The results, shown one after the other: gains above the building, the price at the purse, the bonus where it has
 // landed.
 struct News {
@@ -170,9 +178,7 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
   if (gifts > 0 && board) {
-    burst(kGift, *board, overGift);
     flyOff("CityMergeBonusFlyoff", gifts, overGift, *board);
-    RaiseAudio("MergeGift");
     co_yield engine::Seconds{1.1};
   }
   if (!discovered.empty() && board) {
@@ -368,23 +374,26 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     gathering.takeBack();
     co_return;
   }
-  for (int32_t i = 1; i < results.all; ++i) {
-    const float delay = 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
+  const auto leapsAfter = [&](int32_t i) {
+    return 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
+  };
+  for (int32_t i = 1; i < results.all; ++i)
     ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
-                   {.from = middle, .leap = kLeapHigh, .delay = delay});
-  }
+                   {.from = middle, .leap = kLeapHigh, .delay = leapsAfter(i)});
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
   const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";
   const int32_t gifts = results.all - results.plain;
   const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? results.plain : 0)]);
+  const glm::vec3 overGift = footprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0);
+  if (gifts > 0) board.root.start(greetGift(&board.root, overGift, leapsAfter(results.plain) + SpringsUp::kFlight));
   board.root.start(tellResult(
       &board.root, {.gifts = gifts,
                     .score = better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
                     .perHour = perHour,
                     .discovered = discovered,
                     .over = over,
-                    .overGift = footprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0)}));
+                    .overGift = overGift}));
   const engine::Wait moment([&touched, until = engine::frameTime().now + (results.all > 1 ? kMomentOfMany : kMoment)] {
     return touched || engine::frameTime().now >= until;
   });

@@ -13,8 +13,10 @@ namespace game {
 
 DialogScrimSystem& DialogScrimSystem::Instance() { return *ModelRoot::Instance().DialogScrimSystem; }
 
-void DialogScrimSystem::changed(bool held) {
-  target_ = held ? 1.0f : 0.0f;
+void DialogScrimSystem::changed() {
+  constexpr float kLight = 0.1f;  // above 0, as an invisible overlay would let touches through
+  const bool held = holds_.held();
+  target_ = !held ? 0.0f : lights_.held() ? kLight : 1.0f;
   TakesTouches.SetValue(held);
   if (held) ScrimState.SetValue(State::Dialogs);
   if (running_ || host_.gone()) return;
@@ -32,7 +34,7 @@ engine::Routine DialogScrimSystem::fade() {
   }
   ScrimRatio.SetValue(target_);
   running_ = false;
-  ScrimState.SetValue(target_ > 0.5f ? State::Dialogs : State::NoDialogs);
+  ScrimState.SetValue(target_ > 0 ? State::Dialogs : State::NoDialogs);
 }
 
 void PaleCity(DarkBehind what, float share) {

@@ -19,6 +19,8 @@ class DialogScrimSystem {
 
   static DialogScrimSystem& Instance();
   static base::Hold GetHandle() { return Instance().holds_.take(); }
+  // Almost clears the dark behind an open dialog, to show what arrives at the counters there.
+  static base::Hold Lighten() { return Instance().lights_.take(); }
 
   DialogScrimSystem(engine::SceneObject& host, const IProtoDatabase& db) : host_(host), db_(db) {}
   ~DialogScrimSystem() { fading_.stop(); }
@@ -28,7 +30,7 @@ class DialogScrimSystem {
   Observable<bool> TakesTouches{false};            // while a dialog is open; the fade out lets them through
 
  private:
-  void changed(bool held);
+  void changed();
   engine::Routine fade();
 
   engine::SceneObject& host_;
@@ -36,7 +38,7 @@ class DialogScrimSystem {
   float target_ = 0;
   bool running_ = false;
   engine::RoutineRef fading_;
-  base::HoldCounter holds_{[this](bool held) { changed(held); }};
+  base::HoldCounter holds_{[this](bool) { changed(); }}, lights_{[this](bool) { changed(); }};
 };
 
 // Its view model.

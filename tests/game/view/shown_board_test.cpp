@@ -603,7 +603,7 @@ TEST_F(ShownCity, LightsTheStreets) {
   EXPECT_EQ(board->glow.LevelOf({3, 3}), 0) << "the light must disappear with its road";
   board->glow.SpawnRoadGlowTerminator({4, 3}, {4, 4}, false, 5);
   board->glow.RestoreAllRoads();
-  city->stage.frame();
+  city->stage.frames(5, 0.05);
   EXPECT_EQ(ribbons(), 0u);
 }
 
