@@ -44,14 +44,15 @@ void HUDPanels::Register(HUDPanel& panel) {
 }
 
 // All panels of a chain move together; a panel in both chains stays where it is.
-void HUDPanels::hideChain() {
+float HUDPanels::hideChain() {
   const auto panels = chain(top_.get());
-  if (panels.empty()) return;
+  if (panels.empty()) return 0;
   const float way = panels.front()->bottom() - (bottom() - panels.front()->height());
   for (HUDPanel* panel : panels) panel->slide(panel->bottom() - way, std::abs(way) / OutSpeed, EaseOutType, true);
+  return std::abs(way) / OutSpeed;
 }
 
-void HUDPanels::showChain() {
+void HUDPanels::showChain(float after) {
   const auto panels = chain(top_.get());
   float all = 0, above = 0;
   for (const HUDPanel* panel : panels) all += panel->height();
@@ -62,7 +63,7 @@ void HUDPanels::showChain() {
     const float place = bottom() + all - above;
     if (!panel->object().activeSelf()) panel->setBottom(place - way);
     panel->object().setActive(true);
-    panel->slide(place, way / InSpeed, EaseInType, false);
+    panel->slide(place, way / InSpeed, EaseInType, false, after);
   }
 }
 
@@ -79,10 +80,10 @@ void HUDPanels::onUpdate() {
     panel->object().setActive(false);
   }
   if (!nextId_.empty()) {  // even for the same id: one of its panels may have been added or replaced
-    hideChain();
+    const float leaves = hideChain();
     topId_ = nextId_;
     top_ = Find(topId_);
-    showChain();
+    showChain(leaves);
     Changed.raise();
   }
   tick(false, false);
@@ -112,12 +113,12 @@ void HUDPanel::setBottom(float y) {
   transform().setPosition(at);
 }
 
-void HUDPanel::slide(float to, float seconds, Ease ease, bool leaves) {
+void HUDPanel::slide(float to, float seconds, Ease ease, bool leaves, float after) {
   const float from = bottom();
   slide_.Reset();
   if (!leaves && to <= from) return;  // already there
   slide_.Number(
-      object(), from, to, seconds, ease, [this](float y) { setBottom(y); }, 0,
+      object(), from, to, seconds, ease, [this](float y) { setBottom(y); }, after,
       [this, leaves] {
         if (!leaves) return;
         object().setActive(false);

@@ -33,8 +33,8 @@ class HUDPanels final : public engine::Component {
  private:
   friend class HUDPanel;
   std::vector<HUDPanel*> chain(HUDPanel* top) const;  // the panel and those below it, down to the edge
-  void hideChain();
-  void showChain();
+  float hideChain();                                  // returns how many seconds it takes
+  void showChain(float after);
   float bottom() const;
 
   std::unordered_map<std::string, engine::Ref<HUDPanel>> panels_;
@@ -53,7 +53,7 @@ class HUDPanel final : public engine::Component {
   float bottom() const;
   float height() const;
   void setBottom(float y);
-  void slide(float to, float seconds, Ease ease, bool leaves);
+  void slide(float to, float seconds, Ease ease, bool leaves, float after = 0);
   void cleanUp();
   engine::Ref<engine::SceneObject> owner_;  // the object that declared it; the panel is removed with it
   Sequence slide_;

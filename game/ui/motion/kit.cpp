@@ -21,7 +21,8 @@ using glm::vec3;
 
 static void setSize(SceneObject& object, const glm::vec2& size) { object.transform().setLocalScale(vec3(size, 1)); }
 
-constexpr float kUnseen = 1e-3f;  // not 0: widgets still measure themselves meanwhile
+constexpr float kUnseen = 1e-3f;      // not 0: widgets still measure themselves
+constexpr float kBarelySeen = 0.05f;  // seconds that a card is half transparent meanwhile
 
 // Starts a move at scale `size`, hidden until `after` has passed.
 Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after) {
@@ -140,7 +141,8 @@ static void liftLid(Sequence& move, SceneObject& chest, float delay) {
   move.Number(chest, kBeyond, 0, kRests, Ease::EaseInOutSine, turn);
 }
 
-// What is large from the start also fades in, so that no frame shows it suddenly.
+// What is large from the start also fades in, so that no frame shows it suddenly. It is soon opaque, as cards are not
+// made of glass.
 void Arrives::onEnabled() {
   shownIn_ = engine::frameTime().frame;
   const auto remember = [this](SceneObject& object) {
@@ -150,7 +152,7 @@ void Arrives::onEnabled() {
     case How::Dialog:
       if (comesFromBelow()) return;
       remember(object());
-      fade(0, 1, 0.08f);
+      fade(0, 1, kBarelySeen);
       grow(0.8f, 1.03f, 0.25f);
       return rise(object(), 60, delay);
     case How::Parts:
@@ -200,7 +202,7 @@ void Arrives::onEnabled() {
     case How::Dark:
       return fade(0, 1, 0.2f);
     case How::Swap:
-      return fade(swaps_ ? 0 : 1, 1, 0.1f);
+      return fade(swaps_ ? 0 : 1, 1, kBarelySeen);
   }
 }
 
@@ -228,7 +230,7 @@ void Arrives::Leave(float seconds) {
 }
 
 void Arrives::Show(bool on) {
-  constexpr float kSeconds = 0.1f;
+  const float seconds = how == How::Swap ? kBarelySeen : 0.1f;
   SceneObject& piece = object();
   if (on == (piece.activeSelf() && !leaves_)) return;
   if (on || !piece.active() || engine::frameTime().frame <= shownIn_ + 1) {
@@ -236,10 +238,10 @@ void Arrives::Show(bool on) {
     swaps_ = on;
     return piece.setActive(on);
   }
-  Leave(kSeconds);
+  Leave(seconds);
   leaves_ = true;
   piece.getOrAdd<engine::OpacityGroup>().takesTouches = false;  // they belong to what replaces it
-  moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, kSeconds, [&piece] { piece.setActive(false); });
+  moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, seconds, [&piece] { piece.setActive(false); });
 }
 
 void LeaveAsTheyCame(SceneObject& above, float seconds) {
