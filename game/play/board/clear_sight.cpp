@@ -28,7 +28,7 @@ bool isTree(const engine::SceneObject* piece) { return piece->name() == Gameboar
 
 // A house folds as a whole; on a road and on free land, only the objects placed there.
 std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
-  if (built.find("CoinAnchor")) return {&built};
+  if (built.find("CoinAnchor") && std::ranges::none_of(built.children(), isTree)) return {&built};
   std::vector<engine::SceneObject*> sights;
   std::ranges::copy_if(built.children(), std::back_inserter(sights), [](const engine::SceneObject* piece) {
     return piece->name() == GameboardView::kSight || isTree(piece);
@@ -36,9 +36,10 @@ std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
   return sights;
 }
 
-// The building turns to white cardboard as it sinks: flat, it looks like a drawing on its plot.
+// The building turns to white cardboard as it sinks: flat, it looks like a drawing on its plot. Trees shrink.
 void foldTo(engine::SceneObject& thing, float height) {
-  SharedSize::Set(thing, SharedSize::By::Sight, {1, height, 1});
+  const float wide = isTree(&thing) ? height : 1;
+  SharedSize::Set(thing, SharedSize::By::Sight, {wide, height, wide});
   setValue(thing, "_Bare", -(1 - height) / (1 - kFlat));
   thing.each<engine::ParticleSystem>([height](engine::ParticleSystem& smoke) { smoke.emits = height >= 1; });
 }
