@@ -409,7 +409,7 @@ base::Task<> ClientPackages::renewToken() {
 }
 
 void ClientPackages::LogInAnew() {
-  if (!forgotten_) return;
+  if (!forgotten_ || (FreeCity && !FreeCity())) return;
   anew_ = true;
   cooldown_ = 0;
 }
@@ -427,6 +427,8 @@ bool ClientPackages::IsOwnCity() const {
   const auto* account = flow() ? flow()->Account() : nullptr;
   return account && held_.IsOf(*account);
 }
+
+sdk::Pid ClientPackages::Player() const { return LoggedIn.Value() ? Pid.Value() : held_.Player(); }
 
 // Takes the player from the session.
 void ClientPackages::refresh() {

@@ -70,13 +70,15 @@ class ClientPackages final : public IServiceLocator {
 
   // The services have lost the account of this device's city; it is played without them.
   bool IsForgotten() const { return forgotten_; }
-  void LogInAnew();        // at the player's request: the city continues under a new account; sets the old key aside
-  base::Event<> CityLeft;  // the player starts over instead of proving who they are: restart the game
+  void LogInAnew();  // at the player's request: the city continues under a new account; sets the old key aside
+  std::function<bool()> FreeCity;  // called before that; set by the session. False: the save cannot be changed now
+  base::Event<> CityLeft;          // the player starts over instead of proving who they are: restart the game
   // Marks the save on this device as the current account's. Call it after each pull, and when another account's save
   // has come.
   void KeepAccount();
-  void BeginCity();        // the current account has no city: the game restarts and founds one
-  bool IsOwnCity() const;  // false if the city belongs to an earlier player of this device
+  void BeginCity();         // the current account has no city: the game restarts and founds one
+  bool IsOwnCity() const;   // false if the city belongs to an earlier player of this device
+  sdk::Pid Player() const;  // who is logged in, or else will be; 0 if unknown
 
   void HandleDeeplink(const std::string& link);  // a link opened by the phone or an advertisement
 

@@ -60,7 +60,11 @@ void HeldAccount::setKeyAside() const {
 }
 
 void HeldAccount::Leave(bool forAccount) const {
-  base::replaceFile(base::joinPath(folder_, kLeft), forAccount ? "account" : "");
+  try {
+    base::replaceFile(base::joinPath(folder_, kLeft), forAccount ? "account" : "");
+  } catch (const base::IoError& error) {  // the player keeps the city, and can choose again
+    HeldLog::Error(error, "The city cannot be left at the moment.");
+  }
 }
 
 bool HeldAccount::WasLeft() const {
@@ -76,8 +80,10 @@ bool HeldAccount::WasLeft() const {
     if (isProved) dropKey(*own);
     base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
     base::removeFile(mark);
-  } catch (const base::IoError& error) {  // the player keeps the city until it can be set aside
+  } catch (const base::IoError& error) {
     HeldLog::Error(error, "The city cannot be set aside at the moment.");
+    // If nothing has been moved yet, the player keeps the city, and can choose again.
+    if (base::fileExists(base::joinPath(folder_, PlayerSave::FileNames().front()))) base::removeFile(mark);
     return false;
   }
   return wantsAccount;
@@ -94,6 +100,12 @@ bool HeldAccount::Bring() const {
   }
   if (own && !(last && same(*last, *own))) accounts_.Save(*own);
   return own || last;
+}
+
+sdk::Pid HeldAccount::Player() const {
+  const auto own = kept();
+  const auto next = own ? own : accounts_.GetLastUsedAccount();
+  return next && next->GameAccount ? next->GameAccount->PlayerId : sdk::Pid();
 }
 
 bool HeldAccount::IsOf(const sdk::AccountDetails& account) const {

@@ -8,6 +8,8 @@
 #include <optional>
 #include <string>
 
+#include "sdk/net/player_ids.h"
+
 namespace sdk {
 class AccountStoreBase;
 struct AccountDetails;
@@ -25,7 +27,8 @@ class HeldAccount {
   // Marks the save as this account's. Sets aside the previous account's key, unless a login can restore that account.
   void Keep(const sdk::AccountDetails& account) const;
   bool IsOf(const sdk::AccountDetails& account) const;
-  bool HoldsCity() const;  // true if the services have seen the city
+  bool HoldsCity() const;   // true if the services have seen the city
+  sdk::Pid Player() const;  // who the next login uses; 0 if unknown
 
   // The player starts over: the next start of the game sets the city aside, as `Keep` does with the key. Until then
   // both stay in use. `forAccount`: continue with the current account, which has no city yet; otherwise create a new

@@ -24,12 +24,14 @@ Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackag
                                  ClientTransactionProcessor& processor, Scheduler& scheduler)
     : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {
   processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
+  packages_.FreeCity = [this] { return processor_.Disown(); };
   playerChanged_ = processor_.PlayerChanged.on([this] { packages_.KeepAccount(); });
   scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { lookAfterFiles(); }});
 }
 
 Synchronisation::~Synchronisation() {
   processor_.MayGiveBack = [] { return false; };
+  packages_.FreeCity = nullptr;
   processor_.SaveWhatIsLeft();
 }
 
@@ -77,21 +79,22 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   const auto reading = readFiles(tryAgain);
   co_await base::within(life_, reading);
   save_.Blob.TryLoad();
+  const bool isAnothers = processor_.GiveWayTo(packages_.Player());
   for (;;) {
     const auto recovering = processor_.RecoverBlobIfCorruptAsync();
     BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
     if (recovered == BlobRecoveryResultType::Failed && packages_.IsForgotten())  // no server will ever have it
       recovered = BlobRecoveryResultType::NothingLeft;
     if (recovered == BlobRecoveryResultType::NothingLeft) {
-      SyncLog::Error("The save is damaged, and the server has none: the player starts over.");
+      if (!isAnothers) SyncLog::Error("The save is damaged, and the server has none: the player starts over.");
       processor_.BeginAnew();
-      SaveLost.raise();
+      if (!isAnothers) SaveLost.raise();
     }
-    if (recovered == BlobRecoveryResultType::RecoveredFromLocalData ||
-        recovered == BlobRecoveryResultType::RecoveredFromRemoteData)
-      SaveMended.raise();
+    const bool isMended = recovered == BlobRecoveryResultType::RecoveredFromLocalData ||
+                          recovered == BlobRecoveryResultType::RecoveredFromRemoteData;
+    if (isMended && !isAnothers) SaveMended.raise();
     if (recovered != BlobRecoveryResultType::Failed) break;
-    SyncLog::Error("The save is damaged, and the server's copy is not available at the moment.");
+    SyncLog::Error("The save cannot be used, and the server's copy is not available at the moment.");
     const auto asking = tryAgain();
     const bool again = co_await base::within(life_, asking);
     if (again) continue;

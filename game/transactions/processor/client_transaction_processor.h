@@ -62,6 +62,11 @@ class ClientTransactionProcessor {
   base::Task<bool> LoadLastSyncedBlobAndRebaseAsync();
   base::Task<BlobRecoveryResultType> RecoverBlobIfCorruptAsync();
   void BeginAnew();  // for a save that cannot be recovered; its files are set aside
+  // Call at the start, before the recovery, with the player who is or will be logged in. If the save is another
+  // player's, it is not used: the recovery fetches this player's from the server. True then.
+  bool GiveWayTo(sdk::Pid player);
+  // The city may continue under another account. False if that cannot be written down.
+  bool Disown();
   base::Task<> SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork = nullptr);
   base::Task<base::OrderedSet<std::string>> GetActiveVariantHashesAsync();
 
@@ -147,7 +152,9 @@ class ClientTransactionProcessor {
   void keepOpen();
   void forgetSyncedSum();
   void forgetServer();
-  void handOver();
+  void nameOwner();
+  void handOver(sdk::Pid owner);
+  bool sealOwner();
 
   base::Task<PullResult> pull(Operation& operation, bool forceTakeRemoteBlob);
   void useLabel(const base::OptText& version, OperationLog& log);
@@ -181,11 +188,13 @@ class ClientTransactionProcessor {
   std::exception_ptr newer_;
   SaveTrouble whyUnsaved_ = SaveTrouble::Disk;
   base::HoldCounter repeating_;
-  // Set if another player has logged in but their save has not arrived: the owner of the current save. It continues as
-  // it is, with its files, until the owner returns: nothing of it is sent in the other player's name, and their save
-  // does not replace it.
-  std::optional<sdk::Pid> left_;
-  bool isLeft() const { return left_ && *left_ != context_.PrimaryPid(); }
+  // Another player has logged in, but their save has not arrived. The current one continues as it is, with its files,
+  // until its owner returns: nothing of it is sent in the other player's name, and their save does not replace it.
+  bool isLeft() const {
+    const int64_t player = context_.PrimaryPid().Value(), owner = save_.Group.Owner;
+    return player != 0 && owner != 0 && player != owner;
+  }
+  bool givesWay_ = false;               // their save replaces it as soon as it arrives
   std::optional<sdk::Pid> knownAsNew_;  // the server has no save for this player
   base::HoldCounter closed_;            // while held, no operation lets actions run in between
   int32_t players_ = 0;                 // number of players whose saves were here, one after the other

@@ -36,7 +36,7 @@ bool isDue(const base::OptText& version) {
 base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob, std::function<void()> first) {
   return operate<PullResult>(With::Server, "Starting Pull Operation",
                              [this, forceTakeRemoteBlob, first = std::move(first)](Operation& operation) {
-                               if (isLeft()) return base::finished(PullResult{PullResultType::Suspended});
+                               if (isLeft() && !givesWay_) return base::finished(PullResult{PullResultType::Suspended});
                                if (first && !suspended_) first();
                                return saved<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
                              });
@@ -78,9 +78,11 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
     co_return PullResult{PullResultType::Suspended};
   }
   InitEndpointResponse response;
+  const sdk::Pid player = context_.PrimaryPid();
   try {
     const auto calling = outside(operation, callInit());
     response = co_await calling;
+    if (player != sdk::Pid() && player != context_.PrimaryPid()) throw base::BadOperation("The player has changed.");
   } catch (const SessionEnded& ended) {  // after a night, for example
     log.AppendLineFormat(Info, "Pull: {0}", ended.message());
     co_return PullResult{PullResultType::Exception, nullptr, {}, ended.message()};
@@ -158,6 +160,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
       log.AppendLine(Info, "Pull: Keeping LocalBlob");
     log.AppendLineFormat(Info, "Actual LocalBlob Checksum: {0}", own);
     log.AppendLine(Info, "Pull: AlreadyInSync");
+    nameOwner();
     co_return end(PullResultType::AlreadyInSync);
   }
 
@@ -178,7 +181,10 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
                                                         const PlayerBlob& remote,
                                                         std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();
-  if (isLeft()) Batcher.Clear();  // the pending actions belong to the other player's city
+  if (isLeft()) {
+    save_.SetAside();
+    Batcher.Clear();  // the pending actions belong to the other player's city
+  }
   // If the server has accepted the start of this city, it has no other, even if a changed clock has changed its looks.
   const TransactionPtr first = Batcher.GetFirstTransaction();
   const bool hasOurs = std::ranges::any_of(
@@ -213,7 +219,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
   rememberSynced(checksum, answer->Cas, std::move(synced));
   Batcher.Save();
   save_.Blob.TakeSnapshot();
-  handOver();
+  handOver(context_.PrimaryPid());
   if (result.RebaseResult->NumSuccessfulTransactions > 0) result.ResultType = PullResultType::Rebased;
   if (LogBlobContents && result.ResultType == PullResultType::Rebased) {
     log.AppendLineFormat(Info, "Resulting LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
@@ -372,6 +378,7 @@ void ClientTransactionProcessor::BeginAnew() {
   save_.SetAside();
   Batcher.Clear();
   forgetServer();
+  save_.Blob.TakeText(std::nullopt);  // the files must not hold a part of the old save
   PrimaryPlayerBlob.Deserialize({}, false);
   PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::CreatedNew);
 }
@@ -380,7 +387,7 @@ base::Task<BlobRecoveryResultType> ClientTransactionProcessor::RecoverBlobIfCorr
   using enum BlobRecoveryResultType;
   const auto& state = PrimaryPlayerBlob.LoadState;
   if (state.Value() != BlobLoadState::Corrupted) co_return NotCorrupt;
-  const auto rebasing = LoadLastSyncedBlobAndRebaseAsync();
+  const auto rebasing = givesWay_ ? base::finished(false) : LoadLastSyncedBlobAndRebaseAsync();
   const bool rebased = co_await base::within(life_, rebasing);
   if (rebased || state.Value() != BlobLoadState::Corrupted) co_return RecoveredFromLocalData;
   const auto pulling = PullAsync(true);

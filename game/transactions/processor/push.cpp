@@ -104,8 +104,10 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   } else if (state.result.ResultType == PushResultType::PushedAllChanges) {
     // The server may have left some actions unanswered: the save with their effects is not common yet. Nor is one that
     // differed before (`forgetSyncedSum`).
-    if (batches.empty() && (lastSyncedChecksum_ || !save_.LastSyncedBlob.Exists()))
+    if (batches.empty() && (lastSyncedChecksum_ || !save_.LastSyncedBlob.Exists())) {
       rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_, PrimaryPlayerBlob.Serialize());
+      nameOwner();
+    }
     log.AppendLine(Info, "Push: PushedAllChanges");
   }
   co_return state.result;
@@ -138,6 +140,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
     state.result.Message = std::move(message);
     return false;
   };
+  if (isLeft()) co_return end(PushResultType::Suspended, {});
   if (!state.result.BatchResults.empty()) log.AppendLine(Info, "---");
   log.AppendLineFormat(Info, "Push: Batch: {0}, PushCount: {1} to ServerLabel: {2}, LastSyncedCas = {3}", batch->Guid,
                        batch->PushCount, batch->ServerLabel.value_or("null"),

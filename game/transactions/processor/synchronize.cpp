@@ -13,12 +13,18 @@ void ClientTransactionProcessor::forgetServer() {
   if (lastSyncedChecksum_) forgetSyncedSum();
   if (save_.LastSyncedBlob.Exists()) save_.LastSyncedBlob.TakeText(std::nullopt);
   if (!taken_.Batches.empty()) save_.Taken.TakeSnapshot(taken_ = {});
-  handOver();
+  handOver(sdk::Pid());
 }
 
-void ClientTransactionProcessor::handOver() {
+// Call when the server has this save.
+void ClientTransactionProcessor::nameOwner() {
+  if (save_.Group.Owner == 0) save_.Group.Owner = context_.PrimaryPid().Value();
+}
+
+void ClientTransactionProcessor::handOver(sdk::Pid owner) {
   const bool changed = isLeft();
-  left_.reset();
+  save_.Group.Owner = owner.Value();
+  givesWay_ = false;
   if (!changed) return;
   ++players_;
   PlayerChanged.raise();
@@ -83,13 +89,11 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
     operation.OperationLog().AppendLine(Error, "Push Failed");
     co_return HardSyncResult{HardSyncResultType::PushFailed};
   }
-  const sdk::Pid player = context_.PrimaryPid();
+  // The files must name their player before the next one comes, whose save may not fit on the disk.
+  nameOwner();
+  if (save_.Group.Owner == 0 || !sealOwner()) co_return HardSyncResult{HardSyncResultType::PushFailed};
   const auto working = taskFunction();
   co_await base::within(life_, working);
-  if (context_.PrimaryPid() != player) {
-    save_.SetAside();
-    left_ = player;
-  }
   closed->release();
   const auto pulling = pull(operation, true);
   const PullResult pulled = co_await pulling;
@@ -100,6 +104,33 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   co_return HardSyncResult{none   ? HardSyncResultType::NoRemoteBlob
                            : came ? HardSyncResultType::Success
                                   : HardSyncResultType::PullFailed};
+}
+
+bool ClientTransactionProcessor::sealOwner() {
+  try {
+    save_.Group.SealOwner();
+    return true;
+  } catch (const base::Error& error) {
+    Log::Error(error, "The player of the save cannot be written down.");
+    return false;
+  }
+}
+
+bool ClientTransactionProcessor::Disown() {
+  const int64_t owner = std::exchange(save_.Group.Owner, 0);
+  if (sealOwner()) return true;
+  save_.Group.Owner = owner;
+  return false;
+}
+
+bool ClientTransactionProcessor::GiveWayTo(sdk::Pid player) {
+  int64_t& owner = save_.Group.Owner;
+  if (owner == 0 && save_.LastSyncedBlob.Exists()) owner = player.Value();  // from an older version
+  givesWay_ = owner != 0 && player != sdk::Pid() && owner != player.Value();
+  if (!givesWay_) return false;
+  Log::Warn("The save belongs to another player, {0}; {1} gets their own from the server.", owner, player);
+  PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::Corrupted);
+  return true;
 }
 
 base::Task<SuspendState> ClientTransactionProcessor::SuspendAsync() {

@@ -115,21 +115,25 @@ bool StageAndCommitGroup::Open(std::shared_ptr<SaveFiles> files, std::string fol
   guarded([&] { seal = SaveSeal::Open(*files_, folder_); });
   for (Storage* child : children_) guarded([&] { child->Open(seal); });
   seal_ = seal ? *seal : SaveSeal::New();
+  Owner = seal_.Owner;
   return isRead_;
 }
 
 bool StageAndCommitGroup::IsDirty() const {
-  return std::ranges::any_of(children_, [](const Storage* child) { return child->File() && child->Held().IsDirty; });
+  return (files_ && Owner != seal_.Owner) ||
+         std::ranges::any_of(children_, [](const Storage* child) { return child->File() && child->Held().IsDirty; });
 }
 
 void StageAndCommitGroup::writeSeal() {
   SaveSeal next = seal_;
   ++next.Number;
+  next.Owner = Owner;
   for (const Storage* child : children_) {
     if (!child->File()) continue;
     const std::string name(base::fileName(child->File()->Path));
     const std::string* now = seal_.Sums.find(name);
-    if (now ? !child->File()->Staged() : !child->Held().Bytes) continue;
+    const bool isStored = child->File()->Staged() || !child->Held().IsDirty;
+    if (now ? !child->File()->Staged() : !child->Held().Bytes || !isStored) continue;
     if (now) next.Before.set(name, *now);
     next.Sums.set(name, child->Sum());
     if (child->Held().Bytes)
@@ -139,6 +143,16 @@ void StageAndCommitGroup::writeSeal() {
   }
   next.Write(*files_, folder_);
   seal_ = std::move(next);
+}
+
+void StageAndCommitGroup::SealOwner() {
+  if (!files_ || Owner == seal_.Owner) return;
+  if (!isRead_) throw base::IoError(base::IoKind::Other, "The files have not been read yet.");
+  {
+    const auto whole = flushed_ ? flushed_->PauseCopying() : std::unique_lock<std::mutex>();
+    writeSeal();
+  }
+  if (flushed_) flushed_->Saved();
 }
 
 void StageAndCommitGroup::StageAndCommit(OperationLog* log) {

@@ -102,6 +102,10 @@ class StageAndCommitGroup {
   // A failure while staging leaves every file as it was; after that, what could not be written stays dirty.
   void StageAndCommit(OperationLog* log);
   bool IsDirty() const;
+  // The player whose city this is: see `SaveSeal`. Written with the next save, or at once by `SealOwner`, which needs
+  // no space on the disk.
+  int64_t Owner = 0;
+  void SealOwner();
   const std::vector<Storage*>& Children() const { return children_; }
 
  private:

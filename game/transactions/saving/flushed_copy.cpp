@@ -11,7 +11,8 @@ using Log = sdk::Log<FlushedCopy>;
 namespace {
 constexpr base::TimeSpan kDelay{base::TimeSpan::kSecond};
 constexpr std::string_view kPendingWork = "TransactionBatchList.bin";
-constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};  // after a failed write
+constexpr const char* kKeys[] = {"account.key", "account.key.twin"};  // see game/account/held_account.h
+constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};    // after a failed write
 }  // namespace
 
 void SetAside(const std::string& folder, const std::vector<std::string>& names) {
@@ -22,6 +23,11 @@ void SetAside(const std::string& folder, const std::vector<std::string>& names) 
     for (const std::string& name : names) {
       const std::string file = base::joinPath(folder, name);
       if (base::fileExists(file)) base::writeFile(base::joinPath(copies, name), base::readFile(file));
+    }
+    for (const char* name : kKeys) {  // of this save, if its successor did not fit on the disk at first
+      const std::string key = base::joinPath(aside, name);
+      if (!base::fileExists(key)) continue;
+      base::replaceFile(base::joinPath(copies, name), base::readFile(key), base::Flush::Data, base::Access::Owner);
     }
     base::removeFolder(aside);
     base::moveFile(copies, aside);

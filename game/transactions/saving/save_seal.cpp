@@ -8,7 +8,8 @@
 
 CITY_FIELDS(SaveSeal);
 CITY_TABLE(SaveSeal, field<&T::Save>("Save").wire(1), field<&T::Number>("Number").wire(2),
-           field<&T::Sums>("Sums").wire(3), field<&T::Before>("Before").wire(4), field<&T::Lengths>("Lengths").wire(5));
+           field<&T::Sums>("Sums").wire(3), field<&T::Before>("Before").wire(4), field<&T::Lengths>("Lengths").wire(5),
+           field<&T::Owner>("Owner").wire(6));
 
 namespace game {
 

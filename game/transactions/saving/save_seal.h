@@ -18,6 +18,7 @@ struct SaveSeal {
 
   std::string Save;    // unique for each save
   int64_t Number = 0;  // rises with every save
+  int64_t Owner = 0;   // id of the player whose city this is; 0: not on the server yet, or from an older version
   // Checksums by file name: of the current content, and of that before the last save; empty for no file.
   base::OrderedMap<std::string, std::string> Sums, Before;
   base::OrderedMap<std::string, int64_t> Lengths;  // valid bytes of each file; anything after them is from an

@@ -11,6 +11,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/social/accounts/accounts.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
@@ -260,6 +261,42 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
     start("ada");
     agree();
   }
+}
+
+// Ada's city has been sent more often than Ben's, so the services would take it for a newer save of his.
+TEST_F(HeldCity, IsNotTakenForThatOfTheNextPlayer) {
+  serve("services");
+  const sdk::Pid ben = beginAsBen();
+  const int32_t his = city();
+  start("ada");
+  agree();
+  for (int32_t i = 1; i < 30; ++i) {
+    game->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", i));
+    agree();
+  }
+  const auto expectBens = [&] {
+    agree();
+    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
+    EXPECT_EQ(city(), his);
+    EXPECT_EQ(saltAtServices(), his);
+  };
+  const std::string inTheWay = file("PlayerBlob.json.temp");  // his save cannot be stored
+  base::removeFile(inTheWay);
+  base::makeFolder(inTheWay);
+  game->ClientPackages->Prompts().AskNetworkUser = asBen;
+  connectAsBen(true);
+  awaitRestart();
+  expectBens();
+  base::removeFolder(inTheWay);
+  start("ada");
+  expectBens();
+  stop();
+  base::removeFile(file("Flushed.bin"));
+  for (const std::string& name : base::listFiles(file("replaced"))) {  // her files are copied back by hand
+    if (!name.starts_with("account")) base::writeFile(file(name.c_str()), base::readFile(file("replaced/") + name));
+  }
+  start("ada");
+  expectBens();
 }
 
 // What files of a running game hold. Some disappear at this moment, as a new one takes the place of the old one.

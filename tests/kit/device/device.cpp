@@ -96,6 +96,7 @@ bool Device::Start() {
   while (!session_->processor.ReadFiles()) {
   }
   session_->save.Blob.TryLoad();
+  session_->processor.GiveWayTo(Player.Value());
   session_->processor.RecoverBlobIfCorruptAsync().value();
   try {
     session_->processor.InitializeLastProcessedChecksum();

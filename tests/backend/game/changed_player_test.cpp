@@ -1,0 +1,102 @@
+// Two players share a phone, and the change from one to the other is broken off at any step. Each of them has their own
+// city afterwards, here and at the server, whoever plays next.
+#include <gtest/gtest.h>
+
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+enum class Break { Refuses, EndsTheGame, Full, NoAnswer };
+
+class ChangedPlayer : public testing::TestWithParam<Break> {
+ protected:
+  struct Person {
+    sdk::Pid id;
+    int32_t marks = 0;
+  };
+  ChangedPlayer() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }  // the errors are intended
+  void logIn(const Person& person) { phone.Player.SetValue(world.Line.Player = person.id); }
+  void play(Person& person, int32_t times) {
+    for (; times-- > 0; ++person.marks) {
+      world.Clock->advance(1.0);
+      world.Mark(phone);
+      phone.Processor().SynchronizeAsync().value();
+    }
+  }
+  void start(const Person& person) {
+    phone.Kill();
+    phone.Files = std::make_shared<game::SaveFiles>();
+    world.Line.Next = [] { return kit::Line::Trouble::None; };
+    logIn(person);
+    phone.Start();
+    phone.Processor().PullAsync().value();
+  }
+  game::HardSyncResultType changeTo(const Person& person) {
+    return phone.Processor().HardSynchronizeAsync([&] { return logIn(person), base::finished(); }).value().ResultType;
+  }
+  int32_t storedMarks(const Person& person) {
+    game::PlayerBlob stored(person.id, world.Shelf.Get({}, {}).get(), nullptr);
+    stored.Deserialize(world.Players.save(person.id).User, true);
+    return stored.GetInventoryAmount("Marker");
+  }
+
+  kit::World world{{.seedCitizens = false, .restored = true}};  // it would also take a lost save back
+  kit::Device& phone = world.Phone;
+  Person ada{world.Player}, ben{sdk::Pid(20000000002)};
+};
+
+TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
+  using Trouble = kit::Line::Trouble;
+  world.Begin(phone);
+  play(ada, 3);
+  ASSERT_EQ(changeTo(ben), game::HardSyncResultType::NoRemoteBlob);
+  phone.Processor().BeginAnew();
+  phone.Processor().InitializeLastProcessedChecksum();
+  world.Begin(phone);
+  play(ben, 40);  // sent more often: the server would take this save for a newer one of Ada's
+
+  bool broke = true;
+  for (int step = 0; broke; ++step) {
+    for (const bool hasArrived : {false, true}) {  // whose key is beside the save at the next start
+      for (Person* from : {&ben, &ada}) {
+        Person* to = from == &ben ? &ada : &ben;
+        SCOPED_TRACE(std::to_string(step) + (from == &ben ? ", Ben to Ada" : ", Ada to Ben") +
+                     (hasArrived ? ", arrived" : ""));
+        start(*from);
+        play(*from, 1);
+        const auto files = std::make_shared<kit::ShakyFiles>();
+        phone.Kill();
+        phone.Files = files;
+        phone.Start();
+        world.Mark(phone);
+        ++from->marks;
+        int calls = 0;
+        if (GetParam() == Break::NoAnswer)
+          world.Line.Next = [&] { return calls++ == step ? Trouble::AnswerLost : Trouble::None; };
+        else if (GetParam() == Break::Full)
+          files->Full = true;
+        else
+          files->Left = step, files->Dies = GetParam() == Break::EndsTheGame;
+        changeTo(*to);
+        broke = GetParam() == Break::NoAnswer ? calls > step : files->Left < 0 && !files->Full;
+
+        Person& next = hasArrived && phone.Player.Value() == to->id ? *to : *from;
+        start(next);
+        play(next, 1);
+        ASSERT_EQ(world.MarksOf(phone), next.marks);
+        for (const Person* person : {from, to}) ASSERT_EQ(storedMarks(*person), person->marks);
+      }
+    }
+  }
+}
+
+constexpr const char* kBreaks[] = {"FileRefused", "Killed", "FullDisk", "AnswerLost"};
+
+INSTANTIATE_TEST_SUITE_P(After, ChangedPlayer,
+                         testing::Values(Break::Refuses, Break::EndsTheGame, Break::Full, Break::NoAnswer),
+                         [](const auto& info) { return kBreaks[static_cast<int>(info.param)]; });
+
+}  // namespace
+}  // namespace backend
