@@ -70,7 +70,10 @@ void GameComponent::onCreated() {
       places.servicesPort, preferences_, places.player, [all = queueEverything_] { return *all; },
       BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
-  watched_ += packages_->CityLeft.on([this] { retry(); });
+  watched_ += packages_->CityLeft.on([this] {
+    leaveStart();
+    retry();
+  });
   InputModule::Install();
   InputModule::PinsWithSpace = BuildInfo && BuildInfo->IsDevelopment();
   if (InputModule::PinsWithSpace) AddDeveloperCommands(developers_.emplace(), *this);
@@ -136,7 +139,15 @@ void GameComponent::onPaused(bool paused) {
   if (session_) session_->OnPaused(paused);
 }
 
+// A player who closes the game while it still loads has not seen it fail, unless it seems to hang.
+void GameComponent::leaveStart() {
+  constexpr float kLoadsNoLonger = 60;  // seconds
+  if (content_ && !hasFailed_ && secondsInForeground() < kLoadsNoLonger)
+    content_->Coordinator.CrashRecovery.OnGameLeft();
+}
+
 void GameComponent::onQuitting() {
+  leaveStart();
   JXCrashReportingManager::LeaveBreadcrumb("App Quit t=" + std::to_string(engine::frameTime().now));
   if (session_) session_->OnPaused(true);
 }

@@ -281,6 +281,7 @@ base::Task<> GameComponent::takeNewRelease() {
 
 void GameComponent::handleFailure(const std::exception_ptr& error) {
   Log::Error(error, "The game could not start.");
+  hasFailed_ = true;
   const bool failedAgain = failures++ > 0;
   EmergencyCrashRecoverySystem* recovery = content_ ? &content_->Coordinator.CrashRecovery : nullptr;
   if (recovery && base::errorAs<NewerSave>(error)) recovery->OnGameLoadBlocked();

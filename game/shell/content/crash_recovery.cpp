@@ -19,7 +19,7 @@ EmergencyCrashRecoverySystem::EmergencyCrashRecoverySystem(TavrinMatchDlcConfigP
 
 base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
     std::function<void(const base::OptText&)> showMessage) {
-  int32_t count = 0;
+  int32_t& count = starts_;
   try {
     count = CrashCounter.Increment();
   } catch (const std::exception&) {
@@ -77,9 +77,19 @@ void EmergencyCrashRecoverySystem::OnGameLoadBlocked() {
   if (!done_) clear();
 }
 
+void EmergencyCrashRecoverySystem::OnGameLeft() {
+  if (std::exchange(done_, true)) return;
+  Releases.BreakOff();
+  if (starts_ == 1) clearCount();  // earlier crashes still count
+}
+
 void EmergencyCrashRecoverySystem::clear() {
   done_ = true;
   Releases.Pass();
+  clearCount();
+}
+
+void EmergencyCrashRecoverySystem::clearCount() const {
   try {
     CrashCounter.Clear();
   } catch (const std::exception&) {

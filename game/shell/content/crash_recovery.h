@@ -25,12 +25,15 @@ class EmergencyCrashRecoverySystem {
   base::Task<> CheckForTooManyCrashes(std::function<void(const base::OptText&)> showMessage);
   void OnGameDidLoad();      // the start has succeeded
   void OnGameLoadBlocked();  // a gate has stopped the start, which is not a crash
+  void OnGameLeft();         // the player has left; before the start has succeeded, this is not a crash either
 
  private:
   base::Task<std::exception_ptr> downloadManifest();
   void clear();
+  void clearCount() const;
   const TavrinMatchDlcConfigPtr config_;
   bool done_ = false;
+  int32_t starts_ = 0;  // in a row, with this one
   base::Life life_;
 };
 

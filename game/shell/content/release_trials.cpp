@@ -10,6 +10,8 @@ using sdk::content::Manifest;
 
 namespace {
 
+constexpr base::TimeSpan kPutAsideFor{3 * base::TimeSpan::kDay};
+
 // A file that cannot be read or written must not stop the start.
 template <class F>
 void attempt(F&& work) {
@@ -29,8 +31,12 @@ ReleaseTrials::ReleaseTrials(const sdk::content::FileSystemPtr& device)
   attempt([this] {
     if (!Failures.Exists()) return;
     const base::Value counts = base::parseJson(Failures.ReadAll());
-    for (const auto& [hash, count] : counts.asMap())
-      failures_[std::string(std::string_view(hash))] = static_cast<int32_t>(count.asInt());
+    for (const auto& [hash, failed] : counts.asMap()) {
+      if (!failed.isList()) continue;  // put aside for good by an older version
+      const base::Date last{failed.asList().at(1).asInt()}, now = base::utcNow();
+      if (last <= now && now - last < kPutAsideFor)
+        failures_[std::string(std::string_view(hash))] = {static_cast<int32_t>(failed.asList().at(0).asInt()), last};
+    }
   });
 }
 
@@ -45,8 +51,7 @@ void ReleaseTrials::Begin(const Manifest& release, bool late) {
     if (inUse->Hash != release.Hash) return;  // a full disk kept it from being stored
     onTrial_ = release.Hash.value_or("");
     manifest_ = stored;
-    ++failures_[onTrial_];
-    save();
+    addFailures(onTrial_, 1);
   });
 }
 
@@ -59,20 +64,28 @@ void ReleaseTrials::Pass() {
   });
 }
 
+void ReleaseTrials::BreakOff() {
+  if (IsOnTrial()) attempt([this] { addFailures(std::exchange(onTrial_, ""), -1); });
+}
+
 void ReleaseTrials::Refuse(const Manifest& release) {
-  attempt([&] {
-    failures_[release.Hash.value_or("")] = kMostFailures;
-    save();
-  });
+  attempt([&] { addFailures(release.Hash.value_or(""), kMostFailures); });
+}
+
+void ReleaseTrials::addFailures(const std::string& hash, int32_t starts) {
+  Failed& failed = failures_[hash];
+  failed = {failed.starts + starts, base::utcNow()};
+  if (failed.starts <= 0) failures_.erase(hash);
+  save();
 }
 
 // One that was put aside is only opened again if there is no other.
-bool ReleaseTrials::MayFail() const { return IsOnTrial() && failures_.at(onTrial_) <= kMostFailures; }
+bool ReleaseTrials::MayFail() const { return IsOnTrial() && failures_.at(onTrial_).starts <= kMostFailures; }
 
 std::set<std::string> ReleaseTrials::PutAside() const {
   std::set<std::string> hashes;
-  for (const auto& [hash, count] : failures_) {
-    if (count >= kMostFailures) hashes.insert(hash);
+  for (const auto& [hash, failed] : failures_) {
+    if (failed.starts >= kMostFailures) hashes.insert(hash);
   }
   return hashes;
 }
@@ -80,7 +93,8 @@ std::set<std::string> ReleaseTrials::PutAside() const {
 void ReleaseTrials::save() const {
   if (failures_.empty()) return Failures.Exists() ? Failures.Delete() : void();
   base::Value counts = base::Value::map({});
-  for (const auto& [hash, count] : failures_) counts.asMap().set(hash, int64_t{count});
+  for (const auto& [hash, failed] : failures_)
+    counts.asMap().set(hash, base::Value::list({int64_t{failed.starts}, failed.last.ticks}));
   Failures.FileSystem()->ReplaceFile(Failures.Path(), base::writeJson(counts));
 }
 

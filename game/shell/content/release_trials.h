@@ -1,6 +1,6 @@
 // Keeps a bad release from locking the player out. A release is on trial until a start with it has reached the city.
-// Until then the last good one stays on the device, with its files. A release that fails twice on trial is put aside:
-// starts open another one.
+// Until then the last good one stays on the device, with its files. A release that fails twice on trial is put aside
+// for some days: starts open another one.
 //
 //   trials.Begin(*manifest);  // before its files are loaded
 //   trials.Pass();            // the player sees the city
@@ -11,6 +11,7 @@
 #include <map>
 #include <set>
 
+#include "base/text/date.h"
 #include "sdk/content/manifest.h"
 
 namespace game {
@@ -27,6 +28,7 @@ class ReleaseTrials {
   // `late`: the city was already built from another release. This one can fail now, but passes at the next start.
   void Begin(const sdk::content::Manifest& release, bool late = false);
   void Pass();
+  void BreakOff();                                     // the player has left the game before: the trial says nothing
   void Refuse(const sdk::content::Manifest& release);  // puts it aside without a trial
   bool IsOnTrial() const { return !onTrial_.empty(); }
   bool MayFail() const;                    // whether it is on trial, and starts would then open another release
@@ -34,8 +36,13 @@ class ReleaseTrials {
 
  private:
   void save() const;
-  std::map<std::string, int32_t> failures_;  // by hash; includes the start that is running
-  std::string onTrial_, manifest_;           // hash and stored manifest of the release on trial
+  struct Failed {
+    int32_t starts = 0;
+    base::Date last;
+  };
+  void addFailures(const std::string& hash, int32_t starts);
+  std::map<std::string, Failed> failures_;  // by hash; includes the start that is running
+  std::string onTrial_, manifest_;          // hash and stored manifest of the release on trial
   bool late_ = false;
 };
 

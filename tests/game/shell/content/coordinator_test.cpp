@@ -374,8 +374,23 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
     const auto playing = start();
     untilReady();
   }
+  for (int i = 0; i < 2; ++i) {  // the player closes the game while it loads
+    const auto left = begin(device.path());
+    const auto tier0 = left->content->DoTier0Startup();
+    run([&] { return tier0.ended(); });
+    left->content->CrashRecovery.OnGameLeft();
+    EXPECT_FALSE(base::fileExists(device.file("crashCount.bin")));
+  }
   Game::broken = "release 3";
   for (int failures = 0; failures < 2; ++failures) EXPECT_EQ(start()->failure, "RestartRequiredException");
+  const auto files = begin(device.path())->content->Config().PersistentDataFileSystem;
+  const auto isPutAside = [&](double days) {
+    const auto clock = std::make_shared<base::ManualClock>(base::utcNow().plus(base::TimeSpan::exact(days * 86400)));
+    const base::Hold later = base::useClock(clock);
+    return !ReleaseTrials(files).PutAside().empty();
+  };
+  EXPECT_TRUE(isPutAside(1));
+  EXPECT_FALSE(isPutAside(4)) << "the fault may have been the device's";
   for (const bool online : {true, false}) {
     host.refuse(!online);
     expectRelease(*start(), 2);
