@@ -30,6 +30,7 @@
 #include "game/reports/loading_report.h"
 #include "game/reports/session_start_stats.h"
 #include "game/reports/stat_manager.h"
+#include "game/shell/content/file_loaders.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
 #include "game/social/accounts/accounts.h"
@@ -102,7 +103,7 @@ static engine::Routine tellOfNight(std::string cityId, std::function<bool()> cat
 // In order of construction: each may use those above it.
 struct Session::Parts {
   Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
-        const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build);
+        const std::string& folder, ProtoDBLoader* loader, const BuildInfo* build);
   void applyVariants();
   base::Task<> showCity();
   base::Task<> showAnew(std::function<base::Task<>()> work);
@@ -159,7 +160,7 @@ struct Session::Parts {
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
-                      const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build)
+                      const std::string& folder, ProtoDBLoader* loader, const BuildInfo* build)
     : protoDB(protoDB),
       packages(packages),
       frames(protoDB),
@@ -176,7 +177,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       flushed(FlushedCopy::In(folder, PlayerSave::FileNames())),
       save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
       server(gameServer(packages, WardlingOverrideHelper(folder, build))),
-      processor(context, server, player.Blob, save, serverVersion),
+      processor(context, server, player.Blob, save, loader ? loader->ServerVersion : std::nullopt),
       summaries(packages.Storage(), protoDB),
       city({.ProtoDB = protoDB,
             .LocalBlob = player.Blob,
@@ -235,17 +236,16 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   }
   if (const auto& payments = packages.Sdk().Payments()) purchasedGoods.emplace(*payments->InAppPurchaser(), processor);
   variants += processor.Variants.Changed.on(engine::safely([this] { applyVariants(); }));
-  variants += protoDB.IsLoaded().Changed.on(engine::safely([this] {  // new definitions come without the experiments
-    if (this->protoDB.IsLoaded().Value()) applyVariants();
-  }));
+  // New definitions come without the experiments.
+  if (loader) variants += loader->ProtoDBLoadCount.Changed.on(engine::safely([this] { applyVariants(); }));
   const LoadingStep step(root.LoadReport, "ApplyVariants");
   applyVariants();
 }
 
 Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
-                 const base::OptText& serverVersion, const BuildInfo* build, LoadingReport* report) {
+                 ProtoDBLoader* loader, const BuildInfo* build, LoadingReport* report) {
   Root.LoadReport = report;
-  parts_ = std::make_unique<Parts>(Root, protoDB, packages, host, folder, serverVersion, build);
+  parts_ = std::make_unique<Parts>(Root, protoDB, packages, host, folder, loader, build);
   packages.ServerVersion = [this] { return parts_->processor.BatchLabel(); };
   Root.ProtoDB = &protoDB;
   Root.ClientPackages = &packages;

@@ -21,14 +21,15 @@ class SceneObject;
 namespace game {
 
 class BuildInfo;
+class ProtoDBLoader;
 
 class Session {
  public:
-  // `folder` holds the player's files. `host` runs the systems' routines and must outlive this. `serverVersion` is the
-  // server's name for these definitions; without it the server uses its newest. A development `build` may connect to
-  // another server. `report` times the steps.
+  // `folder` holds the player's files. `host` runs the systems' routines and must outlive this. `loader` has loaded the
+  // definitions and knows the server's name for them; without it the server uses its newest. A development `build` may
+  // connect to another server. `report` times the steps.
   Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
-          const base::OptText& serverVersion = {}, const BuildInfo* build = nullptr, LoadingReport* report = nullptr);
+          ProtoDBLoader* loader = nullptr, const BuildInfo* build = nullptr, LoadingReport* report = nullptr);
   ~Session();
 
   ModelRoot Root;

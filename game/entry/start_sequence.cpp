@@ -172,7 +172,7 @@ base::Task<> GameComponent::awaitLogin() {
 
 base::Task<> GameComponent::initialize() {
   session_.emplace(ProtoDB, *packages_, object(), Places::Current().player,
-                   content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion, BuildInfo.get(), &LoadReport);
+                   content_->Coordinator.GetFileLoader<ProtoDBLoader>(), BuildInfo.get(), &LoadReport);
   session_->Root.Texts = &*texts_;
   if (developers_) developers_->ExtraInits(session_->Root);
   const auto checking = session_->PerformStartupBlobCheckAsync([this] { return tryForSaveAgain(); });

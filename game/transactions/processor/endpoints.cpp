@@ -53,7 +53,7 @@ BatchEndpointResponse EndpointResultParser::ParseBatchResponse(std::optional<int
                                                                const base::Value& reply, std::string_view question) {
   const base::Value& answer = unwrapped(reply);
   checkQuestion(answer, question);
-  BatchEndpointResponse response{statusCode, decoded<BatchResult>(answer["results"]), serverTime(answer)};
+  BatchEndpointResponse response{statusCode, decoded<BatchResult>(answer["results"])};
   if (const base::Value& status = answer["statusCode"]; !status.isNull())
     response.StatusCode = sdk::Convert<int32_t>(status);
   const base::Value& error = answer["payload"];

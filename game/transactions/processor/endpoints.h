@@ -60,7 +60,6 @@ struct InitEndpointResponse {
 struct BatchEndpointResponse {
   std::optional<int32_t> StatusCode;
   std::shared_ptr<game::BatchResult> BatchResult;
-  std::optional<base::Date> ServerTime = {};
 };
 
 class IEndpointCaller {
