@@ -95,7 +95,13 @@ class EmailVerifyViewModel final : public EntryViewModel {
   bool IsOptional() const { return flow && flow->Optional(); }
   std::string GetEmail() const { return flow ? flow->Identifier() : ""; }
   std::string GetCode() const { return flow && PostAtHome() ? PostAtHome()(flow->Identifier()) : ""; }
-  std::string BodyLocKey() const { return GetCode().empty() ? "EmailVerify_Text" : "EmailVerify_Home"; }
+  std::string BodyLocKey() const {
+    return !PostAtHome() ? "EmailVerify_Text" : GetCode().empty() ? "EmailVerify_Gone" : "EmailVerify_Home";
+  }
+  void onStarted() override {
+    EntryViewModel::onStarted();
+    if (PostAtHome()) sdk::LogExceptions(followCode());
+  }
   void OnConfirmPressed() {
     if (!IsSending()) sdk::LogExceptions(submit());
   }
@@ -129,6 +135,17 @@ class EmailVerifyViewModel final : public EntryViewModel {
     }
     if (code.size() > kLongest) code.resize(kLongest);
     if (code != text) InputField->setText(code);
+  }
+  // A code expires, and several wrong guesses end it.
+  base::Task<> followCode() {
+    for (std::string shown = GetCode();;) {
+      const auto pause = base::delay(1.0);
+      co_await base::within(life_, pause);
+      if (!IsSending() && shown != GetCode()) shown = GetCode(), tellCode();
+    }
+  }
+  void tellCode() {
+    for (const char* name : {"GetCode", "BodyLocKey"}) NotifyPropertyChanged(name);
   }
   base::Task<> submit() {
     const std::string code = entered();
@@ -173,7 +190,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
     if (result.IsSuccessful() && InputField) InputField->setText("");  // it held the old one
     if (result.IsSuccessful()) refused_.clear();
     showError(result.IsSuccessful() ? kResent : reason("InternalError"));
-    NotifyPropertyChanged("GetCode");
+    tellCode();
   }
   static constexpr size_t kLongest = 16;  // digits; the usual six, or more after too many wrong guesses
   std::string refused_;

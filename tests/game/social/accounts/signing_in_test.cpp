@@ -37,6 +37,13 @@ struct SigningIn : kit::ServedGame {
     });
     return *found;
   }
+  void awaitWords(const char* words) {  // in the text of the dialog on top
+    game.run([&] {
+      const auto dialogs = root.UIContext->DialogRoot->children();
+      const engine::SceneObject* body = dialogs.empty() ? nullptr : dialogs.back()->find("Body");
+      return body && body->get<engine::Label>()->text().find(words) != std::string::npos;
+    });
+  }
   const ModelRoot& root = logIn();
 };
 
@@ -91,11 +98,21 @@ TEST_F(SigningIn, WhoeverHopedForAnotherCityIsToldThatThereIsNone) {
   field.setText(code);
   engine::tell(await("Choices/Done").get<engine::Button>()->tapped);
   game.run([&] { return signing.ended(); });
-  game.run([&] {
-    const auto dialogs = root.UIContext->DialogRoot->children();
-    const engine::SceneObject* body = dialogs.empty() ? nullptr : dialogs.back()->find("Body");
-    return body && body->get<engine::Label>()->text().find("none for ada@example.com") != std::string::npos;
-  });
+  awaitWords("none for ada@example.com");
+}
+
+TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
+  std::string code = "123456";
+  PostAtHome() = [&](const std::string&) { return code; };
+  const base::Hold gone([] { PostAtHome() = nullptr; });
+  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
+                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  engine::tell(await("SendCode").get<engine::Button>()->tapped);
+  engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
+  awaitWords("123456");
+  code.clear();
+  awaitWords("ask for a new one");
 }
 
 // The game reconnects by itself only every few seconds.
