@@ -96,8 +96,11 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   root_.PlayerNameCache = &players_;
   root_.GameFacebookWrapper = &network_;
   root_.SocialManager = &friends_;
-  if (const auto& line = packages.Sdk().Tessel())
-    following_ += line->Client()->SessionEstablished.on(engine::safely([this](const auto&) { chats_.CatchUp(); }));
+  if (const auto& line = packages.Sdk().Tessel()) {
+    following_ += line->Client()->SessionEstablished.on(engine::safely([this, &packages](const auto&) {
+      if (packages.Client()->HasUserAuth()) chats_.CatchUp();  // the player may have logged out meanwhile
+    }));
+  }
   if (const ChatModel* names = chats_.GetChat(ChatManager::kTempNameChangeConversationId))
     following_ += names->LastFetchSucceeded.Changed.on(engine::safely(TellMissedName));
   following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] { sdk::LogExceptions(tellScore()); }));

@@ -1,6 +1,7 @@
 #include "sdk/net/net_status.h"
 
 #include "base/io/tcp.h"
+#include "base/tasks/clock.h"
 #include "sdk/tasks/task_util.h"
 
 namespace sdk {
@@ -107,12 +108,16 @@ void NetStatus::probe(const std::shared_ptr<Check>& check, const base::OptText& 
 Task<bool> NetStatus::TestConnect(std::string host, int port) {
   const auto client = std::make_shared<base::TcpClient>(true);
   const auto connecting = client->connect(std::move(host), port);
+  // Otherwise an attempt that no check waits for any more could stay open for minutes.
+  base::delay(settings_->ActiveCheckTimeoutTimeSpan).onEnd([attempt = std::weak_ptr(client)] {
+    if (const auto open = attempt.lock()) open->close();
+  });
   co_await AtEnd(connecting);
   if (connecting.end() == base::End::Faulted) {
     StatusLog::Error("{0}Connect thrown an exception: {1}", base::TcpClient::isPort(port) ? "End" : "Begin",
                      base::messageOf(connecting.errors().front()));
   }
-  co_return connecting.done();
+  co_return client->connected();
 }
 
 void NetStatus::Dispose() {
