@@ -70,6 +70,11 @@ struct Town : kit::World {
   std::shared_ptr<TileData> lawn() { return building(TileData::kEmpty); }
   void build(kit::Device& device, int plot, const char* id) { put(device, {{plot, building(id)}}); }
   void move(kit::Device& device, int from, int to) { put(device, {{from, lawn()}, {to, at(device, from).Clone()}}); }
+  void house(kit::Device& device, int plot, int32_t people) {
+    const auto home = at(device, plot).Clone();
+    home->Population = people;
+    put(device, {{plot, home}});
+  }
   void merge(kit::Device& device, const char* id, const std::vector<int>& targets) {
     std::vector<int32_t> tiles;
     for (const int plot : targets) tiles.push_back(plots[plot]);
@@ -210,15 +215,18 @@ const Case kCases[] = {
     {"MovedHouse",
      [](Town& t) {
        t.put(t.Phone, {{0, t.building(kBetterHome)}, {1, t.building(kBetterHome)}});
+       t.house(t.Phone, 1, 4);
      },
      [](Town& t) { t.move(t.Phone, 0, 2), t.move(t.Phone, 1, 3); },
      [](Town& t) {
        t.build(t.Tablet, 2, kShop);
+       t.house(t.Tablet, 1, 11);
        t.Tablet.Do<PaintBuilding>("0", TileCoordinates(t.plots[1]).x, TileCoordinates(t.plots[1]).y, "red");
      },
      [](Town& t) {
        EXPECT_EQ(t.ids(0, 4), std::string(kBetterHome) + " " + kNothing + kShop + " " + kBetterHome + " ");
        EXPECT_EQ(t.at(t.Phone, 3).PaletteId, "red");
+       EXPECT_EQ(t.at(t.Phone, 3).Population, 11) << "people have moved in meanwhile";
      }},
     {"MoveOfAMergedHouse", [](Town& t) { t.build(t.Phone, 0, kHome), t.build(t.Phone, 1, kHome); },
      [](Town& t) { t.move(t.Phone, 1, 2); },
@@ -357,6 +365,21 @@ const Case kCases[] = {
        t.Tablet.Do<RefreshDailyTasks>(t.Now());
      },
      [](Town& t) { EXPECT_GE(t.has("Coin"), 1000) << "the phone has already shown these coins"; }},
+    {"ChestOfYesterday",
+     [](Town& t) {
+       t.Phone.Do<RefreshDailyTasks>(t.Now());
+       t.agree();
+       t.Server.Edit(t.Player, [](PlayerBlob& blob) {
+         for (const auto& task : blob.DailyTasks) task->Collected.SetValue(true);
+       });
+     },
+     [](Town& t) { EXPECT_TRUE(t.Phone.Do<CompleteDailyTask>(-1, t.Now())->IsSuccess()); },
+     [](Town& t) {
+       EXPECT_TRUE(t.Tablet.Do<CompleteDailyTask>(-1, t.Now())->IsSuccess());
+       t.Clock->advance(kDay);
+       t.Tablet.Do<RefreshDailyTasks>(t.Now());
+     },
+     [](Town& t) { EXPECT_EQ(t.has("Coin"), 300 + CompleteDailyTask::kBonus); }},
     {"PrizeOfAnotherSeason", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
      [](Town& t) {
        t.finishTasks(t.Phone);
@@ -406,6 +429,22 @@ const Case kCases[] = {
        EXPECT_EQ(t.has("EPWhite"), 2 * 600 + 120);
        EXPECT_EQ(t.has("Marker"), 1) << "no city earns that while the player is away";
      }},
+    {"MinutesOfAnOldAbsence",
+     [](Town& t) {
+       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.Now());
+       t.earn(t.Phone, "EPWhite", 0);
+     },
+     [](Town& t) {
+       t.Clock->advance(600.0);
+       t.earn(t.Phone, "EPWhite", 600);
+     },
+     [](Town& t) {
+       for (int i = 0; i < 50; ++i) {
+         t.Clock->advance(600.0);
+         t.Tablet.Do<CollectBank>("0", t.Now());
+       }
+     },
+     [](Town& t) { EXPECT_EQ(t.has("EPWhite"), 51 * 600 + 120); }},
     {"Income", nullptr,
      [](Town& t) {
        t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Coin", 100}}, t.Now());

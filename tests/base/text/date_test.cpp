@@ -53,8 +53,8 @@ TEST(Date, ReadsWhatItWrites) {
     EXPECT_EQ(date.ticks, ticks);
   }
   OffsetDate date;
-  EXPECT_EQ(parse("2024-01-02T03:04:05-05:00", date), Parse::Ok);
-  EXPECT_EQ(date.offset, -300);
+  EXPECT_EQ(parse("2024-01-02T03:04:05-03:30", date), Parse::Ok);
+  EXPECT_EQ(date.offset, -210);
   EXPECT_EQ(parse("01/02/2024 03:04:05", date), Parse::Ok);
   EXPECT_EQ(date, OffsetDate::utc(Date::of(2024, 1, 2, 3, 4, 5)));
   for (const char* broken :

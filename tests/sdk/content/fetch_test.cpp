@@ -193,9 +193,12 @@ TEST_F(Fetching, AFullDiskSaysHowMuchIsMissing) {
   };
   const auto disk = std::make_shared<RamFileSystem>("disk");
   disk->CreateStreamHandler = [](const std::string&) { return std::make_shared<Full>(); };
-  for (const int64_t free : {int64_t{10}, INT64_MAX}) {  // a quota may be used up while the disk has free space
+  // A quota may be used up while the disk has free space; and the last megabyte is not for content.
+  for (const int64_t free : {int64_t{10}, INT64_MAX, int64_t{1} << 20}) {
     disk->FreeDiskSpace = free;
+    if (free == 1 << 20) disk->CreateStreamHandler = [](const auto&) { return std::make_shared<base::MemoryStream>(); };
     const auto batch = fetch(device(disk));
+    ASSERT_TRUE(batch->Entries()[1]->FetchException());
     try {
       std::rethrow_exception(batch->Entries()[1]->FetchException());
     } catch (const OutOfDiskSpaceException& full) {
@@ -204,7 +207,7 @@ TEST_F(Fetching, AFullDiskSaysHowMuchIsMissing) {
     }
     EXPECT_TRUE(disk->ListAllFiles().empty()) << "the player's city needs the space";
   }
-  disk->CreateStreamHandler = [](const std::string&) { return std::make_shared<base::MemoryStream>(); };
+  disk->FreeDiskSpace = INT64_MAX;
   expectWhole(fetch(device(disk)));
   EXPECT_EQ(disk->GetOpenFileHandleCount(), 0);
 }

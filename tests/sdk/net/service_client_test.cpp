@@ -156,6 +156,14 @@ TEST_F(Calls, TellEverybodyWhenTheSessionHasEnded) {
     EXPECT_EQ(expired, one.expired) << one.status << one.category;
     EXPECT_EQ(deleted, one.deleted) << one.status << one.category;
   }
+  backend::Reply reply{403, "{}"};
+  reply.headers = {{"ERROR-CATEGORY", "pbr.auth.Expired"}};
+  server.on("path", reply);
+  expired = 0;
+  const auto late = client->RequestString("path", WebMethod::Get);
+  client->Session()->SetToken("next-token", base::utcNow());
+  wait(late);
+  EXPECT_EQ(expired, 0) << "the answer is to the login before";
 }
 
 TEST_F(Calls, WriteNoSecretIntoTheLog) {

@@ -35,7 +35,11 @@ TEST(Projects, FollowWhatThePlayerCollects) {
       {[&] { blob.Inventory.Set("Leaf", 5); }, COMPLETE, 5, 1},
       {[&] { blob.Inventory.Set("Leaf", 6); }, COMPLETE, 6, 0},
       {[&] { blob.Inventory.Set("Coin", 2000); }, COMPLETE, 6, 1},  // enough for the cheaper one
-      {[&] { blob.ProjectScheduleProgress.Set("parks", 1); }, ACTIVE, 6, 1},
+      {[&] {
+         blob.ProjectScheduleProgress.Set("parks", 1);
+         EXPECT_FALSE(state.MeetsGoldRequirement) << "the next page costs more";
+       },
+       ACTIVE, 6, 1},
       {[&] { blob.ProjectScheduleProgress.Set("parks", 2); }, ALL_COMPLETE, 6, 1}};
   for (const auto& [step, expected, held, changes] : steps) {
     told = 0;

@@ -41,6 +41,10 @@ struct Compliance : kit::ServedGame {
     return wait(packages.Sdk().Authentication()->Flow()->Attach(sdk::AuthenticationMethod::Facebook)).IsSuccessful();
   }
   std::string player() const { return ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString(); }
+  void mark(int64_t state) {
+    backend.fault("game", "dataProtection", 1, base::Value::map({{"player", player()}, {"mark", state}}));
+    wait(ModelRoot::Instance().TransactionProcessor->PullAsync());
+  }
   // A call to the server that is still running may save the city once more. The game erases it again afterwards.
   void awaitErasing() {
     wait(ModelRoot::Instance().TransactionProcessor->GetSuspendStateAsync());
@@ -64,6 +68,7 @@ TEST_F(Compliance, NothingIsToldOfAPlayerBeforeHeAgrees) {
     return backend.received("loggingDevices").back();
   };
   EXPECT_TRUE(fail()["DeviceId"].isNull());
+  for (const bool isLoggedIn : {false, true}) ModelRoot::Instance().ClientPackages->LoggedIn.SetValue(isLoggedIn);
   game.stage.frames(2000);
   EXPECT_TRUE(backend.received("tracking").empty());
   for (const base::Value& line : backend.received("logs")) EXPECT_TRUE(line["metric"].isNull());
@@ -168,10 +173,6 @@ TEST_F(Compliance, HeIsToldWhenHisPageDoesNotOpen) {
 // The dialog of a pending deletion is still open when the account is deleted.
 TEST_F(Compliance, TheOpenDialogFollowsTheMark) {
   const ModelRoot& root = logIn();
-  const auto mark = [&](int64_t state) {
-    backend.fault("game", "dataProtection", 1, base::Value::map({{"player", player()}, {"mark", state}}));
-    wait(root.TransactionProcessor->PullAsync());
-  };
   const auto says = [&](const char* key) {
     if (top() != "GDPRDialog") return false;
     const auto title = root.UIContext->DialogRoot->find("Title");
@@ -182,6 +183,20 @@ TEST_F(Compliance, TheOpenDialogFollowsTheMark) {
   mark(3);
   game.run([&] { return says("GDPR_Deleted_Title"); });
   awaitErasing();
+}
+
+TEST_F(Compliance, ASuspensionThatWasLiftedIsOverAfterARestart) {
+  logIn();
+  mark(1);
+  game.run([&] { return top() == "GDPRDialog"; });
+  mark(0);
+  game.begin();
+  const GameComponent* started = nullptr;
+  game.run([&] {
+    started = GameComponent::Instance();
+    return started && (started->DLCStartupComplete.Value() || started->DLCStartupBlocked.Value());
+  });
+  EXPECT_FALSE(started->DLCStartupBlocked.Value());
 }
 
 TEST_F(Compliance, WithoutABrowserHeIsToldWhereHisPagesAre) {
