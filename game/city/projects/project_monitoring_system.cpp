@@ -201,6 +201,7 @@ void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string,
     projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*one);
     UpdateProjectState(id, false);
   }
+  onGoldChanged();  // the next page may cost more, also if its points are there already
   if (single && change.Modification != Remove && session_.LocalBlob.NewProjects.contains(change.Key)) remind();
 }
 

@@ -35,11 +35,7 @@ TEST(Projects, FollowWhatThePlayerCollects) {
       {[&] { blob.Inventory.Set("Leaf", 5); }, COMPLETE, 5, 1},
       {[&] { blob.Inventory.Set("Leaf", 6); }, COMPLETE, 6, 0},
       {[&] { blob.Inventory.Set("Coin", 2000); }, COMPLETE, 6, 1},  // enough for the cheaper one
-      {[&] {
-         blob.ProjectScheduleProgress.Set("parks", 1);
-         EXPECT_FALSE(state.MeetsGoldRequirement) << "the next page costs more";
-       },
-       ACTIVE, 6, 1},
+      {[&] { blob.ProjectScheduleProgress.Set("parks", 1); }, ACTIVE, 6, 1},
       {[&] { blob.ProjectScheduleProgress.Set("parks", 2); }, ALL_COMPLETE, 6, 1}};
   for (const auto& [step, expected, held, changes] : steps) {
     told = 0;
@@ -49,6 +45,26 @@ TEST(Projects, FollowWhatThePlayerCollects) {
     EXPECT_EQ(told, changes) << "of " << held;
   }
   EXPECT_EQ(city.Counts.back().Family, "pond:grove");
+}
+
+TEST(Projects, CostWhatTheirOwnPageSays) {
+  District city({"#"}, [](ContentMaker& content) {
+    for (const char* id : {"Coin", "Leaf"}) content.add<ProtoCityItem>(id);
+    content.add<ProtoProject>("pond").GoldCost = 3000;
+    content.add<ProtoProject>("grove").GoldCost = 2000;
+    auto& parks = content.add<ProtoProjectSchedule>("parks");
+    parks.ItemId = "Leaf";
+    parks.ProjectChoices = {{5, "grove"}, {5, "pond"}};
+  });
+  city.Show();
+  PlayerBlob& blob = city.device.Blob();
+  blob.DiscoveredIds.Add("Leaf");
+  blob.Inventory.Set("Leaf", 10);
+  blob.Inventory.Set("Coin", 2000);
+  const auto& state = *city.city.ProjectMonitoringSystem->GetProgress("parks");
+  EXPECT_TRUE(state.MeetsGoldRequirement);
+  blob.ProjectScheduleProgress.Set("parks", 1);
+  EXPECT_FALSE(state.MeetsGoldRequirement);
 }
 
 TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
