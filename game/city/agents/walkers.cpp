@@ -6,7 +6,6 @@
 #include "game/city/agents/city_sim.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/emit_population.h"
-#include "game/transactions/actions/modify_city.h"
 
 namespace game {
 
@@ -20,13 +19,8 @@ constexpr int32_t kDistances[] = {2000, 2500, 3333, 5000, 10000}, kTooFar = 1000
 void Walkers::Spawn(int32_t people, float x, float z) {
   const auto* record = sim_.DB().GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
   if (people < 1 || !record) return;
-  sim_.Commit(std::make_shared<EmitPopulation>(sim_.Board.CityId.Value(), people));
   const int32_t tile = TileCoordinates::Index(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
   const RouteMapPtr routes = sim_.Routing.Route(tile);
-  if (routes->size() == 0) return;
-  RaiseAudio("PopulationBurst");
-  Burst.raise(x, z);
-
   std::vector<int32_t> homes = sim_.Routing.FindValidTargets(
       tile, sim_.Board.GetDeliveryTargets(record->TargetTag).items(),
       [&](int32_t, int32_t home, const TileData&) { return home != tile && routes->contains(home); });
@@ -34,23 +28,28 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   ScaledDistances scaled;
   for (size_t i = 0; i < homes.size(); ++i) scaled[homes[i]] = i < std::size(kDistances) ? kDistances[i] : kTooFar;
 
-  const int32_t walkers = std::min(kMostWalkers, people), each = people / walkers;
-  base::OrderedMap<int32_t, int32_t> chosen;  // walkers by home
-  for (int32_t i = 0; i < walkers; ++i) {
+  base::OrderedMap<int32_t, std::vector<size_t>> chosen;  // families by home
+  std::vector<int32_t> doors;
+  for (int32_t i = 0; i < std::min(kMostWalkers, people); ++i) {
     const RoutingCoord* home = RoutingSystem::SelectTarget(*routes, homes, sim_.Random(RoutingSystem::kDraws), &scaled);
-    if (!home) return;
-    ++chosen[home->coord];
+    if (!home) break;
+    chosen[home->coord].push_back(doors.size());
+    doors.push_back(sim_.OriginOf(home->coord));
   }
-  const int32_t left = people - each * walkers, groups = static_cast<int32_t>(chosen.size());
-  int32_t extra = left % groups;
-  for (const auto& [home, count] : chosen) {
-    int32_t more = left / groups + std::exchange(extra, 0);
+  if (doors.empty()) doors.push_back(tile);  // no home can be reached from here, so they move in anywhere
+  const auto moved = std::make_shared<EmitPopulation>(sim_.Board.CityId.Value(), people, std::move(doors));
+  sim_.Commit(moved);
+  if (routes->size() == 0) return;
+  RaiseAudio("PopulationBurst");
+  Burst.raise(x, z);
+
+  for (const auto& [home, families] : chosen) {
     // Copy the route now, as roads may change before the last one sets out.
     const Route way{routes->find(home)->Walk(), {}, {}};
-    for (int32_t i = 0; i < count; ++i) {
+    for (size_t i = 0; i < families.size(); ++i) {
       const auto family = std::make_shared<CitizenData>();
       family->Number = -1, family->Id = record->id, family->Name = "Population";
-      family->Level = each + (more-- > 0 ? 1 : 0);
+      family->Level = moved->People(families[i]);
       sim_.Timeline.Insert(kBetween * static_cast<float>(i),
                            [this, family, way] { Citizen::Make(sim_, family, way, 0); });
     }
@@ -58,13 +57,8 @@ void Walkers::Spawn(int32_t people, float x, float z) {
 }
 
 void Walkers::Return(TileCoordinates home, int32_t people) {
-  const TilePtr tile = sim_.Board.Get(home);
-  if (!tile) return;
-  const TilePtr changed = tile->Clone();
-  changed->Population += people;
-  sim_.Commit(
-      std::make_shared<ModifyCity>(sim_.Board.CityId.Value(), std::vector{ModifyCityAction{home.x, home.y, changed}}));
-  MovedIn.raise(home, people);
+  const auto* record = sim_.DB().GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
+  if (record && sim_.Board.GetDeliveryTargets(record->TargetTag).contains(home.index)) MovedIn.raise(home, people);
 }
 
 }  // namespace game

@@ -1,5 +1,5 @@
-// The people who leave a moving truck. They count towards the population at once, then walk to nearby homes one after
-// the other; each walker stands for a family.
+// The people who leave a moving truck. They move into nearby homes at once; walkers, each of whom stands for a family,
+// only show it.
 #pragma once
 
 #include "base/data/event.h"
@@ -17,7 +17,7 @@ class Walkers {
   void Return(TileCoordinates home, int32_t people);  // call when walkers have arrived
 
   base::Event<float, float> Burst;                // position where they leave the truck
-  base::Event<TileCoordinates, int32_t> MovedIn;  // home, people
+  base::Event<TileCoordinates, int32_t> MovedIn;  // a walker has arrived: home, people
 
  private:
   CitySim& sim_;

@@ -1,22 +1,46 @@
 #include "game/transactions/actions/emit_population.h"
 
+#include "base/data/sum.h"
 #include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
 #include "game/transactions/actions/turn.h"
 
 namespace game {
 
-EmitPopulation::EmitPopulation(std::string cityId, int32_t amount)
-    : CityId(needed(std::move(cityId), "City Id is invalid!")), Amount(amount) {
+EmitPopulation::EmitPopulation(std::string cityId, int32_t amount, std::vector<int32_t> homes)
+    : CityId(needed(std::move(cityId), "City Id is invalid!")), Amount(amount), Homes(std::move(homes)) {
   if (amount <= 0) throw base::BadArgument("Amount is invalid!");
 }
 
+int32_t EmitPopulation::People(size_t family) const {
+  const auto families = static_cast<int32_t>(Homes.size());
+  return Amount / families + (static_cast<int32_t>(family) < Amount % families ? 1 : 0);
+}
+
 Outcome EmitPopulation::Process(Turn& turn) {
-  if (!turn.city(CityId)) return TransactionResultType::UnknownCity;
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  if (Amount <= 0) return TransactionResultType::InvalidCityModification;
   turn.checkpoint();
+  const auto isHome = [&](const std::shared_ptr<TileData>& tile) {
+    if (!tile || tile->Offset != TileReference::O || !tile->ConstructionTime.isNone()) return false;
+    const auto& zone = ProtoBuilding::Find(turn.db, tile->Id.value_or("")).ZoneData;
+    return zone && zone->Type == ZoneType::HOME;
+  };
+  std::optional<int32_t> anyHome;  // the first tile, as two devices may hold the tiles in different orders
+  for (const auto& [index, tile] : city->TileDict) {
+    if (isHome(tile)) anyHome = std::min(anyHome.value_or(index), index);
+  }
+  for (size_t i = 0; anyHome && i < Homes.size(); ++i) {
+    changeTile(*city, isHome(tileAt(*city, Homes[i])) ? Homes[i] : *anyHome,
+               [&](TileData& tile) { tile.Population = base::sum(tile.Population, People(i)); });
+  }
   DailyTaskHelper::EmitPopulation(turn.db, turn.blob, 1);
+  DailyTaskHelper::GainPopulation(turn.db, turn.blob);
   return turn.done();
 }
 
 }  // namespace game
 
-CITY_TABLE(EmitPopulation, field<&T::CityId>("CityId").wire(1), field<&T::Amount>("Amount").wire(2));
+CITY_TABLE(EmitPopulation, field<&T::CityId>("CityId").wire(1), field<&T::Amount>("Amount").wire(2),
+           field<&T::Homes>("Homes").wire(3));

@@ -157,7 +157,9 @@ constexpr Maker kMakers[] = {
     [](const Moment& m) { return made<CompleteFTUE>(m.id<ProtoFTUE>()); },
     [](const Moment& m) { return made<CompleteProject>(m.id<ProtoProjectSchedule>(), m.id<ProtoProject>(), m.now); },
     [](const Moment& m) { return made<ConsumeCityVisits>(kCity, m.city.Salt, m.below(100), m.now); },
-    [](const Moment& m) { return made<EmitPopulation>(kCity, 1 + m.below(5)); },
+    [](const Moment& m) {
+      return made<EmitPopulation>(kCity, 1 + m.below(5), std::vector<int32_t>{m.tile(), m.tile()});
+    },
     [](const Moment&) { return made<EnsureFTUEFlagsSet>(); },
     [](const Moment& m) {
       return made<ExecuteCitizenAction>(m.id<ProtoCitizenAction>(), m.citizen(), m.tile(), m.now);

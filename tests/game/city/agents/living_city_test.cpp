@@ -153,6 +153,10 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   const int32_t before = town.board.Population.Value();
   EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::PeopleOut);
   EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::Nothing) << "the passengers have already got out";
+  const int32_t after = town.board.Population.Value();
+  EXPECT_GT(after, before) << "they count before they reach their homes";
+  int32_t arrived = 0;
+  const auto home = town.sim.Walkers.MovedIn.on([&](TileCoordinates, int32_t people) { arrived += people; });
   int hides = 0;
   for (int i = 0; i < 480; ++i) {
     town.Live(0.25);
@@ -160,7 +164,8 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
       hides += agent->Kind() == AgentKind::Walker && agent->IsHidden() && !agent->IsHidden(true);
   }
   EXPECT_EQ(hides, 0) << "they must wait for each other in the truck";
-  EXPECT_GT(town.board.Population.Value(), before);
+  EXPECT_EQ(town.board.Population.Value(), after);
+  EXPECT_EQ(arrived, after - before);
 }
 
 TEST(LivingCity, WhoIsSentElsewhereStandsUntilTheWayIsFree) {

@@ -1,6 +1,7 @@
 #include "game/transactions/actions/cheat_citizens.h"
 #include "game/transactions/actions/collect_citizen_action.h"
 #include "game/transactions/actions/collect_critter.h"
+#include "game/transactions/actions/emit_population.h"
 #include "game/transactions/actions/execute_citizen_action.h"
 #include "game/transactions/actions/train_citizen.h"
 #include "game/transactions/actions/wander_citizen.h"
@@ -59,6 +60,22 @@ TEST(CitizenActions, EndWhenTheirTimeIsOver) {
   EXPECT_EQ(town.code(CollectCitizenAction(1, end)), Success);
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 11);
   EXPECT_EQ(town.code(CollectCitizenAction(1, end)), MissingCitizenAction);
+}
+
+TEST(EmitPopulation, PeopleAreNeverLostAndOnlyMoveIntoHomes) {
+  ActionTown town;
+  const int32_t first = town.build(0, 0, "BuildingHomeBasic_0", 2), plot = town.build(1, 0, "BuildingEmpty"),
+                second = town.build(2, 0, "BuildingHomeBasic_1", 3), site = town.build(3, 0, "BuildingHomeBasic_0");
+  town.city->TileDict[site]->ConstructionTime = kNoon;
+  const auto people = [&] {
+    std::string text;
+    for (const int32_t tile : {first, plot, second, site}) text += std::to_string(town.tile(tile).Population) + " ";
+    return text;
+  };
+  EXPECT_EQ(town.code(EmitPopulation("0", 11)), Success);
+  EXPECT_EQ(people(), "2 0 3 0 ") << "in older builds, each family moves in with an action of its own";
+  EXPECT_EQ(town.code(EmitPopulation("0", 11, {second, plot, site, second})), Success);
+  EXPECT_EQ(people(), "8 0 8 0 ") << "the families of the plot and the site take the first home";
 }
 
 TEST(TrainCitizen, FiveBecomeOneOfTheNextLevel) {
