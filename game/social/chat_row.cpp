@@ -6,6 +6,7 @@
 #include "base/text/format.h"
 #include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
+#include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/presentation.h"
@@ -17,6 +18,7 @@
 #include "game/shell/words.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
+#include "game/ui/screens/offline.h"
 
 BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, GetAge, GetAgeKey, Message, IsSelf,
          GetSide, HasMinigame, CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon,
@@ -140,7 +142,7 @@ int32_t ChatMessageViewModel::GetTeamGameCooldown() const {
 }
 
 void ChatMessageViewModel::PlayTeamGame() {
-  if (IsSelf() || sender() < 1) return;
+  if (IsSelf() || sender() < 1 || ShowOfflineUnless(ModelRoot::Instance().ClientPackages->IsOnline())) return;
   ShowVisit(sender(), "0", GetMinigameId());
   if (auto* panel = object().above<SocialPanelViewModel>()) panel->CloseDialog();
 }

@@ -12,6 +12,7 @@
 #include "game/data/schedule/timeline.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/merge/show.h"
+#include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/quest_story.h"
@@ -122,10 +123,16 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   };
   remind();
   following_ += packages.Pid.Changed.on(engine::safely(remind));  // the player may log in later
-  following_ += root.GameboardModel->VisitFound.on(
-      engine::safely([](sdk::Pid host, const std::string& city, const std::string& minigame) {
-        if (WasClosedToday(host.Value())) return ShowContestResults();
-        if (!ToDoList::Instance().Holds(screens::kVisit)) ShowVisit(host.Value(), city, minigame);  // a newer save came
+  following_ +=
+      root.GameboardModel->VisitFound.on(engine::safely([&root](sdk::Pid, const std::string& city, const std::string&) {
+        for (const std::string& minigame : MinigameDay::MinigameIds()) {
+          const int64_t host = root.GameboardModel->City()->MinigameHosts.valueOr(minigame, 0);
+          if (host < 1 || WasClosedToday(minigame)) continue;
+          if (!ToDoList::Instance().Holds(screens::kVisit))
+            ShowVisit(host, city, minigame, false);  // a newer save came
+          return;
+        }
+        ShowContestResults();
       }));
 }
 

@@ -34,6 +34,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/motion/arrival.h"
 #include "game/ui/screens/game_sounds.h"
+#include "game/ui/screens/offline.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/gameboard_view_empty.h"
@@ -95,20 +96,24 @@ class VisitMinigameController final : public engine::Component, public engine::I
   std::weak_ptr<VisitController> Visit;
 };
 
-void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame) {
-  ToDoList::Instance().Add(std::make_shared<VisitController>(ModelRoot::Instance(), host, cityId, minigame));
+void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame, bool isAsked) {
+  ToDoList::Instance().Add(std::make_shared<VisitController>(ModelRoot::Instance(), host, cityId, minigame, isAsked));
 }
 
-VisitController::VisitController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId)
+VisitController::VisitController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId,
+                                 bool isAsked)
     : root_(root),
       host_(host),
       cityId_(std::move(cityId)),
       minigameId_(std::move(minigameId)),
+      isAsked_(isAsked),
+      begun_(base::utcNow()),
       hostName_(root.PlayerNameCache->GetPlayerName(host)) {
   const auto& hosts = root.GameboardModel->City()->MinigameHosts;
   const int64_t pending = minigameId_.empty() ? 0 : hosts.valueOr(minigameId_, 0);
   forcePlay_ = pending == host && pending > 0;
-  if (forcePlay_ || (!minigameId_.empty() && GetTeamGameCooldown() <= 0 && pending <= 0)) playMinigame_ = minigameId_;
+  // A game that the player has left at another neighbour's goes on here.
+  if (pending > 0 || (!minigameId_.empty() && GetTeamGameCooldown() <= 0)) playMinigame_ = minigameId_;
   sdk::LogExceptions(fetch());
 }
 
@@ -126,6 +131,7 @@ int32_t VisitController::GetTeamGameCooldown() const {
 
 base::Task<> VisitController::fetch() {
   failed_ = true;
+  bool isGone = false;
   try {
     const auto reading =
         root_.ClientPackages->Storage().GetBlob({host_, PlayerBlob::kBlobName}, sdk::BlobType::Regular, {});
@@ -135,10 +141,20 @@ base::Task<> VisitController::fetch() {
       hostBlob_->Deserialize(read.SuccessValue().Blob, false);
       failed_ = !hostBlob_->Cities.ContainsKey(cityId_);
     }
+    isGone = failed_ && (read.IsSuccessful() || read.ErrorValue() == sdk::StorageError::DoesNotExist);
   } catch (const base::Error& error) {
     Log::Error("The city of {0} could not be read: {1}", host_, error.message());
   }
   loading_ = false;
+  if (failed_) giveUp(isGone);
+}
+
+void VisitController::giveUp(bool isGone) {
+  const std::string& game = minigameId_;
+  // The game that was begun there ends, and pays what was won.
+  if (isGone && forcePlay_ && !isFinished())
+    ShowMinigameWinnings("0", game, [game] { MinigameSystem::Instance().MinigamePlayed(game); });
+  if (!isGone && isAsked_) ShowOfflineUnless(!root_.ClientPackages->IsCutOff());
 }
 
 // A phone opens with its own save, and a newer one may arrive only on the way.
@@ -149,7 +165,12 @@ bool VisitController::isFinished() const {
 
 GameController::State VisitController::CheckState() {
   if (root_.TransactionProcessor->IsRepeating()) return State::PENDING;  // an action that is still to come may end it
-  return isFinished() ? State::ABORT : State::READY;
+  if (isFinished() || (failed_ && !loading_)) return State::ABORT;
+  // A city that cannot be reached is usually known at once, and then no trip begins.
+  constexpr double kSoon = 1;  // seconds
+  const bool mayFail =
+      loading_ && (!root_.ClientPackages->IsOnline() || (base::utcNow() - begun_).totalSeconds() < kSoon);
+  return mayFail ? State::PENDING : State::READY;
 }
 
 void VisitController::Enter() {
@@ -172,7 +193,7 @@ void VisitController::Enter() {
 // A game that the player has left before its last ball waits at the stadium.
 void VisitController::Resume() {
   constexpr float kWay = 0.6f;  // seconds
-  if (there_ && !pick_ && !playMinigame_.empty() && WasClosedToday(Host())) ShowMinigamePick(kWay);
+  if (there_ && !pick_ && !playMinigame_.empty() && WasClosedToday(playMinigame_)) ShowMinigamePick(kWay);
 }
 
 void VisitController::showTheWay() {

@@ -17,7 +17,7 @@ struct ModelRoot;
 
 class VisitController final : public GameController {
  public:
-  VisitController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId);
+  VisitController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId, bool isAsked);
   ~VisitController() override;
 
   std::string Name() const override { return screens::kVisit; }
@@ -40,7 +40,8 @@ class VisitController final : public GameController {
  private:
   bool isFinished() const;  // the game that the player had left, on another phone
   base::Task<> fetch();
-  void showTheWay();  // while clouds cover the city
+  void giveUp(bool isGone);  // `isGone`: the city no longer exists
+  void showTheWay();         // while clouds cover the city
   engine::Routine load();
   void arrive();
   void begin();  // after the arrival
@@ -52,6 +53,8 @@ class VisitController final : public GameController {
   const ModelRoot& root_;
   const sdk::Pid host_;
   const std::string cityId_, minigameId_;
+  const bool isAsked_;
+  const base::Date begun_;
   const Observable<std::string>& hostName_;
   std::string playMinigame_;  // empty: no game
   bool forcePlay_ = false, loading_ = true, failed_ = false, there_ = false, entered_ = false;

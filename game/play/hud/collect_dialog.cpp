@@ -302,7 +302,10 @@ class CollectMinigameDialogController final : public CollectDialogController {
       : CollectDialogController(root, MID, std::move(cityId)),
         minigame_(std::move(minigame)),
         collected_(std::move(collected)) {}
-  State CheckState() override { return stored() ? State::READY : State::ABORT; }
+  // The prizes fly to the player's own counters, so a chest won at a neighbour's opens at home.
+  State CheckState() override {
+    return !stored() ? State::ABORT : root_.GameboardModel->visiting() ? State::PENDING : State::READY;
+  }
 
  private:
   const std::shared_ptr<MinigameWinnings>* stored() const {

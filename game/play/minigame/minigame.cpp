@@ -1,5 +1,8 @@
 #include "game/play/minigame/minigame.h"
 
+#include <algorithm>
+
+#include "base/text/text.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
@@ -20,8 +23,18 @@ namespace {
 
 const PlayerBlob& blob() { return ModelRoot::Instance().LocalPlayerInfo->Blob; }
 
-constexpr PrefKey<std::string> kClosed{"closedMinigame"};
-std::string today(int64_t host) { return std::to_string(host) + " " + std::to_string(MinigameDay::Today()); }
+constexpr PrefKey<std::string> kClosed{"closedMinigame"};  // a day, and the games that were closed on it
+std::vector<std::string> closedToday() {
+  const std::string today = std::to_string(MinigameDay::Today());
+  std::vector<std::string> closed = base::split(kClosed.Value(), " ");
+  return !closed.empty() && closed.front() == today ? closed : std::vector{today};
+}
+void setClosed(const std::string& minigame, bool isClosed) {
+  std::vector<std::string> closed = closedToday();
+  std::erase(closed, minigame);
+  if (isClosed) closed.push_back(minigame);
+  kClosed.Set(base::join(closed, " "));
+}
 
 class MinigameController final : public DialogController {
  public:
@@ -54,14 +67,14 @@ class MinigameController final : public DialogController {
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
     game->Initialize(host_, cityId_, Name());
     game_ = engine::Ref<Minigame>(game);
-    if (game->Host() > 0) kClosed.Set("");
+    if (game->Host() > 0) setClosed(Name(), false);
   }
   void WhenDialogLeaves() override {
-    if (!game_ || !game_->IsOver())
-      DialogController::WhenDialogLeaves();  // the city stays dark until the chest is there
+    if (!game_ || !game_->IsOver() || root_.GameboardModel->visiting())
+      DialogController::WhenDialogLeaves();  // else the city stays dark until the chest is there
   }
   void WhenDialogIsHidden(const std::function<void()>& hidden) override {
-    if (game_ && game_->Host() > 0 && !game_->IsOver()) kClosed.Set(today(game_->Host()));
+    if (game_ && game_->Host() > 0 && !game_->IsOver()) setClosed(Name(), true);
     DialogController::WhenDialogIsHidden(hidden);
   }
 
@@ -81,7 +94,10 @@ void ShowMinigame(int64_t host, const std::string& minigame) {
       std::make_shared<MinigameController>(root, host, root.GameboardModel->CityId.Value(), minigame));
 }
 
-bool WasClosedToday(int64_t host) { return kClosed.Value() == today(host); }
+bool WasClosedToday(const std::string& minigame) {
+  const std::vector<std::string> closed = closedToday();
+  return std::ranges::find(closed, minigame) != closed.end();
+}
 
 void Minigame::Initialize(int64_t host, std::string cityId, std::string minigameId) {
   host_ = host;
@@ -164,11 +180,7 @@ void Minigame::ShowCollect() {
   const auto screen = Controller.lock();
   if (!screen) return;
   screen->Close([city = cityId_, id = id_] {
-    const auto collect = [city, id] {
-      ShowMinigameWinnings(city, id, [id] { MinigameSystem::Instance().MinigamePlayed(id); });
-    };
-    // The prizes fly to the player's own counters, so return home first.
-    ModelRoot::Instance().GameboardModel->visiting() ? LeaveVisit(collect) : collect();
+    ShowMinigameWinnings(city, id, [id] { MinigameSystem::Instance().MinigamePlayed(id); });
   });
 }
 

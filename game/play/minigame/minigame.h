@@ -55,9 +55,9 @@ class Minigame : public ScreenModel {
 // Opens a minigame, or continues it where the player left it.
 void ShowMinigame(int64_t host, const std::string& minigame);
 
-// An interrupted game continues at the next start. One that the player has closed stays closed until the next day, then
-// it opens once more: that day's game may be another one, and the winnings would be lost.
-bool WasClosedToday(int64_t host);
+// An interrupted game in a neighbour's city continues at the next start. One that the player has closed stays closed
+// until the next day, then it opens once more.
+bool WasClosedToday(const std::string& minigame);
 
 // A bubble that names the waiting game. Taps go to `owner`; remove it with GuitarPick::Kill.
 GuitarPick& SpawnMinigamePick(const std::string& minigame, engine::SceneObject& owner, engine::SceneObject& follow);

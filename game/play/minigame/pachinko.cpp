@@ -9,6 +9,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/data/records/project.h"
+#include "game/play/hud/show.h"
 #include "game/play/minigame/day.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -102,7 +103,11 @@ Minigame::Amounts MinigamePachinko::GetInitialStatePayload() const {
 
 void MinigamePachinko::Restore() {
   Restart();
-  if (GetBalls() < 1) return ShowCollect();
+  if (GetBalls() < 1) {  // the app was closed after the last ball: only the chest is left
+    ShowCollect();
+    if (ModelRoot::Instance().GameboardModel->visiting()) LeaveVisit();
+    return;
+  }
   if (!std::exchange(scored_, true)) buildScores();
   refreshTotals();
 }
@@ -151,7 +156,7 @@ void MinigamePachinko::Restart() {
   ball->Initialize(*this, dropPosition_);
   if (resultPlace_ && resultsNode) resultsNode->transform().setLocalPosition(*resultPlace_);
   MultiplyWinnings(0);
-  for (const char* name : {"GetState", "GetBalls", "GetTimePercent"}) NotifyPropertyChanged(name);
+  for (const char* name : {"GetState", "GetBalls", "GetNextKey", "GetTimePercent"}) NotifyPropertyChanged(name);
 }
 
 void MinigamePachinko::onUpdate() {
@@ -242,7 +247,9 @@ void MinigamePachinko::GotIt() {
 }
 
 void MinigamePachinko::consumeBall(int32_t count) {
-  Save({{kUsedBalls, count}}, [this] { NotifyPropertyChanged("GetBalls"); });
+  Save({{kUsedBalls, count}}, [this] {
+    for (const char* name : {"GetBalls", "GetNextKey"}) NotifyPropertyChanged(name);
+  });
 }
 
 void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
@@ -287,6 +294,10 @@ MinigamePachinko::State MinigamePachinko::GetState() const {
     if (amount.Value() > 0) return State::SUBRESULTS;
   }
   return State::MULLIGAN;
+}
+
+std::string MinigamePachinko::GetNextKey() const {
+  return GetBalls() > 0 ? "Minigame_Next" : Host() > 0 ? "Minigame_TakeHome" : "Minigame_Open";
 }
 
 int32_t MinigamePachinko::GetSalt() const { return Stored(SetMinigameResult::kDay); }

@@ -39,6 +39,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   int32_t GetSalt() const;                                                           // the day on which it began
   float GetTimePercent() const;                                                      // time left, from 1 to 0
   std::string GetPocketId() const { return pocket_ ? pocket_->id : std::string(); }  // the pocket with the ball
+  std::string GetNextKey() const;                                                    // for the button of a result
   std::string GetAgainKey() const { return pocket_ ? "Minigame_Again_Door" : "Minigame_Again_Text"; }  // for a retry
 
   // ---- touches ----
@@ -110,4 +111,4 @@ BINDABLE(MinigamePachinko, Minigame, ball, carrier, gravity, startFrequency, sta
          resultsOffscreen, labelTargetAnchor, pfxTarget, againNode, winnerAnchor, resultX, resultY, resultScale,
          revealScale, smallerPfxSoundId, biggerPfxSoundId, multiplierThreshold, resultAnimationSeconds,
          resultPauseSeconds, resultRollupSeconds, resultDurationSeconds, resultOffscreenSeconds, GetState, GetBalls,
-         GetTimePercent, GetPocketId, GetAgainKey, GetSalt, Drop, Next, Restore, PlayAgain, GotIt);
+         GetTimePercent, GetPocketId, GetNextKey, GetAgainKey, GetSalt, Drop, Next, Restore, PlayAgain, GotIt);

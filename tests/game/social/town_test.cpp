@@ -370,14 +370,18 @@ TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
   game.end();
 }
 
-TEST_F(Town, ComesHomeWhenACityCannotBeReached) {
+TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
+  constexpr int64_t kGone = 29999999999;
   as(ada);
-  const auto own = root->GameboardModel->City();
-  ShowVisit(29999999999, "0", "PachinkoVisit");
-  game.run([&] { return top() == "Visit"; });
-  game.run([&] { return top() != "Visit"; });
-  EXPECT_EQ(root->GameboardModel->City(), own);
-  EXPECT_FALSE(root->GameboardModel->visiting());
+  const std::vector<MinigameResult> won{{"usedBalls", 1}, {"EPYellow", 7}};
+  wait(root->TransactionProcessor->CommitAsync(std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", won)));
+  ShowVisit(kGone, "0", "PachinkoVisit");
+  game.run([&] {
+    EXPECT_NE(top(), "Visit") << "no trip may begin";
+    return top() == "CollectDialog";
+  });
+  root->InnerToDoList->Controller()->OnBackButton();
+  game.run([&] { return !root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"); });
   game.end();
 }
 

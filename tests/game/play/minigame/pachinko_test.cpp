@@ -124,10 +124,15 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   while (paysOf(other) == paysOf(1000)) ++other;
   const auto first = play(1000);
   EXPECT_EQ(play(other), first);
-  EXPECT_TRUE(WasClosedToday(1000)) << "the game must not open by itself";
+  EXPECT_TRUE(WasClosedToday("PachinkoVisit")) << "the game must not open by itself";
+  ShowMinigame(1000, "BasketballVisit");
+  city.stage.frames(3);
+  city.root->BackButtonStack->OnBackButton();
+  city.stage.frames(30);
+  EXPECT_TRUE(WasClosedToday("PachinkoVisit")) << "the player has closed another game since";
   ShowMinigame(1000, "PachinkoVisit");
   city.stage.frames(3);
-  EXPECT_FALSE(WasClosedToday(1000)) << "if the app is closed now, the game must continue next time";
+  EXPECT_FALSE(WasClosedToday("PachinkoVisit")) << "if the app is closed now, the game must continue next time";
 }
 
 // A page takes all points of its colour, however many there are.
