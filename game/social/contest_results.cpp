@@ -1,5 +1,7 @@
 // A contest has ended: shows the player's place. The winner gets a building and can place it at once.
 #include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
+#include "game/account/client_packages.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -81,8 +83,11 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
 
   State CheckState() override {
     if (!AnyCompletedContests()) return State::ABORT;  // the player has seen it on another phone
-    return root_.PlayerNameCache->AreContestsReady() && !root_.GameboardModel->visiting() ? State::READY
-                                                                                          : State::PENDING;
+    if (root_.GameboardModel->visiting()) return State::PENDING;
+    constexpr double kPatience = 10;  // seconds, for scores that may have changed at the last moment
+    const double now = engine::frameTime().now;
+    if (!root_.ClientPackages->IsOnline()) since_ = now;  // without the others' scores, anybody would win
+    return root_.PlayerNameCache->KnowsScores(contest_, now - since_ < kPatience) ? State::READY : State::PENDING;
   }
   void Exit() override {
     Screen::Exit();
@@ -98,6 +103,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   }
   const ModelRoot& root_;
   const int32_t contest_;
+  double since_ = engine::frameTime().now;
 };
 
 }  // namespace

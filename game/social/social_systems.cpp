@@ -41,6 +41,8 @@
 
 namespace game {
 
+// Changes of the player's score that the other players have not been told of.
+static constexpr PrefKey<int32_t> kUntoldScores{"untoldScores"};
 static constexpr int kPatience = 90;  // seconds to wait for a calm moment; the next success is another chance
 
 static ChatModel::Service serviceOf(const sdk::ZarediVireve& sdk) {
@@ -99,12 +101,19 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   root_.SocialManager = &friends_;
   if (const auto& line = packages.Sdk().Tessel()) {
     following_ += line->Client()->SessionEstablished.on(engine::safely([this, &packages](const auto&) {
-      if (packages.Client()->HasUserAuth()) chats_.CatchUp();  // the player may have logged out meanwhile
+      if (!packages.Client()->HasUserAuth()) return;  // the player may have logged out meanwhile
+      chats_.CatchUp();
+      players_.RetryFetch();
     }));
   }
   if (const ChatModel* names = chats_.GetChat(ChatManager::kTempNameChangeConversationId))
     following_ += names->LastFetchSucceeded.Changed.on(engine::safely(TellMissedName));
-  following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] { sdk::LogExceptions(tellScore()); }));
+  following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] {
+    kUntoldScores.Set(kUntoldScores.Value() + 1);
+    sdk::LogExceptions(tellScore());
+  }));
+  if (const ChatModel* notices = chats_.GetChat(ChatManager::kTempNotificationConversationId))
+    following_ += notices->LastFetchSucceeded.Changed.on(engine::safely([this] { sdk::LogExceptions(tellScore()); }));
   if (root.ProtoDB->SettingAsBool("fb_friends_onoff")) {
     const auto load = [this, &packages] {
       if (packages.LoggedIn.Value()) network_.Initialize(true);
@@ -175,15 +184,32 @@ SocialSystems::~SocialSystems() {
   root_.ChatManager = nullptr;
 }
 
-// Other players read the new score from the server, so it has to be there first.
+// Tells other players to read the new score. Tries again until the services have taken it.
 base::Task<> SocialSystems::tellScore() {
-  const auto syncing = root_.TransactionProcessor->SynchronizeAsync();
-  co_await base::within(life_, syncing);
+  constexpr double kAgain = 15;  // seconds
+  if (std::exchange(telling_, true)) co_return;
+  while (const int32_t untold = kUntoldScores.Value()) {
+    const auto sending = sendScore();
+    if (co_await base::within(life_, sending)) {
+      kUntoldScores.Set(kUntoldScores.Value() - untold);
+    } else {
+      const auto resting = base::delay(kAgain);
+      co_await base::within(life_, resting);
+    }
+  }
+  telling_ = false;
+}
+
+base::Task<bool> SocialSystems::sendScore() {
   ChatModel* notices = chats_.GetChat(ChatManager::kTempNotificationConversationId);
-  if (!notices) co_return;
+  if (!notices || !root_.ClientPackages->IsOnline()) co_return false;
+  const auto syncing = root_.TransactionProcessor->SynchronizeAsync();  // they read it from the server
+  const SyncResult synced = co_await base::within(life_, syncing);
+  const PushResultType pushed = synced.GetLastPush().ResultType;
+  if (pushed != PushResultType::PushedAllChanges && pushed != PushResultType::NoLocalChanges) co_return false;
   const auto sending = notices->SendMessage("ScoreChange", ChatMessage::Meta(ChatMessage::MessageType::Notification),
                                             playersCulture().language());
-  (co_await base::within(life_, sending)).PreventUncheckedError();
+  co_return (co_await base::within(life_, sending)).IsSuccessful();
 }
 
 }  // namespace game

@@ -17,6 +17,7 @@ class SocialSystems {
 
  private:
   base::Task<> tellScore();
+  base::Task<bool> sendScore();
   void askSomething() const;
   void askOnceQuiet(int calm, int patience) const;
 
@@ -26,6 +27,7 @@ class SocialSystems {
   GameFacebookWrapper network_;  // loads friends if the setting "fb_friends_onoff" is on
   JXSocialPictureCache pictures_;
   SocialManager friends_;
+  bool telling_ = false;
   base::Subscriptions following_;
   base::Life life_;
 };

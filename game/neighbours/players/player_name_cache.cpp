@@ -1,6 +1,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 
 #include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "engine/scene/safely.h"
 #include "game/shell/player_prefs.h"
@@ -14,6 +15,7 @@ namespace {
 using Log = sdk::Log<PlayerNameCache>;
 constexpr size_t kAtATime = 5;
 constexpr int kFailures = 2;         // in a row; then it waits for the next player
+constexpr double kSeldom = 60;       // seconds between two readings of a player's save, which may be large
 constexpr int32_t kContests = 5;     // before the current one
 constexpr size_t kLongestName = 32;  // the input limit, also applied to names from elsewhere
 constexpr const char* kScoreNotice = "ScoreChange";
@@ -29,8 +31,16 @@ PlayerNameCache::PlayerNameCache(const Sources& sources) : from_(sources) {
   ofSession_ += from_.Board.OnGameboardInitialized.on(engine::safely([this] { bind(); }));
   ofSession_ += from_.LocalPlayer.Pid.Changed.on(engine::safely([this] { bind(); }));
   ofSession_ += from_.LocalPlayer.Blob.PlayerName.Changed.on(engine::safely([this] { takeSavedName(); }));
+  ofSession_ += from_.LocalPlayer.Blob.Rep.CollectionModified.on(engine::safely([this](const auto&) {
+    if (local() > 0) updateContests(local(), from_.LocalPlayer.Blob);
+  }));
   takeSavedName();
   bind();
+}
+
+PlayerNameCache::~PlayerNameCache() {
+  fetching_.stop();
+  refreshing_.stop();
 }
 
 // The name on this device may be that of another player who has played here.
@@ -117,10 +127,9 @@ void PlayerNameCache::readNotice(const ChatMessage& message) {
   AddPlayer(sender);
   if (const auto name = nameIn(message)) {
     SetPlayerName(sender, *name);
-  } else if (message.Text == kScoreNotice) {
-    loaded_.erase(sender);
-    changed_.insert(sender);
-    PullPlayer(sender);
+  } else if (message.Text == kScoreNotice && sender != local()) {
+    outdated_.insert(sender);
+    if (!refreshing_.running()) refreshing_ = from_.Host.start(refresh());
   }
 }
 
@@ -155,6 +164,21 @@ void PlayerNameCache::startFetching() {
   if (!fetching_.running() && !toPull_.empty()) fetching_ = from_.Host.start(fetch());
 }
 
+engine::Routine PlayerNameCache::refresh() {
+  while (!outdated_.empty()) {
+    for (const int64_t player : std::vector(outdated_.begin(), outdated_.end())) {
+      const auto last = lastRead_.find(player);
+      const bool isRecent = last != lastRead_.end() && engine::frameTime().now - last->second < kSeldom;
+      const bool isAwaited = std::ranges::find(toPull_, player) != toPull_.end();  // maybe the save before the change
+      if (isRecent || isAwaited) continue;
+      outdated_.erase(player);
+      loaded_.erase(player);
+      PullPlayer(player);
+    }
+    co_yield engine::Seconds{1};
+  }
+}
+
 engine::Routine PlayerNameCache::fetch() {
   co_yield engine::NextFrame{};
   for (int left = kFailures; !toPull_.empty() && left > 0;) {
@@ -162,6 +186,7 @@ engine::Routine PlayerNameCache::fetch() {
     std::vector<sdk::BlobId> ids;
     for (const int64_t player : batch) ids.emplace_back(sdk::Pid(player), PlayerBlob::kBlobName);
     changed_.clear();
+    const double asked = engine::frameTime().now;
     const auto reading = from_.Storage.GetBlobs(std::move(ids), false, false);
     co_yield reading;
     co_yield engine::NextFrame{};
@@ -176,6 +201,7 @@ engine::Routine PlayerNameCache::fetch() {
       const sdk::BlobId id(sdk::Pid(player), PlayerBlob::kBlobName);
       if (const auto* read = reading.value().SuccessValue().find(id)) blob.HandleFetchResult(*read);
       std::erase(toPull_, player);
+      lastRead_[player] = asked;
       loaded(player, blob);
       if (changed_.contains(player)) {  // this save may be out of date already
         loaded_.erase(player);
@@ -218,6 +244,14 @@ Contest& PlayerNameCache::GetContest(int32_t contestNum) {
 
 bool PlayerNameCache::AreContestsReady() const {
   return toPull_.empty() && static_cast<int32_t>(loaded_.size()) == DiscoveredPlayers.Count();
+}
+
+bool PlayerNameCache::KnowsScores(int32_t contestNum, bool areFinal) const {
+  const auto contest = contests_.find(contestNum);
+  return std::ranges::none_of(toPull_, [&](int64_t player) {
+    const bool hasPoints = contest != contests_.end() && contest->second.GetScore(player) > 0;
+    return !lastRead_.contains(player) || (areFinal && hasPoints);
+  });
 }
 
 int32_t FirstOpenContest(const PlayerBlob& blob) { return std::max(contestNow() - kContests, blob.ContestAck + 1); }

@@ -28,7 +28,7 @@ class PlayerNameCache {
   static constexpr const char* kMinigameBuilding = DailyTaskHelper::kStadium;
 
   explicit PlayerNameCache(const Sources& sources);
-  ~PlayerNameCache() { fetching_.stop(); }
+  ~PlayerNameCache();
 
   const Observable<std::string>& GetPlayerName(int64_t player);
   void SetPlayerName(int64_t player, const std::string& name);  // empty: the default name
@@ -45,6 +45,9 @@ class PlayerNameCache {
   Contest& GetContest();
   Contest& GetContest(int32_t contestNum);
   bool AreContestsReady() const;
+  // False while it waits for the save of a player who is still unknown. `areFinal`: also while it reads again the save
+  // of a player with points in this contest.
+  bool KnowsScores(int32_t contestNum, bool areFinal) const;
   void ReloadAllPlayers();
   void RetryFetch() { startFetching(); }  // requests the saves that could not be read
 
@@ -56,6 +59,7 @@ class PlayerNameCache {
   void readNotice(const ChatMessage& message);
   void startFetching();
   engine::Routine fetch();
+  engine::Routine refresh();
   void loaded(int64_t player, const PlayerBlob& blob);
   void updateContests(int64_t player, const PlayerBlob& blob);
   int64_t local() const { return from_.LocalPlayer.Pid.Value().Value(); }
@@ -66,8 +70,10 @@ class PlayerNameCache {
   std::map<int32_t, Contest> contests_;
   std::vector<int64_t> toPull_;
   std::set<int64_t> loaded_;
-  std::set<int64_t> changed_;  // since the running request for their saves
-  engine::RoutineRef fetching_;
+  std::set<int64_t> changed_;           // since the running request for their saves
+  std::set<int64_t> outdated_;          // their saves are read again later
+  std::map<int64_t, double> lastRead_;  // in the time of frames
+  engine::RoutineRef fetching_, refreshing_;
   base::Subscriptions ofSession_, ofChats_;
 };
 

@@ -129,9 +129,14 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
   EXPECT_EQ(players.GetContest().GetRank(kBen), 2);
 
   shelf.saves[kBen] = saveWith(90, 1);
-  notices.Messages.Add(says(kBen, "ScoreChange"));
-  city.stage.frames(5);
+  shelf.batches.clear();
+  for (int second = 0; second < 100; ++second) {
+    notices.Messages.Add(says(kBen, "ScoreChange"));
+    city.stage.frames(10, 0.1);
+  }
+  EXPECT_TRUE(players.AreContestsReady()) << "a chatty neighbour must not hold back the results";
   EXPECT_EQ(players.GetContest().GetRank(kBen), 1);
+  EXPECT_EQ(shelf.batches.size(), 1u) << "their save may be large";
 
   // Points that change while older saves are still being read.
   const std::function<void()> changes[] = {[&] { notices.Messages.Add(says(kCleo, "ScoreChange")); },
@@ -143,10 +148,13 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
     ASSERT_FALSE(players.AreContestsReady());
     shelf.saves[kCleo] = saveWith(95, 0);
     change();
-    city.stage.frames(60);
+    city.stage.frames(700, 0.1);
     EXPECT_TRUE(players.AreContestsReady());
     EXPECT_EQ(players.GetContest().GetRank(kCleo), 1) << "by way " << &change - changes;
   }
+
+  player.Blob.Rep.Set(now, 200);
+  EXPECT_EQ(players.GetContest().GetRank(kAda), 1) << "the player's own points need no services";
 
   // Without the services it soon gives up, and continues when they answer again.
   shelf.failures = 2;
