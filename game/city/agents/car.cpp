@@ -225,7 +225,12 @@ void Car::setAt(float time, State state) {
 void Car::setAt(float time, Job job) {
   const auto next = std::make_shared<const Job>(std::move(job));
   const auto begin = [this, next] {
+    const auto idOn = [this](int32_t place) {
+      const TilePtr tile = sim_.Board.GetWithOffsets(TileCoordinates(place));
+      return tile ? tile->Id.value_or(TileData::kEmpty) : TileData::kEmpty;
+    };
     job_ = *next;
+    job_.fromId = idOn(job_.from), job_.toId = idOn(job_.to);
     Changed.raise();
   };
   Timeline.Insert(time, begin, [next] {

@@ -22,6 +22,7 @@ class Car final : public Agent {
   struct Job {
     std::string key;
     int32_t from = 0, to = 0;
+    std::string fromId = {}, toId = {};  // what stood there when this part of the trip began
   };
   // An effect at a building on the way, by template id; views show it on the car's timeline.
   struct Interaction {

@@ -134,12 +134,12 @@ float CarViewModel::GetSparkleEmissionRate() const { return CanTap() && !Model->
 
 std::string CarViewModel::GetNameKey() const { return Model->Data().id + "_name"; }
 
-static sdk::localization::TokenPtr nameOf(int32_t place) {
-  const TilePtr tile = ModelRoot::Instance().GameboardModel->Get(place);
-  return TK("Dialogs", (tile ? tile->Id : std::nullopt).value_or("BuildingEmpty") + "_name", 1);
+sdk::localization::TokenPtr CarViewModel::GetJobToBuilding() const {
+  return TK("Dialogs", Model->CurrentJob().toId + "_name", 1);
 }
-sdk::localization::TokenPtr CarViewModel::GetJobToBuilding() const { return nameOf(Model->CurrentJob().to); }
-sdk::localization::TokenPtr CarViewModel::GetJobFromBuilding() const { return nameOf(Model->CurrentJob().from); }
+sdk::localization::TokenPtr CarViewModel::GetJobFromBuilding() const {
+  return TK("Dialogs", Model->CurrentJob().fromId + "_name", 1);
+}
 
 // ---- timeline actions
 

@@ -103,20 +103,17 @@ InspectCakeViewModel* InspectPanelViewModel::picker() const {
 TilePtr InspectPanelViewModel::Tile() const { return coord_ ? root_->GameboardModel->Get(*coord_) : nullptr; }
 
 std::string InspectPanelViewModel::GetWords() const {
-  const auto building = [this](int32_t place, bool another) {
-    const TilePtr there = root_->GameboardModel->GetWithOffsets(TileCoordinates(place));
-    const auto name = there ? TK("Dialogs", there->Id.value_or("") + "_name", 1) : nullptr;
+  const auto building = [](const std::string& id, bool another) {
+    const auto name = TK("Dialogs", id + "_name", 1);
     return base::Any(T("Dialogs", another ? "CarPlaceToo" : "CarPlace", {{"name", base::Any(name)}}));
   };
   if (car_ && !car_->CurrentJob().key.empty()) {
     const Car::Job& job = car_->CurrentJob();
     const std::string itsCar = "Car_" + job.key;  // phrased for the building that sent it
-    const TilePtr from = root_->GameboardModel->GetWithOffsets(TileCoordinates(job.from)),
-                  to = root_->GameboardModel->GetWithOffsets(TileCoordinates(job.to));
-    const bool twins = from && to && job.from != job.to && from->Id == to->Id;
+    const bool twins = job.from != job.to && job.fromId == job.toId;
     const bool returns = job.to == car_->HomeCoord();
     return T("Dialogs", coord_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
-             {{"from", building(job.from, twins && returns)}, {"to", building(job.to, twins && !returns)}});
+             {{"from", building(job.fromId, twins && returns)}, {"to", building(job.toId, twins && !returns)}});
   }
   const TilePtr held = Tile();
   if (IsLocked()) {

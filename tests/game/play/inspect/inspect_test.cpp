@@ -432,6 +432,9 @@ TEST_F(Inspecting, WhereACarWasGoingIsReadToTheEnd) {
                                [](const GuitarPick* one) { return one->object().name() == "InspectGuitarPickCar"; });
   };
   EXPECT_TRUE(isNamed());
+  for (const int32_t place : {car->CurrentJob().from, car->CurrentJob().to})
+    put("BuildingEmpty", TileCoordinates(place));
+  EXPECT_EQ(panel().GetWords(), words) << "the buildings have been cleared meanwhile";
   root.CitySim->OnAgentGone.raise(*car);  // it arrived at home
   stage.frames(60);
   EXPECT_EQ(panel().GetWords(), words);
