@@ -31,6 +31,8 @@ void SubdivisionSign::onStarted() {
   listen(root->LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string& id) {
     if (id == land_->SubdivisionId) Show(SignState::Purchase);
   });
+  if (root->InnerToDoList)
+    listen(root->InnerToDoList->OnControllerChanged, [this] { shine(); });  // the tools may close
   look(*root, true);
   NotifyPropertyChanged("SignText");
 }
@@ -84,8 +86,12 @@ void SubdivisionSign::look(const ModelRoot& root, bool comes) {
 void SubdivisionSign::Show(SignState state) {
   state_ = state;
   NotifyPropertyChanged("State");
+  shine();
+}
+
+void SubdivisionSign::shine() {
   if (!ReadyVFX || ToolsAreOpen() || MergeIsOpen()) return;  // no effects while building
-  const bool shines = state == SignState::Unlocked || state == SignState::Newly_Unlocked;
+  const bool shines = state_ == SignState::Unlocked || state_ == SignState::Newly_Unlocked;
   shines ? ReadyVFX->play() : ReadyVFX->stop();
 }
 

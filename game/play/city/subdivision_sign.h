@@ -27,6 +27,7 @@ class SubdivisionSign final : public ViewModelBase {
 
  private:
   void look(const ModelRoot& root, bool comes);
+  void shine();
 
   const ProtoSubdivision* land_ = nullptr;
   SignState state_ = SignState::Locked;

@@ -22,6 +22,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/into_picture.h"
 #include "game/play/city/city_life.h"
+#include "game/play/city/subdivision_sign.h"
 #include "game/play/markers/building_picture.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/merge_handle.h"
@@ -31,6 +32,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/building_tap.h"
 #include "game/view/camera/gameboard_camera_controller.h"
@@ -754,6 +756,21 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   raise();
   stage.frames(60);
   EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "nothing has been built behind it in the player's own city";
+}
+
+TEST_F(Play, LandThatBecameReadyWhileTheToolsWereOpenShinesOnceTheyClose) {
+  const SubdivisionSign* sign = nullptr;
+  for (const SubdivisionSign* one : engine::World::current().all<SubdivisionSign>())
+    if (one->GetState() == SubdivisionSign::SignState::Locked && one->ReadyVFX) sign = one;
+  ASSERT_TRUE(sign);
+  ShowBuildTools();
+  stage.frames(30);
+  ASSERT_TRUE(ToolsAreOpen());
+  root->GameboardModel->CityScore.SetValue(1'000'000);
+  EXPECT_FALSE(sign->ReadyVFX->playing());
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(60);
+  EXPECT_TRUE(sign->ReadyVFX->playing());
 }
 
 }  // namespace
