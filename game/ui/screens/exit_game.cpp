@@ -14,7 +14,10 @@ void ShowExitGame() {
                           {"MainScreen", "ExitGameCancelButton"}},
               .BackButton = 1,
               .Priority = GameController::EXITGAME,
-              .CannotBegin = BackButtonStack::ExitGame});
+              .CannotBegin = [] {
+                const bool isDropped = ToDoList::OuterInstance().Controller();  // by a lesson
+                if (!isDropped) BackButtonStack::ExitGame();
+              }});
 }
 
 }  // namespace game

@@ -31,7 +31,7 @@ class ScreenModel : public ViewModelBase {
 struct ScreenId {
   std::string id;  // of the record with its template
   int32_t priority = GameController::MID;
-  std::function<void()> closed = {};      // called however it ended, when the next screen may open
+  std::function<void()> closed = {};      // called however it ended, also if a lesson has dropped it
   bool afterLessons = false;              // waits for a running lesson, which would otherwise drop it
   std::function<base::Hold()> room = {};  // what steps aside while it is shown: `MakeRoom`, game/play/hud/make_room.h
 };
@@ -51,9 +51,8 @@ class Screen : public Base {
     return afterLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING
                                                                    : Base::CheckState();
   }
-  void Exit() override {
-    const auto held = this->shared_from_this();  // the list releases it
-    Base::Exit();
+  void Cleanup() override {
+    Base::Cleanup();
     if (const auto closed = std::exchange(closed_, nullptr)) closed();
   }
 

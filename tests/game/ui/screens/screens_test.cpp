@@ -367,9 +367,11 @@ TEST_F(Screens, NewsAboutTheSaveOutliveALesson) {
   const auto lesson = std::make_shared<Told>("FTUE", GameController::MID, log);
   ToDoList::OuterInstance().Add(lesson);
   ShowSaveLost();
-  ShowOutOfCurrency(1);
+  bool closed = false;
+  ShowOutOfCurrency(1, [&] { closed = true; });
   stage.frames(3);
   EXPECT_FALSE(shown.dialog());
+  EXPECT_TRUE(closed) << "the lesson has dropped it";
   lesson->Exit();
   stage.frames(2);
   EXPECT_EQ(shown.text("Title"), "We couldn't rescue your city");
