@@ -45,4 +45,10 @@ std::string BriefNumber(int64_t number, int64_t from) {
   return T("Dialogs", unit.key, {{"num", base::Any(shown)}});
 }
 
+int64_t RoundNumber(int64_t number) {
+  int64_t unit = 1;
+  while (std::abs(number) / unit >= 100) unit *= 10;
+  return number / unit * unit;
+}
+
 }  // namespace game

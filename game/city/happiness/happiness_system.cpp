@@ -79,6 +79,10 @@ int32_t HappinessSystem::GetHappiness(int32_t tile) const {
   return found == reported_.end() ? 0 : found->second;
 }
 
+int32_t HappinessSystem::GetHappinessWithout(const TileSet& buildings, int32_t tile) const {
+  return buildings.empty() ? GetHappiness(tile) : count(tile, buildings);
+}
+
 const TileSet* HappinessSystem::GetHappinessSet(int32_t tile) const {
   const auto found = happiness_.find(tile);
   return found == happiness_.end() ? nullptr : &found->second;
@@ -107,11 +111,14 @@ base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
 
 // Each park counts once, however many of its tiles reach this one. A removed park counts until the last of its tiles
 // has withdrawn its effect.
-int32_t HappinessSystem::count(int32_t tile) const {
-  const auto sources = happiness_.find(tile);
-  if (blight_.contains(tile) || sources == happiness_.end()) return 0;
+int32_t HappinessSystem::count(int32_t tile, const TileSet& without) const {
+  const auto sources = happiness_.find(tile), blights = blight_.find(tile);
+  const auto remains = [&](int32_t source) { return !without.contains(source); };
+  if (sources == happiness_.end()) return 0;
+  if (blights != blight_.end() && std::ranges::any_of(blights->second, remains)) return 0;
   TileSet parks;
   for (const int32_t source : sources->second) {
+    if (!remains(source)) continue;
     const auto* spell = spells_.find(source);
     const auto* park = spell ? dynamic_cast<const ParkSpell*>(spell->get()) : nullptr;
     parks.add((park ? park->Park() : board.GetOriginTile(TileCoordinates(source))).index);

@@ -46,6 +46,7 @@ class HappinessSystem {
   bool IsWorking() const { return flooding_; }
 
   int32_t GetHappiness(int32_t tile) const;
+  int32_t GetHappinessWithout(const TileSet& buildings, int32_t tile) const;  // as if these were demolished
   int32_t GetParkEffectiveness(TileCoordinates park) const;
   bool IsBlighted(int32_t tile) const { return blight_.contains(tile); }
   const TileSet* GetHappinessSet(int32_t tile) const;  // park tiles that reach it; null if there are none
@@ -68,7 +69,7 @@ class HappinessSystem {
   void cast(int32_t tile);
   void step();
   void countHome(int32_t tile);
-  int32_t count(int32_t tile) const;
+  int32_t count(int32_t tile, const TileSet& without = {}) const;
 
   const CitySession& session_;
   std::unordered_map<int32_t, TileSet> happiness_, blight_;  // sources by tile

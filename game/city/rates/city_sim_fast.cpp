@@ -39,12 +39,12 @@ void CitySimFast::Update() {
   if (simulating_ && !loop_ && board_.City()) loop_ = session_.StartRoutine(loop());
 }
 
-engine::Routine CitySimFast::loop() {
-  Run run;
+void CitySimFast::gather(Run& run) const {
   if (const BoardTiles::Tiles* tiles = board_.data()) {
     for (const auto& [index, tile] : *tiles) {
       if (tile->Offset != TileReference::O) continue;
-      const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
+      const std::string* assumed = city_.Assumed().find(index);
+      const ProtoBuilding& building = ProtoBuilding::Find(db_, assumed ? *assumed : tile->Id.value_or(""));
       if (!building.RoutingData) continue;
       run.deliveries.push_back(index);
       run.totalSteps += Footprint(building, 0).size() + 2;
@@ -52,6 +52,41 @@ engine::Routine CitySimFast::loop() {
   }
   run.outings = city_.OutingSources();
   run.totalSteps += 4 * static_cast<int32_t>(run.outings.size());
+}
+
+RouteMapPtr CitySimFast::routesFrom(int32_t source) {
+  if (!atOnce_) return routing_.FindAllRoutes(source);
+  if (!city_.Assumed().contains(source) || board_.ZoneAt(source) != ZoneType::EMPTY) return routing_.Route(source);
+  RouteMapPtr& routes = assumedRoutes_[source];
+  if (!routes) routes = routing_.RouteIfBuilt(source);
+  return routes;
+}
+
+static void finish(engine::Routine& work) {
+  while (work.step()) {
+    const engine::Wait wait = work.takeWait();
+    if (wait.nested()) finish(*wait.nested());
+  }
+}
+
+float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) const {
+  CitySimFast trial(session_, board_, routing_, happiness_);
+  trial.city_.Assume(changes);
+  trial.atOnce_ = true;
+  Run run;
+  trial.gather(run);
+  engine::Routine all = trial.simulate(&run);
+  finish(all);
+  return trial.acc_.valueOr(PlayerBlob::Inventory_Gold_ID, 0.0f);
+}
+
+int32_t CitySimFast::Gain(const GameboardModelWrapper::Changes& changes) const {
+  return wholeAmount(coinsWith(changes)) - wholeAmount(coinsWith({}));
+}
+
+engine::Routine CitySimFast::loop() {
+  Run run;
+  gather(run);
 
   // Wait a little, as the player may go on building, and happiness takes time to spread.
   while (run.seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {

@@ -40,6 +40,9 @@ class CitySimFast {
   void Recalculate();
   void Update();  // call each frame
   bool Simulating() const { return simulating_; }
+  // Coins an hour that the city gains if these buildings replace what is on their tiles; negative for a loss. Computed
+  // at once, by the rules of a run.
+  int32_t Gain(const GameboardModelWrapper::Changes& changes) const;
 
   Observable<float> Progress;  // 0: not running
   base::Event<> OnReport, OnSimulatingFinished;
@@ -53,9 +56,12 @@ class CitySimFast {
  private:
   struct Run;
   engine::Routine loop();
+  RouteMapPtr routesFrom(int32_t source);
   engine::Routine learnOutings(int32_t source);
   engine::Routine learnDeliveries(int32_t source);
   engine::Routine simulate(Run* run);
+  void gather(Run& run) const;
+  float coinsWith(const GameboardModelWrapper::Changes& changes) const;
   void showProgress(const Run& run);
 
   float commute(const ProtoBuilding& building, float distance) const;
@@ -75,6 +81,8 @@ class CitySimFast {
   Yields acc_;
   base::OrderedMap<int32_t, Yields> perTile_;
   bool simulating_ = false;
+  bool atOnce_ = false;                                     // does not wait for routes
+  std::unordered_map<int32_t, RouteMapPtr> assumedRoutes_;  // of buildings on open land
   float minProgress_ = 0;
   int32_t reporting_ = 0;
   engine::RoutineRef loop_;

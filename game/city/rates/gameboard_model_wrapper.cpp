@@ -6,6 +6,7 @@ const GameboardModelWrapper::Reading& GameboardModelWrapper::read() const {
   if (read_) return *read_;
   Reading now;
   if (board_.GhostTileList) now.offered = board_.GhostTileList();
+  for (const auto& [tile, id] : assumed_) now.offered.set(tile, id);
   now.outingTargets =
       with(board_.OutingTargets(), now, [](const ProtoBuilding& building) { return building.OutingData.OutingTarget; });
   now.outingSources = with(board_.OutingSources(), now,

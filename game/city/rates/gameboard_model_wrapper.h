@@ -1,5 +1,5 @@
 // The board as seen by one calculation, including buildings that the city offers to the player but that are not built
-// yet.
+// yet, and changes that the player is only considering.
 #pragma once
 
 #include "game/city/board/footprint.h"
@@ -10,6 +10,10 @@ namespace game {
 class GameboardModelWrapper {
  public:
   GameboardModelWrapper(const IProtoDatabase& db, const GameboardModel& board) : db_(db), board_(board) {}
+
+  using Changes = base::OrderedMap<int32_t, std::string>;  // building id by tile; empty: the building there is gone
+  void Assume(const Changes& changes) { assumed_ = changes, Clear(); }
+  const Changes& Assumed() const { return assumed_; }
 
   struct Place {
     const ProtoBuilding* building = nullptr;
@@ -32,6 +36,7 @@ class GameboardModelWrapper {
 
   const IProtoDatabase& db_;
   const GameboardModel& board_;
+  Changes assumed_;
   mutable std::optional<Reading> read_;
 };
 

@@ -10,7 +10,7 @@ struct CitySimFast::Run {
   static constexpr double kWaitSeconds = 1, kLeastSeconds = 3;  // minimum times, so that the progress bar does not jump
 
   std::vector<int32_t> outings, deliveries;  // buildings that send cars
-  std::unordered_map<int32_t, float> duty, crowding;
+  std::unordered_map<int32_t, float> duty, crowding, arriving;
   int32_t steps = 0, totalSteps = 0;
   base::TimeSpan started = base::steadyNow();
   double seconds() const { return (base::steadyNow() - started).totalSeconds(); }

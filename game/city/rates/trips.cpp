@@ -52,14 +52,19 @@ engine::Routine CitySimFast::learnOutings(int32_t source) {
     co_return;
   }
   RouteMapPtr routes;
-  while (!(routes = routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
+  while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
   const int32_t farthest = db_.SettingAsInt("maxOutingDistance") + 1;
   job.outingTargets =
       routing_.FindValidTargets(source, city_.OutingTargets(), RoutingSystem::Reachable(routes, farthest), true);
   for (const int32_t target : job.outingTargets)
     job.outingWeights.push_back(RoutingSystem::RouteWeight(routes->find(target)->distance));
   job.idealCarsSent = building->CarsPerHour;
-  const float boost = 1 + building->HappinessBoost * (static_cast<float>(happiness_.GetHappiness(source)) * 0.01f);
+  TileSet gone;
+  for (const auto& [tile, id] : city_.Assumed()) {
+    if (id.empty()) gone.add(tile);
+  }
+  const auto happiness = static_cast<float>(happiness_.GetHappinessWithout(gone, source));
+  const float boost = 1 + building->HappinessBoost * (happiness * 0.01f);
   const float wished = job.outingTargets.empty() ? 0 : building->CarsPerHour;
   if (wished * boost > kNoTrip) {
     RoutingSystem::ForEachTarget(
@@ -86,7 +91,7 @@ engine::Routine CitySimFast::learnDeliveries(int32_t source) {
     float seconds = 0;  // sum over all tiles where a tour can start
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       RouteMapPtr routes;
-      while (!(routes = routing_.FindAllRoutes(part(source, job, number)))) co_yield engine::NextFrame{};
+      while (!(routes = routesFrom(part(source, job, number)))) co_yield engine::NextFrame{};
       float distances = 0, between = 0, home = 0, found = 0;
       RoutingSystem::ForEachTarget(
           *routes, targets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
@@ -132,7 +137,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
     co_yield learnOutings(source);
     stepped();
     co_yield engine::NextFrame{};
-    while (!(routes = routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
+    while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
     const JobData& job = *jobs_.find(source);
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
       run->duty[tile] += job.carsSent * share * job.averageCommuteSeconds;
@@ -149,7 +154,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
   for (const int32_t source : run->outings) {
     stepped();
     co_yield engine::NextFrame{};
-    while (!(routes = routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
+    while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
     JobData& job = *jobs_.find(source);
     float coming = 0;
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
@@ -159,17 +164,19 @@ engine::Routine CitySimFast::simulate(Run* run) {
     job.baseCarsSent *= coming;
     job.carsSent *= coming;
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
-      const ProtoBuilding* target = city_.Get(tile).building;
-      if (target) addLoot(tile, "", target->OutingData.LootDrops, job.carsSent * share, false);
-      grant(tile, "CarArrive", job.carsSent * share, true);
+      run->arriving[tile] += job.carsSent * share;
     });
     grantSent(source, job);
     stepped();
     co_yield engine::NextFrame{};
   }
   for (const int32_t tile : city_.OutingTargets()) {
-    if (const ProtoBuilding* building = city_.Get(tile).building)
-      addLoot(tile, "PerCar", building->OutingData.LootDrops, 1, true);
+    const ProtoBuilding* building = city_.Get(tile).building;
+    if (const auto guests = run->arriving.find(tile); guests != run->arriving.end()) {
+      if (building) addLoot(tile, "", building->OutingData.LootDrops, guests->second, false);
+      grant(tile, "CarArrive", guests->second, true);
+    }
+    if (building) addLoot(tile, "PerCar", building->OutingData.LootDrops, 1, true);
   }
 
   for (const int32_t source : run->deliveries) {
@@ -185,7 +192,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
       const int32_t start = part(source, job, number);
       stepped();
       co_yield engine::NextFrame{};
-      while (!(routes = routing_.FindAllRoutes(start))) co_yield engine::NextFrame{};
+      while (!(routes = routesFrom(start))) co_yield engine::NextFrame{};
       const std::vector<int32_t> targets =
           routing_.FindValidTargets(start, city_.GetDeliveryTargets(plan.TargetTag), {}, true);
       float found = 0;

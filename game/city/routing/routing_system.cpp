@@ -23,7 +23,7 @@ const RoutingCoord* RouteMap::find(int32_t tile) const {
 // Searches in order of cost: a straight step costs 1, a diagonal one 3. Between two parallel roads lies a pavement with
 // lamps and trees, so a step across it is for those who would make a long detour otherwise. The first path to reach a
 // tile wins.
-RouteMapPtr RoutingSystem::search(int32_t source) {
+RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
   constexpr size_t kAcrossPavement = 7;
   if (!board_.Has(source)) return std::make_shared<RouteMap>();
   reachedAt_.resize(size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize);
@@ -44,7 +44,7 @@ RouteMapPtr RoutingSystem::search(int32_t source) {
       reached_.push_back(place);
       known = static_cast<int32_t>(reached_.size());
       const bool road = board_.IsRoad(at.coord);
-      if (!road && (at.parent >= 0 || board_.ZoneAt(at.coord) == ZoneType::EMPTY)) continue;
+      if (!road && (at.parent >= 0 || (!isBuilt && board_.ZoneAt(at.coord) == ZoneType::EMPTY))) continue;
       const int32_t mask = road ? roadMask(board_, at.coord) : 0;
 
       const int32_t side = base::chance().between(0, 4), corner = base::chance().between(0, 4);

@@ -50,7 +50,8 @@ class RoutingSystem {
       : db_(session.ProtoDB), board_(board), session_(session) {}
   ~RoutingSystem() { loop_.stop(); }
 
-  RouteMapPtr Route(int32_t source);  // searches at once, however long it takes
+  RouteMapPtr Route(int32_t source);                                     // searches at once, however long it takes
+  RouteMapPtr RouteIfBuilt(int32_t plot) { return search(plot, true); }  // for open land; not kept
   // Null until the search is done; one search runs per frame.
   RouteMapPtr FindAllRoutes(int32_t source);
   void Enqueue(int32_t source);
@@ -80,7 +81,7 @@ class RoutingSystem {
 
  private:
   engine::Routine loop();
-  RouteMapPtr search(int32_t source);
+  RouteMapPtr search(int32_t source, bool isBuilt = false);
   RouteMapPtr collected();
 
   const IProtoDatabase& db_;

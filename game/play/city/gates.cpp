@@ -45,8 +45,9 @@ bool Gates::FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives)
 const Gates::Wall& Gates::wallAt(const Side& side) {
   const GameboardModel& board = *root_->GameboardModel;
   const TileCoordinates plot = board.GetOriginTile(tileUnder(side.edge + side.inside * 0.5f));
-  const engine::Ref<engine::SceneObject> building(root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(plot)
-                                                                    : nullptr);
+  engine::SceneObject* shown = root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(plot) : nullptr;
+  const bool isHidden = shown && !shown->active();  // the player plans to clear the plot
+  const engine::Ref<engine::SceneObject> building(isHidden ? nullptr : shown);
   const glm::vec3 stands = building ? building->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);
   Wall& wall = walls_[keyOf(side)];
   if (wall.building == building && wall.stands == stands) return wall;

@@ -179,6 +179,8 @@ void BuildAllController::click(TileCoordinates tile) {
   if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return SayNo(root_.ShownBoard, tile, "LandLocked");
   const TilePtr seen = static_cast<const ITileGetter&>(plan).Get(tile);
   const bool free = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
+  if (mode == BuildModeType::ERASE && free && !plan.AnyChanges(tile))
+    return SayNo(root_.ShownBoard, tile, "NothingToClear");
   const int32_t before = plan.GetPlanningCount();
   if (bill_) bill_->Wait();
   tool_.Tap(tile);

@@ -9,6 +9,7 @@
 #include "engine/ui/rect.h"
 #include "game/city/board/admission.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
@@ -17,6 +18,7 @@
 #include "game/play/merge/planning_view_model.h"
 #include "game/play/quests/board_point.h"
 #include "game/shell/model_root.h"
+#include "game/shell/short_number.h"
 #include "game/shell/words.h"
 #include "game/ui/motion/kit.h"
 #include "game/ui/pickups/purse.h"
@@ -211,6 +213,18 @@ bool BuildTipViewModel::covers() const {
          foot.y < corners[2].y;
 }
 
+// Coins an hour from the planned shops and offices; 0 if other buildings are planned, too.
+static int32_t gainOfShops(const ModelRoot& root) {
+  GameboardModelWrapper::Changes planned;
+  for (const auto& [tile, building] : root.BuildModeModel->Planned()) {
+    if (building->IsEmptyPlot()) continue;
+    const ZoneType zone = building->ZoneType(*root.ProtoDB);
+    if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return 0;
+    planned.set(tile, building->Id.value_or(""));
+  }
+  return planned.empty() ? 0 : root.CitySimFast->Gain(planned);
+}
+
 std::string BuildTipViewModel::GetText() const {
   if (!root_ || !root_->BuildModeModel) return " ";
   if (std::string gone = takenAway(*root_); !gone.empty()) return gone;
@@ -229,6 +243,11 @@ std::string BuildTipViewModel::GetText() const {
                                      : "BuildModeTipMove";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*root_)) {
     key = "BuildModeTipSmoke";
+  } else if (const int32_t gain = plan.BuildMode.Value() == BuildModeType::ZONE ? gainOfShops(*root_) : 0) {
+    const std::string sum = base::toText(RoundNumber(std::abs(gain)), "N0", playersCulture());
+    const std::string promise =
+        T("Dialogs", gain > 0 ? "BuildModeTipGain" : "BuildModeTipLoss", {{"gain", base::Any(sum)}});
+    return isFull(*root_) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
   } else if (plan.BuildMode.Value() == BuildModeType::ROAD && PlannedApart(*root_)) {

@@ -13,6 +13,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/pointer/pick.h"
+#include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_blob.h"
@@ -457,6 +458,12 @@ void MergeHandleViewModel::SwapButton() {
   if (!merging_ && !ended_ && held_->WhatNow() == HeldBuilding::Drop::Swap) ConfirmButton();
 }
 
+// Wait a frame, until the board has changed.
+static engine::Routine missRoad(const ModelRoot& root, TileCoordinates tile) {
+  co_yield engine::NextFrame{};
+  if (IsCutOff(*root.ProtoDB, *root.GameboardModel, tile)) SayNo(root.ShownBoard, tile, "BuildZoneError");
+}
+
 // Wait a frame, so that the confirming touch has ended.
 static engine::Routine bring(const ModelRoot& root, TileCoordinates tile, float roof) {
   co_yield engine::NextFrame{};
@@ -488,6 +495,8 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   held_->Plan();
   if (held_->IsNew()) root_->ShownBoard->root.start(bring(*root_, held_->Target(), roof_));
   screen.Apply(swaps);  // swapped buildings keep their construction progress
+  root_->ShownBoard->root.start(missRoad(*root_, held_->Target()));
+  if (swaps) root_->ShownBoard->root.start(missRoad(*root_, held_->Origin()));
 }
 
 // A new building stays if its current place is free. Any other one goes back: only the player may decide that it

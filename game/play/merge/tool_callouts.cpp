@@ -4,7 +4,8 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
-#include "game/city/planning/merge_gain.h"
+#include "game/city/complaints/complaint_system.h"
+#include "game/city/tools/merge_gain.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/play/merge/build_mode_view_model.h"
@@ -176,6 +177,12 @@ int32_t MergingToolViewModel::GetBetterSeed() const {
   return below ? below->Seed : 0;
 }
 
+std::string MergingToolViewModel::GetBetterPalette() const {
+  if (!heldBy(handle_)) return "";
+  const TilePtr below = ModelRoot::Instance().GameboardModel->Get(handle_->Held().Target());
+  return below ? below->PaletteId.value_or("") : "";
+}
+
 void MergePanelViewModel::Initialize(MergeHandleViewModel& handle, TileCoordinates tile) {
   mergeHandle_ = handle;
   mergeCoords_ = tile;
@@ -211,20 +218,23 @@ static HeldBuilding::Results resultsOf(const engine::Ref<MergeHandleViewModel>& 
   return HeldBuilding::ResultsOf(handle ? handle->numMergeTargets.Value() : 0);
 }
 
+// A cheap merge only mentions a loss.
 std::string MergePanelViewModel::GetPromise() const {
   constexpr int32_t kExpensive = 1000;
   const ModelRoot& root = ModelRoot::Instance();
-  const int32_t results = std::max(1, resultsOf(mergeHandle_).all);
-  const int32_t group = std::max(2, mergeHandle_ ? mergeHandle_->numMergeTargets.Value() : 0);
-  const int32_t more = building() && GetUpgradeCost() >= kExpensive
-                           ? MergeGain(*root.ProtoDB, *root.GameboardModel, *building(), group, results)
-                           : 0;
   const base::Any level(static_cast<double>(GetNextDensity()));
-  if (more < 1) return T("Dialogs", "MergePanel", {{"name", base::Any(GetNextName())}, {"next", level}});
-  // An estimate is rounded to two significant digits.
-  const int32_t step = std::max(1, static_cast<int32_t>(std::pow(10, std::floor(std::log10(more)) - 1)));
-  const std::string gain = base::toText(int64_t{more / step * step}, "N0", playersCulture());
-  return T("Dialogs", "MergePanelGain", {{"next", level}, {"gain", base::Any(gain)}});
+  if (mergeHandle_ && !mergeHandle_->IsMerging() && building()) {
+    if (IsCutOff(*root.ProtoDB, *root.GameboardModel, mergeCoords_))
+      return T("Dialogs", "MergePanelNoRoad", {{"next", level}});
+    std::vector<int32_t> group = mergeHandle_->Held().MergeTargets();
+    if (group.empty()) group = {mergeCoords_.index, mergeHandle_->Held().Origin().index};  // too expensive for now
+    const int32_t gain = MergeGain(*root.ProtoDB, *root.GameboardModel, *root.CitySimFast, group);
+    if (gain < 0 || (gain > 0 && GetUpgradeCost() >= kExpensive))
+      return T(
+          "Dialogs", gain < 0 ? "MergePanelLoss" : "MergePanelGain",
+          {{"next", level}, {"gain", base::Any(base::toText(RoundNumber(std::abs(gain)), "N0", playersCulture()))}});
+  }
+  return T("Dialogs", "MergePanel", {{"name", base::Any(GetNextName())}, {"next", level}});
 }
 
 void MergePanelViewModel::OnUpgradButtonPressed() {

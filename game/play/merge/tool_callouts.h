@@ -89,9 +89,10 @@ class MergingToolViewModel final : public ViewModelBase {
   std::string GetBuilding() const;
   std::string GetBetter() const;
   std::string GetPalette() const;  // of the held building
-  // The seeds of the held building and of the one below, whose place and colours the result takes.
+  // The seeds of the held building and of the one below, whose place and colours the result takes; and these colours.
   int32_t GetSeed() const;
   int32_t GetBetterSeed() const;
+  std::string GetBetterPalette() const;
   bool MakesMany() const;
   std::string GetResult() const;  // "×3"
 
@@ -141,4 +142,4 @@ BINDABLE(MergePanelViewModel, ViewModelBase, GetTypeName, GetNextName, GetDensit
 BINDABLE(FrostingToolViewModel, ViewModelBase, CanConfirm, CanSwap, CanConfirmAny, CanRotate, CanAfford, CanStore,
          CanCancel, ConfirmIcon, RotateButton, CancelButton, StoreButton, ConfirmButton);
 BINDABLE(MergingToolViewModel, ViewModelBase, GetNumTargets, GetCanAffordState, GetUpgradeCost, CannotAfford,
-         GetBuilding, GetBetter, GetPalette, GetSeed, GetBetterSeed, MakesMany, GetResult);
+         GetBuilding, GetBetter, GetPalette, GetSeed, GetBetterSeed, GetBetterPalette, MakesMany, GetResult);

@@ -11,10 +11,10 @@
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/city/planning/merge_gain.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/tools/build_tool.h"
 #include "game/city/tools/held_building.h"
+#include "game/city/tools/merge_gain.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
@@ -367,11 +367,9 @@ bool Resident::playBall(bool visits) {
     if (last && (world_.Now() - *last).totalSeconds() < game.CooldownSeconds) continue;
     if (visits ? BuffHelper::Apply(db, Blob(), BuffType::SOCIAL, 0) < 1 : !Board().TryFindBuilding(kStadium)) continue;
     live(visits ? kBallGame + kJourney : kBallGame);
-    constexpr int32_t kPrizeGrowsFrom = 54000;  // coins an hour
-    const int32_t income = std::max(Board().GetAverageCurrencyPerHourObservable("Coin").Value(), kPrizeGrowsFrom);
-    const float richer = static_cast<float>(income) / kPrizeGrowsFrom;
+    const float minutes = base::chance().between(4.5f, 10.0f);  // of the town's earnings
     const std::vector<MinigameResult> won{
-        {"Coin", static_cast<int32_t>(base::chance().between(4000.0f, 9000.0f) * richer)},
+        {"Coin", std::max(75, static_cast<int32_t>(static_cast<float>(CoinsAnHour()) * minutes / 60))},
         {"EPYellow", base::chance().between(0, 60)}};
     return world_.Phone.Do<SetMinigameResult>(visits ? kNeighbour : 0, "0", game.id, won)->IsSuccess() &&
            commit<AcknowledgeMinigameResult>(visits ? "fair of a neighbour" : "fair", "0", game.id, world_.Now());
@@ -639,9 +637,8 @@ std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone
       return Purchase{plan.UpgradeTo, pair,
                       [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};
     }
-    cheapest = Purchase{plan.UpgradeTo, price, [=, this, &kind] {
-                          const auto count = static_cast<int32_t>(twins.size());
-                          const int32_t more = MergeGain(db, Board(), kind, count, HeldBuilding::ResultsOf(count).all);
+    cheapest = Purchase{plan.UpgradeTo, price, [=, this] {
+                          const int32_t more = MergeGain(db, Board(), *city_->CitySimFast, twins);
                           double& longest = day_.payback[plan.UpgradeTo];
                           if (CoinsAnHour() > 0) longest = std::max(longest, price / 24.0 / std::max(more, 1));
                           city_->BuildModeModel->Merge(twins, {});

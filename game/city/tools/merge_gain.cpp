@@ -1,0 +1,18 @@
+#include "game/city/tools/merge_gain.h"
+
+#include "game/city/tools/held_building.h"
+
+namespace game {
+
+int32_t MergeGain(const IProtoDatabase& db, const GameboardModel& board, const CitySimFast& rates,
+                  const std::vector<int32_t>& group) {
+  const TilePtr first = group.empty() ? nullptr : board.Get(group.front());
+  const ProtoBuilding* next = first ? ProtoBuilding::Find(db, first->Id.value_or("")).GetUpgradeTo(db) : nullptr;
+  if (!next) return 0;
+  GameboardModelWrapper::Changes merged;
+  const auto results = static_cast<size_t>(HeldBuilding::ResultsOf(static_cast<int32_t>(group.size())).all);
+  for (size_t i = 0; i < group.size(); ++i) merged.set(group[i], i < results ? next->id : "");
+  return rates.Gain(merged);
+}
+
+}  // namespace game

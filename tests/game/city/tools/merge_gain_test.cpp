@@ -1,0 +1,71 @@
+#include "game/city/tools/merge_gain.h"
+
+#include <gtest/gtest.h>
+
+#include "game/city/planning/build_mode_model.h"
+#include "game/transactions/actions/modify_city.h"
+#include "tests/kit/town/living_town.h"
+
+namespace game {
+namespace {
+
+struct RichTown : kit::LivingTown {
+  RichTown() : LivingTown(150, 4, true) {
+    device.Blob().Inventory.Set("Coin", 20'000'000);
+    device.Processor().InitializeLastProcessedChecksum();
+    LiveUntilRatesAreKnown();
+  }
+  int32_t earned() { return board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }
+  void build(TileCoordinates tile, const std::string& id) {
+    const std::vector<ModifyCityAction> built{{tile.x, tile.y, std::make_shared<TileData>(id, tile.index)}};
+    ASSERT_TRUE(device.Processor().CommitAsync(std::make_shared<ModifyCity>("0", built)).value()->IsSuccess());
+    settle();
+  }
+  void settle() {
+    Live(120, 0.5);
+    LiveUntilRatesAreKnown();
+  }
+};
+
+// The two places have other parks and other streets.
+TEST(MergeGain, IsWhatTheCityEarnsMoreWithTheBetterBuildingAtThatPlace) {
+  constexpr TileCoordinates kMeadow(-30, -30);  // far from all roads
+  const std::vector<std::pair<std::string, bool>> cases{{"BuildingHomeBasic_3", false},
+                                                        {"BuildingHomeBasic_3", true},
+                                                        {"BuildingShop_3", false},
+                                                        {"BuildingFactory_3", false},
+                                                        {"BuildingOffice_3", false}};
+  for (const auto& [id, isApart] : cases) {
+    for (const bool reversed : {false, true}) {
+      SCOPED_TRACE(id + (isApart ? ", one of them without a road" : "") + (reversed ? ", the other way" : ""));
+      RichTown town;
+      if (isApart) town.build(kMeadow, id);
+      std::vector<int32_t> all;
+      for (const int32_t tile : *town.board.GetTilesById(id)) all.push_back(tile);
+      ASSERT_GT(all.size(), 1u);
+      std::vector<int32_t> pair{isApart ? kMeadow.index : all.back(), all.front()};
+      if (reversed) std::swap(pair[0], pair[1]);
+      const int32_t before = town.earned(), promised = MergeGain(town.db, town.board, town.rates, pair);
+      EXPECT_EQ(promised < 0, isApart && !reversed);
+      town.city.BuildModeModel->Merge(pair, {});
+      town.settle();
+      EXPECT_NEAR(promised, town.earned() - before, 1);
+    }
+  }
+}
+
+TEST(RatesOfAPlan, IncludeAShopThatIsNotBuiltYet) {
+  RichTown town;
+  for (const auto& [tile, data] : *town.board.data()) {
+    if (!data->IsEmptyPlot()) continue;
+    const int32_t before = town.earned(), promised = town.rates.Gain({{tile, "BuildingShop_0"}});
+    town.build(TileCoordinates(tile), "BuildingShop_0");
+    EXPECT_NE(promised, 0);
+    EXPECT_NEAR(promised, town.earned() - before, std::abs(promised) / 10 + 1);
+    return;
+  }
+  FAIL() << "the town has no free plot";
+}
+
+}  // namespace
+}  // namespace game
