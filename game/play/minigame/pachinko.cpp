@@ -13,6 +13,7 @@
 #include "game/play/minigame/day.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/short_number.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/ui/motion/kit.h"
@@ -24,7 +25,7 @@ namespace {
 constexpr const char* kUsedBalls = "usedBalls";
 constexpr const char* kUses = "x";  // prefix of a pocket's id
 constexpr int32_t kHitsForPage = 25, kMostHitsForPage = 400;
-constexpr int32_t kHitSeconds = 30;  // of what the player's city earns
+constexpr int32_t kHitSeconds = 30;  // of what the player's city earns; a good game has 20 hits
 constexpr float kSwing = 180;        // units to each side
 constexpr float kStill = 2, kStillSeconds = 3, kLongest = 60;
 
@@ -67,8 +68,7 @@ void MinigamePachinko::chooseBumpers() {
   // During a visit the board shows the neighbour's income.
   const auto* home = root.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
   const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0) : 0;
-  constexpr int32_t kRound = 50;
-  const int32_t coins = perHour / (3600 / kHitSeconds * kRound) * kRound;
+  const auto coins = static_cast<int32_t>(RoundNumber(perHour / (3600 / kHitSeconds)));
   const int32_t ofOthers = root.ProtoDB->SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
   for (MinigamePachinkoBumper* place : object().all<MinigamePachinkoBumper>()) {
     const bool second = place->type == MinigamePachinkoBumper::Type::B;

@@ -24,7 +24,7 @@ TEST(Fair, EveryBallEndsAndEveryDoorIsWorthAiming) {
     EXPECT_LT(doors[""], balls / 7) << "too many balls win nothing in " << game;
     EXPECT_GT(doors["middle"], balls / 10) << game;
     EXPECT_GT(doors["inner"], doors["middle"]) << game;
-    EXPECT_NEAR(coins / balls, 2300, 430) << game;
+    EXPECT_NEAR(coins / balls, 25, 5) << game;
   }
 }
 
