@@ -118,12 +118,12 @@ class Play : public testing::Test {
 TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   tapButton("Build");
   tapButton("Tools/Road");
-  fingers.tap(at(-7, 0));
-  fingers.tap(at(-6, 0));
-  EXPECT_EQ(standing(-7, 0), "BuildingEmpty");  // only planned
+  fingers.tap(at(-1, 0));
+  fingers.tap(at(-1, -1));
+  EXPECT_EQ(standing(-1, 0), "BuildingEmpty");  // only planned
   tapButton("Tools/Apply");
   stage.frames(30);
-  EXPECT_EQ(standing(-7, 0), "BuildingRoad_0");
+  EXPECT_EQ(standing(-1, 0), "BuildingRoad_0");
   EXPECT_EQ(root->LocalPlayerInfo->Blob.CompletedQuest.Value(), "Quest001");
 
   tapButton("Build");

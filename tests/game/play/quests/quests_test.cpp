@@ -1624,9 +1624,9 @@ TEST_F(Quests, TheFirstRoadHasItsPlace) {
   plan.BuildMode.SetValue(BuildModeType::ROAD);
   city.stage.frames(3);
   EXPECT_TRUE(hand("mark_tile") && hand("show_road_line"));
-  for (const TileCoordinates tile : {TileCoordinates(-7, -1), {-7, 0}, {-6, 0}})
+  for (const TileCoordinates tile : {TileCoordinates(-2, -1), {-1, 0}, {-1, -1}})
     plan.Set(tile, std::make_shared<TileData>("BuildingRoad_0", 0));
-  EXPECT_FALSE(plan.AnyChanges({-7, -1}));
+  EXPECT_FALSE(plan.AnyChanges({-2, -1}));
   plan.TilesChanged.raise();
   city.stage.frames(10);
   EXPECT_FALSE(hand("mark_tile"));
@@ -1641,7 +1641,7 @@ TEST_F(Quests, WhoBuildsBeforeAnybodyAsksForItMayFinish) {
   city.stage.frames(30);
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.BuildMode.SetValue(BuildModeType::ROAD);
-  for (const TileCoordinates tile : {TileCoordinates(-7, 0), {-6, 0}})
+  for (const TileCoordinates tile : {TileCoordinates(-1, 0), {-1, -1}})
     plan.Set(tile, std::make_shared<TileData>("BuildingRoad_0", 0));
   plan.TilesChanged.raise();
   city.stage.frames(3);
