@@ -78,20 +78,54 @@ void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const g
     root.GameboardCameraSystem->LookAtMe(focus, kWayBack);
 }
 
+// The middle of the player's own town, if the camera may go there now.
+static std::optional<glm::vec2> wayHome(const ModelRoot& root) {
+  const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
+  if (!UIContext::Instance().CityCamera || !root.GameboardModel->data() || !middle || !middle->TileCoordinate ||
+      root.GameboardModel->visiting() || !root.GameboardCameraSystem->IsFree())
+    return std::nullopt;
+  const TileCoordinates town = middle->TileCoordinate->ToTileCoordinates();
+  return glm::vec2(town.x, town.y);
+}
+
+void FillPictureWithTown(const ModelRoot& root) {
+  constexpr int32_t kPoints = 8, kSteps = 5;  // points to each side of the screen; steps of the way home
+  constexpr float kEnough = 0.85f;            // of what the whole way would show
+  const auto home = wayHome(root);
+  const auto* controller = home ? UIContext::Instance().CityCamera->object().get<GameboardCameraController>() : nullptr;
+  if (!controller) return;
+  std::vector<glm::vec2> seen;
+  for (int32_t i = 0; i < kPoints * kPoints; ++i) {
+    const glm::vec2 share = (glm::vec2(i % kPoints, i / kPoints) + 0.5f) / float{kPoints};
+    if (const auto ground = controller->groundAt(share * glm::vec2(engine::screenSize())))
+      seen.emplace_back(ground->x, ground->z);
+  }
+  const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
+  const auto townAt = [&](int32_t step) {
+    const glm::vec2 way = (*home - focus) * (static_cast<float>(step) / kSteps);
+    return static_cast<float>(std::ranges::count_if(seen, [&](const glm::vec2& ground) {
+      const glm::vec2 place = glm::floor(ground + way);
+      const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.y));
+      return root.GameboardModel->Has(tile.index) && root.LandSubdivisionSystem->IsUnlocked(tile.index);
+    }));
+  };
+  int32_t step = 0;
+  while (step < kSteps && townAt(step) < townAt(kSteps) * kEnough) ++step;
+  if (step > 0)
+    root.GameboardCameraSystem->LookAtMe(focus + (*home - focus) * (static_cast<float>(step) / kSteps), kWayBack);
+}
+
 void BringTownIntoPicture(const ModelRoot& root) {
   constexpr glm::vec2 kLow(0.1f, 0.3f), kHigh(0.9f, 0.85f);  // the part of the screen that no sheet covers
-  const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
+  const auto home = wayHome(root);
+  if (!home) return;
   const engine::Camera* eye = UIContext::Instance().CityCamera.get();
   const auto* tiles = root.GameboardModel->data();
-  if (!eye || !tiles || !middle || !middle->TileCoordinate || root.GameboardModel->visiting() ||
-      !root.GameboardCameraSystem->IsFree())
-    return;
   const bool any = std::ranges::any_of(*tiles, [&](const auto& tile) {
     const TileCoordinates at(tile.first);
     return isSeen(*eye, glm::vec2(at.x, at.y) + 0.5f, kLow, kHigh) && root.LandSubdivisionSystem->IsUnlocked(at.index);
   });
-  const TileCoordinates town = middle->TileCoordinate->ToTileCoordinates();
-  if (!any) root.GameboardCameraSystem->LookAtMe({town.x, town.y}, kWayBack);
+  if (!any) root.GameboardCameraSystem->LookAtMe(*home, kWayBack);
 }
 
 void BringFreePlotIntoPicture(const ModelRoot& root) {

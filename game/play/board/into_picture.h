@@ -17,6 +17,9 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
 // If the player has followed something out over the water or wild land, the camera returns to the middle of the town.
 void BringTownIntoPicture(const ModelRoot& root);
 
+// After a scene at the edge of the town: the camera goes back until the town fills the picture again.
+void FillPictureWithTown(const ModelRoot& root);
+
 // If no place for a new building is in sight, the camera moves to the nearest one.
 void BringFreePlotIntoPicture(const ModelRoot& root);
 

@@ -133,7 +133,8 @@ class EmailVerifyViewModel final : public EntryViewModel {
       if (code.starts_with(refused_)) code.erase(0, refused_.size());
       refused_.clear();
     }
-    if (code.size() > kLongest) code.resize(kLongest);
+    const size_t longest = GetCode().empty() ? kLongest : GetCode().size();
+    if (code.size() > longest) code.resize(longest);
     if (code != text) InputField->setText(code);
   }
   // A code expires, and several wrong guesses end it.

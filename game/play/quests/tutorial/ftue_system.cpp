@@ -2,11 +2,13 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/schedule/timeline.h"
+#include "game/input/input_system.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
@@ -14,7 +16,9 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/transactions/actions/cheat_progress.h"
+#include "game/transactions/actions/complete_ftue.h"
 #include "game/transactions/processor/detached.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
@@ -54,6 +58,8 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
   following_ += save.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   if (QuestStory* story = QuestStory::Instance())
     following_ += story->Told.on(engine::safely([this] { stateChanged(); }));
+  following_ += InputSystem::Instance().AnyClick.on(
+      engine::safely([this](const engine::PointerEvent& finger) { learnFrom(finger.position); }));
   following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { stateChanged(); }));
 }
 
@@ -132,6 +138,28 @@ bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& tutorial) {
 
 void FTUESystem::TryStart(const ProtoFTUE& tutorial) {
   if (!CheckCriteriaAndBucket(tutorial)) FTUEController::Show(*this, tutorial);
+}
+
+bool FTUESystem::isUnlocked(const ProtoFTUE& tutorial) const {
+  const auto* book = Root.ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(tutorial.job);
+  return (tutorial.flag.empty() || Root.LocalPlayerInfo->Blob.Flags.Items().valueOr(tutorial.flag, 0) > 0) &&
+         (!book || Root.ProjectMonitoringSystem->IsUnlocked(*book));
+}
+
+// A tutorial is not needed for a button that the player has already found alone.
+void FTUESystem::learnFrom(const glm::vec2& finger) {
+  const auto& hud = UIContext::Instance().HUDRoot;
+  const auto button = hud ? buttonUnder(finger, *hud) : engine::Ref<engine::SceneObject>();
+  if (!button || ToDoList::OuterInstance().Controller()) return;  // during a tutorial, the touch belongs to it
+  for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) {
+    if (Root.LocalPlayerInfo->Blob.CompletedFTUEs.Contains(tutorial.id) || !isUnlocked(tutorial)) continue;
+    const bool explainsIt = std::ranges::any_of(tutorial.actions, [&](const ProtoAction& action) {
+      const engine::SceneObject* place =
+          action.actionType == "ShowTooltip" ? engine::World::current().find(action.locator) : nullptr;
+      return place && (place->isBelow(*button) || button->isBelow(*place));
+    });
+    if (explainsIt) CommitDetached(Root.TransactionProcessor, std::make_shared<CompleteFTUE>(tutorial.id));
+  }
 }
 
 // Removed from the bucket first, as TryStart adds those that still have to wait again.

@@ -41,6 +41,8 @@ class FTUESystem {
   void rebucket(Bucket& bucket, const std::string& key);
   void rebucketEverything();
   void rebucketJobs();
+  bool isUnlocked(const ProtoFTUE& tutorial) const;
+  void learnFrom(const glm::vec2& finger);
   std::string stateNow() const;
   void stateChanged();
   void lookLater(double seconds);
