@@ -8,6 +8,7 @@
 #include "engine/draw/camera.h"
 #include "game/city/board/admission.h"
 #include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/city.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -113,6 +114,20 @@ void FillPictureWithTown(const ModelRoot& root) {
   while (step < kSteps && townAt(step) < townAt(kSteps) * kEnough) ++step;
   if (step > 0)
     root.GameboardCameraSystem->LookAtMe(focus + (*home - focus) * (static_cast<float>(step) / kSteps), kWayBack);
+}
+
+void BringLessonIntoPicture(const ModelRoot& root) {
+  constexpr glm::vec2 kMargin(20, 20);
+  const auto& tiles = root.BuildModeModel->EnabledTiles;
+  if (!tiles || tiles->empty() || !UIContext::Instance().CityCamera || !UIContext::Instance().UICamera) return;
+  std::optional<engine::Box> all;
+  for (const int32_t tile : *tiles) {
+    const engine::Box one = PictureOf(*root.ProtoDB, *root.GameboardModel, TileCoordinates(tile), 0);
+    all = all ? engine::Box{glm::min(all->low, one.low), glm::max(all->high, one.high)} : one;
+  }
+  const auto way = WayIntoPicture(*all, kMargin);
+  if (way && *way != glm::vec2(0))
+    root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *way, kWayBack);
 }
 
 void BringTownIntoPicture(const ModelRoot& root) {

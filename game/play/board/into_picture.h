@@ -20,6 +20,9 @@ void BringTownIntoPicture(const ModelRoot& root);
 // After a scene at the edge of the town: the camera goes back until the town fills the picture again.
 void FillPictureWithTown(const ModelRoot& root);
 
+// A lesson allows only some tiles: shows all of them, as a new player cannot move the camera yet.
+void BringLessonIntoPicture(const ModelRoot& root);
+
 // If no place for a new building is in sight, the camera moves to the nearest one.
 void BringFreePlotIntoPicture(const ModelRoot& root);
 

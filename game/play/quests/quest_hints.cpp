@@ -10,6 +10,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
+#include "game/play/board/into_picture.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/board_point.h"
@@ -322,7 +323,9 @@ void QuestHints::hintGestures() {
 // ---- showing it ----------------------------------------------------------------------------------------------------
 
 void QuestHints::publish() {
+  const bool begins = enabledTiles_ && !root_->BuildModeModel->EnabledTiles;
   root_->BuildModeModel->EnabledTiles = enabledTiles_;
+  if (begins) BringLessonIntoPicture(*root_);
   if (limited_ == enabledUI_.has_value()) return;
   limited_ = !limited_;
   LimitChanged.raise();

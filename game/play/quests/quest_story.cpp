@@ -338,7 +338,7 @@ engine::Routine QuestStory::intro() {
     }
     remind();
     if (quest && card) card->Show(*quest);
-    if (quest) FillPictureWithTown(root_);
+    if (quest) BringTownIntoPicture(root_);
     for (size_t i = 0; quest && i < quest->Intro.size(); ++i) {
       const ProtoQuestSequence& step = quest->Intro[i];
       Log::Info("quest: {0}, intro: {1}, type: {2}", quest->id, i, base::nameOf(step.type));
@@ -466,6 +466,7 @@ engine::Routine QuestStory::outros() {
       noteUntold(std::move(left));
       rewarded_ = engine::frameTime().now;
       co_yield presentGifts(quest);
+      FillPictureWithTown(root_);
     }
     endWaits_ = false;
   }
