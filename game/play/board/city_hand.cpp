@@ -86,24 +86,27 @@ void CityHand::onLateUpdate() {
   if (input_) input_->EndLostPress();
 }
 
+// Who gets a tap on the city, in this order:
+// 1. an open screen; the card of a building and the project books close
+// 2. people, cars and animals, except in front of an offered building or of a sign
+// 3. what stands on the tile: see `answer`
+// If none of them uses it, it only has an effect on the ground or on the building.
 void CityHand::OnPointerClicked(PointerEvent& event) {
-  if (!eye_ || !input_) return;
+  const auto* camera = eye_ ? eye_->object().get<engine::Camera>() : nullptr;
+  if (!camera || !input_) return;
   eye_->OnGameboardClick();
   const auto tile = tileAt(event.position);
-  const bool busy = screenUp(), idle = chooses(*models_);  // before the click, which may open or close a screen
-  if (tile) input_->PointerClicked(*tile);
-  const auto* camera = eye_->object().get<engine::Camera>();
-  if (!camera) return;
+  if (tile && input_->PointerClicked(*tile)) return;
+  const bool busy = screenUp();
   const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
-  // Both count before people who pass them.
   const bool offered = tile && (board_->ghosts.At(*tile) || (TapSign && models_->land.IsActiveSign(tile->index)));
   if (!busy && !hinted && !offered && TapSomebody && TapSomebody(*camera, event.position)) return;
   if (!tile || !models_->board.GetWithOffsets(*tile)) {
     if (busy && input_->Inspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
     return AnswerGround(*board_, *camera, event.position);
   }
-  if (idle || (!busy && hinted && !hinted->contains(models_->board.GetOriginTile(*tile).index)))
-    return AnswerTouch(*board_, *models_, *tile, *camera, event.position);
+  const bool elsewhere = hinted && !hinted->contains(models_->board.GetOriginTile(*tile).index);
+  if (busy ? chooses(*models_) : elsewhere) return AnswerTouch(*board_, *models_, *tile, *camera, event.position);
   if (!busy) answer(*tile, *camera, event.position);
 }
 

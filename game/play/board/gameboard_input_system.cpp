@@ -104,12 +104,14 @@ void GameboardInputSystem::EndLostPress() {
   if (holding_ && engine::frameTime().frame > heldIn_ + 1) PointerReleased();
 }
 
-void GameboardInputSystem::PointerClicked(TileCoordinates tile) {
+bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
   const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
+  if (seen && seen->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
   const TileSet* hinted = limits_.hintTiles();
-  if (!seen) return hinted ? OutsideLesson.raise(tile) : OutsideCity.raise(tile);
-  if (seen->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
-  !hinted || hinted->contains(tile.index) ? OnClick.raise(tile) : OutsideLesson.raise(tile);
+  const bool allowed = !hinted || (seen && hinted->contains(tile.index));
+  clickTaken_ = false;
+  (!allowed ? OutsideLesson : seen ? OnClick : OutsideCity).raise(tile);
+  return clickTaken_;
 }
 
 void GameboardInputSystem::Drag(TileCoordinates tile, engine::PointerEvent& event) {

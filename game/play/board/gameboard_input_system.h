@@ -2,6 +2,7 @@
 //
 //   clicked_ = input.OnClick.on([this](TileCoordinates tile) { close(); });
 //
+// `CityHand::OnPointerClicked` decides who gets a tap.
 // Holding a building for a moment picks it up.
 #pragma once
 
@@ -23,7 +24,8 @@ class GameboardInputSystem {
       : db_(db), board_(board), plan_(plan), limits_(limits) {}
 
   // ---- events ----
-  base::Event<TileCoordinates> OnClick;
+  base::Event<TileCoordinates> OnClick;  // a screen that closes then calls `TakeClick`
+  void TakeClick() { clickTaken_ = true; }
   base::Event<TileCoordinates, float> OnHold;  // the share of the hold time that has passed
   base::Event<> OnPressed, OnReleased;
   base::Event<TileCoordinates> OnPickedUp, OnSetDown;
@@ -54,8 +56,8 @@ class GameboardInputSystem {
   void PointerPressed(TileCoordinates tile, glm::vec2 screenPosition);
   void PointerHeld();  // call it every frame
   void PointerReleased();
-  void EndLostPress();  // call it every frame: a press also ends if its release never arrives
-  void PointerClicked(TileCoordinates tile);
+  void EndLostPress();                        // call it every frame: a press also ends if its release never arrives
+  bool PointerClicked(TileCoordinates tile);  // true if a screen has taken it
   void BeginDrag(TileCoordinates tile, glm::vec2 screenPosition) { OnDragBegin.raise(tile, screenPosition); }
   void Drag(TileCoordinates tile, engine::PointerEvent& event);
   void DragEnd(engine::PointerEvent& event) { OnDragEnd.raise(event); }
@@ -71,6 +73,7 @@ class GameboardInputSystem {
   double holdStart_ = 0;
   int64_t heldIn_ = 0;  // the last frame in which a finger held it
   bool holding_ = false;
+  bool clickTaken_ = false;
 };
 
 }  // namespace game

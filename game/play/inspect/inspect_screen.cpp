@@ -38,7 +38,8 @@ void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
   room_ = MakeRoom({.also = alsoAside_, .panel = panel_, .questWaits = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
-  following_ += input.OnClick.on(engine::safely([this](TileCoordinates) {
+  following_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
+    input.TakeClick();
     RaiseAudio("ButtonBackClick");  // the panel's own sound comes later
     Close();
   }));

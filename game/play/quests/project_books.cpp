@@ -194,7 +194,10 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                       .questWaits = true,
                       .questFades = true});
     GameboardInputSystem& board = *root().GameboardInputSystem;
-    board_ += board.OnClick.on(engine::safely([this](const auto&...) { Close(); }));
+    board_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
+      board.TakeClick();
+      Close();
+    }));
     board_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
       constexpr float kStill = 2;  // pixels per frame
       if (glm::length(event.delta) > kStill) Close();
