@@ -112,8 +112,8 @@ class AdvisorSceneViewModel final : public ScreenModel {
   bool IsDone() const { return suffix == "outro"; }
   // The gifts of quests that were fulfilled at the same time are shown together, in a copy of the first one's record.
   std::string DoneKey() const {
-    const bool single = !quest || ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest->id) == quest;
-    return single ? "QuestDone" : "QuestsDone";
+    const auto* record = quest ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest->id) : nullptr;
+    return record && record->nextQuestId != quest->nextQuestId ? "QuestsDone" : "QuestDone";
   }
   // Also names the quests that were fulfilled before the player was told about them.
   std::string Praise() const {

@@ -98,6 +98,8 @@ void QuestViewModel::onUpdate() {
     rootX_ = rootStart_ = target;
   }
   if (rootX_ != before) NotifyPropertyChanged("GetRootPosition");
+  arrived_ = comes && rootX_ == 0;
+  if (const int32_t now = arrived_ ? reached() : shown_; std::exchange(shown_, now) != now) TellProgress();
 }
 
 // Between two quests, nobody speaks and the player may look at buildings.
@@ -124,7 +126,7 @@ int32_t QuestViewModel::GetCoinReward() const {
 
 bool QuestViewModel::HasRewards() const { return RewardAnchor && !RewardAnchor->children().empty(); }
 
-int32_t QuestViewModel::GetProgress() const {
+int32_t QuestViewModel::reached() const {
   if (!visible_) return 0;
   if (visible_ != current() || isCompletePending()) return GetGoal();
   const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
@@ -197,7 +199,10 @@ void QuestViewModel::TellProgress() {
 }
 
 void QuestViewModel::Show(const ProtoQuest& quest) {
-  if (std::exchange(visible_, &quest) != &quest) full_ = 0;
+  if (std::exchange(visible_, &quest) != &quest) {
+    full_ = 0;
+    shown_ = isCompletePending() ? 0 : reached();
+  }
   for (const char* name : {"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon",
                            "GetIcon2", "GetAdvisor", "GetAdvisorModel", "GetGoal", "GetProgress", "GetProgressRatio"})
     NotifyPropertyChanged(name);

@@ -50,9 +50,10 @@ class QuestViewModel final : public ViewModelBase {
   int32_t GetCoinReward() const;
   bool HasRewards() const;
   int32_t GetGoal() const { return visible_ ? std::max(1, visible_->goalAmount) : 1; }
-  int32_t GetProgress() const;
+  int32_t GetProgress() const { return arrived_ ? reached() : std::min(shown_, GetGoal()); }
   float GetProgressRatio() const { return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal()); }
   bool IsDone() const { return done_; }  // stamped, as soon as the bar is full
+  bool IsComing() const { return comes_ && !done_; }
   float GetCountAlpha() const { return done_ ? 0 : 1; }
   void SpawnRewards();
   void Explain();  // explains the quest with a diagram or a tooltip; once it is done, asks for its reward
@@ -63,12 +64,15 @@ class QuestViewModel final : public ViewModelBase {
  private:
   std::string key(const char* suffix) const;
   const ProtoQuest* current() const;
+  int32_t reached() const;
   void stamp();
 
   const ModelRoot* root_ = nullptr;
   State state_ = State::OFFSCREEN, before_ = State::OFFSCREEN;
   bool in_ = false;     // its place is on the screen
   bool comes_ = false;  // shown, or sliding in
+  bool arrived_ = false;
+  int32_t shown_ = 0;  // progress; stays while the card is away, so that the player sees the bar fill
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootTime_ = 0, rootStart_ = 0;
   float hidden_ = 0;  // seconds since something else took its place

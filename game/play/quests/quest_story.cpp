@@ -15,6 +15,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
+#include "game/input/input_system.h"
 #include "game/play/board/into_picture.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/hud/hud_tween.h"
@@ -48,21 +49,13 @@ namespace {
 constexpr const char* kTeachesTools = "Quest005";
 constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
 constexpr PrefKey<std::string> kUntold{"untoldQuests"};
-constexpr double kLands = 2, kLooks = 2;  // seconds
-constexpr double kBreath = 8;             // seconds without a wish after a reward
-constexpr double kJustBegun = 5;          // seconds since construction began; shown before anybody speaks
+constexpr double kLandingSeconds = 2, kLookingSeconds = 2;  // after the start
+constexpr double kJustBegunSeconds = 5;                     // since construction began; shown before anybody speaks
 
 QuestStory*& currentStory() {
   static QuestStory* instance = nullptr;
   return instance;
 }
-
-// Sets the flag while it exists.
-struct Running {
-  explicit Running(bool& flag) : flag(flag) { flag = true; }
-  ~Running() { flag = false; }
-  bool& flag;
-};
 
 void count(const ProtoQuest& quest, const char* phylum, const base::OptText& step = {}) {
   TrackCount({.counter = "ftue_automated", .kingdom = quest.id, .phylum = phylum, .class_ = step});
@@ -106,7 +99,7 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
     const bool isAsked = story && story->IsRewardAsked();
     if (speaks && time < begins + kFlies && HotAirBalloon::Invites(root)) invited = time;
     if (speaks && !isAsked && time < invited + kPays) return false;
-    if (speaks && time < begins + kFlies && (SecondsUntilBuilt(root, kJustBegun) > 0 || !IsNewestAdmired(root)))
+    if (speaks && time < begins + kFlies && (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
       return false;
     if (std::exchange(at, eye.FocusPoint.Value()) != eye.FocusPoint.Value()) since = time;
     return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
@@ -165,17 +158,17 @@ QuestStory::QuestStory(const ModelRoot& root, engine::SceneObject& host)
 
 QuestStory::~QuestStory() {
   following_.end();
-  for (engine::RoutineRef* routine : {&waiting_, &beginning_, &ending_, &reminding_, &counting_}) routine->stop();
+  for (engine::RoutineRef* routine : {&playing_, &reminding_, &counting_}) routine->stop();
   LootTables::Withheld.clear();
   if (currentStory() == this) currentStory() = nullptr;
 }
 
 void QuestStory::Begin() {
   following_.end();
-  begins_ = engine::frameTime().now;
-  lands_ = CityIsFirstShown();
+  const auto looks = [this](double seconds) { looked_ = engine::frameTime().now + seconds; };
+  looks(CityIsFirstShown() ? INFINITY : kLandingSeconds + kLookingSeconds);
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
-  following_ += save.CompletedQuest.Changed.on(engine::safely([this] { startIntro(); }));
+  following_ += save.CompletedQuest.Changed.on(engine::safely([this] { goOn(); }));
   following_ += save.QuestProgress.Changed.on(engine::safely([this] {
     const ProtoQuest* quest = Current();
     if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
@@ -185,16 +178,14 @@ void QuestStory::Begin() {
   };
   following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
-  following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
-    if (lands_ && !CityIsFirstShown()) {  // the camera has arrived, even if that was delayed by loading
-      lands_ = false;
-      begins_ = std::max(begins_, engine::frameTime().now - kLands);
-    }
+  following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this, looks] {
+    if (looked_ == INFINITY && !CityIsFirstShown()) looks(kLookingSeconds);  // the camera has landed
     if (ToDoList::Busy()) return;
     remind();
     // A screen may have moved the camera, and the player cannot move it back yet.
     if (HoldsCamera()) LookAtPlace(root_, kMiddleOfTown);
   }));
+  following_ += InputSystem::Instance().AnyTouch.on([this](auto&) { touched_ = engine::frameTime().now; });
   following_ += Told.on(engine::safely([this] {
     if (IsTelling()) return;
     for (const auto& act : std::exchange(onceTold_, {})) act();
@@ -206,41 +197,48 @@ void QuestStory::Begin() {
   recallUntold();
   Day.Begin();
   wanted_.Begin();
-  startIntro();  // of the current quest
+  goOn();
 }
 
 // Another save was loaded: the player of the last one has not been told everything, and no longer will be.
 void QuestStory::forget() {
-  ++saves_;
   reached_.clear();
+  ended_ = nullptr;
   celebrated_.clear();
-  completePending_ = recalled_ = rewardAsked_ = false;
+  recalled_ = rewardAsked_ = false;
   frozen_ = nullptr;
   noteUntold({});
   Day.Brought.clear();
   wanted_.Forget();
 }
 
-// What earlier quests have locked stays locked after a restart, until a later quest unlocks it.
-void QuestStory::restoreGates() {
+// In order.
+std::vector<const ProtoQuest*> QuestStory::completed() const {
   const auto quests = root_.ProtoDB->GetDataByType<ProtoQuest>();
   const ProtoQuest* current = Current();
   const auto first = std::ranges::find_if(quests, &ProtoQuest::first);
-  const ProtoQuest* quest = first == quests.end() ? nullptr : &*first;
-  for (size_t told = 0; quest && quest != current && told < quests.size(); ++told) {
+  std::vector<const ProtoQuest*> all;
+  for (const ProtoQuest* quest = first == quests.end() ? nullptr : &*first;
+       quest && quest != current && all.size() < quests.size(); quest = quests.find(quest->nextQuestId))
+    all.push_back(quest);
+  return all;
+}
+
+// What earlier quests have locked stays locked after a restart, until a later quest unlocks it.
+void QuestStory::restoreGates() {
+  for (const ProtoQuest* quest : completed()) {
     for (const bool intro : {true, false}) {
       for (const ProtoQuestSequence& step : intro ? quest->Intro : quest->Outro) {
         if (IsGate(step.type)) tryStep(step, {*this, root_, *quest, step.param, intro});
       }
     }
-    quest = quests.find(quest->nextQuestId);
   }
 }
 
 // The game may have ended between a goal and its outro: the rewards are in the save, but were never shown.
 void QuestStory::recallUntold() {
   untold_ = base::split(kUntold.Value(), " ", true);
-  if (untold_.empty() || !reached_.empty() || outroRuns_) return;
+  if (untold_.empty() || stage_ != Stage::Rests) return;
   if (untold_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value()) return noteUntold({});  // of another save
   for (const std::string& id : untold_) {
     const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
@@ -248,7 +246,6 @@ void QuestStory::recallUntold() {
   }
   kUntold.Set("");  // only one attempt, so that a failing scene does not return at each start
   if (reached_.empty()) return;
-  completePending_ = true;
   const char* coin = PlayerBlob::Inventory_Gold_ID;
   int32_t coins = 0;
   for (const ProtoQuest* quest : reached_) coins = base::sum(coins, coinsOf(*quest));
@@ -256,7 +253,6 @@ void QuestStory::recallUntold() {
   holdPurse();
   root_.GameboardModel->ShowMore(coin, -coins);  // subtract them until they arrive
   recalled_ = true;
-  ending_ = host_.start(outros());
 }
 
 void QuestStory::noteUntold(std::vector<std::string> quests) {
@@ -277,18 +273,20 @@ bool QuestStory::HoldsCamera() const {
 
 // If the outro waits for the player anyway, `act` runs first.
 void QuestStory::OnceTold(std::function<void()> act) {
-  const bool waits = endWaits_ && !introRuns_;
-  IsTelling() && !waits ? onceTold_.push_back(std::move(act)) : act();
+  IsTelling() && stage_ != Stage::Yields ? onceTold_.push_back(std::move(act)) : act();
 }
 
-// Until the first homes stand, there is little to see or do but what the next quest asks for.
+// After a reward, the player has a moment without a wish: until they have done nothing for a while, but not for long.
+// The first quests follow at once, as there is little else to do yet.
 bool QuestStory::leavesTimeToLook() const {
-  const bool lives = root_.GameboardModel->MergeCap() > 0;
-  return lives && rewarded_ > 0 && engine::frameTime().now < rewarded_ + kBreath;
+  constexpr double kCalmSeconds = 3, kLongestSeconds = 8;
+  constexpr size_t kFirstQuests = 5;
+  const double ends = std::min(rewarded_ + kLongestSeconds, std::max(rewarded_, touched_) + kCalmSeconds);
+  return HasRewarded() && engine::frameTime().now < ends && completed().size() > kFirstQuests;
 }
 
 // After the start, the player sees the city first: the camera lands, the counters appear, traffic passes.
-bool QuestStory::HasLookedAround() const { return !lands_ && engine::frameTime().now - begins_ >= kLands + kLooks; }
+bool QuestStory::HasLookedAround() const { return engine::frameTime().now >= looked_; }
 
 // Not within the action that changed it, as that one counts itself.
 engine::Routine QuestStory::countGrown() {
@@ -296,79 +294,99 @@ engine::Routine QuestStory::countGrown() {
   if (!IsTelling()) CountReached(root_);
 }
 
-// ---- intros ---------------------------------------------------------------------------------------------------------
+// ---- what is told, and when -----------------------------------------------------------------------------------------
 
-void QuestStory::startIntro() {
-  if (!introWaits_) waiting_ = host_.start(waitIntro());
+bool QuestStory::isIntroduced() const {
+  const ProtoQuest* quest = Current();
+  return introduced_ == (quest ? quest->id : "");
 }
 
-engine::Routine QuestStory::waitIntro() {
-  {
-    const Running waits(introWaits_);
-    HUDTween::Hide("DynamicQuestButtonMaster");
-    co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
-    const engine::Wait free([this] {
-      return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN && HasLookedAround() &&
-             !root_.GameboardModel->OfflineEarningsWait() && !leavesTimeToLook();
-    });
-    co_yield free;
-  }
-  const ProtoQuest* quest = Current();
-  const bool stands = cardState() == State::OPEN || cardState() == State::SILENT;
-  if (quest && quest->id == introduced_ && stands) {
+void QuestStory::goOn() {
+  if (!playing_.running()) playing_ = host_.start(play());
+}
+
+// Ends the quests whose goals are reached, then introduces the current one.
+engine::Routine QuestStory::play() {
+  const auto hasMore = [this] { return !reached_.empty() || !isIntroduced(); };
+  do {
+    {
+      const base::Hold rests([this] { stage_ = Stage::Rests; });  // also after a failure
+      while (!reached_.empty()) co_yield outro();
+      stage_ = Stage::Waits;
+      HUDTween::Hide("DynamicQuestButtonMaster");
+      co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
+      const engine::Wait free([this] {
+        return !reached_.empty() || (cardState() != State::HIDDEN && HasLookedAround() &&
+                                     !root_.GameboardModel->OfflineEarningsWait() && !leavesTimeToLook());
+      });
+      co_yield free;
+      if (reached_.empty() && (!isIntroduced() || !Current())) co_yield intro();
+    }
+    if (hasMore()) continue;
+    setHints();
     Told.raise();
-    co_return;
-  }
-  introduced_ = quest ? quest->id : "";
-  celebrated_.erase(introduced_);  // if it was completed before, the server did not know
-  restoreGates();                  // the player may have unlocked them on another device
-  beginning_ = host_.start(intro());
+  } while (hasMore());
 }
 
 engine::Routine QuestStory::intro() {
   const ProtoQuest* quest = Current();
-  {
-    const Running runs(introRuns_);
-    std::optional<Running> introduces;
-    QuestViewModel* card = QuestViewModel::Instance();
-    if (card) card->SetState(State::OFFSCREEN);
-    if (!quest) {
-      HUDTween::Show("DynamicQuestButtonMaster");
-      if (RefreshDailyTasks::MayDrawAgain(root_.LocalPlayerInfo->Blob)) Day.Draw();
+  introduced_ = quest ? quest->id : "";
+  celebrated_.erase(introduced_);  // if it was completed before, the server did not know
+  restoreGates();                  // the player may have unlocked them on another device
+  QuestViewModel* card = QuestViewModel::Instance();
+  if (card) card->SetState(State::OFFSCREEN);
+  if (!quest) {
+    HUDTween::Show("DynamicQuestButtonMaster");
+    if (RefreshDailyTasks::MayDrawAgain(root_.LocalPlayerInfo->Blob)) Day.Draw();
+    co_return;
+  }
+  remind();
+  if (card) card->Show(*quest);
+  BringTownIntoPicture(root_);
+  co_yield tell(*quest, true);
+  if (quest == Current()) CountWhatIsThere(root_, *quest);
+}
+
+engine::Routine QuestStory::tell(const ProtoQuest& quest, bool intro) {
+  const char* phylum = intro ? "intro" : "outro";
+  const std::vector<ProtoQuestSequence>& steps = intro ? quest.Intro : quest.Outro;
+  for (size_t i = 0; i < steps.size(); ++i) {
+    const ProtoQuestSequence& step = steps[i];
+    Log::Info("quest: {0}, {1}: {2}, type: {3}", quest.id, phylum, i, base::nameOf(step.type));
+    setHints();
+    co_yield playStep(quest, step, intro);
+    for (const ProtoTrackStatCount& stat : step.stats) {
+      if (intro) count(stat);
     }
-    remind();
-    if (quest && card) card->Show(*quest);
-    if (quest) BringTownIntoPicture(root_);
-    for (size_t i = 0; quest && i < quest->Intro.size(); ++i) {
-      const ProtoQuestSequence& step = quest->Intro[i];
-      Log::Info("quest: {0}, intro: {1}, type: {2}", quest->id, i, base::nameOf(step.type));
-      setHints();
-      co_yield untilHeard(step, root_);
-      if (!introduces) introduces.emplace(introduces_);
-      const QuestPause pause = tryStep(step, {*this, root_, *quest, step.param, true});
-      if (pause.frame) co_yield engine::NextFrame{};
-      if (pause.until && !pause.until()) {
-        listens_ = pause.forPlayer;
-        if (listens_) CountWhatIsThere(root_, *quest);
-        if (listens_) Told.raise();
-        co_yield engine::Wait(pause.until);
-        listens_ = false;
-      }
-      if (pause.then) pause.then();
-      for (const ProtoTrackStatCount& stat : step.stats) count(stat);
-      count(*quest, "intro", std::to_string(i));
-      if (step.type == ProtoQuestSequenceType::BREAK_IF_DONE && completePending_) break;
-      if (step.delay <= 0 || introWaits_) continue;
-      co_yield engine::Seconds{std::min(1.0f, step.delay)};
-      for (float left = step.delay - 1; left > 0 && !introWaits_;) {
-        co_yield engine::NextFrame{};
-        left -= static_cast<float>(engine::frameTime().delta);
-      }
-    }
-    if (quest && quest == Current()) CountWhatIsThere(root_, *quest);
+    count(quest, phylum, std::to_string(i));
+    if (intro && step.type == ProtoQuestSequenceType::BREAK_IF_DONE && IsCompletePending()) break;
+    if (step.delay <= 0 || (intro && CutShort())) continue;
+    const float uncut = intro ? std::min(1.0f, step.delay) : step.delay;  // an intro hurries if the player is ahead
+    co_yield engine::Seconds{uncut};
+    const engine::Wait rest([this, ends = engine::frameTime().now + step.delay - uncut] {
+      return engine::frameTime().now >= ends || CutShort();
+    });
+    if (uncut < step.delay) co_yield rest;
   }
   setHints();
-  Told.raise();
+}
+
+engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro) {
+  co_yield untilHeard(step, root_);
+  if (stage_ == Stage::Waits) stage_ = Stage::Tells;
+  const QuestPause pause = tryStep(step, {*this, root_, quest, step.param, intro});
+  if (pause.frame) co_yield engine::NextFrame{};
+  if (pause.until && !pause.until()) {
+    const Stage before = stage_;
+    if (pause.forPlayer) {
+      stage_ = Stage::Listens;
+      CountWhatIsThere(root_, quest);
+      Told.raise();
+    }
+    co_yield engine::Wait(pause.until);
+    stage_ = before;
+  }
+  if (pause.then) pause.then();
 }
 
 // ---- outros ---------------------------------------------------------------------------------------------------------
@@ -382,11 +400,11 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   noteUntold(untold_);
   count(quest, "complete");
   holdPurse();
-  completePending_ = true;
+  if (stage_ == Stage::Waits && waitsForIdle(*reached_.front())) stage_ = Stage::Yields;
   setHints();  // removes the hints, even while tools stay open
   // A replay repeats that as well.
   if (!root_.TransactionProcessor->IsRepeating()) KeepRestInTown(root_, coinsOf(quest));
-  if (!outroRuns_) ending_ = host_.start(outros());
+  goOn();
 }
 
 void QuestStory::holdPurse() {
@@ -425,53 +443,61 @@ const ProtoQuest& QuestStory::nextReached() {
   return all;
 }
 
-engine::Routine QuestStory::outros() {
-  constexpr double kAll = 3600;  // seconds
-  {
-    const Running runs(outroRuns_);
-    while (!reached_.empty()) {
-      const int32_t save = saves_;
-      const bool waits = waitsForIdle(*reached_.front());
-      const engine::Wait free([this, waits] {
-        const bool speaks = ToDoList::Busy() || ProjectIsCelebrated();
-        return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits) && HasLookedAround() &&
-               !root_.GameboardCameraSystem->Presents() && !root_.GameboardModel->OfflineEarningsWait();
-      });
-      endWaits_ = waits;
-      co_yield free;
-      if (save != saves_) continue;  // its player has left
-      const ProtoQuest& quest = nextReached();
-      GameboardCameraSystem& eye = *root_.GameboardCameraSystem;
-      const glm::vec2 before = eye.focusTarget();
-      showsBuilt_ = false;
-      do {
-        co_yield free;
-        const bool leads = std::ranges::any_of(quest.Rewards, leadsAway);
-        if (const double left = SecondsUntilBuilt(root_, leads ? kAll : kJustBegun); left > 0)
-          co_yield engine::Seconds{left};
-        co_yield admire();
-      } while (!free.ready());  // another dialog was open, so show it again
-      if (save != saves_) continue;
-      endWaits_ = false;
-      const glm::vec2 shown = eye.focusTarget();
-      co_yield outro(quest);
-      rewardAsked_ = false;
-      const engine::Wait landed([this] { return flight_.expired(); });
-      co_yield landed;                              // before the next quest
-      constexpr float kStays = 0.1f, kBack = 0.9f;  // tiles, seconds
-      if (showsBuilt_ && !ToDoList::Busy() && !eye.followTransform && glm::distance(eye.focusTarget(), shown) < kStays)
-        eye.LookAtMe(before, kBack);  // where the player was looking
-      std::vector<std::string> left;
-      for (const ProtoQuest* next : reached_) left.push_back(next->id);
-      noteUntold(std::move(left));
-      rewarded_ = engine::frameTime().now;
-      co_yield presentGifts(quest);
-      FillPictureWithTown(root_);
-    }
-    endWaits_ = false;
+engine::Routine QuestStory::outro() {
+  const bool yields = waitsForIdle(*reached_.front());
+  stage_ = yields ? Stage::Yields : Stage::Waits;
+  const engine::Wait free([this, yields] {
+    const bool speaks = ToDoList::Busy() || ProjectIsCelebrated();
+    return cardState() != State::HIDDEN && !(speaks && yields) && HasLookedAround() &&
+           !root_.GameboardCameraSystem->Presents() && !root_.GameboardModel->OfflineEarningsWait();
+  });
+  co_yield free;
+  if (reached_.empty()) co_return;  // its player has left
+  const ProtoQuest& quest = nextReached();
+  ended_ = &quest;
+  wayBack_.reset();
+  do {
+    co_yield free;
+    const bool leads = std::ranges::any_of(quest.Rewards, leadsAway);
+    if (const double left = SecondsUntilBuilt(root_, leads ? INFINITY : kJustBegunSeconds); left > 0)
+      co_yield engine::Seconds{left};
+    co_yield admire();
+  } while (!free.ready());  // another dialog was open, so show it again
+  if (ended_ != &quest) co_return;
+  stage_ = Stage::Ends;
+  GameboardCameraSystem& eye = *root_.GameboardCameraSystem;
+  const glm::vec2 shown = eye.focusTarget();
+  // There may be more rewards than announced: the card adds them once the player has seen them.
+  const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
+  const ProtoQuestSequence* words = promised ? stepOf(*promised, ProtoQuestSequenceType::ADVISOR_SCENE) : nullptr;
+  if (words && OpensLand(*promised) && !WasTold(*promised)) {
+    introduced_ = promised->id;
+    co_yield playStep(*promised, *words, true);
   }
-  setHints();
-  startIntro();
+  const auto unlocks = [&](const ProtoCityItem& item) {
+    return !item.UnlockFlag.empty() &&
+           std::ranges::find(quest.Rewards, item.UnlockFlag, &ProtoQuestReward::flag) != quest.Rewards.end();
+  };
+  if (std::ranges::any_of(root_.ProtoDB->GetDataByType<ProtoCityItem>(), unlocks)) root_.CitySimFast->Recalculate();
+  const engine::Wait seen([] { return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing(); });
+  co_yield seen;  // the card returns from behind the tools before its bar fills
+  co_yield tell(quest, false);
+  ended_ = nullptr;                         // in case its record lacks that step
+  if (reached_.empty()) frozen_ = nullptr;  // nothing may stay frozen
+  rewardAsked_ = false;
+  const engine::Wait landed([this] { return flight_.expired(); });
+  co_yield landed;  // before the next quest
+  constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
+  if (wayBack_ && !ToDoList::Busy() && !eye.followTransform && glm::distance(eye.focusTarget(), shown) < kStaysTiles)
+    eye.LookAtMe(*wayBack_, kBackSeconds);
+  std::vector<std::string> left;
+  for (const ProtoQuest* next : reached_) left.push_back(next->id);
+  noteUntold(std::move(left));
+  rewarded_ = engine::frameTime().now;
+  introduced_.clear();
+  co_yield presentGifts(quest);
+  FillPictureWithTown(root_);
 }
 
 // If the player has taken a tool or looks at something else by then, the camera stays there.
@@ -481,9 +507,9 @@ engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
     root_.ShownBoard->land.FinishUnlocks();  // the player has been told and may want to build there
   for (const ProtoQuestReward& gift : quest.Rewards) {
     if (!Present || !leadsAway(gift)) continue;
-    endWaits_ = true;
+    stage_ = Stage::Yields;
     co_yield free;
-    endWaits_ = false;
+    stage_ = Stage::Ends;
     engine::RoutineRef shows;
     engine::guarded("gift of " + quest.id, [&] { shows = Present(gift); });
     const engine::Wait seen([shows] { return !shows.running(); });
@@ -505,60 +531,14 @@ engine::Routine QuestStory::admire() {
   setHints();                    // removes them, as the goal is reached
   co_yield engine::NextFrame{};
   if (const auto newest = BuiltJustNow(root_); newest && !HoldsCamera() && !root_.GameboardCameraSystem->Presents()) {
-    showsBuilt_ = true;
+    if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->focusTarget();
     root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
   }
   co_yield UntilAdmired(root_);
 }
 
-engine::Routine QuestStory::outro(const ProtoQuest& quest) {
-  // There may be more rewards than announced: the card adds them once the player has seen them.
-  const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
-  bool waited = false;
-  const ProtoQuestSequence* words = promised ? stepOf(*promised, ProtoQuestSequenceType::ADVISOR_SCENE) : nullptr;
-  if (words && OpensLand(*promised) && !WasTold(*promised)) {
-    introduced_ = promised->id;
-    co_yield untilHeard(*words, root_);
-    const QuestPause pause = tryStep(*words, {*this, root_, *promised, words->param, true});
-    if (pause.frame) co_yield engine::NextFrame{};
-    if (pause.until) co_yield engine::Wait(pause.until);
-  }
-  for (const ProtoQuestReward& reward : quest.Rewards) {
-    const auto unlocks = [&](const ProtoCityItem& item) {
-      return !reward.flag.empty() && item.UnlockFlag == reward.flag;
-    };
-    const auto items = root_.ProtoDB->GetDataByType<ProtoCityItem>();
-    if (std::any_of(items.begin(), items.end(), unlocks)) {
-      root_.CitySimFast->Recalculate();
-      break;
-    }
-  }
-  for (size_t i = 0; i < quest.Outro.size(); ++i) {
-    const ProtoQuestSequence& step = quest.Outro[i];
-    Log::Info("quest: {0}, outro: {1}, type: {2}", quest.id, i, base::nameOf(step.type));
-    co_yield untilHeard(step, root_);
-    const QuestPause pause = tryStep(step, {*this, root_, quest, step.param, false});
-    waited |= pause.frame || (pause.until && !pause.until());
-    if (pause.frame) co_yield engine::NextFrame{};
-    if (pause.until) co_yield engine::Wait(pause.until);
-    if (pause.then) pause.then();
-    count(quest, "outro", std::to_string(i));
-    if (step.delay > 0) {
-      waited = true;
-      co_yield engine::Seconds{step.delay};
-    }
-    setHints();
-  }
-  if (!waited) co_yield engine::NextFrame{};
-  if (reached_.empty()) {  // in case its record lacks that step: nothing may stay frozen
-    completePending_ = false;
-    frozen_ = nullptr;
-  }
-}
-
 void QuestStory::Complete(const ProtoQuest& quest) {
-  completePending_ = !reached_.empty();
+  ended_ = nullptr;
   if (QuestViewModel* card = QuestViewModel::Instance()) {
     if (root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id) != &quest) card->Show(quest);
     card->SetState(State::COMPLETE);
@@ -571,12 +551,12 @@ void QuestStory::Complete(const ProtoQuest& quest) {
 
 // The counters follow the save again once everything has arrived.
 void QuestStory::flyRewards(const ProtoQuest& quest) {
-  const std::shared_ptr<base::Hold> frozen = completePending_ ? frozen_ : std::exchange(frozen_, nullptr);
+  const std::shared_ptr<base::Hold> frozen = IsCompletePending() ? frozen_ : std::exchange(frozen_, nullptr);
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
   int32_t coins = coinsOf(quest);
   const bool isLate = recalled_;  // the player may have spent some before the restart
-  recalled_ = recalled_ && completePending_;
+  recalled_ = recalled_ && IsCompletePending();
   // Only coins that fit into the purse fly, or the counter would seem to pay the rest back.
   if (isLate || FilledThePurse(root_, quest)) {
     const char* coin = PlayerBlob::Inventory_Gold_ID;
@@ -615,7 +595,7 @@ engine::Routine QuestStory::explainAgain(const ProtoQuest& quest) {
   co_yield engine::Seconds{kMerges};
   const ProtoQuestSequence* words = stepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_OPEN);
   const ProtoQuestSequence* silence = stepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_CLOSE);
-  if (!words || !silence || &quest != Current() || introRuns_ || CutShort() || ToDoList::Busy()) co_return;
+  if (!words || !silence || stage_ != Stage::Rests || quest.id != introduced_ || ToDoList::Busy()) co_return;
   tryStep(*words, {*this, root_, quest, words->param, true});
   const engine::Wait lifted([this] { return MergeIsOpen() || CutShort(); });
   co_yield lifted;

@@ -44,18 +44,20 @@ class QuestStory {
   const ProtoQuest* Current() const;
   bool HasLookedAround() const;  // since the start
   // An intro or outro is playing. False while it waits for the player to do something.
-  bool IsTelling() const { return (introWaits_ || introRuns_ || outroRuns_) && !listens_; }
-  base::Event<> Told;                                          // raised when IsTelling becomes false
-  void OnceTold(std::function<void()> act);                    // calls it at once if nothing is playing
-  bool IsCompletePending() const { return completePending_; }  // the goal is reached, but the card does not show it yet
+  bool IsTelling() const { return stage_ != Stage::Rests && stage_ != Stage::Listens; }
+  base::Event<> Told;                        // raised when IsTelling becomes false
+  void OnceTold(std::function<void()> act);  // calls it at once if nothing is playing
+  bool IsCompletePending() const {
+    return ended_ || !reached_.empty();
+  }  // a goal is reached; its reward has yet to come
   // False for a quest that was fulfilled before anybody spoke of it.
   bool WasTold(const ProtoQuest& quest) const {
-    return quest.id != Unsaid && (introduced_.empty() || introduced_ == quest.id);
+    return quest.id != Unsaid && (!HasRewarded() || introduced_ == quest.id);
   }
   // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
-  void AskForReward() { rewardAsked_ = completePending_; }
+  void AskForReward() { rewardAsked_ = IsCompletePending(); }
   bool IsRewardAsked() const { return rewardAsked_; }
-  bool IsIntroducing() const { return introduces_; }  // the steps before a quest's card have begun
+  bool IsIntroducing() const { return stage_ == Stage::Tells || stage_ == Stage::Listens; }
   bool HoldsCamera() const;
   base::Event<> FirstTimeFlowCompleted;
   TaskDay Day;
@@ -63,26 +65,38 @@ class QuestStory {
   // ---- for its steps ----
   bool LocksCamera = false, BlockHints = false;
   std::string Unsaid;  // the quest whose introduction was left out, as the player was ahead of it
-  bool ShowsBuilt() const { return showsBuilt_; }
-  bool IsRecalled() const { return recalled_; }                      // the outro is from before this start
-  bool HasRewarded() const { return rewarded_ > 0; }                 // since this start
-  bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of the story
+  bool ShowsBuilt() const { return wayBack_.has_value(); }  // the camera shows what the player has built for the quest
+  bool IsRecalled() const { return recalled_; }             // the outro is from before this start
+  bool HasRewarded() const { return rewarded_ > 0; }        // since this start
+  bool CutShort() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
 
  private:
+  enum class Stage : uint8_t {
+    Rests,    // the player knows the current quest
+    Waits,    // for a good moment to speak
+    Yields,   // the same, until no screen is open: other dialogs may come first
+    Tells,    // introduces a quest
+    Listens,  // its introduction waits for the player to do something
+    Ends      // tells that a quest is done, and gives the reward
+  };
+
   void goalReached(const ProtoQuest& quest);
   void holdPurse();
   void forget();
+  std::vector<const ProtoQuest*> completed() const;
   void restoreGates();
   void recallUntold();
   void noteUntold(std::vector<std::string> quests);
-  void startIntro();
-  engine::Routine waitIntro();
+  bool isIntroduced() const;
+  void goOn();
+  engine::Routine play();
   engine::Routine intro();
+  engine::Routine outro();
+  engine::Routine tell(const ProtoQuest& quest, bool intro);
+  engine::Routine playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro);
   const ProtoQuest& nextReached();
-  engine::Routine outros();
   engine::Routine admire();
-  engine::Routine outro(const ProtoQuest& quest);
   engine::Routine presentGifts(const ProtoQuest& quest);
   void flyRewards(const ProtoQuest& quest);
   void remind();
@@ -95,25 +109,23 @@ class QuestStory {
   engine::SceneObject& host_;
   WantedInSight wanted_;
   base::Subscriptions following_;
-  bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
-  bool introduces_ = false, rewardAsked_ = false;
-  bool endWaits_ = false;    // the outro waits until no screen is open
-  int32_t saves_ = 0;        // number of players and cities before this one
-  double begins_ = 0;        // when the city appeared
-  double rewarded_ = 0;      // when the last reward had arrived
-  bool lands_ = false;       // the camera is still landing
-  bool recalled_ = false;    // rewards from before this start are still to be shown
-  bool showsBuilt_ = false;  // the camera shows what the player has built for the quest
+  Stage stage_ = Stage::Rests;
+  std::string introduced_;             // the current quest, once its intro has begun
+  const ProtoQuest* ended_ = nullptr;  // its outro plays, but has not given the reward yet
+  bool rewardAsked_ = false;
+  bool recalled_ = false;              // rewards from before this start are still to be shown
+  double looked_ = INFINITY;           // when the player has seen the city after the start
+  double rewarded_ = 0, touched_ = 0;  // when the last reward had arrived; the last touch
+  std::optional<glm::vec2> wayBack_;   // where the player was looking before the camera showed what they have built
   std::vector<std::function<void()>> onceTold_;
   std::deque<const ProtoQuest*> reached_;            // completed quests whose outro has not played yet
   std::vector<std::string> untold_;                  // their ids, with the one playing; kept for the next start
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
   // A save from the server is replayed, which reports old goals again; these do not play twice.
   std::set<std::string> celebrated_;
-  std::string introduced_;
   std::shared_ptr<base::Hold> frozen_;  // holds the counters until the rewards have arrived
   std::weak_ptr<bool> flight_;          // the last coins, until they have reached the purse
-  engine::RoutineRef waiting_, beginning_, ending_, reminding_, counting_;
+  engine::RoutineRef playing_, reminding_, counting_;
 };
 
 }  // namespace game

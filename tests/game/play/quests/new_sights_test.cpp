@@ -28,7 +28,7 @@ struct NewSights : testing::Test {
 };
 
 // Each pavement of a street shows another project's sight.
-TEST_F(NewSights, OnlyItsOwnComeUpAndTheEyeKeepsItsTilt) {
+TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   const auto sightsAt = [&](TileCoordinates tile) {
     std::vector<engine::SceneObject*> found;
     std::ranges::copy_if(board.city.GetBuilding(tile)->children(), std::back_inserter(found),
@@ -58,7 +58,7 @@ TEST_F(NewSights, OnlyItsOwnComeUpAndTheEyeKeepsItsTilt) {
   EXPECT_EQ(eye.ExtraPitch.Value(), 0);
 }
 
-TEST_F(NewSights, WhoeverTurnsToAHouseMeanwhileStaysNearIt) {
+TEST_F(NewSights, AHouseThatIsInspectedMeanwhileStaysClose) {
   bool done = false;
   ShowNewSights(*city.root, *city.root->ProtoDB->GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"),
                 [&](bool) { done = true; });

@@ -47,7 +47,7 @@ struct QuestSteps : testing::Test {
   bool looksAt(glm::vec2 tile) { return glm::length(camera.focusTarget() - tile) < 0.1f; }
 };
 
-TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
+TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
   save.Storage.Set("BuildingPark_0", 1);
   GameboardModel& board = *city.root->GameboardModel;
   board.ActiveCars = [](int32_t) { return 99; };  // all of them have left already
@@ -112,7 +112,7 @@ TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
   }
 }
 
-TEST_F(QuestSteps, WhatOneQuestShutsStaysShutAfterARestart) {
+TEST_F(QuestSteps, WhatAQuestLocksStaysLockedAfterARestart) {
   save.Storage.Set("BuildingPark_0", 1);
   const struct {
     const char* done;
@@ -168,7 +168,7 @@ TEST_F(QuestSteps, WaitForThePlayer) {
   EXPECT_TRUE(stroke.until()) << "the next quest is already waiting";
 }
 
-TEST_F(QuestSteps, ACloseLookEndsForWhoTakesATool) {
+TEST_F(QuestSteps, TakingAToolEndsACloseUp) {
   const QuestPause look = play(ZOOM_CAMERA, false, "0.75");
   EXPECT_EQ(camera.extraZoomTarget(), 0.75f);
   EXPECT_FALSE(look.until());
@@ -180,7 +180,7 @@ TEST_F(QuestSteps, ACloseLookEndsForWhoTakesATool) {
   tools->Exit();
 }
 
-TEST_F(QuestSteps, TheEyeGoesWithACarOfThatHouse) {
+TEST_F(QuestSteps, TheCameraFollowsACarOfThatHouse) {
   save.Flags.Set("cars", 1);
   city.root->GameboardModel->TriggerOutings();
   const QuestPause found = play(FOLLOW_CAR, true, "QuestFirstCar");
@@ -202,7 +202,7 @@ TEST_F(QuestSteps, TheEyeGoesWithACarOfThatHouse) {
   EXPECT_FALSE(camera.followTransform);
 }
 
-TEST_F(QuestSteps, SomebodySpeaksAboveWhatLiesBelow) {
+TEST_F(QuestSteps, AdvisorsSpeakAboveTheOpenPanel) {
   const auto top = [] { return HUDPanels::Instance()->GetTopId(); };
   const auto show = [&](const char* panel) {
     HUDPanels::Show(panel);
@@ -239,7 +239,7 @@ TEST_F(QuestSteps, SomebodySpeaksAboveWhatLiesBelow) {
   hand->Exit();
 }
 
-TEST_F(QuestSteps, GreatNewsHasItsOwnSheet) {
+TEST_F(QuestSteps, AnnouncementsHaveTheirOwnScreen) {
   for (const bool intro : {true, false}) {
     const QuestPause pause = play(ANNOUNCE, intro, "buff_shops_1");
     ASSERT_TRUE(until([] { return ToDoList::Busy(); }));

@@ -65,6 +65,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 #include "tests/game/play/quests/shown_hint.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/empty_screen.h"
 #include "tests/kit/screens/played_city.h"
@@ -102,7 +103,7 @@ struct Quests : testing::Test {
     return reward->id;
   }
   // The save was changed by hand: the next action starts from it.
-  void changed() { EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error); }
+  void changed() { kit::acceptSave(*city.root->TransactionProcessor); }
   void beginDay(std::initializer_list<const char*> goals) {
     for (const char* goal : goals) {
       save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
@@ -169,6 +170,33 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
 
+TEST_F(Quests, TheNextWishWaitsOnlyWhileThePlayerIsBusy) {
+  const struct {
+    const char* done;
+    bool plays;
+    double least, most;  // seconds
+  } rows[] = {{"Quest002", false, 0, 2}, {"Quest010", false, 3, 5}, {"Quest010", true, 8, 10}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(std::string(row.done) + (row.plays ? " busy" : ""));
+    save.CompletedQuest.SetValue(base::OptText(row.done));
+    changed();
+    city.HearOut();
+    reachGoal();
+    ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+    ToDoList::Instance().Controller()->OnBackButton();
+    const int32_t before = coins.Value();
+    ASSERT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"] && coins.Value() > before; }));
+    const double paid = engine::frameTime().now;
+    engine::PointerEvent touch;
+    while (top() != "AdvisorScene" && engine::frameTime().now < paid + row.most) {
+      if (row.plays) InputSystem::Instance().AnyTouch.raise(touch);
+      city.stage.frame();
+    }
+    EXPECT_GE(engine::frameTime().now - paid, row.least);
+    EXPECT_EQ(top(), "AdvisorScene");
+  }
+}
+
 // An advisor may have just asked the player to tap a house.
 TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
   save.CompletedQuest.SetValue(base::OptText("Quest008"));
@@ -210,7 +238,7 @@ TEST_F(Quests, TheEndOfAnOutroLeavesAnOpenBuildingInClose) {
   EXPECT_EQ(city.root->GameboardCameraSystem->extraZoomTarget(), close);
 }
 
-TEST_F(Quests, LandOpensOnceSomebodyHasSpokenOfIt) {
+TEST_F(Quests, LandOpensAfterAnAdvisorHasAnnouncedIt) {
   save.CompletedQuest.SetValue(base::OptText("Quest009"));
   changed();
   city.HearOut();
@@ -226,7 +254,7 @@ TEST_F(Quests, LandOpensOnceSomebodyHasSpokenOfIt) {
 }
 
 // The player opened the build tools as soon as the last dialog was over.
-TEST_F(Quests, NobodyLeadsTheEyeOfWhoeverBuildsToNewLand) {
+TEST_F(Quests, TheCameraStaysWithAPlayerWhoBuildsWhenNewLandOpens) {
   save.CompletedQuest.SetValue(base::OptText("Quest009"));
   changed();
   city.HearOut();
@@ -246,7 +274,7 @@ TEST_F(Quests, NobodyLeadsTheEyeOfWhoeverBuildsToNewLand) {
   EXPECT_TRUE(until([&] { return eye.focusTarget() != looksAt; })) << "the camera must now show the place";
 }
 
-TEST_F(Quests, WhoeverMovesTheCityKeepsItWhereItIsWhenABalloonComes) {
+TEST_F(Quests, ABalloonDoesNotMoveTheCityBackUnderThePlayersFinger) {
   save.Flags.Set("camera", 1);
   city.HearOut();
   GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
@@ -265,7 +293,7 @@ TEST_F(Quests, WhoeverMovesTheCityKeepsItWhereItIsWhenABalloonComes) {
   EXPECT_LT(glm::distance(eye.FocusPoint.Value(), his), 0.5f);
 }
 
-TEST_F(Quests, AScreenEndsTheWayBesideABalloonAndTheEyeIsFreeAgain) {
+TEST_F(Quests, AScreenEndsTheCamerasFlightBesideABalloon) {
   save.Flags.Set("camera", 1);
   city.HearOut();
   const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
@@ -281,7 +309,7 @@ TEST_F(Quests, AScreenEndsTheWayBesideABalloonAndTheEyeIsFreeAgain) {
   EXPECT_TRUE(eye.IsFree());
 }
 
-TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
+TEST_F(Quests, TheStoryWaitsOnlyForShortConstructions) {
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
   home->ConstructionTime = base::offsetNow().plusSeconds(10);
   const std::vector<ModifyCityAction> begun{{-7, 0, home}};
@@ -294,7 +322,7 @@ TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
   EXPECT_EQ(SecondsUntilBuilt(*city.root, INFINITY), 0) << "setting the clock back must not cause a day of waiting";
 }
 
-TEST_F(Quests, WhatHeHasJustBegunStandsBeforeAnybodyPraisesHim) {
+TEST_F(Quests, ABuildingJustBegunIsFinishedBeforeAnAdvisorSpeaks) {
   save.CompletedQuest.SetValue(base::OptText("Quest007"));
   changed();
   city.HearOut();
@@ -308,7 +336,7 @@ TEST_F(Quests, WhatHeHasJustBegunStandsBeforeAnybodyPraisesHim) {
   EXPECT_GE(engine::frameTime().now, stands);
 }
 
-TEST_F(Quests, TheEyeGoesToThePointThatIsAskedFor) {
+TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   save.CompletedQuest.SetValue(base::OptText("Quest006"));
   save.Flags.Set("camera", 1);
   changed();
@@ -363,7 +391,7 @@ TEST_F(Quests, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
   EXPECT_EQ(save.DailyTasks[0]->Progress.Value(), 2);
 }
 
-TEST_F(Quests, NobodySpeaksWhileCoinsFlyToThePurse) {
+TEST_F(Quests, AdvisorsWaitWhileCoinsFlyToThePurse) {
   city.HearOut();
   std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", 200}})->OnlyFly([&](const std::string&) {
     return &card.object();
@@ -415,7 +443,7 @@ TEST_F(Quests, AStoryThatEndsWithASceneGoesOn) {
 }
 
 // Briefly above the city, and gone before the quest card comes.
-TEST_F(Quests, SomebodyMaySpeakInPassing) {
+TEST_F(Quests, AnAdvisorCanSpeakWithoutInterrupting) {
   auto& beginning = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest002"))->Intro;
   const auto before = std::exchange(beginning, {{ProtoQuestSequenceType::ADVISOR_POP_OPEN, "", 2, {}},
                                                 {ProtoQuestSequenceType::ADVISOR_POP_CLOSE, "", 0, {}},
@@ -464,7 +492,7 @@ TEST_F(Quests, ABeginningHurriesOnceItsGoalIsReached) {
 }
 
 // One action may end a quest while the previous one is still being celebrated.
-TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
+TEST_F(Quests, TwoQuestsThatEndAtOnceAreBothTold) {
   std::vector<std::string> told;
   reachGoal();
   reachGoal();
@@ -482,7 +510,7 @@ TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
 }
 
 // They pay more than the card of the first one has promised.
-TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
+TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
   save.CompletedQuest.SetValue(base::OptText("Quest010"));
   changed();
   city.HearOut();
@@ -521,7 +549,7 @@ TEST_F(Quests, ThoseThatEndTogetherArePraisedTogether) {
 }
 
 // They were asked for it before the game was closed.
-TEST_F(Quests, WhoeverComesBackToASiteIsNotToldThatTheyWereEarly) {
+TEST_F(Quests, AQuestFromTheLastVisitIsNotCalledEarly) {
   save.CompletedQuest.SetValue(base::OptText("Quest012"));
   changed();
   BuildModeModel& plan = *city.root->BuildModeModel;
@@ -637,32 +665,26 @@ TEST_F(Quests, AnotherCityHasItsOwnNews) {
 
 // Quests don't wait for each other: goals are reached while others are celebrated, while screens are open, and while
 // the server's save replaces the player's.
-TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
+TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
   save.DiscoveredIds.Add("EPYellow");
   std::map<std::string, int> told;
   const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
     if (stat.counter == "ftue_automated" && stat.phylum == "outro" && stat.class_ == "0")
       ++told[stat.kingdom.value_or("")];
   });
-  const auto accepted = [this] {  // changed by hand
-    try {
-      city.root->TransactionProcessor->InitializeLastProcessedChecksum();
-    } catch (const base::Error&) {
-    }
-  };
   TileCoordinates home;
   for (const auto& [index, tile] : city.root->GameboardModel->City()->TileDict) {
     if (tile->Id == "BuildingHomeBasic_0") home = TileCoordinates(index);
   }
   std::string synced = save.Serialize();
   const std::function<void()> deeds[] = {
-      [&] { reachGoal(), accepted(); },
+      [&] { reachGoal(), changed(); },
       [&] { synced = save.Serialize(); },
       [&] {  // unsent actions run again on the server's save
         const ProtoQuest* now = QuestHelper::GetQuest(save, db);
         save.Deserialize(synced, true);
         while (QuestHelper::GetQuest(save, db) != now) reachGoal();
-        accepted();
+        changed();
       },
       [] { ShowSettings(); },
       [] { ShowDailyTasks(); },
@@ -767,6 +789,21 @@ TEST_F(Quests, TheCardComesBackOnceWhatWasBuiltHasBeenSeen) {
   EXPECT_EQ(card.GetRootPosition().x, x);
 }
 
+TEST_F(Quests, TheCardIsBackBeforeItsBarFills) {
+  city.stage.frames(60);
+  const float x = card.GetRootPosition().x;
+  ShowBuildTools();
+  city.stage.frames(60);
+  reachGoal();
+  city.stage.frames(60);
+  EXPECT_EQ(card.GetProgress(), 0);
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return card.GetProgress() > 0; }));
+  EXPECT_EQ(card.GetRootPosition().x, x);
+  ASSERT_TRUE(until([&] { return card.IsDone(); }));
+  EXPECT_EQ(top(), "") << "the player must see it before somebody speaks";
+}
+
 TEST_F(Quests, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
   ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
   ShowAnnouncement(AnnouncementType::CityScore);
@@ -779,7 +816,7 @@ TEST_F(Quests, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));
 }
 
-TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
+TEST_F(Quests, PraiseAppearsOverABrightCityWithoutBubbles) {
   const auto dark = [] {
     return DialogScrimSystem::Instance().ScrimState.Value() == DialogScrimSystem::State::Dialogs;
   };
@@ -799,8 +836,19 @@ TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
   }
 }
 
+// As after a new release, when other records hold the same quests.
+TEST_F(Quests, ASingleQuestIsNotPraisedAsSeveral) {
+  const ProtoQuest old = *db.GetDataByTypeAndId<ProtoQuest>("Quest002");
+  ShowAdvisorScene(old, "outro");
+  const engine::SceneObject* header = nullptr;
+  ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
+  EXPECT_EQ(header->get<engine::Label>()->text(), "Quest done!");
+  ToDoList::Instance().Controller()->OnBackButton();
+  EXPECT_TRUE(until([&] { return top().empty(); }));
+}
+
 // Otherwise its button would invite taps beside the other one's.
-TEST_F(Quests, WhoeverIsInterruptedStepsBackUntilTheOtherHasSpoken) {
+TEST_F(Quests, AnInterruptedAdvisorHidesUntilTheOtherDialogCloses) {
   ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.stage.frames(60);
@@ -816,7 +864,7 @@ TEST_F(Quests, WhoeverIsInterruptedStepsBackUntilTheOtherHasSpoken) {
   EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 1);
 }
 
-TEST_F(Quests, AJoySinksAndItsGiftsFlyToWhereTheyAreUsed) {
+TEST_F(Quests, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {
   const auto placeOf = [](const engine::SceneObject& object) { return glm::vec2(object.transform().position()); };
   ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest004"), "outro");  // coins, and one more shop
   city.stage.frames(60);
@@ -910,7 +958,7 @@ TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
   EXPECT_FALSE(city.find("Hand"));
 }
 
-TEST_F(Quests, NobodyAsksForWhatThePlayerHasBegunWithTheToolsOpen) {
+TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingHasBeenBegun) {
   ShowBuildTools();
   city.stage.frames(30);
   save.CompletedQuest.SetValue(base::OptText("Quest004"));  // the next one asks for a shop
@@ -928,7 +976,7 @@ TEST_F(Quests, NobodyAsksForWhatThePlayerHasBegunWithTheToolsOpen) {
   EXPECT_FALSE(asked);
 }
 
-TEST_F(Quests, NobodyAsksForWhatThePlayerHasBuiltWithTheToolsOpen) {
+TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingStands) {
   ShowBuildTools();
   city.stage.frames(30);
   save.CompletedQuest.SetValue(base::OptText("Quest010"));  // the next one asks for roads, which are built at once
@@ -942,7 +990,7 @@ TEST_F(Quests, NobodyAsksForWhatThePlayerHasBuiltWithTheToolsOpen) {
   EXPECT_TRUE(engine::World::current().find("Done/Sheet/Words"));
 }
 
-TEST_F(Quests, NobodyPointsToAPlaceForWhatIsPlannedElsewhere) {
+TEST_F(Quests, OfferedPlacesAreNotHintedOnceThePlanHasThem) {
   reachGoal();
   city.HearOut();  // this quest asks for two homes, and offers places for them
   changed();
@@ -961,7 +1009,7 @@ TEST_F(Quests, NobodyPointsToAPlaceForWhatIsPlannedElsewhere) {
   EXPECT_FALSE(shownHint(city, "show_home"));
 }
 
-TEST_F(Quests, TheEyeComesBackToTheTownWithTheNextQuest) {
+TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
   save.Flags.Set("camera", 1);
   city.HearOut();
   GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
@@ -1020,7 +1068,7 @@ TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   quest.MakeZoneHints = own;
 }
 
-TEST_F(Quests, ALessonSaysWhereToTapWhenSomebodyTapsElsewhere) {
+TEST_F(Quests, ALessonSaysWhereToTapAfterATapElsewhere) {
   auto& quest = const_cast<ProtoQuest&>(*QuestHelper::GetQuest(save, db));
   const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
   city.HearOut();
@@ -1049,7 +1097,7 @@ TEST_F(Quests, ALessonSaysWhereToTapWhenSomebodyTapsElsewhere) {
   quest.MakeZoneHints = own;
 }
 
-TEST_F(Quests, NobodySpeaksInFrontOfABalloonThatCanBeTapped) {
+TEST_F(Quests, AdvisorsWaitForABalloonThatCanBeTapped) {
   const engine::RoutineRef shows = sendBalloon();
   city.stage.frames(120);
   ASSERT_TRUE(shows.running());
@@ -1059,7 +1107,7 @@ TEST_F(Quests, NobodySpeaksInFrontOfABalloonThatCanBeTapped) {
   EXPECT_TRUE(until([&] { return top() != ""; })) << "the story must continue";
 }
 
-TEST_F(Quests, NobodySpeaksInFrontOfABalloonsCoins) {
+TEST_F(Quests, AdvisorsWaitForABalloonsCoins) {
   const engine::RoutineRef shows = sendBalloon();
   ASSERT_TRUE(until([&] { return !shows.running(); }));
   reachGoal();
@@ -1469,7 +1517,7 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   EXPECT_TRUE(Deliveries::WishWaits()) << "setting the clock back must not cause a day of waiting";
 }
 
-TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
+TEST_F(Quests, EachFinishedTaskIsAnnouncedOnce) {
   beginDay({"task_score", "task_merge", "task_cars"});
   EXPECT_TRUE(tells(1)) << "the new button brings its own message";
   EXPECT_TRUE(HUDTween::Showing("DynamicQuestContents"));
@@ -1503,7 +1551,7 @@ TEST_F(Quests, ANoteWaitsUntilItCanBeRead) {
   EXPECT_FALSE(tells(2)) << "the player has already been told";
 }
 
-TEST_F(Quests, WhoeverHasSeenTheListHearsOnlyOfWhatIsDoneAfterThat) {
+TEST_F(Quests, AfterTheListWasOpenOnlyNewlyFinishedTasksAreAnnounced) {
   beginDay({"task_score", "task_merge", "task_cars"});
   EXPECT_FALSE(tells(7));
   for (const bool another : {false, true}) {
@@ -1533,7 +1581,7 @@ TEST_F(Quests, NoNoteBeginsWhileTheCityCloses) {
 }
 
 // Thanks, and the chest of the night, come first. A note that is shown can be read before anybody speaks.
-TEST_F(Quests, ANoteCutsNobodyShortAndIsNotCutShort) {
+TEST_F(Quests, ANoteNeitherInterruptsNorIsInterrupted) {
   const auto noneBefore = [&](const char* screen) {
     bool told = false;
     const bool came = until([&] {
@@ -1562,7 +1610,7 @@ TEST_F(Quests, ANoteCutsNobodyShortAndIsNotCutShort) {
 }
 
 // Coins collected before anybody asks for them do not count.
-TEST_F(Quests, WhatIsCollectedCountsOnceSomebodyHasAskedForIt) {
+TEST_F(Quests, CoinsCountOnlyOnceTheQuestHasAskedForThem) {
   const auto collect = [&] {
     const ProtoQuest* quest = nullptr;
     QuestHelper::Collect(save, db, "Coin", 99, quest);
@@ -1579,7 +1627,7 @@ TEST_F(Quests, WhatIsCollectedCountsOnceSomebodyHasAskedForIt) {
 }
 
 // However long the last content was loading: the time to look around starts when the camera has arrived.
-TEST_F(Quests, HeSeesHisTownBeforeAnybodySpeaks) {
+TEST_F(Quests, ThePlayerSeesTheTownBeforeAnAdvisorSpeaks) {
   const auto look = std::make_shared<kit::EmptyScreen>("FirstLook", GameController::SUPERMAX);
   ToDoList::Instance().Add(look);
   story.Begin();
@@ -1635,7 +1683,7 @@ TEST_F(Quests, TheFirstRoadHasItsPlace) {
   EXPECT_EQ(hints.EnabledUI()->front().get(), apply);
 }
 
-TEST_F(Quests, WhoBuildsBeforeAnybodyAsksForItMayFinish) {
+TEST_F(Quests, APlayerWhoBuildsBeforeTheQuestBeginsMayFinish) {
   card.SetState(State::OFFSCREEN);
   ShowBuildTools();
   city.stage.frames(30);
@@ -1649,7 +1697,7 @@ TEST_F(Quests, WhoBuildsBeforeAnybodyAsksForItMayFinish) {
 }
 
 // The player first has time to find the tool. Nothing is asked for that is already being built.
-TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
+TEST_F(Quests, TheToolIsHighlightedAfterAWhile) {
   save.CompletedQuest.SetValue("Quest004");
   changed();
   city.HearOut();
@@ -1838,7 +1886,7 @@ TEST_F(Quests, APageThatGivesAParkShowsItsStickerBesideIt) {
   }
 }
 
-TEST_F(Quests, WhoeverLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
+TEST_F(Quests, APlayerWhoLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
   city.HearOut();
   save.Inventory.Set("Coin", 0);
   save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 100);

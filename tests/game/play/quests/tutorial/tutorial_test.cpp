@@ -14,6 +14,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -79,7 +80,7 @@ TEST_F(Tutorial, WhatTheCityEarnsDuringATipIsSaved) {
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
 }
 
-TEST_F(Tutorial, WhoeverMovesTheCityAsItBeginsReadsItAfterwards) {
+TEST_F(Tutorial, MovingTheCityDelaysALesson) {
   step(lesson, "WaitForDurationSeconds", 0.3f);
   step(lesson, "ShowTooltip");
   step(lesson, "HideTooltip");
@@ -123,7 +124,7 @@ TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
 }
 
-TEST_F(Tutorial, TheNextLessonWaitsForWhoeverTapsAButton) {
+TEST_F(Tutorial, TheNextLessonWaitsForATappedButton) {
   lesson.startState = next.startState = ProtoFTUEStartState::Idle;
   step(lesson, "ShowFocusRect");  // darkens all buttons
   step(lesson, "ShowTooltip");
@@ -142,7 +143,7 @@ TEST_F(Tutorial, TheNextLessonWaitsForWhoeverTapsAButton) {
 }
 
 // The player has not seen the lesson yet, so the tap is not an answer to it.
-TEST_F(Tutorial, LetsHimGoWhoReachesForAButtonAsItBegins) {
+TEST_F(Tutorial, AButtonTappedAsALessonBeginsStillWorks) {
   step(lesson, "WaitForDurationSeconds");
   lesson.actions[0].durationSeconds = 60;
   system.TryStart(lesson);
@@ -187,7 +188,7 @@ TEST_F(Tutorial, GivesWayToTheChestOfTheNight) {
   CityData& town = *city.root->GameboardModel->City();
   town.AverageCurrencyPerHour.Set("Rep", 10);
   town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
-  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  kit::acceptSave(*city.root->TransactionProcessor);
   city.root->GameboardModel->BankGoldOffline();
   EXPECT_TRUE(until([] { return ToDoList::Instance().Holds("CollectDialog"); }));
   EXPECT_FALSE(runs());
@@ -196,7 +197,7 @@ TEST_F(Tutorial, GivesWayToTheChestOfTheNight) {
 TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
   const ProtoFTUE* first = city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>("ftue_rate_tip");
   save.Flags.Set(first->flag, 1);
-  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  kit::acceptSave(*city.root->TransactionProcessor);
   ASSERT_TRUE(until([&] { return runs(); }));
   city.HearOut();
   ASSERT_TRUE(save.CompletedFTUEs.Contains(first->id));
@@ -231,7 +232,7 @@ TEST_F(Tutorial, EveryStepDoesWhatItIsCalled) {
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
 }
 
-TEST_F(Tutorial, WhoSkipsItMeansNoButtonBelow) {
+TEST_F(Tutorial, SkippingALessonDoesNotTapTheButtonBelow) {
   for (const char* type : {"ShowDialog", "ShowTooltip"}) step(lesson, type);
   lesson.actions[0].protoId = "LessonSkip";
   lesson.actions[1].locator = "Settings", lesson.actions[1].body = "TooltipInspect";
@@ -251,7 +252,7 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   lesson.job = "ProjectWindowBoxes";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
   save.ProjectScheduleProgress.Set("ScheduleGreen", 1);
-  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  kit::acceptSave(*city.root->TransactionProcessor);
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }))
       << "the player has already completed that page";
 
@@ -275,13 +276,13 @@ TEST_F(Tutorial, TellsOfABookOnlyWhileItsFirstPageIsOpen) {
   city.stage.frames(60);
   EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "the player has no leaf yet";
   save.DiscoveredIds.Add("EPGreen");
-  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  kit::acceptSave(*city.root->TransactionProcessor);
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
   save.ProjectScheduleProgress.Set("ScheduleGreen", 1);
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next)) << "the player has already bought from it";
 }
 
-TEST_F(Tutorial, WaitsUntilTheEyeHasShownWhatIsNew) {
+TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
   step(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
   const double shown = engine::frameTime().now + 7;
@@ -298,7 +299,7 @@ TEST_F(Tutorial, WaitsOnlyWhileASinglePointIsLookedFor) {
   system.TryLater(lesson);
   for (const auto& [before, waits] : {std::pair("Quest006", true), std::pair("Quest034", false)}) {
     save.CompletedQuest.SetValue(base::OptText(before));
-    EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+    kit::acceptSave(*city.root->TransactionProcessor);
     city.HearOut();
     city.stage.frames(30 * 60);
     EXPECT_NE(save.CompletedFTUEs.Contains(lesson.id), waits) << before;
