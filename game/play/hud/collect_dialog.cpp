@@ -11,6 +11,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/collect_score.h"
 #include "game/play/hud/hud_root.h"
@@ -53,6 +54,10 @@ class CollectViewModel final : public ScreenModel {
   Mode GetMode() const { return !nothingFits_ ? mode_ : mode_ == Mode::MINIGAME ? Mode::ON_A_ROOF : Mode::NO_ROOM; }
   int32_t GetLost() const { return lost_; }
   bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
+  // Why coins did not fit. Players who left with a nearly empty purse could not have spent more.
+  std::string GetLostLocKey() const {
+    return mode_ == Mode::MINIGAME ? "Gift_TooMuch" : hadSpent_ ? "Collect_SmallPurse" : "Collect_TooMuch";
+  }
   bool KeepsPoints() const { return keepsPoints_; }
   float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // the button is hidden while they fly
 
@@ -61,7 +66,9 @@ class CollectViewModel final : public ScreenModel {
   void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, Book book) {
     mode_ = mode;
     book_ = std::move(book);
-    keepWhatFits(winnings, RoomForGift(root));
+    const int32_t room = RoomForGift(root), purse = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+    hadSpent_ = room > purse / 4 * 3;
+    keepWhatFits(winnings, room);
     // For offline earnings only the points that the next project page needs are shown; a game shows all, as the player
     // saw them counted.
     const DooberWorker::Winnings won = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
@@ -198,7 +205,7 @@ class CollectViewModel final : public ScreenModel {
   double filled_ = 0;  // when the last prize appears
   Mode mode_ = Mode::OFFLINE;
   int32_t lost_ = 0;  // coins that do not fit into the purse
-  bool nothingFits_ = false, keepsPoints_ = false;
+  bool nothingFits_ = false, keepsPoints_ = false, hadSpent_ = false;
   Book book_;
   std::shared_ptr<DooberWorker> worker_;
   Anchors anchors_;
@@ -362,7 +369,7 @@ struct base::Names<game::CollectViewModel::State> {
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
 BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, chestAnchor, chest, scorePrefab, GetState, GetMode,
-         GetLost, IsTooMuch, KeepsPoints, GetAnswerAlpha, OnCollect, OnClose);
+         GetLost, IsTooMuch, GetLostLocKey, KeepsPoints, GetAnswerAlpha, OnCollect, OnClose);
 
 namespace game {
 

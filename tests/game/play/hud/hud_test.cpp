@@ -191,6 +191,29 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
       << "the earnings must be collected";
 }
 
+// Advice to build before leaving is only for players who could have done so.
+TEST_F(Hud, ANightThatIsTooLongForThePurseBlamesNobodyWhoHadSpentEverything) {
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  save.CompletedQuest.SetValue(base::OptText("Quest004"));
+  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, save);
+  for (const auto& [left, told] : {std::pair(most / 10, "larger ones"), std::pair(most / 2, "before you leave")}) {
+    save.Inventory.Set("Coin", left);
+    comeBack("Coin", most);
+    for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
+      city.stage.frame();
+      const auto open = ToDoList::Instance().Controller();
+      if (open && open->Name() != "CollectDialog") open->OnBackButton();  // another dialog may come first
+    }
+    ASSERT_TRUE(city.find("Chest")) << told;
+    const engine::SceneObject* lost = city.find("Chest")->parent()->parent()->find("TooMuch");
+    ASSERT_TRUE(lost->active());
+    const std::string& text = lost->get<engine::Label>()->text();
+    EXPECT_NE(text.find(told), std::string::npos) << text;
+    ToDoList::Instance().Controller()->OnBackButton();
+    for (int frame = 0; frame < 900 && city.find("Chest"); ++frame) city.stage.frame();
+  }
+}
+
 // The player may leave the chest open and come back hours later.
 TEST_F(Hud, AChestLeftOpenNamesTheEarningsOfBothAbsences) {
   city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest004"));
