@@ -291,7 +291,7 @@ bool Mayor::followQuest() {
       const ZoneType zone = wanted.ZoneData ? wanted.ZoneData->Type : ZoneType::EMPTY;
       if (std::ranges::any_of(board().constructing.items(),
                               [&](int32_t site) { return board().Get(site)->Id == wanted.id; }))
-        return does("wait 21s");
+        return wanted.ConstructionData.ConstructionSeconds < 100 && does("wait 21s");
       if (zone == ZoneType::ROAD && !quest->MakeZoneHints.empty()) return layMarked(*quest);
       if (zone == ZoneType::ROAD) return layRoad(quest->goalAmount);
       if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // gifts cannot be built

@@ -33,6 +33,17 @@ bool isTold(const PlayerBlob& blob, const ProtoQuest& quest) {
   });
 }
 
+// Whether the player has this gift in storage, or is building it. A save can be at a quest for a gift from before the
+// previous quest brought it.
+bool isLeft(const PlayerBlob& blob, const ProtoBuilding& gift) {
+  int32_t left = blob.Storage.Items().valueOr(gift.id, 0);
+  for (const auto& [id, city] : blob.Cities.Items()) {
+    for (const auto& [index, tile] : city->TileDict)
+      left -= tile->Offset == TileReference::O && tile->ConstructionTime.isNone() && tile->Id == gift.id;
+  }
+  return left > 0;
+}
+
 template <class Dictionary>
 void add(Dictionary& amounts, const std::string& key, int32_t amount) {
   const auto* held = amounts.TryGetValue(key);
@@ -127,6 +138,7 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
     return DailyTaskHelper::CalculateCityScore(db, blob) >= quest.goalAmount;
   const auto* wanted =
       db.GetDataByTypeAndId<ProtoBuilding>(quest.goalType == QuestGoalType::BUILD ? quest.goalTileId : "");
+  if (wanted && !wanted->ZoneData) return !isLeft(blob, *wanted);
   if (!wanted || wanted->ConstructionData.UpgradeFrom.empty()) return false;  // must be built with the tools
   std::vector<std::string_view> enough;                                       // it may have been merged further
   for (const ProtoBuilding* one = wanted; one; one = one->GetUpgradeTo(db)) enough.push_back(one->id);

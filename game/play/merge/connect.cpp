@@ -1,6 +1,10 @@
 // Connects buttons and touches to the building screens.
+#include <cmath>
+
+#include "base/tasks/clock.h"
 #include "engine/scene/object.h"
 #include "engine/scene/safely.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/city/planning/tool_box.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hold_ring.h"
@@ -27,8 +31,12 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
   };
   asked += input.OnHold.on(
       engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));
-  asked += input.HeldTooEarly.on(
-      engine::safely([&root](TileCoordinates tile) { SayNo(root.ShownBoard, tile, "StillBuilt"); }));
+  asked += input.HeldTooEarly.on(engine::safely([&root](TileCoordinates tile) {
+    const TilePtr site = root.GameboardModel->GetWithOffsets(tile);
+    const double hours = site ? (site->ConstructionTime - base::offsetNow()).totalHours() : 0;
+    if (hours < 1) return SayNo(root.ShownBoard, tile, "StillBuilt");
+    SayNo(root.ShownBoard, tile, "BuiltInHours", static_cast<int32_t>(std::ceil(hours)));
+  }));
   asked += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
   asked += input.HoldPercent.Changed.on(engine::safely([&input] {
     if (HoldRing* ring = HoldRing::Instance()) ring->Show(input.HoldPercent.Value(), input.HoldPoint);

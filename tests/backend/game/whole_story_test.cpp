@@ -183,11 +183,14 @@ class Mayor : public kit::World {
       return;
     }
   }
-  // Places gifts and rewards of the books.
+  // Places gifts and rewards of the books, first the one that the quest is about.
   void place() {
+    std::vector<std::string> waiting;
     for (const auto& [id, stored] : blob().Storage.Items()) {
-      if (stored > static_cast<int32_t>(all(id).size())) return putAnywhere(id);
+      if (stored > static_cast<int32_t>(all(id).size())) waiting.push_back(id);
     }
+    const auto wanted = std::ranges::find(waiting, quest() ? quest()->goalTileId : "");
+    if (!waiting.empty()) putAnywhere(wanted == waiting.end() ? waiting[0] : *wanted);
   }
   // Now and then puts placed gifts back into the storage; very rarely all houses of a kind.
   void store() {

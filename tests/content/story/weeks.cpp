@@ -68,7 +68,7 @@ double stood(const Resident::Day& day, bool forCoins) {
 
 }  // namespace
 
-void PlayWeeks(const Visits& comes, int lastDay) {
+void PlayWeeks(const Visits& comes, int firstDay, int lastDay) {
   const char* asked = std::getenv("CITY_DAYS");
   const bool usual = !std::getenv("CITY_VISITS");
   const int days = asked ? std::atoi(asked) : std::min(lastDay, kMostDays);
@@ -115,6 +115,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
     if (number == 10 && usual) {
       EXPECT_NEAR(one.CoinsAnHour(), comes.earnsAnHour, comes.earnsAnHour / 3) << "coins an hour in the second week";
     }
+    EXPECT_TRUE(one.Quest() || number >= firstDay || !usual) << "the story was already told on day " << number;
     if (!one.Quest() && !asked) break;  // nothing more is expected of the town, and its last days take the longest
   }
   if (days < lastDay || !usual) return;

@@ -14,7 +14,7 @@ struct Visits {
   int32_t earnsAnHour = 800'000;  // about so many coins on the tenth day
 };
 
-// Plays until the last quest is done, which has to be by `lastDay`.
-void PlayWeeks(const Visits& comes, int lastDay);
+// Plays until the last quest is done, which has to be on one of these days.
+void PlayWeeks(const Visits& comes, int firstDay, int lastDay);
 
 }  // namespace content

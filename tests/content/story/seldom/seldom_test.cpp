@@ -6,7 +6,9 @@
 namespace content {
 namespace {
 
-TEST(SeldomStory, CarriesAlsoWhomeverComesOnceADay) { PlayWeeks({.each = 20, .aDay = 1, .earnsAnHour = 450'000}, 31); }
+TEST(SeldomStory, CarriesAlsoWhomeverComesOnceADay) {
+  PlayWeeks({.each = 20, .aDay = 1, .earnsAnHour = 450'000}, 19, 28);
+}
 
 }  // namespace
 }  // namespace content
