@@ -1,7 +1,5 @@
 #include "engine/app/game.h"
 
-#include <csignal>
-
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "engine/app/steps/device_steps.h"
@@ -26,9 +24,6 @@
 #include "engine/ui/widgets/text_field.h"
 
 namespace engine {
-
-// The system ends the game, as when the player logs out, or the player does so in the terminal.
-static volatile std::sig_atomic_t ended = 0;
 
 class GameRun::Parts {
  public:
@@ -62,11 +57,10 @@ class GameRun::Parts {
   bool poll() {
     window_.poll();
     const bool paused = app_.paused();
-    while (app_.paused() && !leaving_ && !ended) {
+    while (app_.paused() && !leaving_) {
       window_.wait(0.5);
       showDueReminders();
     }
-    if (ended && !std::exchange(leaving_, true)) pause(true);
     return paused;
   }
 
@@ -162,11 +156,6 @@ void GameRun::keepPicture(const std::string& file) { parts_->keepPicture(file); 
 void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
   constexpr double kAsleep = 10;  // seconds; no frame takes that long, so the device slept
   GameRun run(options);
-  ended = 0;
-  struct sigaction end {};
-  end.sa_handler = [](int) { ended = 1; };
-  end.sa_flags = SA_RESETHAND;  // a second signal ends a game that hangs
-  for (const int signal : {SIGTERM, SIGINT}) ::sigaction(signal, &end, nullptr);
   begin(run.app());
   base::TimeSpan last = base::steadyNow();
   for (int count = 0; !run.leaving() && (options.frames == 0 || count < options.frames); ++count) {
