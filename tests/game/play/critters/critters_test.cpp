@@ -10,6 +10,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
@@ -260,6 +261,7 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
 
 TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
   Animals city;
+  city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest060");
   ASSERT_TRUE(city.view.CanSpawnHotAirBalloon());
   city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {0, 0}, true);
   const Critter* waits = city.view.ActiveBalloon();
