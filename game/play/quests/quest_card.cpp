@@ -98,7 +98,7 @@ void QuestViewModel::onUpdate() {
     rootX_ = rootStart_ = target;
   }
   if (rootX_ != before) NotifyPropertyChanged("GetRootPosition");
-  arrived_ = comes && rootX_ == 0;
+  arrived_ = comes && seen && rootX_ == 0;
   if (const int32_t now = arrived_ ? reached() : shown_; std::exchange(shown_, now) != now) TellProgress();
 }
 
