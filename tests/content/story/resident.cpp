@@ -637,8 +637,15 @@ std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone
       return Purchase{plan.UpgradeTo, pair,
                       [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};
     }
-    cheapest = Purchase{plan.UpgradeTo, price, [=, this] {
-                          const int32_t more = MergeGain(db, Board(), *city_->CitySimFast, twins);
+    cheapest = Purchase{plan.UpgradeTo, price, [=, this]() mutable {
+                          // The card names the gain, so players merge where it is highest.
+                          int32_t more = INT32_MIN;
+                          for (size_t i = 0; i < twins.size(); ++i) {
+                            std::vector<int32_t> group = twins;
+                            std::swap(group[0], group[i]);
+                            const int32_t gain = MergeGain(db, Board(), *city_->CitySimFast, group);
+                            if (gain > more) more = gain, std::swap(twins[0], twins[i]);
+                          }
                           double& longest = day_.payback[plan.UpgradeTo];
                           if (CoinsAnHour() > 0) longest = std::max(longest, price / 24.0 / std::max(more, 1));
                           city_->BuildModeModel->Merge(twins, {});
