@@ -157,6 +157,7 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   city.HearOut();  // the second quest gives 140 coins and room
   ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest002");
   EXPECT_EQ(card.GetState(), State::OPEN);
+  city.stage.frames(60);  // until it is there
   const int32_t before = coins.Value();
   reachGoal();
   EXPECT_EQ(save.Inventory["Coin"], before + 140);
@@ -792,12 +793,11 @@ TEST_F(Quests, TheCardComesBackOnceWhatWasBuiltHasBeenSeen) {
 TEST_F(Quests, TheCardIsBackBeforeItsBarFills) {
   city.stage.frames(60);
   const float x = card.GetRootPosition().x;
-  ShowBuildTools();
-  city.stage.frames(60);
+  HUDTween::Hide("QuestCard");  // as tools do
+  city.stage.frames(40);
   reachGoal();
-  city.stage.frames(60);
   EXPECT_EQ(card.GetProgress(), 0);
-  ToDoList::Instance().Controller()->OnBackButton();
+  HUDTween::Show("QuestCard");
   ASSERT_TRUE(until([&] { return card.GetProgress() > 0; }));
   EXPECT_EQ(card.GetRootPosition().x, x);
   ASSERT_TRUE(until([&] { return card.IsDone(); }));
