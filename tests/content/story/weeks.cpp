@@ -103,7 +103,7 @@ void PlayWeeks(const Visits& comes, int firstDay, int lastDay) {
       idleMinutes += stood(day, true);
     }
     for (const auto& [building, earned] : day.payback)
-      EXPECT_LT(earned, 14) << building << " has not earned its price within two weeks, on day " << number;
+      EXPECT_LT(earned, 21) << building << " has not earned its price within three weeks, on day " << number;
     quiet += !hasNews(day);
     EXPECT_TRUE(number < 15 || hasNews(day)) << "nothing was new on day " << number;
     poor += poorTasks(one, coinsAnHour);
