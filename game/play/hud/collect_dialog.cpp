@@ -166,7 +166,7 @@ class CollectViewModel final : public ScreenModel {
     SceneObject* coins = chest && chest->Model() ? chest->Model()->find("Coins") : nullptr;
     if (!coins || anchors_.empty()) return;
     float left = 0;
-    for (const auto& [id, from] : anchors_) left += worker_->Left(id)->Value() / static_cast<float>(anchors_.size());
+    for (const auto& [id, from] : anchors_) left = std::max(left, worker_->Left(id)->Value());
     coins->transform().setLocalPosition({0, -kDeep * (1 - left), 0});
     coins->setActive(left > 0);
   }
