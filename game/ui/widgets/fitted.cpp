@@ -47,4 +47,18 @@ void RectToCameraViewport::onLateUpdate() {
   camera->transform().setPosition(middle - glm::vec3(0, 0, (camera->farthest - camera->nearest) / 2));
 }
 
+void SameLetters::onLateUpdate() {
+  std::vector<engine::Label*> words = object().all<engine::Label>();
+  std::erase_if(words, [this](const engine::Label* label) { return label->object().name() != of; });
+  float letters = size;
+  for (engine::Label* label : words) {
+    const float width = label->wish(0).liked / label->size();  // of letters of size 1
+    if (width > 0)
+      letters = std::min(letters, std::max(*label->least, label->object().need<engine::Rect>().size().x / width));
+  }
+  for (engine::Label* label : words) {
+    if (std::abs(label->size() - letters) > 0.1f) label->setSize(letters);
+  }
+}
+
 }  // namespace game

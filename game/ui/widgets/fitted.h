@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/draw/camera.h"
+#include "engine/ui/label.h"
 #include "engine/ui/picture.h"
 #include "game/shell/bindable.h"
 
@@ -35,8 +36,18 @@ class RectToCameraViewport final : public engine::Component {
   void onLateUpdate() override;
 };
 
+// Words of a list, in single lines: if one has to shrink to fit, all of them do.
+class SameLetters final : public engine::Component {
+ public:
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;
+  std::string of;  // name of the labels below this object
+  float size = 28;
+  void onLateUpdate() override;
+};
+
 }  // namespace game
 
+AUTHORED(SameLetters, of, size);
 AUTHORED(RectTo3DTransformScaler, NormalTransformToControl, Reference2DRect, Reference3DScale);
 AUTHORED(RectToFullScreenImage, ViewportRect);
 AUTHORED(RectToCameraViewport, ViewportRect, ParentCamera, DestCamera, SetCameraPosition);

@@ -22,7 +22,7 @@ void registerGameWidgets() {
       BasicButton, BasicDraggableButton, BasicSlider, LetsClicksPass, ButtonDisabler, ButtonDisablerAlways, TabControl,
       ButtonGroupViewModel, ClickableLinkHandler, PointsAhead, SelfDisableOnComplete, DisableChildrenWhenDisabled,
       RectTransformFollower, UIGrid, LetterCells, RectTo3DTransformScaler, RectToFullScreenImage, RectToCameraViewport,
-      ModelView, UIModelBinder, UISafeArea, ResolutionToHUD, ResolutionToRect, IPhoneXOverlayController,
+      SameLetters, ModelView, UIModelBinder, UISafeArea, ResolutionToHUD, ResolutionToRect, IPhoneXOverlayController,
       SafeAreaToHudBackgroundRect, Tooltip, TooltipViewModel, TooltipPositioner, TooltipButton, CustomScrollRect,
       UIAspectRatioAdjust, AdaptiveDirectionLayoutGroup, AdaptiveDirectionReorderer, AdaptiveSliderDirection,
       InputBlocker, TapReceiver, TapForwarder, CameraLockScrim, ImageMaterialTextureArray, UISheetBinder, CityMap>();
