@@ -32,7 +32,7 @@ using engine::SceneObject;
 // Seconds.
 static constexpr float kNextStreet = 0.04f, kStreetPainted = 0.35f;
 static constexpr double kHousePainted = 0.8;
-static constexpr float kRises = 0.3f, kDucks = 0.1f, kSinks = 0.12f;
+static constexpr float kSiteRisesSeconds = 0.3f, kDucks = 0.1f, kSinks = 0.12f;
 static constexpr double kTriesAgain = 30;  // seconds after the server or save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
@@ -105,7 +105,8 @@ static void rise(engine::SceneObject& site) {
     if (site) SharedSize::Set(*site, SharedSize::By::Growing, {1, height, 1});
   };
   resize(kFlat);
-  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&site), kFlat, 1, kRises, Ease::EaseOutBack, resize);
+  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&site), kFlat, 1, kSiteRisesSeconds, Ease::EaseOutBack,
+                            resize);
 }
 
 // Lets a building sink into the ground while the one that replaces it grows out of it.

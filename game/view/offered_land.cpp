@@ -19,7 +19,7 @@ using engine::SceneObject;
 namespace {
 
 constexpr engine::Color32 kLawn{163, 207, 91, 89};  // 35 %
-constexpr float kThick = 0.07f, kRises = 0.3f;
+constexpr float kThick = 0.07f, kSheetRisesSeconds = 0.3f;
 
 void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, TileCoordinates middle,
               const SceneObject& rim) {
@@ -75,7 +75,7 @@ void OfferedLand::lay(const std::vector<TileCoordinates>& tiles) {
   if (look_ && look_->Rim) addEdges(sheet, tiles, middle, *look_->Rim);
   sheet.setLayers(object().layer());
   sheet.transform().setLocalScale({1, 0.01f, 1});
-  QTween::Instance().ScaleTo(sheet_, glm::vec3(1), kRises, Ease::EaseOutBack);
+  QTween::Instance().ScaleTo(sheet_, glm::vec3(1), kSheetRisesSeconds, Ease::EaseOutBack);
 }
 
 void ShowLandSigns(bool on) {

@@ -8,33 +8,12 @@
 #include "game/data/expressions/override_validation.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
+#include "sdk/tasks/logging/print_util.h"
 
 namespace game {
 
 using OverridesLog = sdk::Log<ExperimentOverrides>;
 using base::Value;
-
-namespace {
-
-// The variant assigned by the service, as text; empty for nested data.
-std::string assigned(const Value& value) {
-  switch (value.kind()) {
-    case base::Kind::Null:
-      return {};
-    case base::Kind::Bool:
-      return base::toText(value.asBool());
-    case base::Kind::Int:
-      return base::toText(value.asInt());
-    case base::Kind::Double:
-      return base::toText(value.asDouble());
-    case base::Kind::Text:
-      return std::string(value.asText());
-    default:
-      return "(" + std::string(base::kindName(value.kind())) + ")";
-  }
-}
-
-}  // namespace
 
 ExperimentVariant ExperimentVariant::Parse(std::string_view data) {
   ExperimentVariant parsed;
@@ -62,7 +41,7 @@ ExperimentVariant ExperimentVariant::Parse(std::string_view data) {
   if (!variables.isMap()) return malformed("\"vars\" is not an object"), parsed;
   for (const auto& [key, value] : variables.asMap()) {
     if (value.isMap() || value.isList()) return malformed("Could not convert " + key.str() + " to a text"), parsed;
-    parsed.variables.set(key.str(), value.isNull() ? base::OptText() : assigned(value));
+    parsed.variables.set(key.str(), value.isNull() ? base::OptText() : sdk::PrintUtil::ConvertToString(value));
   }
   return parsed;
 }
@@ -92,7 +71,8 @@ std::vector<ExperimentOverrides::Choice> ExperimentOverrides::FilterInvalidOverr
   for (const ProtoDataOverride& over : pdovers) {
     std::shared_ptr<const ExperimentVariant>& variant = parsed[over.experimentName];
     if (!variant) {
-      const std::string text = assigned(variants[over.experimentName]);
+      const Value& assigned = variants[over.experimentName];
+      const std::string text = assigned.isNull() ? "" : sdk::PrintUtil::ConvertToString(assigned);
       if (text.empty()) {
         invalid.insert(over.experimentName);
         continue;

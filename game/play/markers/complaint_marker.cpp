@@ -170,12 +170,14 @@ struct Hearing {
 class ComplaintPicks final : public IBuildingPickType {
  public:
   ComplaintPicks(GameboardModel& board, ComplaintSystem& system, std::string phylum, std::string bubble,
-                 std::shared_ptr<Hearing> hearing, std::function<void()> changed)
+                 std::shared_ptr<Hearing> hearing, std::function<void()> changed,
+                 std::shared_ptr<const ComplaintSystem> owned)
       : board_(board),
         phylum_(std::move(phylum)),
         bubble_(std::move(bubble)),
         hearing_(std::move(hearing)),
-        changed_(std::move(changed)) {
+        changed_(std::move(changed)),
+        owned_(std::move(owned)) {
     following_ += system.SpawnComplaint.on(engine::safely([this](int32_t tile) {
       if (!hearing_->hasTime() || !complaints_.insert(tile).second) return;
       ++hearing_->heard;
@@ -205,7 +207,6 @@ class ComplaintPicks final : public IBuildingPickType {
   }
   bool HandleClick(SceneObject&) override { return false; }
   void Dismiss(SceneObject&) override {}
-  std::shared_ptr<const ComplaintSystem> Speakers;  // owns the system that only this marker uses
 
  private:
   void close(int32_t tile) {
@@ -224,6 +225,7 @@ class ComplaintPicks final : public IBuildingPickType {
   const std::string phylum_, bubble_;
   const std::shared_ptr<Hearing> hearing_;
   const std::function<void()> changed_;
+  const std::shared_ptr<const ComplaintSystem> owned_;  // the system, if only this marker uses it
   std::set<int32_t> complaints_;
   base::Subscriptions following_;
 };
@@ -234,16 +236,16 @@ void addComplaintMarkers(const CitySystems& city, const std::function<void()>& c
                          std::vector<std::unique_ptr<IBuildingPickType>>& types) {
   const auto hearing = std::make_shared<Hearing>(), ofLandmarks = std::make_shared<Hearing>();
   const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble,
-                       const std::shared_ptr<Hearing>& heard) {
-    types.push_back(std::make_unique<ComplaintPicks>(*city.GameboardModel, system, phylum, bubble, heard, changed));
+                       const std::shared_ptr<Hearing>& heard, std::shared_ptr<const ComplaintSystem> owned = {}) {
+    types.push_back(std::make_unique<ComplaintPicks>(*city.GameboardModel, system, phylum, bubble, heard, changed,
+                                                     std::move(owned)));
   };
   add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", hearing);
   add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded", hearing);
   add(*city.ComplaintSystemIsolated, "isolated", "ComplaintGuitarPickIsolated", hearing);
   // Landmarks have a limit of their own: a quest may need what their guests leave, however many complaints there are.
   const auto cutOff = std::make_shared<ComplaintSystemCutOff>(city.Session, *city.GameboardModel, *city.CitySimFast);
-  add(*cutOff, "isolated", "ComplaintGuitarPickRoads", ofLandmarks);
-  static_cast<ComplaintPicks&>(*types.back()).Speakers = cutOff;
+  add(*cutOff, "isolated", "ComplaintGuitarPickRoads", ofLandmarks, cutOff);
 }
 
 base::Event<>& AllHappinessAsked() {

@@ -7,8 +7,8 @@ namespace game {
 namespace {
 
 constexpr int32_t kDuration = 259200;  // three days in seconds
-constexpr int32_t kFirst = 39;
-constexpr int32_t kKept = 6;  // contests whose points are kept
+constexpr int32_t kFirst = 39;         // the number of the contest that began at `Epoch`; stored in saves
+constexpr int32_t kKept = 6;           // contests whose points are kept
 
 double secondsSinceFirst(const base::OffsetDate& time) { return (time - AcknowledgeContest::Epoch).totalSeconds(); }
 
