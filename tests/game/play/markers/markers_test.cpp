@@ -58,7 +58,7 @@ struct Markers : testing::Test, kit::PlayedCity {
   }
 };
 
-TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
+TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   EXPECT_EQ(shown().size(), 0u);
   ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
@@ -77,6 +77,11 @@ TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
   EXPECT_FALSE(ToDoList::Busy()) << "the game must not ask whether to quit";
   system.CloseComplaint.raise(aHome());
   EXPECT_EQ(shown().size(), 0u);
+  for (int later = 0; later < 2; ++later) {  // only two are heard at a time
+    system.SpawnComplaint.raise(aHome());
+    EXPECT_EQ(shown().size(), 1u);
+    system.CloseComplaint.raise(aHome());
+  }
 }
 
 TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
@@ -171,7 +176,7 @@ TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
   EXPECT_TRUE(root->ShownBoard->root.below<BuildingMarkers>()->HandleClick(first)) << "a tap on the building counts";
 }
 
-TEST_F(Markers, EachVisitOfTheSameNeighbourIsToldAfterTheFirstLessons) {
+TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
   const int32_t home = aHome();
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   EXPECT_EQ(shown(), std::vector<std::string>{});
@@ -186,7 +191,7 @@ TEST_F(Markers, EachVisitOfTheSameNeighbourIsToldAfterTheFirstLessons) {
   }
 }
 
-TEST_F(Markers, WhoOpensAHouseWithAVisitReadsItsPanelFirst) {
+TEST_F(Markers, TheNoteOfAVisitWaitsForTheBuildingsPanel) {
   const int32_t home = aHome();
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest003"));
   HearOut();
@@ -372,7 +377,7 @@ TEST_F(Markers, APlateThatHadToMovePointsAtItsHouse) {
   }
 }
 
-TEST_F(Markers, OfManyBubblesSixAreSeenAndTheOthersWaitForTheirPlace) {
+TEST_F(Markers, SixBubblesAreShownAtMostAndTheOthersWait) {
   root->GameboardCameraSystem->Zoom.SetValue(0.5f);
   std::vector<engine::Ref<GuitarPick>> bubbles;
   for (int i = 0; i < 9; ++i) {
@@ -410,7 +415,7 @@ TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
   EXPECT_TRUE(bubble.Content->activeSelf());
 }
 
-TEST_F(Markers, ASumStandsBesideABubbleWhichWaitsBeforeASign) {
+TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
   engine::SceneObject& post = engine::makeObject("Post");
   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
   bubble.Follow = bubble.Owner = engine::Ref<engine::SceneObject>(&post);
@@ -435,7 +440,7 @@ TEST_F(Markers, ASumStandsBesideABubbleWhichWaitsBeforeASign) {
   EXPECT_TRUE(bubble.Content->activeSelf());
 }
 
-TEST_F(Markers, ABubbleIsGoneAtOnceForTheGameAndShrinksAwayForTheEye) {
+TEST_F(Markers, ADismissedBubbleTakesNoTapsWhileItShrinks) {
   engine::SceneObject& post = engine::makeObject("Post");
   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
   bubble.Follow = bubble.Owner = engine::Ref<engine::SceneObject>(&post);
@@ -455,7 +460,7 @@ TEST_F(Markers, ABubbleIsGoneAtOnceForTheGameAndShrinksAwayForTheEye) {
 }
 
 // The choice must not change between two starts of the game.
-TEST_F(Markers, OfBubblesAtTheSamePlaceTheOldestStays) {
+TEST_F(Markers, TheOldestOfSeveralBubblesAtOnePlaceStays) {
   engine::SceneObject& post = engine::makeObject("Post");
   std::vector<engine::Ref<GuitarPick>> bubbles;
   const auto spawn = [&] {
