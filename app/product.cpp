@@ -22,7 +22,8 @@ Product::Product(engine::App& game, const Options& options, const std::string& c
     };
   }
   game::Places::Current() = {options.dataFolder, base::joinPath(content, "program"),
-                             base::joinPath(content, "packaged"), services_ ? services_->backend.port() : 0};
+                             base::joinPath(content, "packaged"),
+                             services_ ? services_->backend.address() : base::LocalAddress()};
   game::registerGameTypes();
   const auto first = game.assets().load<game::GameComponent>("entry/game");
   if (!first || !first->BuildInfo || !game.assets().load<engine::SceneObject>("scenes/Tallmast"))

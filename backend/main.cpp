@@ -39,7 +39,7 @@ backend::Options read(int count, char** words) {
       return words[++i];
     };
     if (word == "--port")
-      options.port = number(next());
+      options.address.port = number(next());
     else if (word == "--folder")
       options.folder = next();
     else if (word == "--definitions")

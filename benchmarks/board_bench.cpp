@@ -44,7 +44,7 @@ const Figure change(
       game::ProtoDatabase definitions;
       definitions.LoadFile(kit::shippedDefinitions());
       sdk::InMemoryPreferences preferences;
-      game::ClientPackages packages(0, preferences);
+      game::ClientPackages packages({}, preferences);
       game::Session session(definitions, packages, engine::makeObject("Game"), folder.path());
       const auto starting = session.PerformStartupBlobCheckAsync();
       while (!starting.ended()) stage.frame();

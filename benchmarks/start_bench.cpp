@@ -40,8 +40,8 @@ class Phone {
 
   double start(PhoneLine::Habits habits) {
     game_.end();
-    const PhoneLine line(services_.port(), habits);
-    game_.places.servicesPort = line.port();
+    const PhoneLine line(services_.address().port, habits);
+    game_.places.services.port = line.port();
     const auto began = std::chrono::steady_clock::now();
     game_.begin();
     for (double last = 0;;) {
@@ -60,7 +60,7 @@ class Phone {
   backend::Backend services_{
       {.definitions = kit::shippedDefinitions(), .content = base::joinPath(content_, "packaged")},
       backend::allServices()};
-  kit::Start game_{services_.port()};
+  kit::Start game_{services_.address()};
 };
 
 const bench::Comparison onTheWay("start: on a phone's line", "all asked in turn", 0.7, [] {

@@ -1,8 +1,5 @@
 #include "backend/front/backend.h"
 
-#include <malloc.h>
-#include <sys/resource.h>
-
 #include <ranges>
 
 #include "backend/front/report.h"
@@ -56,35 +53,16 @@ const std::string* Tokens::ownerOf(const std::string& token) const {
   return &found->second.player;
 }
 
-// Every player keeps a connection open, and the usual limit is too low for that.
-static void allowManyConnections() {
-  rlimit limit{};
-  if (::getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
-  limit.rlim_cur = std::max(limit.rlim_cur, std::min<rlim_t>(limit.rlim_max, 16384));
-  ::setrlimit(RLIMIT_NOFILE, &limit);
-}
-
-// Otherwise large requests and responses leave gaps, and the program keeps several times the memory it uses.
-static void returnLargeMemory() {
-#ifdef M_MMAP_THRESHOLD
-  ::mallopt(M_MMAP_THRESHOLD, 512 << 10);
-  ::mallopt(M_TRIM_THRESHOLD, 16 << 20);
-#endif
-}
-
-Backend::Backend(Options options, const std::vector<Make>& services) : options_(std::move(options)) {
-  allowManyConnections();
-  returnLargeMemory();
+Backend::Backend(Options options, const std::vector<Make>& services)
+    : options_(std::move(options)), secret_(options_.address.secret.empty() ? newSecret() : options_.address.secret) {
   loop_.call([&] {
     for (const Make make : services) {
       if (auto service = make(*this)) services_.push_back(std::move(service));  // null if options are missing
     }
   });
   server_ = std::make_unique<HttpServer>(
-      loop_, options_.port, [this](const Request& request) { return answer(request); },
-      [this](const Request& head) { return admit(head); }, HttpLimits(),
-      [this](const Request& whole) { return senderOf(whole); });
-  server_->talk(talk_);
+      loop_, options_.address.port, [this](const Request& request) { return answer(request); }, HttpLimits(),
+      [gate = Gate(secret_)](Request& head) { return gate.admit(head); }, std::move(talk_));
 }
 
 Backend::~Backend() {
@@ -124,30 +102,6 @@ Reply Backend::spoiled(const std::string& name, Reply reply) {
     return unfinished ? std::nullopt : std::optional(spoiled(name, std::move(next)));
   };
   return reply;
-}
-
-// A device sends a batch in two if it is refused as too large. Reading one takes up to 20 ms, while all others wait.
-static constexpr size_t kLargestBatch = 4u << 20;
-
-// Callers without a valid token may only send small bodies.
-BodyLimits Backend::admit(const Request& head) const {
-  const std::string* player = playerOf(head, true);
-  const bool large = player && std::ranges::any_of(services_, [&](const auto& one) { return one->takesLarge(head); });
-  BodyLimits limits = large    ? BodyLimits{kLargestBatch, kLargestBatch, *player, {}, true}
-                      : player ? BodyLimits{1u << 20, 4u << 20, *player}
-                               : BodyLimits{256u << 10, 1u << 20};
-  for (const auto& service : services_) {
-    if (limits.kind.empty()) limits.kind = service->kindOf(head);
-  }
-  return limits;
-}
-
-std::string Backend::senderOf(const Request& whole) const {
-  if (const std::string* player = playerOf(whole, true)) return *player;
-  for (const auto& service : services_) {
-    if (std::string sender = service->senderOf(whole); !sender.empty()) return sender;
-  }
-  return {};
 }
 
 const std::string* Backend::playerOf(const Request& request, bool orDeleted) const {

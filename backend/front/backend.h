@@ -14,17 +14,19 @@
 #include <vector>
 
 #include "backend/front/faults.h"
+#include "backend/front/gate.h"
 #include "backend/front/http_server.h"
 #include "backend/front/service.h"
+#include "base/io/local_address.h"
 
 namespace backend {
 
 struct Options {
-  int port = 0;              // 0: any free one
-  std::string folder;        // where players and their cities are kept; empty: in memory only
-  std::string definitions;   // the definitions file, the same as the game's
-  std::string content;       // packaged content to serve
-  bool seedCitizens = true;  // a new city gets its first citizens
+  base::LocalAddress address;  // without a port, any free one; without a secret, a new one
+  std::string folder;          // where players and their cities are kept; empty: in memory only
+  std::string definitions;     // the definitions file, the same as the game's
+  std::string content;         // packaged content to serve
+  bool seedCitizens = true;    // a new city gets its first citizens
   bool allowCheats = false;
   bool restored = false;    // devices may bring back newer saves than the folder holds
   std::string experiments;  // a file of them, see backend/services/experiments.h
@@ -68,8 +70,8 @@ class Backend {
   Backend(const Backend&) = delete;
 
   const Options& options() const { return options_; }
-  int port() const { return server_->port(); }
-  std::string url() const { return server_->url() + "/"; }   // service paths are appended to it
+  base::LocalAddress address() const { return {server_->port(), secret_}; }
+  std::string url() const { return address().url(); }        // service paths are appended to it
   void refuse(bool refusing) { server_->refuse(refusing); }  // all connections
 
   // On the backend's thread only; from elsewhere through `loop().call`.
@@ -87,7 +89,7 @@ class Backend {
   // Deletes a player's data from every service. If the backend stops midway, the account still exists, so the player
   // can ask again.
   void forgetPlayer(const std::string& player);
-  void talk(std::shared_ptr<const TcpHandlers> handlers) { talk_ = std::move(handlers); }  // see HttpServer::talk
+  void talk(HttpServer::TalkPtr handlers) { talk_ = std::move(handlers); }  // for services that are being made
   // Stores what a service received, for tests only; the newest is last.
   void keep(const std::string& service, const base::Value& record);
   Loop& loop() { return loop_; }
@@ -105,15 +107,14 @@ class Backend {
   Reply answer(const Request& request);
   Reply guarded(const std::string& name, const std::function<Reply()>& answer) const;
   Reply spoiled(const std::string& name, Reply reply);
-  BodyLimits admit(const Request& head) const;
-  std::string senderOf(const Request& whole) const;
   Reply control(const Call& call);
 
   const Options options_;
+  const std::string secret_;
   Tokens tokens_;
   Faults faults_;
   std::map<std::string, Kept> kept_;
-  std::shared_ptr<const TcpHandlers> talk_;
+  HttpServer::TalkPtr talk_;
   std::vector<std::unique_ptr<Service>> services_;
   Loop loop_;
   std::unique_ptr<HttpServer> server_;

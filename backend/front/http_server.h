@@ -1,10 +1,5 @@
-// An HTTP server for this machine only: bound to loopback, closed to other hosts' names and web pages, with limits on
-// size and time. Responses are made on the loop's thread.
-//
-// No client can block the others. With too many connections, the one that has been waiting for its client for longest
-// is closed; with too many open calls, one of an account with more than a game makes; with too much data in memory, the
-// largest one of the client with the most, or of the one that has held some for longest; and clients that cause much
-// work wait themselves. Each client's requests are answered in order.
+// An HTTP server for this computer only. It answers calls on the loop's thread, one after another, in the order in
+// which they arrive.
 #pragma once
 
 #include <functional>
@@ -17,34 +12,24 @@
 namespace backend {
 
 struct HttpLimits {
-  size_t connections = 300;  // that wait for their clients and are quiet
-  size_t unfinished = 4000;  // that wait for their clients
-  size_t crowd = 1000;       // open calls; hundreds of players have fewer
-  size_t held = 64u << 20;   // bytes of request bodies and of responses that are not read yet, in total
-  double idleSeconds = 60, headSeconds = 10, bodySeconds = 60;  // waiting for a request, for its header, for its body
-  double freshSeconds = 0.1;  // connections silent for less than this are not closed: data may be on its way
-};
-// Of one request, by its head.
-struct BodyLimits {
-  size_t sent = 8u << 20, unpacked = 12u << 20;
-  std::string who;           // the sender, who may send one large body at a time
-  std::string kind;          // calls of one kind take about as long
-  bool staysPacked = false;  // the service unpacks the body itself, when it is needed
+  size_t connections = 250;  // further ones are answered with 503
+  size_t body = 4u << 20;    // bytes, packed and unpacked; larger ones are answered with 413
+  double seconds = 60;       // of silence, until the connection is closed
 };
 
 class HttpServer {
  public:
-  using Answer = std::function<Reply(Request)>;
-  using Admit = std::function<BodyLimits(const Request& head)>;
-  // Finds the player who sent a small request; empty: a stranger. Must be fast, as anyone can send anything.
-  using SenderOf = std::function<std::string(const Request& whole)>;
-  HttpServer(Loop& loop, int port, Answer answer, Admit admit = {}, HttpLimits limits = {},
-             SenderOf senderOf = {});  // port 0: any free one; throws IoError
+  using Answer = std::function<Reply(const Request&)>;
+  // Called before the body is read; may change the request's path, or throw a Refusal. False: a guest, whose connection
+  // is the first to be closed when there are too many.
+  using Admit = std::function<bool(Request& head)>;
+  // For connections that do not speak HTTP: their first byte is not a letter.
+  using TalkPtr = std::shared_ptr<const TcpHandlers>;
+  HttpServer(Loop& loop, int port, Answer answer, HttpLimits limits = {}, Admit admit = {},
+             TalkPtr talk = {});  // port 0: any free one; throws IoError
   ~HttpServer();
   int port() const;
-  std::string url() const;  // "http://127.0.0.1:4711"
-  // Handles connections that do not speak HTTP: their first byte is not a letter. Without handlers they are closed.
-  void talk(std::shared_ptr<const TcpHandlers> handlers);
+  std::string url() const;     // "http://127.0.0.1:4711"
   void refuse(bool refusing);  // closes the port and every connection, or opens it again
 
  private:

@@ -26,14 +26,9 @@ struct TcpHandlers {
   std::function<void(const std::shared_ptr<Peer>&)> connected;
   std::function<void(const std::shared_ptr<Peer>&, std::string_view bytes)> received;
   std::function<void(const std::shared_ptr<Peer>&)> gone;
-  // The player whose first words these are; empty: unknown.
-  std::function<std::string(std::string_view begin)> senderOf = nullptr;
   std::shared_ptr<size_t> unsent = std::make_shared<size_t>();  // bytes waiting on all of these connections
 };
 
 constexpr size_t kMostUnsent = 256u << 10, kMostUnsentOfAll = 32u << 20;
-
-// Higher descriptors are for files, but callers may take fifty of them.
-int highestSocket();
 
 }  // namespace backend

@@ -18,8 +18,9 @@ class PlainTalker : public QueuedPeer {
   PlainTalker(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
       : QueuedPeer(socket.get_executor(), std::move(handlers)), socket_(std::move(socket)) {}
 
-  void begin() {
-    if (handlers_->connected) handlers_->connected(shared_from_this());
+  void begin(std::string_view begin) {
+    handlers_->connected(shared_from_this());
+    if (!begin.empty()) handlers_->received(shared_from_this(), begin);
     read();
   }
   bool open() const override { return socket_.is_open(); }
@@ -28,7 +29,7 @@ class PlainTalker : public QueuedPeer {
   void read() {
     socket_.async_read_some(asio::buffer(in_), [self = self()](Code code, size_t count) {
       if (code) return self->end();
-      if (self->handlers_->received) self->handlers_->received(self, {self->in_.data(), count});
+      self->handlers_->received(self, {self->in_.data(), count});
       self->read();
     });
   }
@@ -41,7 +42,7 @@ class PlainTalker : public QueuedPeer {
     Code ignored;
     socket_.shutdown(tcp::socket::shutdown_both, ignored);
     socket_.close(ignored);
-    if (handlers_->gone) handlers_->gone(shared_from_this());
+    handlers_->gone(shared_from_this());
   }
 
   tcp::socket socket_;
@@ -50,8 +51,8 @@ class PlainTalker : public QueuedPeer {
 
 }  // namespace
 
-void talkOverTcp(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers) {
-  std::make_shared<PlainTalker>(std::move(socket), std::move(handlers))->begin();
+void talkOverTcp(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers, std::string_view begin) {
+  std::make_shared<PlainTalker>(std::move(socket), std::move(handlers))->begin(begin);
 }
 
 }  // namespace backend

@@ -7,6 +7,8 @@
 
 namespace backend {
 
-void talkOverTcp(boost::asio::ip::tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers);
+// `begin` was read already.
+void talkOverTcp(boost::asio::ip::tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers,
+                 std::string_view begin = {});
 
 }  // namespace backend

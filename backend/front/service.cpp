@@ -100,20 +100,6 @@ bool Service::takes(const Request& request) const {
   return false;
 }
 
-bool Service::takesLarge(const Request& request) const {
-  return std::ranges::any_of(routes_, [&](const Route& route) {
-    return route.body == Body::Large && fits(route.path, request.path, nullptr);
-  });
-}
-
-std::string Service::kindOf(const Request& request) const {
-  for (const auto& route : routes_) {
-    if (route.method == request.method && fits(route.path, request.path, nullptr))
-      return route.method + " " + route.path;
-  }
-  return {};
-}
-
 std::optional<Reply> Service::answer(Call& call) const {
   bool known = false;
   for (const auto& route : routes_) {

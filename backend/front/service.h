@@ -60,11 +60,6 @@ class Service {
   const std::string& name() const { return name_; }  // used to switch its faults
   std::optional<Reply> answer(Call& call) const;     // nothing when the call is not for this service
   bool takes(const Request& request) const;
-  bool takesLarge(const Request& request) const;
-  // The same for all calls of one handler; empty: not for this service.
-  std::string kindOf(const Request& request) const;
-  // For calls in which something else than a token identifies the player: see HttpServer::SenderOf.
-  virtual std::string senderOf(const Request& /*whole*/) const { return {}; }
 
   virtual void forgetPlayer(const std::string& /*player*/) {}  // deletes all data of a player
 

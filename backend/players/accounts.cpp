@@ -49,12 +49,6 @@ Accounts::Login loginIn(const std::vector<std::shared_ptr<StoredLogin>>& logins,
 
 }  // namespace
 
-std::string newSecret() {
-  std::string bytes(16, '\0');
-  base::randomBytes(bytes.data(), bytes.size());
-  return base::hex(bytes);
-}
-
 Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored)
     : Service("accounts"),
       folder_(folder),

@@ -3,6 +3,7 @@
 
 #include <map>
 
+#include "backend/front/gate.h"
 #include "backend/front/service.h"
 #include "backend/players/account_shelves.h"
 #include "base/io/whole_file.h"
@@ -18,8 +19,6 @@ struct StoredAccounts {
   std::vector<std::shared_ptr<StoredInstall>> Installs;
   std::vector<std::shared_ptr<StoredLogin>> Logins;
 };
-
-std::string newSecret();  // 32 unpredictable digits
 
 class Accounts : public Service {
  public:

@@ -68,13 +68,6 @@ TcpHandlers Realtime::handlers() {
           },
           [this, alive](const auto& peer) {
             if (!alive.expired()) gone(peer);
-          },
-          [this, alive](std::string_view begin) {
-            const std::string* player =
-                alive.expired()
-                    ? nullptr
-                    : backend_.tokens().ownerOf(tokenIn(accessIn(begin.substr(0, begin.find_first_of("\r\n")))));
-            return player ? *player : std::string();
           }};
 }
 
@@ -174,7 +167,7 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
 // newest account loses it: strangers with thousands of new accounts must not keep out those who have long played here.
 void Realtime::keepFew(const std::string& player) {
   auto crowded = linesOf_.find(player);
-  if (lines_.size() > std::min(kMostLines, static_cast<size_t>(highestSocket()) * 3 / 4))
+  if (lines_.size() > kMostLines)
     crowded = std::ranges::max_element(linesOf_, {}, [](const auto& entry) {
       return std::pair(entry.second.size(), numberIn(entry.first).value_or(0));
     });

@@ -6,6 +6,7 @@
 
 #include "base/data/hash.h"
 #include "base/io/curl_easy.h"
+#include "base/io/local_address.h"
 #include "base/tasks/clock.h"
 #include "base/text/text.h"
 
@@ -220,7 +221,8 @@ void HttpStream::refuse(const HttpAnswer& answer) const {
   const int status = answer.status();
   if (status < 400) return;
   const bool gone = status == 404 || status == 410;
-  throw HttpFailure(gone ? IoKind::NotFound : IoKind::Other, url_ + " answered " + std::to_string(status) + ".");
+  throw HttpFailure(gone ? IoKind::NotFound : IoKind::Other,
+                    withoutSecret(url_) + " answered " + std::to_string(status) + ".");
 }
 
 HttpStream::HttpStream(std::string url, HttpWaits waits) : HttpStream(url, waits, HttpAnswer("HEAD", url, 0, waits)) {}

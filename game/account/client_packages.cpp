@@ -56,7 +56,8 @@ void takeOver(sdk::PreferencesBase& preferences, sdk::AccountStoreBase& accounts
   preferences.Save();
 }
 
-std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::PreferencesBase& preferences,
+std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(const base::LocalAddress& address,
+                                                             sdk::PreferencesBase& preferences,
                                                              const std::string& folder,
                                                              std::function<bool()> queueEverything,
                                                              const std::shared_ptr<LoginPrompts>& prompts,
@@ -66,11 +67,11 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   sdk::FeaturesEnabledSwitch::Current().KilnAdsEnabled = sales.Advertisements;
 
   sdk::NetSettings network;
-  network.ActiveCheckPort = port;
+  network.ActiveCheckPort = address.port;
   sdk::ServicesSettings services;
   services.QorvaneAppId = ClientPackages::AppId;
-  services.QorvaneServiceUrl = "http://127.0.0.1:" + std::to_string(port) + "/";
-  WebPages::StandAt(services.QorvaneServiceUrl);
+  services.QorvaneServiceUrl = address.url();
+  WebPages::StandAt(address.pages());
 
   sdk::ZarediVireveSettings settings;
   settings.AppId = ClientPackages::AppId;
@@ -89,10 +90,10 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
     settings.LogSettings.StoragePath = base::joinPath(folder, "logService");
     settings.AccountsCopy = base::joinPath(folder, ClientPackages::AccountsFile);
   }
-  if (port != 0) {
+  if (address) {
     sdk::TesselSettings tessel;
-    tessel.Port = port;  // all services share one port
-    tessel.WebSocketUri = "ws://127.0.0.1:" + std::to_string(port) + "/tessel";
+    tessel.Port = address.port;  // all services share one port
+    tessel.WebSocketUri = "ws" + address.url().substr(4) + "tessel";
     tessel.ReconnectionStrategy = sdk::ReconnectionStrategy::CustomFunction;
     tessel.ReconnectionDelayFunction = reconnectionDelay;
     settings.TesselSettings = tessel.Build();
@@ -162,20 +163,21 @@ class ClientPackages::SplunkAppenderVersionInserter final : public sdk::LogServi
 
 void ClientPackages::SetBuild(const std::string& commit) { versions_->SetBuild(commit); }
 
-ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, const std::string& folder,
-                               std::function<bool()> queueEverything, const std::vector<int64_t>& attributionSecret)
+ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::PreferencesBase& preferences,
+                               const std::string& folder, std::function<bool()> queueEverything,
+                               const std::vector<int64_t>& attributionSecret)
     : crashes_(std::make_shared<LocalCrashReporter>(QorvaneConstants::CrashReporterKey, folder)),
       reporting_(JXCrashReportingManager::InitCrashReporter(crashes_)),
       prompts_(std::make_shared<LoginPrompts>()),
       sdk_(std::make_unique<sdk::ZarediVireve>(
-          settingsFor(port, preferences, folder, std::move(queueEverything), prompts_, attributionSecret))),
+          settingsFor(services, preferences, folder, std::move(queueEverything), prompts_, attributionSecret))),
       client_(clientOf(*sdk_)),
       storage_(sdk_->Storage() ? sdk_->Storage()->Service() : std::make_shared<sdk::StorageService>(nullptr)),
       accounts_(flow() ? sdk_->Authentication()->AccountStore()
                        : std::make_shared<sdk::AccountStorePreferences>(preferences, AppId)),
       versions_(std::make_shared<SplunkAppenderVersionInserter>()),
       held_(folder, *accounts_),
-      reachable_(port != 0 && flow()) {
+      reachable_(services && flow()) {
   current = this;
   anew_ = held_.WasLeft();
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());

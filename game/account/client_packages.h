@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/data/hold.h"
+#include "base/io/local_address.h"
 #include "base/tasks/life.h"
 #include "base/text/date.h"
 #include "game/account/held_account.h"
@@ -31,10 +32,10 @@ class ClientPackages final : public IServiceLocator {
   static constexpr const char* BaseEndpointURL = "tallmast-prod";
   static constexpr const char* AccountsFile = "accounts.json";  // all accounts that have played on this device
 
-  // Connects to the services of this machine at `port`; 0: no services, the game is played offline. `folder` keeps what
-  // must outlive damaged preferences, and waiting log entries. `queueEverything` tells whether work for the main thread
-  // always waits for the frame. The secret signs what is reported of new players; see BuildInfo.
-  ClientPackages(int port, sdk::PreferencesBase& preferences, const std::string& folder = {},
+  // Without an address, the game is played offline. `folder` keeps what must outlive damaged preferences, and waiting
+  // log entries. `queueEverything` tells whether work for the main thread always waits for the frame. The secret signs
+  // what is reported of new players; see BuildInfo.
+  ClientPackages(const base::LocalAddress& services, sdk::PreferencesBase& preferences, const std::string& folder = {},
                  std::function<bool()> queueEverything = nullptr, const std::vector<int64_t>& attributionSecret = {});
   ~ClientPackages() override;
   static ClientPackages* Current();  // null before and after its lifetime

@@ -21,9 +21,8 @@ TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, 
                                   GameTexts& texts, ClientPackages& packages) {
   const WardlingOverrideHelper overrides(places.player, &build);
   const std::string base = overrides.IsDLCPathOverrideActive() ? overrides.GetDLCPathOverrideValue()
-                           : places.servicesPort != 0
-                               ? "http://127.0.0.1:" + std::to_string(places.servicesPort) + "/content"
-                               : build.DlcS3BaseURL;
+                           : places.services                   ? places.services.url() + "content"
+                                                               : build.DlcS3BaseURL;
   auto config = std::make_shared<TavrinMatchDlcConfig>(
       TavrinMatchDlcConfig::Places{base::joinPath(places.player, "DLC"), places.packaged,
                                    base + "/" + build.DlcAppVersion + "/" + build.DlcBuildTarget});

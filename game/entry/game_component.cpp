@@ -67,7 +67,7 @@ void GameComponent::onCreated() {
   texts_.emplace(*assets_);
   engine::mirrorInterface(uloc_isRightToLeft(texts_->LocaleCode().c_str()));
   packages_.emplace(
-      places.servicesPort, preferences_, places.player, [all = queueEverything_] { return *all; },
+      places.services, preferences_, places.player, [all = queueEverything_] { return *all; },
       BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
   watched_ += packages_->CityLeft.on([this] {

@@ -25,12 +25,12 @@ namespace game {
 
 class GameController;
 
-// Folders and port that the program sets before the first scene.
+// What the program sets before the first scene.
 struct Places {
-  std::string player;    // folder for the save, downloaded content and everything else of the player
-  std::string program;   // files that the game needs before any content
-  std::string packaged;  // the installed release
-  int servicesPort = 0;  // on this machine; 0: no services, the player stays offline
+  std::string player;           // folder for the save, downloaded content and everything else of the player
+  std::string program;          // files that the game needs before any content
+  std::string packaged;         // the installed release
+  base::LocalAddress services;  // none: the player stays offline
   static Places& Current();
 };
 

@@ -52,7 +52,7 @@ base::Task<> openPage() {
   } catch (const base::Error& error) {
     sdk::Log<Support>::Warn("The help page cannot be opened: {0}", error.message());
   }
-  page.empty() ? tellFailure() : WebPages::Open(client->Settings()->QorvaneServiceUrl + page);
+  page.empty() ? tellFailure() : WebPages::Open(page);
 }
 
 // The purchases in the save: a line for each, with its date in brackets and then the goods.

@@ -1,5 +1,7 @@
 #include "sdk/content/http_file_system.h"
 
+#include "base/io/local_address.h"
+
 namespace sdk::content {
 
 namespace {
@@ -67,7 +69,7 @@ bool HttpFileSystem::FileExists(const std::string& path) {
   const int status = ask(logger_, "FileExists(HEAD " + url + ")", "HEAD", url, 0, waits())->status();
   if (status == 200) return true;
   if (status < 300 || status == 301 || status == 302 || status == 404 || status == 410) return false;
-  throw base::HttpFailure(base::IoKind::Other, url + " answered " + std::to_string(status) + ".");
+  throw base::HttpFailure(base::IoKind::Other, base::withoutSecret(url) + " answered " + std::to_string(status) + ".");
 }
 
 int64_t HttpFileSystem::GetFileLength(const std::string& path) {

@@ -4,6 +4,7 @@
 
 #include "base/data/hash.h"
 #include "base/error/error_as.h"
+#include "base/io/local_address.h"
 #include "base/io/url.h"
 #include "sdk/net/log_text.h"
 #include "sdk/net/web_errors.h"
@@ -97,8 +98,9 @@ Task<WebResult> KilnWebRequest::Send() {
   try {
     address_ = base::absoluteUrl(Call.Url);
   } catch (const base::Error& error) {
-    return base::finished(failed(WebError::UnknownError,
-                                 "The URL given was not valid: " + Call.Url + ".  Exception: " + error.message()));
+    return base::finished(
+        failed(WebError::UnknownError,
+               "The URL given was not valid: " + base::withoutSecret(Call.Url) + ".  Exception: " + error.message()));
   }
   report(nullptr);
   source_.emplace();

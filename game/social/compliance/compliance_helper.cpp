@@ -89,11 +89,9 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
       ShowDataProtectionError();
     co_return;
   }
-  std::string page =
-      base::format(needs_.ProtoDB.SettingAsText("CompliancePortalURL").value_or(""), needs_.AppId,
-                   needs_.LocalPlayer.Pid.Value().ToString(), *pin, std::string(playersCulture().language()));
-  if (page.find("://") == std::string::npos) page = needs_.Client->Settings()->QorvaneServiceUrl + page;
-  WebPages::Open(page);
+  WebPages::Open(base::format(needs_.ProtoDB.SettingAsText("CompliancePortalURL").value_or(""), needs_.AppId,
+                              needs_.LocalPlayer.Pid.Value().ToString(), *pin,
+                              std::string(playersCulture().language())));
   watchPage();  // even without a browser here: players may open the page on another device
 }
 

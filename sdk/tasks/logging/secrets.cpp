@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/io/local_address.h"
+
 namespace sdk {
 namespace {
 
@@ -71,7 +73,9 @@ bool isSecretName(std::string_view name) {
                      [&](std::string_view ending) { return plain.ends_with(ending); });
 }
 
-std::string withoutSecrets(std::string_view text) {
+std::string withoutSecrets(std::string_view whole) {
+  const std::string withoutAddresses = base::withoutSecret(std::string(whole));
+  const std::string_view text = withoutAddresses;
   std::string shown;
   size_t copied = 0;
   const auto mask = [&](size_t from, size_t to) {

@@ -67,8 +67,9 @@ class PlayersServices : public testing::Test {
   // Sends a request from a client that disconnects before the answer arrives.
   void sendAndHangUp(const std::string& path, const std::string& headers, const std::string& body) {
     backend->loop().call([&] {
-      kit::Stranger(backend->port(), "POST /" + path + " HTTP/1.1\r\nHost: localhost\r\n" + headers +
-                                         "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
+      kit::Stranger(backend->address().port, "POST /" + backend->address().secret + "/" + path +
+                                                 " HTTP/1.1\r\nHost: localhost\r\n" + headers +
+                                                 "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
     });
   }
 

@@ -37,7 +37,7 @@ class HeldCity : public testing::Test {
     stop();
     engine::openPreferences(folder.file(player + "/preferences.json"));
     device.places.player = folder.file(player);
-    device.places.servicesPort = backend->port();
+    device.places.services = backend->address();
     game = &device.play();
   }
   void stop() {

@@ -39,7 +39,7 @@ TEST_F(SwitchedOff, ALoginIsTriedOrLeftOut) {
     SCOPED_TRACE(name);
     Switch::Current() = {};
     Switch::Current().*feature = false;
-    ClientPackages packages(backend.port(), preferences);
+    ClientPackages packages(backend.address(), preferences);
     packages.Start();
     packages.OnPaused(true), packages.OnPaused(false);
     kit::waitUntil([&] { return packages.LoginAttempted.Value(); },
@@ -58,7 +58,7 @@ TEST_F(SwitchedOff, ALoginIsTriedOrLeftOut) {
 
 TEST_F(SwitchedOff, TheCityIsThereWithoutAnyOfThem) {
   Switch::DisableAll();
-  kit::Start start(backend.port());
+  kit::Start start(backend.address());
   EXPECT_TRUE(start.play().GameboardModel->City());
 }
 

@@ -86,7 +86,7 @@ class Selling : public testing::Test {
   }();
   backend::Backend backend{{.definitions = kit::shippedDefinitions(), .allowCheats = true, .experiments = experiments},
                            backend::allServices()};
-  kit::Start game{backend.port()};
+  kit::Start game{backend.address()};
 };
 
 TEST_F(Selling, GivesOnceWhatIsPaidAndTellsItOnceToWhoMayHear) {

@@ -43,8 +43,8 @@ struct Phone {
     };
     kit::waitUntil(until, step, place);
   }
-  void start(int port) {
-    packages.emplace(port, preferences, folder.path());
+  void start(const base::LocalAddress& services) {
+    packages.emplace(services, preferences, folder.path());
     session.emplace(db, *packages, engine::makeObject("session"), folder.path());
     packages->Start();
     run([&] { return packages->LoginAttempted.Value(); });
@@ -86,7 +86,7 @@ struct Phone {
 TEST(Session, HasTwoTimelinesForEverybody) {
   Phone phone;
   ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
-  phone.start(0);
+  phone.start({});
   std::string rang;
   Timeline::RealtimeInstance().Insert(60, [&] { rang += "wall "; });
   Timeline::BogInstance().Insert(2, [&] { rang += "frames "; });
@@ -102,7 +102,7 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   backend::Backend backend({.definitions = kit::shippedDefinitions()}, backend::allServices());
   Phone phone;
   ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
-  phone.start(0);
+  phone.start({});
   EXPECT_TRUE(phone->IsFirstLoad);
   std::vector<std::string> told;
   const auto telling = CountTracked().on([&](const CountStat& stat) { told.push_back(stat.kingdom.value_or("")); });
@@ -116,7 +116,7 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   EXPECT_GE(coins(), before + 7) << "the coins that were shown must be saved";
   phone.stop();
 
-  phone.start(backend.port());
+  phone.start(backend.address());
   EXPECT_FALSE(phone->IsFirstLoad);
   EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == homes);
   phone.agree();
@@ -128,7 +128,7 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
 
   // The same account, also with actions that the last session had not sent yet, and with all settings lost.
   phone.preferences.DeleteAll();
-  phone.start(backend.port());
+  phone.start(backend.address());
   EXPECT_TRUE(phone.packages->Pid.Value() == player);
   phone.agree();
   EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == built);
@@ -143,7 +143,7 @@ TEST(Session, TakesOverTheAccountOfAnOlderGame) {
   backend::Backend backend({.definitions = kit::shippedDefinitions()}, backend::allServices());
   Phone phone;
   const auto login = [&] {
-    phone.packages.emplace(backend.port(), phone.preferences);
+    phone.packages.emplace(backend.address(), phone.preferences);
     phone.packages->Start();
     phone.run([&] { return phone.packages->LoggedIn.Value(); });
     return phone.packages->Pid.Value();

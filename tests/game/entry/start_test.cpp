@@ -94,7 +94,7 @@ TEST(Start, IsToldToTheServices) {
   base::writeFile(folder.file("experiments.json"), R"({"road_price":{"variants":["cheap"]}})");
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .experiments = folder.file("experiments.json")},
                            backend::allServices());
-  kit::Start start(backend.port());
+  kit::Start start(backend.address());
   const ModelRoot& root = start.play();
   QuestStory::Instance()->FirstTimeFlowCompleted.raise();
 

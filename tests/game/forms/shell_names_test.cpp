@@ -98,7 +98,7 @@ TEST(ShellNames, AnswerWithAHubAndWithout) {
   EXPECT_FALSE(forms::ClientPackages::SplunkLog());
   {
     sdk::InMemoryPreferences preferences;
-    ClientPackages hub(9, preferences);
+    ClientPackages hub({.port = 9}, preferences);
     EXPECT_TRUE(forms::ClientPackages::Net());
     EXPECT_FALSE(forms::ClientPackages::Payments()) << "this player cannot buy anything";
     EXPECT_TRUE(forms::ClientPackages::SplunkLog());

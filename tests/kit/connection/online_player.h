@@ -13,7 +13,7 @@ namespace kit {
 struct OnlinePlayer : Player {
   OnlinePlayer(backend::Backend& backend, int64_t number, bool webSocket = false) : Player(backend, number) {
     sdk::TesselSettings settings;
-    settings.Port = backend.port();
+    settings.Port = backend.address().port;
     settings.WebSocketUri = "ws" + backend.url().substr(4) + "tessel";
     settings.UseWebSocket = webSocket;
     settings.JitterStrategy = sdk::JitterStrategy::Full;

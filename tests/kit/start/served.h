@@ -34,7 +34,7 @@ class ServedGame : public testing::Test {
   }
 
   backend::Backend backend{{.definitions = shippedDefinitions()}, backend::allServices()};
-  Start game{backend.port()};
+  Start game{backend.address()};
 };
 
 }  // namespace kit

@@ -9,9 +9,9 @@
 
 namespace kit {
 
-Start::Start(int servicesPort) {
+Start::Start(const base::LocalAddress& services) {
   const std::string content(base::folderOf(base::folderOf(shippedDefinitions())));
-  places = {player.path(), base::joinPath(content, "program"), base::joinPath(content, "packaged"), servicesPort};
+  places = {player.path(), base::joinPath(content, "program"), base::joinPath(content, "packaged"), services};
   game::registerGameTypes();
   engine::setScreenSize({1080, 1920});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());

@@ -16,7 +16,7 @@ namespace kit {
 
 class Start {
  public:
-  explicit Start(int servicesPort = 0);
+  explicit Start(const base::LocalAddress& services = {});
   ~Start();
   void begin();             // a new start on the same device
   void end();               // the player closes the game
@@ -35,7 +35,7 @@ class Start {
       stage.frame(0.01);
       if (held_ && held_ != game::ModelRoot::Current())
         throw base::BadOperation("The game has restarted unexpectedly.");
-      if (places.servicesPort != 0 && ++frames_ % kFramesAtOnce == 0)
+      if (places.services && ++frames_ % kFramesAtOnce == 0)
         std::this_thread::sleep_for(std::chrono::microseconds(500) * kFramesAtOnce);
     }
   }

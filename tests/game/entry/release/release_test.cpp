@@ -66,7 +66,7 @@ TEST(Release, ComesIntoTheRunningCityWithNobodyMissing) {
   const std::string next = publishNext(start.places.packaged, served, {"people.bundle", "land.bundle", "homes.bundle"});
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
                            backend::allServices());
-  start.places.servicesPort = backend.port();
+  start.places.services = backend.address();
   ModelRoot& root = start.play();
   std::vector<std::string> faults;
   engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
@@ -151,7 +151,7 @@ TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
     base::writeFile(start.player.file("DLC/manifest.zip"), base::readFile(served.file("manifest.zip")));
     backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
                              backend::allServices());
-    start.places.servicesPort = backend.port();
+    start.places.services = backend.address();
     for (const bool online : {true, false}) {
       backend.refuse(!online);
       EXPECT_TRUE(start.play().GameboardModel->City());
@@ -164,7 +164,7 @@ TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
 static void playUntilRefused(kit::Start& start, const base::TempFolder& served, const std::string& next) {
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
                            backend::allServices());
-  start.places.servicesPort = backend.port();
+  start.places.services = backend.address();
   start.play();
   const auto& content = *GameComponent::Instance()->Content();
   start.run([&] { return content.CrashRecovery.Releases.PutAside().contains(next); });
@@ -209,7 +209,7 @@ TEST(Release, IsNotGoodBeforeItHasBuiltACity) {
   const std::string next = publishNext(start.places.packaged, served, {"town.bundle"}, withoutTheCity, true);
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
                            backend::allServices());
-  start.places.servicesPort = backend.port();
+  start.places.services = backend.address();
   start.play();
   EXPECT_EQ(GameComponent::Instance()->GetDLCManifestHash(), next);
   EXPECT_TRUE(start.play().GameboardModel->City());
@@ -232,7 +232,7 @@ TEST(Release, IsGoodBeforeItsLaterGroupsHaveComeIn) {
   ManifestUtil::SaveToDiskZipped(*manifest, list);
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
                            backend::allServices());
-  start.places.servicesPort = backend.port();
+  start.places.services = backend.address();
   const auto next = ManifestUtil::LoadFromDiskZipped(list, true)->Hash;
   for (int starts = 0; starts < 2; ++starts) {
     EXPECT_TRUE(start.play().GameboardModel->City());

@@ -42,7 +42,7 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   base::TempFolder folder;
   backend::Options options{.folder = folder.path(), .seedCitizens = false};
   std::optional<backend::Backend> backend(std::in_place, options, backend::allServices());
-  options.port = backend->port();
+  options.address = backend->address();
   Device ada(*backend, 20000000001), ben(*backend, 20000000002);
 
   std::vector<std::string> said;
@@ -88,7 +88,7 @@ TEST(TeamChat, GoesOnWhenTheServicesHaveLostIt) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   backend::Options options{.seedCitizens = false};
   std::optional<backend::Backend> backend(std::in_place, options, backend::allServices());
-  options.port = backend->port();
+  options.address = backend->address();
   Device ada(*backend, 20000000001), ben(*backend, 20000000002);
   for (const char* text : {"one", "two", "three"}) ada.says(text);
   for (const Device* device : {&ada, &ben}) device->until([&] { return device->chat.Messages.Count() == 3; });

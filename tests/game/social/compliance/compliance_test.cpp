@@ -210,7 +210,8 @@ TEST_F(Compliance, WithoutABrowserHeIsToldWhereHisPagesAre) {
   game.run([&] { return told.size() == 1; });
   const auto opening = root.ComplianceHelper->OpenPortalUrl();
   game.run([&] { return told.size() == 2; });
-  for (const std::string& page : told) EXPECT_TRUE(page.starts_with(backend.url())) << page;
+  for (const std::string& page : told)
+    EXPECT_TRUE(page.starts_with(backend.address().pages()) && !page.starts_with(backend.url())) << page;
 }
 
 // Players ask for it on their page, which only the pin opens.

@@ -18,6 +18,8 @@ TEST(Secrets, AreLeftOut) {
       {"confirmationCode = 123456 wrong", "confirmationCode = *** wrong"},
       {"sent to Mina.Mayor+city@mail.example.com. Meet @ noon", "sent to ***. Meet @ noon"},
       {"Post http://me:pw@localhost:9/a at 12:30", "Post http://me:***:9/a at 12:30"},
+      {"GET http://127.0.0.1:4711/0123456789abcdef0123456789abcdef/captcha/1",
+       "GET http://127.0.0.1:4711/***/captcha/1"},
       {"PUT /email/id/a%40b.example?x=1", "PUT /email/id/***?x=1"},
       {"Unexpected token 'Number' at 5, error code: 7", "Unexpected token 'Number' at 5, error code: 7"},
   };

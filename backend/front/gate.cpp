@@ -1,0 +1,42 @@
+#include "backend/front/gate.h"
+
+#include <openssl/crypto.h>
+
+#include <algorithm>
+
+#include "backend/front/answers.h"
+#include "base/data/hash.h"
+#include "base/data/random.h"
+#include "base/text/text.h"
+
+namespace backend {
+
+// Their addresses hold keys of their own, where they show anything of a player.
+static constexpr std::string_view kPages[] = {"help", "portal", "privacy-policy", "terms-of-service"};
+
+static bool isLoopback(std::string_view host) {
+  const size_t colon = host.rfind(':');
+  if (colon != std::string_view::npos && host.find(']', colon) == std::string_view::npos) host = host.substr(0, colon);
+  return host == "127.0.0.1" || host == "[::1]" || base::equalIgnoringCase(host, "localhost");
+}
+
+std::string newSecret() {
+  std::string bytes(16, '\0');
+  base::randomBytes(bytes.data(), bytes.size());
+  return base::hex(bytes);
+}
+
+bool Gate::admit(Request& head) const {
+  const std::string first = head.path.substr(0, head.path.find('/'));
+  // The time that this takes must not tell how many digits are right.
+  const bool isKnown = first.size() == secret_.size() && CRYPTO_memcmp(first.data(), secret_.data(), first.size()) == 0;
+  if (!isKnown && std::ranges::find(kPages, first) == std::end(kPages)) throw Refusal({404, "", "text/plain"});
+  // Other web pages must not reach the services through the player's browser, even from another port of this computer.
+  const std::string_view host = head.header("Host"), origin = head.header("Origin");
+  if (!isLoopback(host) || (!origin.empty() && origin != "http://" + std::string(host)))
+    throw Refusal({403, "Only this computer may call.", "text/plain"});
+  if (isKnown) head.path.erase(0, std::min(head.path.find_first_not_of('/', first.size()), head.path.size()));
+  return isKnown;
+}
+
+}  // namespace backend

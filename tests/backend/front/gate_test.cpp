@@ -1,0 +1,47 @@
+#include "backend/front/gate.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/front/answers.h"
+
+namespace backend {
+namespace {
+
+TEST(Gate, AdmitsOnlyWhoKnowsTheSecretAndTheBrowser) {
+  const std::string secret = newSecret(), here = "127.0.0.1:4711";
+  std::string almost = secret;
+  almost.back() = almost.back() == '0' ? '1' : '0';
+  const Gate gate(secret);
+  const struct {
+    std::string path, host, origin;
+    std::string outcome;  // the path that the services see, or the status
+  } cases[] = {{secret + "/track/events", here, "", "track/events"},
+               {secret + "//track/events", "localhost:4711", "", "track/events"},
+               {secret + "/", here, "http://" + here, ""},
+               {secret + "/a", "evil.test", "", "403"},
+               {secret + "/a", here, "http://evil.test", "403"},
+               {secret + "/a", here, "http://127.0.0.1:80", "403"},
+               {"track/events", here, "", "404"},
+               {almost + "/track/events", here, "", "404"},
+               {secret.substr(1) + "/a", here, "", "404"},
+               {secret + "0/a", here, "", "404"},
+               {"", here, "", "404"},
+               {"help/write", here, "http://" + here, "guest: help/write"},
+               {"portal", "evil.test", "", "403"},
+               {"portals", here, "", "404"}};
+  for (const auto& one : cases) {
+    Request head{.path = one.path, .headers = {{"Host", one.host}}};
+    if (!one.origin.empty()) head.headers.emplace_back("Origin", one.origin);
+    std::string outcome;
+    try {
+      outcome = gate.admit(head) ? "" : "guest: ";
+      outcome += head.path;
+    } catch (const Refusal& refusal) {
+      outcome = std::to_string(refusal.reply.status);
+    }
+    EXPECT_EQ(outcome, one.outcome) << one.path << " " << one.host << " " << one.origin;
+  }
+}
+
+}  // namespace
+}  // namespace backend
