@@ -1,6 +1,5 @@
 #include "backend/front/answers.h"
 
-#include "backend/front/steps.h"
 #include "base/data/json.h"
 
 namespace backend {
@@ -37,27 +36,6 @@ Reply statusError(int code, const std::string& message) {
 const base::ValueList& few(const Value& list, size_t most) {
   if (list.asList().size() > most) throw base::BadArgument("The call contains too many items.");
   return list.asList();
-}
-
-Reply oneByOne(size_t count, std::function<size_t(size_t)> one, std::function<Reply()> answer) {
-  const auto keeps = std::make_shared<size_t>();
-  Steps steps = inSteps([count, keeps, at = size_t{0}, one = std::move(one)]() mutable {
-    if (at == count) return false;
-    *keeps += one(at++);
-    return true;
-  });
-  return {.more = [steps = std::move(steps), answer = std::move(answer)](bool listens) -> std::optional<Reply> {
-            if (!listens) return Reply{503, "", "text/plain"};
-            return steps() ? std::optional(answer()) : std::nullopt;
-          },
-          .keeps = keeps};
-}
-
-size_t weightOf(std::string_view json) {
-  constexpr size_t kContainer = 48, kItem = 32;
-  size_t weight = json.size();
-  for (const char c : json) weight += c == '[' || c == '{' ? kContainer : c == ',' ? kItem : 0;
-  return weight;
 }
 
 Reply authError(Auth why) {

@@ -31,14 +31,6 @@ constexpr int kDeepest = 64;
 const base::ValueList& few(const base::Value& list, size_t most = 1000);  // 400 if it is longer
 const base::ValueList& few(const base::Value&& list, size_t most = 1000) = delete;
 
-// For entries that each take a while: `one` gets their indices, for some milliseconds at a time, and other calls are
-// served in between. It returns how many bytes of memory the response has grown by. The work ends when the caller
-// disconnects.
-Reply oneByOne(size_t count, std::function<size_t(size_t)> one, std::function<Reply()> answer);
-
-// Bytes of memory that a JSON text takes up once it has been read: "[[],[]]" grows twentyfold.
-size_t weightOf(std::string_view json);
-
 // Errors that change the game's login state, not just the result of a call.
 enum class Auth { Expired, NetworkTokenInvalid, AccountNotFound };
 Reply authError(Auth why);

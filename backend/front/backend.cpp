@@ -8,32 +8,9 @@
 
 namespace backend {
 
-static constexpr size_t kMostTokens = 10, kMostInAll = 50'000;
-
-void Tokens::sweep() {
-  const int64_t now = base::utcNow().unixSeconds();
-  std::erase_if(held_, [&](const auto& entry) { return entry.second.until < now; });
-  if (held_.size() > kMostInAll / 2) {
-    std::vector<int64_t> uses;
-    for (const auto& [token, held] : held_) uses.push_back(held.used);
-    const auto middle = uses.end() - kMostInAll / 2;
-    std::ranges::nth_element(uses, middle);
-    std::erase_if(held_, [least = *middle](const auto& entry) { return entry.second.used < least; });
-  }
-  std::erase_if(ofPlayer_, [&](auto& entry) {
-    return std::ranges::none_of(entry.second, [&](const std::string& one) { return held_.contains(one); });
-  });
-  sweepAt_ = std::min(1000 + 2 * held_.size(), kMostInAll);
-}
-
 void Tokens::allow(const std::string& token, const std::string& player, int64_t until) {
-  if (held_.size() >= sweepAt_) sweep();
-  held_[token] = {player, until, ++uses_};
-  auto& own = ofPlayer_[player];
-  own.push_back(token);
-  if (own.size() <= kMostTokens) return;
-  held_.erase(own.front());
-  own.erase(own.begin());
+  std::erase_if(held_, [now = base::utcNow().unixSeconds()](const auto& one) { return one.second.until < now; });
+  held_[token] = {player, until};
 }
 
 void Tokens::end(const std::string& token, int64_t at) {
@@ -49,7 +26,6 @@ const std::string* Tokens::playerOf(const std::string& token) const {
 const std::string* Tokens::ownerOf(const std::string& token) const {
   const auto found = held_.find(token);
   if (found == held_.end() || found->second.until < base::utcNow().unixSeconds()) return nullptr;
-  found->second.used = ++uses_;
   return &found->second.player;
 }
 
@@ -81,27 +57,11 @@ Reply Backend::answer(const Request& request) {
   for (const auto& service : services_) {
     if (!service->takes(request)) continue;
     if (auto instead = faults_.instead(service->name())) return *instead;
-    return spoiled(service->name(), guarded(service->name(), [&] { return *service->answer(call); }));
-  }
-  return {404, "No service has this path and method.", "text/plain"};
-}
-
-Reply Backend::spoiled(const std::string& name, Reply reply) {
-  if (reply.rests) return reply;
-  if (!reply.more) {
-    faults_.spoil(name, reply);
+    Reply reply = guarded(service->name(), [&] { return *service->answer(call); });
+    faults_.spoil(service->name(), reply);
     return reply;
   }
-  reply.more = [this, name, more = std::move(reply.more)](bool listens) -> std::optional<Reply> {
-    bool unfinished = false;
-    Reply next = guarded(name, [&] {
-      auto made = more(listens);
-      unfinished = !made;
-      return made ? std::move(*made) : Reply();
-    });
-    return unfinished ? std::nullopt : std::optional(spoiled(name, std::move(next)));
-  };
-  return reply;
+  return {404, "No service has this path and method.", "text/plain"};
 }
 
 const std::string* Backend::playerOf(const Request& request, bool orDeleted) const {

@@ -34,9 +34,7 @@ struct Options {
   bool faults = false;      // enables the control path, through which tests cause faults
 };
 
-// Access tokens with their players and expiry times. The identity service adds them; all others only read. A player has
-// at most ten: one for each device, and some that were replaced. If there are too many in total, those that were not
-// used lately end early; a device that is still there gets a new one with its key.
+// Access tokens with their players and expiry times. The identity service adds them; all others only read.
 class Tokens {
  public:
   void allow(const std::string& token, const std::string& player,
@@ -51,14 +49,9 @@ class Tokens {
   struct Held {
     std::string player;
     int64_t until;
-    mutable int64_t used;  // rises with each use of any token
   };
-  void sweep();
   std::map<std::string, Held> held_;
-  std::map<std::string, std::vector<std::string>> ofPlayer_;  // the newest last
   std::set<std::string> closed_;
-  size_t sweepAt_ = 1000;
-  mutable int64_t uses_ = 0;
 };
 
 class Backend {
@@ -106,7 +99,6 @@ class Backend {
   };
   Reply answer(const Request& request);
   Reply guarded(const std::string& name, const std::function<Reply()>& answer) const;
-  Reply spoiled(const std::string& name, Reply reply);
   Reply control(const Call& call);
 
   const Options options_;

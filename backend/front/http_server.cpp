@@ -291,21 +291,6 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
 
   // Waits until the reply may be sent.
   Doing<> prepare(Session& session, Reply& reply) const {
-    while (reply.more) {
-      co_await pause(reply.rests && reply.rests() ? 0.001 : 0);
-      if (!answer) throw boost::system::system_error(asio::error::operation_aborted);
-      if (reply.rests && reply.rests()) continue;
-      std::optional<Reply> next;
-      try {
-        next = reply.more(session.stream.socket().is_open());
-      } catch (...) {
-        next = faulted();
-      }
-      if (next && !next->rests)
-        reply = std::move(*next);
-      else
-        reply.rests = next ? std::move(next->rests) : nullptr;
-    }
     if (reply.delivery.never) {
       const base::Hold unanswered = base::answerLater();
       session.stream.expires_never();

@@ -35,11 +35,6 @@ std::optional<size_t> number(std::string_view text) {
 std::string_view Request::header(std::string_view name) const { return find(headers, name); }
 std::string_view Request::queried(std::string_view name) const { return find(query, name); }
 
-std::string Request::content() const {
-  const bool isPacked = mostUnpacked > 0 && base::equalIgnoringCase(header("Content-Encoding"), "gzip");
-  return isPacked ? base::unpack(body, base::Packing::Gzip, mostUnpacked) : body;
-}
-
 size_t statedSize(std::string_view gzip) {
   size_t size = 0;
   if (!gzip.starts_with("\x1f\x8b")) return size;

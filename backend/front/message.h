@@ -17,10 +17,8 @@ struct Request {
   std::string target;       // as sent
   base::HttpHeaders query;  // decoded
   base::HttpHeaders headers;
-  std::string body;         // unpacked, unless `mostUnpacked` is set
-  size_t mostUnpacked = 0;  // above 0: `body` is as it was sent, and `content` may have this size
+  std::string body;  // unpacked
 
-  std::string content() const;                           // the unpacked body; throws BadFormat
   std::string_view header(std::string_view name) const;  // empty when missing
   std::string_view queried(std::string_view name) const;
 };
@@ -46,13 +44,6 @@ struct Reply {
   std::string type = "application/json; charset=utf-8";
   base::HttpHeaders headers;
   Delivery delivery;
-  // For long work: called repeatedly until it returns the reply, with other callers served in between. `listens` tells
-  // whether the client is still connected.
-  std::function<std::optional<Reply>(bool listens)> more;
-  // If `more` returns a reply with this, the call waits for the disk: `more` is called again when this returns false.
-  std::function<bool()> rests;
-  bool yields = false;                  // with `rests`: the call waits for other calls instead, and then for its turn
-  std::shared_ptr<const size_t> keeps;  // bytes of memory that `more` holds, as they change; null: few
   // Accepts a web socket: these handlers get its messages.
   std::shared_ptr<const TcpHandlers> talk;
   std::optional<FilePart> file;  // sent instead of `body`

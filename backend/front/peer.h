@@ -26,9 +26,6 @@ struct TcpHandlers {
   std::function<void(const std::shared_ptr<Peer>&)> connected;
   std::function<void(const std::shared_ptr<Peer>&, std::string_view bytes)> received;
   std::function<void(const std::shared_ptr<Peer>&)> gone;
-  std::shared_ptr<size_t> unsent = std::make_shared<size_t>();  // bytes waiting on all of these connections
 };
-
-constexpr size_t kMostUnsent = 256u << 10, kMostUnsentOfAll = 32u << 20;
 
 }  // namespace backend

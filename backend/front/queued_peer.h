@@ -13,9 +13,9 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
  public:
   void send(Text text) final {
     if (!open() || closing_) return;
-    count(text->size() + kEntry);
+    unsent_ += text->size();
     out_.push_back(std::move(text));
-    if (unsent_ > kMostUnsent || (*handlers_->unsent > kMostUnsentOfAll && unsent_ > kMostUnsent / 8)) {
+    if (unsent_ > kMostUnsent) {
       // Closed later, as the caller is still using the connection.
       closing_ = true;
       boost::asio::post(executor_, [self = shared_from_this()] { self->end(); });
@@ -33,12 +33,11 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
   using Handlers = std::shared_ptr<const TcpHandlers>;
   QueuedPeer(boost::asio::ip::tcp::socket::executor_type executor, Handlers handlers)
       : handlers_(std::move(handlers)), executor_(std::move(executor)) {}
-  ~QueuedPeer() override { *handlers_->unsent -= unsent_; }
 
   virtual void write(const std::string& text) = 0;  // must call `written` when done; `text` stays valid until then
   virtual void end() = 0;
   void written(bool failed) {
-    count(-(out_.front()->size() + kEntry));
+    unsent_ -= out_.front()->size();
     out_.pop_front();
     if (failed || (out_.empty() && closing_)) return end();
     if (!out_.empty()) write(*out_.front());
@@ -47,11 +46,7 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
   const Handlers handlers_;
 
  private:
-  static constexpr size_t kEntry = 64;  // what a queued text takes besides its bytes
-  void count(size_t more) {
-    unsent_ += more;
-    *handlers_->unsent += more;
-  }
+  static constexpr size_t kMostUnsent = 256u << 10;  // bytes
 
   const boost::asio::ip::tcp::socket::executor_type executor_;
   std::deque<Text> out_;

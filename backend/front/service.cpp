@@ -59,15 +59,12 @@ std::string_view Call::operator[](std::string_view name) const {
 }
 
 base::Value jsonOf(const Request& request, std::ptrdiff_t mostParts) {
-  std::string own;  // only if it differs from what was sent
-  if (request.mostUnpacked > 0) own = request.content();
-  const std::string& body = request.mostUnpacked > 0 ? own : request.body;
+  const std::string& body = request.body;
   // Each takes up many times its place in the text. A batch is one long word.
   const auto parts = std::ranges::count_if(body, [](char c) { return c == ',' || c == '[' || c == '{'; });
   if (parts > mostParts) throw base::BadFormat("The body has too many parts.");
   // Malformed text would reach other players, and break messages of one line each.
-  if (!base::isWellFormed(body)) own = base::outward(body);
-  return base::parseJson(own.empty() ? body : own, {.depth = kDeepest});
+  return base::parseJson(base::isWellFormed(body) ? body : base::outward(body), {.depth = kDeepest});
 }
 
 const base::Value& Call::json() const {
@@ -89,8 +86,8 @@ const std::string& Call::identified(bool orDeleted) const {
   return player_;
 }
 
-void Service::on(std::string method, std::string path, Handler handler, Body body) {
-  routes_.push_back({std::move(method), std::move(path), std::move(handler), body});
+void Service::on(std::string method, std::string path, Handler handler) {
+  routes_.push_back({std::move(method), std::move(path), std::move(handler)});
 }
 
 bool Service::takes(const Request& request) const {

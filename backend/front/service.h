@@ -22,7 +22,6 @@
 #include <vector>
 
 #include "backend/front/answers.h"
-#include "backend/front/steps.h"
 
 namespace backend {
 
@@ -67,16 +66,12 @@ class Service {
   virtual bool setFault(const std::string&, const base::Value& /*detail*/) { return false; }
 
  protected:
-  // Usual: up to 1 MB. Large: weeks of offline work; `Call::json` unpacks it, so calls can wait while it is still
-  // packed.
-  enum class Body { Usual, Large };
-  void on(std::string method, std::string path, Handler handler, Body body = Body::Usual);
+  void on(std::string method, std::string path, Handler handler);
 
  private:
   struct Route {
     std::string method, path;
     Handler handler;
-    Body body;
   };
   std::string name_;
   std::vector<Route> routes_;

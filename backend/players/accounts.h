@@ -65,7 +65,6 @@ class Accounts : public Service {
   std::string sum(const std::string& secret) const;
   void keep();
   void reserve();
-  sdk::Pid newPlayer();
   void takeFromOldList();
   void putOldListOn(AccountShelves& shelves) const;
   void remove(const StoredLogin& login);

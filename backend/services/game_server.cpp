@@ -62,16 +62,11 @@ class GameService : public Service {
         catchUpWithContests();
         return init(player, call.json()["question"]);
       });
-      on(
-          "POST", std::string(path) + "/batch",
-          [this](const Call& call) {
-            catchUpWithContests();
-            return batch(playerOf(call), call);
-          },
-          Body::Large);
-      on(
-          "POST", std::string(path) + "/giveback", [this](const Call& call) { return giveBack(playerOf(call), call); },
-          Body::Large);
+      on("POST", std::string(path) + "/batch", [this](const Call& call) {
+        catchUpWithContests();
+        return batch(playerOf(call), call);
+      });
+      on("POST", std::string(path) + "/giveback", [this](const Call& call) { return giveBack(playerOf(call), call); });
     }
   }
 

@@ -15,15 +15,11 @@ namespace {
 constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; }
 
 constexpr size_t kLongestLine = 4 << 10;
-constexpr size_t kMostStrangers = 200;      // connections without a login
-constexpr size_t kMostOfPlayer = 10;        // one for each device, and some that broke without a word
-constexpr size_t kMostLines = 8000;         // in total
-constexpr int kMostSaid = 50, kLogin = 10;  // messages per second; a login counts as ten
+constexpr size_t kMostStrangers = 200;  // connections without a login
 constexpr TimeSpan kToLogIn = seconds(10), kSilence = seconds(60);
 // A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
 constexpr TimeSpan kInDoubt = seconds(30);
-constexpr size_t kRemembered = 100, kRememberedBytes = 32 << 10, kRememberedOfAll = 24 << 20;
-constexpr size_t kMostLeft = 20000, kMostRecent = 20000;
+constexpr size_t kRemembered = 100, kRememberedBytes = 32 << 10;  // of each player
 
 std::string_view between(std::string_view text, std::string_view key) {
   const size_t found = text.find(key);
@@ -118,10 +114,7 @@ void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view byte
 }
 
 void Realtime::answer(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text) {
-  const bool logsIn = text.starts_with("5 session ");
-  line.said += logsIn ? kLogin : 1;
-  if (line.said > kMostSaid) return peer->cut();  // a thousand such lines would keep everybody waiting for seconds
-  if (logsIn) return openSession(peer, line, text);
+  if (text.starts_with("5 session ")) return openSession(peer, line, text);
   if (text != "5 ping" || line.player.empty()) return peer->close();  // not a valid client of this protocol
   if (unansweredPings_ > 0)
     --unansweredPings_;
@@ -156,26 +149,9 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
   line.token = token;
   line.player = *player;
   linesOf_[line.player].insert(peer);
-  if (recent_.size() >= kMostRecent) forgetRecent();
   recent_.try_emplace(line.player);
   peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + line.player + "\n");
   if (before) repeat(peer, line.player, *before - kInDoubt);
-  keepFew(line.player);
-}
-
-// If there are too many connections, closes the oldest one of the player with the most. If several have as many, the
-// newest account loses it: strangers with thousands of new accounts must not keep out those who have long played here.
-void Realtime::keepFew(const std::string& player) {
-  auto crowded = linesOf_.find(player);
-  if (lines_.size() > kMostLines)
-    crowded = std::ranges::max_element(linesOf_, {}, [](const auto& entry) {
-      return std::pair(entry.second.size(), numberIn(entry.first).value_or(0));
-    });
-  else if (crowded->second.size() <= kMostOfPlayer)
-    return;
-  const auto oldest =
-      std::ranges::min_element(crowded->second, {}, [this](const auto& peer) { return lines_.at(peer).since; });
-  std::shared_ptr<Peer>(*oldest)->cut();
 }
 
 void Realtime::leave(const std::shared_ptr<Peer>& peer, const std::string& player) {
@@ -191,7 +167,6 @@ void Realtime::gone(const std::shared_ptr<Peer>& peer) {
   lines_.erase(found);
   if (line.player.empty()) return;
   leave(peer, line.player);
-  if (left_.size() >= kMostLeft) left_.clear();
   left_[line.token] = line.heard;
 }
 
@@ -199,10 +174,7 @@ void Realtime::forgetPlayer(const std::string& player) {
   if (const auto found = linesOf_.find(player); found != linesOf_.end()) {
     for (const auto& peer : std::set(found->second)) peer->cut();
   }
-  if (const auto found = recent_.find(player); found != recent_.end()) {
-    remembered_ -= found->second.bytes;
-    recent_.erase(found);
-  }
+  recent_.erase(player);
 }
 
 // Closes silent connections, once a second.
@@ -211,8 +183,7 @@ void Realtime::sweep() {
     if (alive.expired()) return;
     const TimeSpan now = base::steadyNow();
     std::vector<std::shared_ptr<Peer>> silent;
-    for (auto& [peer, line] : lines_) {
-      line.said = 0;
+    for (const auto& [peer, line] : lines_) {
       if (line.player.empty() ? now - line.since > kToLogIn : now - line.heard > kSilence) silent.push_back(peer);
     }
     for (const auto& peer : silent) peer->cut();
@@ -240,27 +211,12 @@ void Realtime::remember(const std::string& player, const Text& line) {
   const auto found = recent_.find(player);
   if (found == recent_.end()) return;  // never connected, so nothing can have been lost
   Recent& recent = found->second;
-  const size_t before = recent.bytes;
   recent.told.push_back({base::steadyNow(), line});
   recent.bytes += line->size();
   while (recent.told.size() > kRemembered || recent.bytes > kRememberedBytes) {
     recent.bytes -= recent.told.front().line->size();
     recent.told.pop_front();
   }
-  remembered_ += recent.bytes - before;
-  if (remembered_ > kRememberedOfAll) forgetRecent();
-}
-
-// Thousands of invented players must not fill the memory. Those who are offline lose their messages first.
-void Realtime::forgetRecent() {
-  std::erase_if(recent_, [this](const auto& entry) {
-    if (isOnline(entry.first)) return false;
-    remembered_ -= entry.second.bytes;
-    return true;
-  });
-  if (remembered_ <= kRememberedOfAll / 2) return;
-  for (auto& [player, recent] : recent_) recent = {};
-  remembered_ = 0;
 }
 
 void Realtime::repeat(const std::shared_ptr<Peer>& peer, const std::string& player, TimeSpan since) {

@@ -34,7 +34,6 @@ class Realtime : public Service {
     std::string rest;  // received text without its line end yet
     std::string token, player;
     base::TimeSpan since, heard;
-    int said = 0;  // messages within the last second
   };
   struct Told {
     base::TimeSpan time;
@@ -48,7 +47,6 @@ class Realtime : public Service {
 
   TcpHandlers handlers();
   void leave(const std::shared_ptr<Peer>& peer, const std::string& player);
-  void keepFew(const std::string& player);
   void connected(const std::shared_ptr<Peer>& peer);
   void received(const std::shared_ptr<Peer>& peer, std::string_view bytes);
   void gone(const std::shared_ptr<Peer>& peer);
@@ -56,7 +54,6 @@ class Realtime : public Service {
   void openSession(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text);
   void repeat(const std::shared_ptr<Peer>& peer, const std::string& player, base::TimeSpan since);
   void remember(const std::string& player, const Text& line);
-  void forgetRecent();
   void sweep();
 
   Backend& backend_;
@@ -64,7 +61,6 @@ class Realtime : public Service {
   std::map<std::string, std::set<std::shared_ptr<Peer>>> linesOf_;
   std::map<std::string, base::TimeSpan> left_;  // tokens of closed connections, and when they were last heard
   std::map<std::string, Recent> recent_;        // by player
-  size_t remembered_ = 0;                       // bytes in all of them
   int64_t unansweredPings_ = 0, refusal_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };

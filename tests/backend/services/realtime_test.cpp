@@ -1,5 +1,3 @@
-// A full server: every player has a connection, strangers have as many as they can get, and messages still reach
-// everyone.
 #include "backend/services/realtime.h"
 
 #include <gtest/gtest.h>
@@ -40,26 +38,24 @@ class Line {
   int socket_;
 };
 
-TEST(Realtime, ReachesTwoThousandPlayers) {
+TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
   const auto clock = std::make_shared<base::ManualClock>();  // or the first ones time out on a busy machine
   const base::Hold held = base::useClock(clock);
   Backend backend({}, allServices());
   Realtime& realtime = *backend.find<Realtime>();
-  std::vector<std::string> players;
+  const std::vector<std::string> players{"20000000001", "20000000002"};
   std::vector<std::unique_ptr<Line>> lines, strangers;
   const auto session = [](const std::string& player) {
     return "5 session access_token:nat|47|7|t" + player + " cid:3\r\n";
   };
-  for (int64_t i = 1; i <= 2000; ++i) players.push_back(std::to_string(20000000000 + i));
-  backend.loop().call([&] {
-    for (const std::string& player : players) backend.tokens().allow("t" + player, player);
-  });
   for (const std::string& player : players) {
-    clock->advance(0.001);
+    backend.loop().call([&] { backend.tokens().allow("t" + player, player); });
     lines.push_back(std::make_unique<Line>(backend.address().port));
     lines.back()->say(session(player));
     ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:" + player);
-    if (strangers.size() == 300) continue;
+  }
+  for (int i = 0; i < 300; ++i) {
+    clock->advance(0.001);
     strangers.push_back(std::make_unique<Line>(backend.address().port));
     strangers.back()->say(session("7"));
     ASSERT_TRUE(strangers.back()->hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
@@ -90,39 +86,6 @@ TEST(Realtime, SurvivesWhoNeverReads) {
     EXPECT_TRUE(deaf.hear().starts_with("session gid:7")) << "it was closed";
   }
   backend.loop().call([&] { EXPECT_FALSE(backend.find<Realtime>()->isOnline("20000000001")); });
-}
-
-// A thousand connections that log in without a pause would keep everybody waiting.
-TEST(Realtime, ClosesConnectionsThatLogInWithoutAPause) {
-  Backend backend({}, allServices());
-  backend.loop().call([&] { backend.tokens().allow("t", "20000000001"); });
-  const Line eager(backend.address().port);
-  std::string words, heard;
-  for (int i = 0; i < 20; ++i) words += "5 session access_token:nat|47|7|t cid:1\n";
-  eager.say(words + "5 ping\n");
-  while ((heard = eager.hear()).starts_with("session")) {
-  }
-  EXPECT_EQ(heard, "");
-}
-
-// Tokens cost nothing, and each connection takes a file descriptor that others need.
-TEST(Realtime, GivesNoPlayerMoreThanTenLines) {
-  Backend backend({}, allServices());
-  std::vector<std::unique_ptr<Line>> lines;
-  for (int i = 0; i < 30; ++i) {
-    const std::string token = "t" + std::to_string(i);
-    backend.loop().call([&] { backend.tokens().allow(token, "20000000001"); });
-    lines.push_back(std::make_unique<Line>(backend.address().port));
-    lines.back()->say("5 session access_token:nat|47|7|" + token + " cid:3\r\n");
-    ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:20000000001");
-  }
-  for (int i = 0; i < 20; ++i) EXPECT_EQ(lines[static_cast<size_t>(i)]->hear(), "");
-  lines.back()->say("5 ping\r\n");
-  EXPECT_EQ(lines.back()->hear(), "pong");
-  backend.loop().call([&] {
-    EXPECT_FALSE(backend.tokens().playerOf("t19"));
-    EXPECT_TRUE(backend.tokens().playerOf("t20"));
-  });
 }
 
 }  // namespace
