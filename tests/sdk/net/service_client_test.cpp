@@ -158,6 +158,7 @@ TEST_F(Calls, TellEverybodyWhenTheSessionHasEnded) {
   }
   backend::Reply reply{403, "{}"};
   reply.headers = {{"ERROR-CATEGORY", "pbr.auth.Expired"}};
+  reply.delivery.delaySeconds = 0.1;  // or it may come before the new token
   server.on("path", reply);
   expired = 0;
   const auto late = client->RequestString("path", WebMethod::Get);
