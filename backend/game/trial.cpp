@@ -2,6 +2,7 @@
 
 #include "backend/front/report.h"
 #include "backend/game/limits.h"
+#include "base/tasks/clock.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/records/agents.h"
 #include "game/data/save/newer_save.h"

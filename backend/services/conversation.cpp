@@ -1,6 +1,5 @@
 // Chat. A message is written to disk before it is confirmed and sent to all subscribers, including the sender.
 #include "backend/front/backend.h"
-#include "backend/game/neighbours.h"
 #include "backend/players/players.h"
 #include "backend/players/records.h"
 #include "backend/services/realtime.h"

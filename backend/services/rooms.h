@@ -17,7 +17,6 @@ class Room {
 
   std::string id() const { return std::string(state_["conversationID"].asText()); }
   std::string creator() const { return std::string(state_["creator"].asText()); }
-  double since() const { return state_["creationTime"].asDouble(); }
   bool isPublic() const { return state_["accessType"].asText() == "public"; }
   bool isSubscribed(const std::string& player) const { return state_["subscribers"].find(player) != nullptr; }
   bool isBlocked(const std::string& player) const { return state_["blocked"].find(player) != nullptr; }
@@ -31,7 +30,7 @@ class Room {
   const base::Value* message(int64_t id) const { return state_["messages"].find(std::to_string(id)); }
   int64_t say(const std::string& player, const base::Value& text, const base::Value& meta, const base::Value& language);
   void read(const std::string& player, int64_t upTo);
-  void leave(const std::string& player);   // nothing stays: anyone can invent players who come and go
+  void leave(const std::string& player);   // nothing of them stays
   bool forget(const std::string& player);  // removes a player and their messages; false: there were none
 
   // As a player sees it. `hides` contains the players they ignore.

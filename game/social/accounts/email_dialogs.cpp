@@ -114,9 +114,9 @@ class EmailVerifyViewModel final : public EntryViewModel {
  private:
   std::string Package() const override { return "EmailVerify"; }
   std::span<const std::string_view> ErrorNames() const override {
-    static constexpr std::string_view names[] = {"InactiveAccount", "EmptySecret",   "InvalidSecret",
-                                                 "AccountNotFound", "InternalError", "UnknownError",
-                                                 kResent,           kProved,         kOffline};
+    static constexpr std::string_view names[] = {"InactiveAccount", "EmptySecret",  "InvalidSecret", "AccountNotFound",
+                                                 "InternalError",   "UnknownError", kResent,         kProved,
+                                                 kOffline,          "TooManyWrong"};
     return names;
   }
   // Removes spaces: copied codes contain them, and some players type them between the digits. What is typed after a
@@ -190,10 +190,12 @@ class EmailVerifyViewModel final : public EntryViewModel {
     sending.release();
     if (result.IsSuccessful() && InputField) InputField->setText("");  // it held the old one
     if (result.IsSuccessful()) refused_.clear();
-    showError(result.IsSuccessful() ? kResent : reason("InternalError"));
+    const bool mustWait = !result.IsSuccessful() &&
+                          result.ErrorInfo()->Error.Category == sdk::IdentityServiceErrorCategory::RequestDenied;
+    showError(result.IsSuccessful() ? kResent : mustWait ? "TooManyWrong" : reason("InternalError"));
     tellCode();
   }
-  static constexpr size_t kLongest = 16;  // digits; the usual six, or more after too many wrong guesses
+  static constexpr size_t kLongest = 16;  // our codes have six digits
   std::string refused_;
 };
 

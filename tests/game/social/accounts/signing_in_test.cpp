@@ -86,6 +86,21 @@ TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::Verified);
 }
 
+TEST_F(SigningIn, TooManyWrongCodesMakeThePlayerWait) {
+  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
+                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  engine::tell(await("SendCode").get<engine::Button>()->tapped);
+  engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
+  await("Code/View");
+  backend.loop().call([&] {
+    auto* accounts = backend.find<backend::Accounts>();
+    while (!accounts->newCode("ada@example.com").empty()) accounts->isCode("ada@example.com", "wrong");
+  });
+  engine::tell(await("NewLetter").get<engine::Button>()->tapped);
+  EXPECT_TRUE(await("Trouble/Words").get<engine::Label>()->text().starts_with("Too many wrong codes"));
+}
+
 TEST_F(SigningIn, WhoeverHopedForAnotherCityIsToldThatThereIsNone) {
   const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
   engine::tell(await("Login").get<engine::Button>()->tapped);
