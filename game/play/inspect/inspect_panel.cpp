@@ -116,21 +116,20 @@ std::string InspectPanelViewModel::GetWords() const {
              {{"from", building(job.fromId, twins && returns)}, {"to", building(job.toId, twins && !returns)}});
   }
   const TilePtr held = Tile();
-  if (IsLocked()) {
-    const bool premium = Land() && Land()->LandType == SubdivisionType::Premium;
-    const bool waits = HasPrice() && GetScore() >= GetRequired();  // only the next three areas have signs
-    const bool told = Land() && Land()->LandType == SubdivisionType::LockedFTUE;  // a quest opens it
-    return T("Dialogs", premium ? "LockedPremiumSubdivision_desc"
-                        : told  ? "LockedQuestSubdivision_desc"
-                        : waits ? "WaitingSubdivision_desc"
-                                : "LockedSubdivision_desc");
-  }
-  if (coord_ && !root_->GameboardModel->visiting() && IsCutOff(*root_->ProtoDB, *root_->GameboardModel, *coord_))
-    return T("Dialogs", "Complaint_Roads");
-  if (coord_ && !root_->GameboardModel->visiting() && IsApart(*root_->ProtoDB, *root_->GameboardModel, *coord_))
-    return T("Dialogs", "StreetApart");
-  if (ShouldNotShowFindCar()) return T("Dialogs", "Car_None");
-  return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
+  if (!root_) return "";
+  const IProtoDatabase& db = *root_->ProtoDB;
+  const GameboardModel& board = *root_->GameboardModel;
+  const bool isLocked = IsLocked(), isBuilt = coord_ && !board.visiting() && !isLocked;
+  const auto isLand = [this](SubdivisionType type) { return Land() && Land()->LandType == type; };
+  const char* state = isLand(SubdivisionType::Premium)                        ? "LockedPremiumSubdivision_desc"
+                      : isLand(SubdivisionType::LockedFTUE)                   ? "LockedQuestSubdivision_desc"
+                      : isLocked && HasPrice() && GetScore() >= GetRequired() ? "WaitingSubdivision_desc"
+                      : isLocked                                              ? "LockedSubdivision_desc"
+                      : isBuilt && IsCutOff(db, board, *coord_)               ? "Complaint_Roads"
+                      : isBuilt && IsApart(db, board, *coord_)                ? "StreetApart"
+                      : ShouldNotShowFindCar()                                ? "Car_None"
+                                                                              : nullptr;
+  return state ? T("Dialogs", state) : held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
 }
 
 bool InspectPanelViewModel::IsLocked() const {

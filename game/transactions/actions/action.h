@@ -58,7 +58,8 @@ class ClockedAction : public TimeBasedTransaction {
   virtual bool needsDefinitions() const { return true; }
 };
 
-// `severity`: what the player loses when the server refuses the action.
+// `severity`: how much the player loses when the server refuses the action: `Loss::Major`, or `Loss::Trivial` if
+// nothing was earned or paid.
 template <Loss severity>
 class Action : public PlainAction {
  public:

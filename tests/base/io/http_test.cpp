@@ -86,7 +86,7 @@ TEST(Http, NamesEachFailureByItsCode) {
   EXPECT_THROW(HttpRequest(get("http://127.0.0.1/\r\nHost: x")), BadArgument);
 }
 
-TEST(Http, TrustsOnlyWhoeverProvesItsName) {
+TEST(Http, TrustsOnlyServersThatProveTheirName) {
   kit::WebServer server;
   server.on("secret", {200, "hello"});
   const struct {
@@ -132,7 +132,7 @@ TEST(Http, ProgressMovesWithEveryPieceOfAnAnswer) {
   loop.call([&] { peer.reset(); });
 }
 
-TEST(Http, AbortsWhatNobodyWaitsFor) {
+TEST(Http, AbortsCallsThatNoTaskWaitsFor) {
   kit::WebServer server;
   server.on("silent", backend::Reply{.delivery = {.never = true}});
   for (int i = 0; i < 20; ++i) {

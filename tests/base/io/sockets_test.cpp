@@ -73,7 +73,7 @@ TEST_F(Tcp, ClosingEndsWhatIsPending) {
   EXPECT_TRUE(ended(connecting).done());
 }
 
-TEST(Hosts, RefusedAndUnknownOnesFault) {
+TEST(Hosts, RefusedAndUnknownHostsFault) {
   int port = 0;
   {
     backend::Loop loop;

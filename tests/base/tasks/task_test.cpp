@@ -72,7 +72,7 @@ TEST_F(Tasks, DroppedSourceFreesTheWholeChainThatWaits) {
   EXPECT_EQ(outer.end(), End::None);
 }
 
-TEST_F(Tasks, AFaultNobodyReadIsNoticedOnce) {
+TEST_F(Tasks, AnUnreadFaultIsReportedOnce) {
   std::vector<std::string> seen;
   const Subscription on = unseenFaults().on([&](std::exception_ptr error) { seen.push_back(messageOf(error)); });
   { const Task<> lost = faulted(BadFormat("lost")); }
@@ -83,7 +83,7 @@ TEST_F(Tasks, AFaultNobodyReadIsNoticedOnce) {
   EXPECT_EQ(seen, std::vector<std::string>{"lost"});
 }
 
-TEST_F(Tasks, WhoWaitsIsNotHarmedByOthers) {
+TEST_F(Tasks, WaitingFunctionsDoNotDisturbEachOther) {
   std::vector<std::string> seen;
   const Subscription on = unseenFaults().on([&](std::exception_ptr error) { seen.push_back(messageOf(error)); });
   TaskSource<int> source;

@@ -52,7 +52,7 @@ TEST(Keys, GoDownInOneFrame) {
   EXPECT_EQ(keys.typing().size(), 1u) << "repeated key events move the cursor in text fields";
 }
 
-TEST(Keys, OfAShortcutWriteNothing) {
+TEST(Keys, AShortcutTypesNoLetters) {
   using Kind = InputEvent::Kind;
   Input keys;
   const auto written = [&](Key held, Key pressed) {

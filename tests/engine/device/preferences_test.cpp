@@ -60,7 +60,7 @@ TEST_F(PreferencesTest, ReachADiskThatWasFull) {
   EXPECT_EQ(Preferences(file).getInt("session"), 3);
 }
 
-TEST_F(PreferencesTest, DamagedFileIsSetAsideAndItsTwinCounts) {
+TEST_F(PreferencesTest, ADamagedFileIsSetAsideAndItsSecondCopyIsRead) {
   base::makeFolder(folder.file("kept"));
   for (const char* text : {"{\"level\": 7, \"na", "[1]", "{\"level\": {}}", ""}) {
     SCOPED_TRACE(text);

@@ -159,7 +159,7 @@ TEST(RenderQueue, FadedThingsComeLastFromFarToNear) {
 }
 
 // A fading car, another kind of car, and one like the first: one call only if nothing is between them.
-TEST(RenderQueue, FadedThingsOfAKindGoTogetherUnlessSomethingStandsBetween) {
+TEST(RenderQueue, FadedObjectsOfAKindAreDrawnTogetherUnlessAnotherIsBetween) {
   Material faded;
   faded.enable("_VARIANT_FADE");
   const auto other = row({255, 0, 0, 255}, 2, 0);

@@ -225,7 +225,7 @@ TEST_F(AssetFiles, MayReferToEachOtherInARing) {
   EXPECT_TRUE(warnings.empty()) << warnings.front();
 }
 
-TEST_F(AssetFiles, MissingOnesAreNamedAndLeftOut) {
+TEST_F(AssetFiles, MissingFilesAreNamedAndLeftOut) {
   write("panel.json", R"({"components": [{"type": "Panel", "brain": {"asset": "data/gone"}}]})");
   mount();
   EXPECT_FALSE(load<Panel>("panel")->brain);
@@ -234,7 +234,7 @@ TEST_F(AssetFiles, MissingOnesAreNamedAndLeftOut) {
 }
 
 // The game can't start without its first templates, so the release has them twice.
-TEST_F(AssetFiles, DamagedOnesHaveASpare) {
+TEST_F(AssetFiles, DamagedFilesHaveASpareCopy) {
   const base::TempFolder spare;
   base::writeFile(folder.file("start.json"), "{\"name\": \"Sta");
   base::writeFile(spare.file("start.json"), "{\"children\": [{\"name\": \"Whole\"}]}");
@@ -274,7 +274,7 @@ TEST_F(AssetFiles, WithUnknownNamesCostOnlyThese) {
   EXPECT_EQ(warnings.size(), 3u);
 }
 
-TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
+TEST_F(AssetFiles, FilesOfABundleLiveAsLongAsIt) {
   const std::string path = folder.file("city.bundle");
   writeBundle(path, {{"ui/panel.json", R"({"components": [{"type": "Panel", "seconds": 4}]})"},
                      {"goal.json", R"({"type": "Goal", "weight": 9})"}});
@@ -370,7 +370,7 @@ class Heir : public Component {
   base::Life life_;
 };
 
-TEST_F(AssetFiles, OfASceneReplaceWhatIsThereAndLeaveNothingOfTheOldRun) {
+TEST_F(AssetFiles, ASceneReplacesTheOldOneCompletely) {
   static base::PerRun<int> perRun;
   registerComponent<Heir>();
   Heir::ends.clear();
@@ -409,7 +409,7 @@ TEST_F(AssetFiles, OfASceneReplaceWhatIsThereAndLeaveNothingOfTheOldRun) {
 }
 
 // Whatever part of a frame requests both.
-TEST_F(AssetFiles, OfASecondSceneComeWithTheFirst) {
+TEST_F(AssetFiles, ASecondSceneLoadsTogetherWithTheFirst) {
   write("scenes/Town.json", R"({"children": [{"name": "Street"}]})");
   write("scenes/Fair.json", R"({"children": [{"name": "Wheel"}]})");
   mount();

@@ -155,7 +155,7 @@ TEST_F(Objects, SayWhatIsMissingWhereItIsUsed) {
 }
 
 // A player's action changes the save, and the save notifies the screens.
-TEST_F(Objects, FollowEventsWithoutHarmToWhoRaisesThem) {
+TEST_F(Objects, AFailingListenerDoesNotStopAnEvent) {
   std::string reported;
   sendFaultsTo({[&](const std::string& text, std::exception_ptr) { reported += text + "\n"; }});
   base::Event<int> changed;

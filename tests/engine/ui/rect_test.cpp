@@ -17,7 +17,7 @@ std::string told(const SceneObject& object) {
   return whole(corners[0].x) + "," + whole(corners[0].y) + " " + whole(size.x) + "x" + whole(size.y);
 }
 
-TEST(Rect, HangsOnItsAnchorsAndIsRightWheneverItIsRead) {
+TEST(Rect, FollowsItsAnchorsAndIsAlwaysUpToDate) {
   kit::Interface ui({800, 1422});
   ui.canvas->design = {0, 0};
   ui.show(R"({"name": "Panel", "Rect": {"anchors": "top left", "place": [20, -20], "size": [440, 100]}, "children": [
@@ -51,7 +51,7 @@ TEST(Rect, HangsOnItsAnchorsAndIsRightWheneverItIsRead) {
   EXPECT_EQ(fresh.get<Rect>()->size(), glm::vec2(160, 20));
 }
 
-TEST(Rect, LiesTheOtherWayRoundWhereWordsRunFromTheRight) {
+TEST(Rect, IsMirroredForLanguagesThatRunFromRightToLeft) {
   kit::Interface ui({800, 1422});
   ui.canvas->design = {0, 0};
   mirrorInterface(true);

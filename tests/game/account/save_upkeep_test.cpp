@@ -8,6 +8,7 @@
 #include "game/social/show.h"
 #include "game/transactions/actions/ensure_ftue_flags_set.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/start/start.h"
 
 namespace game {
@@ -29,7 +30,7 @@ TEST_F(Kept, ItsLanguageAndTheFlagsOfLaterContent) {
   // A save from a time when these quests gave less.
   root.TransactionProcessor->Batcher.Clear();
   blob.CompletedQuest.SetValue("Quest020");
-  root.TransactionProcessor->InitializeLastProcessedChecksum();
+  kit::acceptSave(*root.TransactionProcessor);
   ASSERT_TRUE(EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob));
   root.ProtoDB->LoadCustom([](ProtoDatabase::DataMap&) { return true; });
   device.run([&] { return !EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob); });
@@ -40,7 +41,7 @@ TEST_F(Kept, ItsLanguageAndTheFlagsOfLaterContent) {
     processor.Batcher.Clear();
     blob.Locale.SetValue("fr_FR");
     blob.Flags.Clear();
-    processor.InitializeLastProcessedChecksum();
+    kit::acceptSave(processor);
     ASSERT_TRUE(EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob));
     another->raise();
     device.run(
@@ -48,7 +49,7 @@ TEST_F(Kept, ItsLanguageAndTheFlagsOfLaterContent) {
   }
 }
 
-TEST_F(Kept, ANameThatNobodyElseMayHaveIsRefused) {
+TEST_F(Kept, AReservedNameIsRefused) {
   ShowNameChange();
   engine::TextField* field = nullptr;
   device.run([&] {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "game/data/records/building.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/line/line.h"
 
@@ -29,7 +30,7 @@ TEST(Contradictions, AreNamedAndStopNothing) {
       "BuildingFactory delivers to buildings that do not exist."};
   EXPECT_EQ(ContradictionsIn(city.db), expected);
   city.device.Blob().Flags.Set("cars", 1);
-  city.device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(city.device.Processor());
   city.Show();
   for (int i = 0; i < 600; ++i) {
     city.stage.frame(0.1);

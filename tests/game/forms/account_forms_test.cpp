@@ -16,7 +16,7 @@ struct OldNames : kit::ServedGame {
   }
 };
 
-TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
+TEST_F(OldNames, AccountsAndDevicesAnswerAsBefore) {
   const ModelRoot& root = logIn();
   EXPECT_TRUE(SocialLoginViewModel::HasFacebookChestToClaim());
   EXPECT_FALSE(SocialLoginViewModel::IsConnectedToEmailOrFacebook());

@@ -175,7 +175,6 @@ TEST(ShellNames, GrantWhatIsLeftWhenItsTimeComes) {
   kit::District city({"H#S"}, [](ContentMaker& content) {
     for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
   });
-  city.Show();
   Timeline timeline;
   const int32_t shop = kit::District::at(2, 0);
   CityEarnings& earnings = city.sim.Earnings;

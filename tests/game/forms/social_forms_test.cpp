@@ -23,7 +23,6 @@ TEST(OldPictures, LoadWithinARoutine) {
 
 TEST(OldVisits, KnowWhatIsABuilding) {
   kit::District city({"H#.P"});
-  city.Show();
   const auto building = [&](int32_t x) { return forms::VisitController::IsBuilding(city.board, {x, 0}); };
   EXPECT_EQ((std::vector{building(0), building(1), building(2), building(3), building(60)}),
             (std::vector{true, false, false, true, false}));

@@ -96,7 +96,7 @@ TEST_F(Touches, AreClicksWhileTheyRest) {
             "press drag-start drag hold drag hold drag hold drag hold drag hold drag hold click release drag-stop ");
 }
 
-TEST_F(Touches, BecomeDragsOfWhatLiesBehind) {
+TEST_F(Touches, BecomeDragsOfTheObjectBehind) {
   stand<Building>();
   fingers.drag(kHere, kFar, 1);
   EXPECT_EQ(heard(), "press drag-start drag hold drag anticlick release drag drag-stop ");
@@ -123,7 +123,7 @@ TEST_F(Touches, SlideInFrontAndClickBehind) {
   EXPECT_EQ(heard(), "slide-start press slide hold slide anticlick release slide ");
 }
 
-TEST_F(Touches, OfTwoFingersTwistAndPinch) {
+TEST_F(Touches, TwoFingersTwistAndPinch) {
   fingers.down({400, 500}, 0);
   stage.frame();
   fingers.down({600, 500}, 1);

@@ -275,7 +275,7 @@ TEST_F(Performance, PiecesOfTemplatesComeAndGoWithTheDevice) {
   engine::platform().name = engine::kPlatform;
 }
 
-TEST_F(Performance, ALevelBeginsAnewAsFinelyAsTheTableSays) {
+TEST_F(Performance, ALevelStartsWithTheQualityInTheTable) {
   set("performance_tiers_enabled", "false");
   PerformanceSystem& phone = start();
   phone.OnRackPreInitialize();

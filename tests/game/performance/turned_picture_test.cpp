@@ -25,7 +25,7 @@ struct OneSetting final : IProtoDatabase {
   Observable<bool> loaded{true};
 };
 
-TEST(TurnedPicture, IsTakenAnew) {
+TEST(TurnedPicture, IsTakenAgain) {
   kit::Stage stage;
   engine::preferences().removeAll();
   engine::screen().setNative({1080, 1920}, 440);

@@ -69,7 +69,7 @@ TEST_F(AssetManager, GivesWhatTheReleaseInForceHas) {
   EXPECT_EQ(price("shop/milk"), 0);
 }
 
-TEST_F(AssetManager, KeepsNamesAsLongAsTheyShallBeKept) {
+TEST_F(AssetManager, KeepsNamesAsLongAsTheyAreHeld) {
   bundle("one", {{"a.json", goods(1)}, {"b.json", goods(2)}, {"c.json", goods(3)}});
   load("one");
   const auto fill = [] {

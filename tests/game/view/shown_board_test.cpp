@@ -28,6 +28,7 @@
 #include "game/view/shared_size.h"
 #include "game/view/springs_up.h"
 #include "game/view/tween/tween.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/pictures/golden.h"
 
@@ -105,7 +106,7 @@ class ShownCity : public testing::Test {
 };
 
 // A house fills only part of its box: what is visible behind a corner of the box gets the touch.
-TEST_F(ShownCity, IsTouchedWhereOneSeesIt) {
+TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   show({"..........", "..........", "....##....", "....HH....", ".........."});
   const auto boxOf = [&](TileCoordinates tile) {
     std::pair box{glm::vec3(1e9f), glm::vec3(-1e9f)};
@@ -137,7 +138,7 @@ TEST_F(ShownCity, IsTouchedWhereOneSeesIt) {
 }
 
 // Its roof covers the next plot, which a touch on the ground would mean.
-TEST_F(ShownCity, AHouseThatIsOfferedIsTouchedWhereOneSeesIt) {
+TEST_F(ShownCity, AnOfferedHouseTakesTouchesWhereItIsDrawn) {
   show({"..........", "..........", "....##....", "..........", ".........."});
   city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
   board->ghosts.Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, true);
@@ -197,7 +198,7 @@ TEST_F(ShownCity, WhatAProjectHasBroughtIsSeenAlongAStreet) {
 }
 
 // People walk along the pavements and around the corner of the side street; cars come through the gates in the middle.
-TEST_F(ShownCity, NobodyWalksThroughAStall) {
+TEST_F(ShownCity, PeopleWalkAroundStalls) {
   constexpr float kWalker = 0.365f + 0.049f, kHead = 0.24f, kGate = 0.1f;  // from the middle of the street or tile
   show({".#........", ".########.", ".#........", ".#........"});
   city->device.Do<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
@@ -365,7 +366,7 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   EXPECT_TRUE(board->city.GetBuilding({5, 3})->activeSelf());
 }
 
-TEST_F(ShownCity, AnyLayerKeepsTheLookOfATileWhileItIsPlannedAnew) {
+TEST_F(ShownCity, EachLayerKeepsTheLookOfATileWhileItIsPlannedAgain) {
   show({"......", "......", "......", "...##.", "......"});
   const TileCoordinates plot(5, 3);
   const auto pales = [&] {
@@ -486,7 +487,7 @@ TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
   EXPECT_FLOAT_EQ(size(), 1.3f);
 }
 
-TEST_F(ShownCity, ShowsAllOfTheNewLandToWhoWantsToBuild) {
+TEST_F(ShownCity, ShowsAllOfTheNewLandWhenTheToolsOpen) {
   show({"....", "....", "...."});
   city->device.Do<UnlockLandSubdivision>("0", "meadow");
   city->stage.frames(2, 0.1);
@@ -496,7 +497,7 @@ TEST_F(ShownCity, ShowsAllOfTheNewLandToWhoWantsToBuild) {
 }
 
 // New land is announced before it unfolds, even if the player is building. A neighbour's land does not wait.
-TEST_F(ShownCity, LandWaitsUntilSomebodyHasSpokenOfIt) {
+TEST_F(ShownCity, LandOpensOnlyAfterItsAnnouncement) {
   for (const bool leaves : {false, true}) {
     show({"....", "....", "...."});
     board->land.Waits = [](const std::string&) { return true; };
@@ -563,7 +564,7 @@ TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
 TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   show({".....", ".....", ".....", "..###", "....."});
   city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
-  city->device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(city->device.Processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
   board->ghosts.Offer({4, 2}, home, 1, {}, false);
   board->ghosts.Offer({4, 4}, home, 1, {}, true);

@@ -1,4 +1,5 @@
 #include "tests/kit/district/district.h"
+#include "tests/kit/changed_save.h"
 
 #include "game/data/records/building.h"
 #include "game/data/records/setting.h"
@@ -87,7 +88,8 @@ District::District(const Map& map, const std::function<void(game::ContentMaker&)
   }
   device.Blob().Cities.Set("0", city);
   device.Blob().Inventory.Set("Coin", 1000);
-  device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(device.Processor());
+  Show();
 }
 
 void District::build(int32_t x, int32_t y, char letter) {

@@ -1,4 +1,5 @@
 #include "tests/kit/town/living_town.h"
+#include "tests/kit/changed_save.h"
 
 #include "base/data/random.h"
 #include "game/data/definitions/proto_database.h"
@@ -72,7 +73,7 @@ LivingTown::LivingTown(int buildings, int level, bool allWon) : city(begin()) {
     blob.Citizens.Add(hero);
   }
   blob.Cities.Set("0", plan);
-  device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(device.Processor());
   board.Start().value();
 }
 

@@ -128,7 +128,7 @@ TEST_F(TheSdk, LooksForPurchasesWhenTheGameComesBack) {
   run([&] { return told == 2; });
 }
 
-TEST_F(TheSdk, HearsFaultsThatNobodyRead) {
+TEST_F(TheSdk, ReportsUnreadFaults) {
   std::string heard;
   settings.CommonSettings.TaskExceptionDelegate = [&](std::exception_ptr error) { heard = base::messageOf(error); };
   ZarediVireve sdk(settings.Build());

@@ -212,7 +212,7 @@ TEST_F(Fetching, AFullDiskSaysHowMuchIsMissing) {
   EXPECT_EQ(disk->GetOpenFileHandleCount(), 0);
 }
 
-TEST_F(Fetching, WhatTheDiskWroteWronglyIsWrittenAnew) {
+TEST_F(Fetching, AFileThatTheDiskWroteWronglyIsWrittenAgain) {
   struct Worn : base::MemoryStream {
     Worn(bool spoils, bool fails) : spoils(spoils), fails(spoils && fails) {}
     size_t read(char* to, size_t count) override {

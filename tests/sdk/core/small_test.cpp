@@ -149,7 +149,7 @@ TEST(Xorshift, GivesTheSameDiceEverywhere) {
   EXPECT_EQ(Xorshift1024Star(-1).NextValue(), Xorshift1024Star(UINT64_MAX).NextValue());
 }
 
-TEST(EventsUtil, OneFailingHandlerStopsNobody) {
+TEST(EventsUtil, AFailingHandlerDoesNotStopTheOthers) {
   LogRecorder log;
   base::Event<int> event;
   std::string ran;
@@ -161,7 +161,7 @@ TEST(EventsUtil, OneFailingHandlerStopsNobody) {
   EXPECT_EQ(ran, "12");
   const auto lines = log.take();
   ASSERT_EQ(lines.size(), 1u);
-  EXPECT_NE(lines[0].find("OneFailingHandlerStopsNobody"), std::string::npos) << lines[0];
+  EXPECT_NE(lines[0].find("AFailingHandlerDoesNotStopTheOthers"), std::string::npos) << lines[0];
 }
 
 TEST(JsonPatch, ReadsAndWritesOperations) {

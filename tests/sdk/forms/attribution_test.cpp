@@ -21,7 +21,7 @@ struct Partner final : Strategy {
   bool HasCustomEventDefinition(const std::string& name) const override { return name == "boss"; }
 };
 
-TEST(TheOnlyTracker, StandsBetweenItsStartAndItsEnd) {
+TEST(TheOnlyTracker, WorksOnlyBetweenItsStartAndItsEnd) {
   const auto partner = std::make_shared<Partner>();
   const InitializationOptions options("20000000001", "7", false, "1.0", std::make_shared<InMemoryPreferences>());
   EXPECT_FALSE(Tracker::OnFTUECompleted());

@@ -110,7 +110,7 @@ TEST(Continuations, UnsuccessfulResultIsLoggedAndSkipsTheCallback) {
   EXPECT_EQ(runs, 1);
 }
 
-TEST(Continuations, TheLineStandsBeforeAnybodyGoesOn) {
+TEST(Continuations, TheErrorIsLoggedBeforeTheNextHandlerRuns) {
   LogRecorder log;
   TaskSource<int> source;
   size_t lines = 0;

@@ -67,7 +67,7 @@ TEST_F(Routines, NestAndWait) {
   EXPECT_EQ(trace_.back(), "late");
 }
 
-TEST_F(Routines, ErrorsClimbUntilSomebodyTakesThem) {
+TEST_F(Routines, ErrorsPassToTheCallerUntilOneIsCaught) {
   routines_.Begin(parent(trace_, true));
   pass(1.1);
   EXPECT_EQ(log_.take(), Trace{"ERROR Unhandled coroutine exception: Coroutine stack trace:\n\tchild\n **\tparent\n"});
@@ -110,7 +110,7 @@ TEST_F(Routines, TimeOut) {
   EXPECT_EQ(trace_.size(), 2u);
 }
 
-TEST_F(Routines, ExclusiveOnesWaitForTheHolder) {
+TEST_F(Routines, ExclusiveRoutinesWaitForTheRunningOne) {
   routines_.Begin(alone(routines_, trace_, "first", 2));
   routines_.Begin(alone(routines_, trace_, "second", 2));
   EXPECT_EQ(trace_, Trace{"first"});
@@ -130,7 +130,7 @@ TEST_F(Routines, RunWithoutAService) {
   EXPECT_EQ(trace_, Trace{"went on"});
 }
 
-TEST_F(Routines, EndedOnesLiveUntilTheirLateHandlersHaveRun) {
+TEST_F(Routines, EndedRoutinesLiveUntilTheirLateHandlersHaveRun) {
   const auto queue = std::make_shared<ManualThreadDispatcher>(false);
   Coroutines later(queue);
   auto routine = later.Make(child(trace_, 1, false));

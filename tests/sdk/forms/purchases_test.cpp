@@ -141,7 +141,7 @@ TEST(OlderPurchases, AreStillSetUpWithTheirOldNames) {
                             "WARN An AndroidStoreOverride value of 5 is not valid for the Android platform."}));
 }
 
-TEST(OlderPurchases, AreBuiltAnewFromOtherSettings) {
+TEST(OlderPurchases, AreBuiltAgainFromOtherSettings) {
   InAppPurchaseSettings::Builder builder;
   builder.StoreInitMaxRetries = builder.CatalogMaxRetries = 5;
   const auto first = builder.Build();

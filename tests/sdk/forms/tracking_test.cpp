@@ -9,7 +9,7 @@
 namespace sdk::forms {
 namespace {
 
-TEST(OlderTracking, BuildsEventsOfOnesOwn) {
+TEST(OlderTracking, BuildsCustomEvents) {
   const auto built = [](TrackEventBuilder& builder) {
     const track::EventPtr event = builder.ClientDeviceTs(5).Build();
     return event ? event->FullName() + (event->HighPriority ? "! " : " ") + event->Data : "none";
@@ -61,7 +61,7 @@ TEST(OlderTracking, TakesOnlyOneCodeOfABatchForSuccess) {
   }
 }
 
-TEST(OlderTracking, KnowsEqualEventsAndTellsNobodyAfterTheEnd) {
+TEST(OlderTracking, ComparesEventsAndStaysSilentAfterTheEnd) {
   const auto event = TrackEvent::Make("count.tap", "1.0.0", R"({"a":1})", false);
   ASSERT_TRUE(event);
   TrackEvent other = *event;

@@ -147,7 +147,7 @@ TEST_F(FileJobs, StayUntilAnotherStorageHasWrittenThem) {
   EXPECT_FALSE(base::fileExists(file("TrackCalls0.txt.old")));
 }
 
-TEST_F(FileJobs, StayWhenTheyCannotBeStoredAnew) {
+TEST_F(FileJobs, StayIfTheyCannotBeStoredAgain) {
   struct NoRoom : TextJobs {
     std::string Serialize(const std::string&) override { throw base::IoError(base::IoKind::NoSpace, "full"); }
   };

@@ -97,7 +97,7 @@ TEST_F(Status, GoesOnCheckingWhateverItsListenersDo) {
   EXPECT_GE(checks, 2);
 }
 
-TEST_F(Status, TellsWhoWaitsForTheNetwork) {
+TEST_F(Status, TellsWaitingTasksThatTheNetworkIsBack) {
   NetStatus status(web, dispatcher, settings("127.0.0.1", 80));
   std::string told;
   const auto tell = [&](bool online) { told += online ? "online " : "not "; };

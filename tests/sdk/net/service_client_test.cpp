@@ -42,7 +42,7 @@ class Calls : public testing::Test {
   const std::string url = server.url();
 };
 
-TEST_F(Calls, PackLargeBodiesAndSayWhoAsks) {
+TEST_F(Calls, PackLargeBodiesAndNameTheSender) {
   server.on("path", {200, R"({"a":1})"});
   const auto client = connect(url);
   client->SetAdditionnalHeaders(WebHeaders{{"Once", "1"}, {"Authorization", "mine"}});

@@ -3,6 +3,8 @@
 // letters of friends, tests/backend/services/players_test.cpp does this.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "backend/services/table.h"
 #include "base/io/files.h"
 #include "sdk/services/conversation/conversation_client.h"
@@ -60,6 +62,9 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
     EXPECT_TRUE(ada.good(ada.at<ConversationService>().IgnoreUsers({other}, {})));
     EXPECT_TRUE(ada.good(ada.at<MessagingService>().SetOptInStatus(false, {})));
     EXPECT_TRUE(ada.good(ada.at<MessagingService>().SetConsentBackoff("a@b")));
+  }
+  for (const auto& file : std::filesystem::recursive_directory_iterator(folder.path())) {  // each has a second copy
+    if (base::fileExists(file.path().string() + ".twin")) base::removeFile(file.path());
   }
   backend::Backend second(options, backend::allServices());
   Customer ada(second, me.Value());

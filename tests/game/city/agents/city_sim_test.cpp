@@ -10,6 +10,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -38,7 +39,7 @@ struct Town : District {
           content.add<ProtoSetting>("maxOutingDistance").stringValue = "20";
         }) {
     device.Blob().Flags.Set("cars", 1);
-    device.Processor().InitializeLastProcessedChecksum();
+    kit::acceptSave(device.Processor());
     Show();
     rates.Recalculate();
   }
@@ -72,7 +73,7 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_GT(town.device.Blob().GetInventoryAmount("Cone"), 0);
 }
 
-TEST(CitySim, ACarTellsWhatItIsUpTo) {
+TEST(CitySim, ACarTellsItsErrand) {
   Town town({"H###S"});
   std::string plans;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& car) { plans = car.Timeline.DebugString(); });
@@ -137,7 +138,7 @@ TEST(CitySim, TripsFromALargePlaceBeginInside) {
   }
 }
 
-TEST(CitySim, NobodyDrivesToALargePlaceThatIsFull) {
+TEST(CitySim, CarsDoNotDriveToALargePlaceThatIsFull) {
   for (const int guests : {3, 4}) {  // one for each of its tiles
     Town town({"H###B"});
     for (int i = 0; i < guests; ++i) town.sim.UseWaypoint(District::at(4, 0));
@@ -170,7 +171,7 @@ TEST(CitySim, AGiftMakesTapsNeedless) {
     waiting->Payload.set(id, 7);
     player.Cities["0"]->TapToCollect.set(District::at(x, 0), waiting);
   }
-  town.device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(town.device.Processor());
   town.Show();
   bool covered = true;
   town.sim.Earnings.MayFetch = [&] { return !covered; };
@@ -188,7 +189,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   player.CompletedQuest.SetValue("begun");
   const int32_t most = BuffHelper::GetMaxGold(town.db, player);
   player.Inventory.Set("Coin", most - 3);
-  town.device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(town.device.Processor());
   town.Show();
   const auto live = [&](int seconds) {
     for (int i = 0; i < seconds * 10; ++i) town.sim.Update(0.1f);
@@ -212,7 +213,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   live(10);
   EXPECT_EQ(waiting(), 40) << "with the coins from a balloon";
   player.Inventory.Set("Coin", 0);
-  EXPECT_THROW(town.device.Processor().InitializeLastProcessedChecksum(), base::Error);  // the save was changed by hand
+  kit::acceptSave(town.device.Processor());
   live(10);
   EXPECT_EQ(waiting(), 0);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), 40);
@@ -228,7 +229,7 @@ TEST(CitySim, WhatATapTookOutOfACarDoesNotArriveAsWell) {
 }
 
 // Otherwise nothing would happen for seconds whenever somebody crosses the street.
-TEST(CitySim, WhoeverIsSentOutDoesNotWaitForAnEmptyStreet) {
+TEST(CitySim, CarsDoNotWaitForAnEmptyStreet) {
   Town town({"HHHH", "####", "HHHS"});
   const auto sendAllOut = [&] {
     for (const int32_t home : TileSet(town.board.outingSources)) town.sim.Start(TileCoordinates(home), true);
@@ -243,7 +244,7 @@ TEST(CitySim, WhoeverIsSentOutDoesNotWaitForAnEmptyStreet) {
   EXPECT_EQ(town.most, 5u) << "the shop has five parking places";
 }
 
-TEST(CitySim, NobodyDrivesBeforeThePlayerMayHaveCars) {
+TEST(CitySim, CarsDriveOnlyOnceTheyAreUnlocked) {
   Town town({"H###S"});
   town.device.Blob().Flags.Set("cars", 0);
   town.live(120);

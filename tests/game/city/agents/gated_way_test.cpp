@@ -27,7 +27,6 @@ TEST(GatedWay, LeadsToTheNearestWall) {
   District city({"HPPPP",  //
                  "#####",  //
                  "SPSPP"});
-  city.Show();
   const HasGate isHouse = [&](TileCoordinates, TileCoordinates plot, bool) {
     const TilePtr tile = city.board.Get(plot);
     return tile && (tile->ZoneType(city.db) == ZoneType::HOME || tile->ZoneType(city.db) == ZoneType::SHOP);

@@ -9,6 +9,7 @@
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/registry.h"
 #include "game/transactions/actions/wander_citizen.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -18,7 +19,6 @@ using kit::District;
 
 TEST(Gameboard, KnowsWhatStandsWhere) {
   District city({"H#S", ".#B", ".# "});
-  city.Show();
   const GameboardModel& board = city.board;
   EXPECT_EQ(board.GetZoneCount(ZoneType::HOME), 1);
   EXPECT_EQ(board.roads.size(), 3);
@@ -51,7 +51,7 @@ TEST(Gameboard, AllOfALargeBuildingIsOpenOnceItIsFinished) {
   EXPECT_EQ(city.board.OutingTargets().size(), 4u);
 }
 
-TEST(Gameboard, AGoalIsHeardWhenItsPeopleMoveInAndNotWithEachStart) {
+TEST(Gameboard, AGoalSoundsWhenPeopleMoveInButNotAtEachStart) {
   District city({"H."}, [](ContentMaker& content) {
     content.add<ProtoPopulationMilestones>("city1_population").Milestones = {{}, {.Population = 4}};
   });
@@ -73,16 +73,14 @@ TEST(Gameboard, AGoalIsHeardWhenItsPeopleMoveInAndNotWithEachStart) {
 
 TEST(Gameboard, LandAndStreetsAreNoBuildings) {
   District city({"#.", ".#"});
-  city.Show();
   EXPECT_FALSE(city.board.AnyBuildings());
   EXPECT_FALSE(city.board.AreJobsEnabled());
   city.device.Blob().Flags.Set("work", 1);
   EXPECT_TRUE(city.board.AreJobsEnabled());
 }
 
-TEST(Gameboard, FollowsEachChangeAndTellsWhomItConcerns) {
+TEST(Gameboard, FollowsEachChangeAndRaisesOnlyTheEventsItNeeds) {
   District city({"H#.", ".#."});
-  city.Show();
   std::vector<std::string> redrawn;
   int changes = 0;
   const auto drawing = city.board.OnChanged.on([&](TileCoordinates tile) { redrawn.push_back(tile.ToString()); });
@@ -98,7 +96,7 @@ TEST(Gameboard, FollowsEachChangeAndTellsWhomItConcerns) {
   EXPECT_EQ(city.RateRuns, rates) << "a building under construction earns nothing";
   EXPECT_EQ(city.board.CityScore.Value(), 5);
   EXPECT_TRUE(city.board.AnyConstructing());
-  city.device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(city.device.Processor());
 
   city.build(2, 0, 'H');
   EXPECT_EQ(city.board.CityScore.Value(), 10);
@@ -117,8 +115,9 @@ TEST(Gameboard, WhatRunsAgainOnAnotherCopyOfTheSaveIsNoNews) {
     auto& plan = content.add<ProtoCity>("city_0");
     plan.Width = plan.Height = 6;
   });
-  ASSERT_TRUE(city.device.Do<NewPlayer>()->IsSuccess());
-  city.Show();
+  const auto begins = city.device.Processor().CommitAsync(std::make_shared<NewPlayer>());
+  city.stage.frames(1);  // the board then creates a city
+  ASSERT_TRUE(begins.value()->IsSuccess());
   city.build(1, 0, 'H');
   ASSERT_EQ(city.board.CityScore.Value(), 5);
   city.Counts.clear();
@@ -162,7 +161,6 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
 
 TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
   District city({"#"});
-  city.Show();
   auto& save = city.device.Blob().Inventory;
   save.Set("Coin", 250);
   ModelRootInventoryHelper helper(city.db);
@@ -183,7 +181,6 @@ TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
 
 TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
   District city({"H#"});
-  city.Show();
   auto& coins = city.board.GetInventoryObservable("Coin");
   city.device.Blob().Inventory.Set("EPGreen", 3);
   city.device.Blob().Cities["0"]->AverageCurrencyPerHour.Set("Coin", 9);
@@ -212,7 +209,6 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
 
 TEST(Gameboard, ARewardThatFliesIsNotCountedTwiceAfterAVisit) {
   District city({"H#"});
-  city.Show();
   auto& coins = city.board.GetInventoryObservable("Coin");
   city.device.Blob().Inventory.Set("Coin", 100);
   {
@@ -231,7 +227,6 @@ TEST(Gameboard, ScoresCitizensByLevelAndRarity) {
     content.add<ProtoCitizen>("Baker").RarityId = "rare";
     content.add<ProtoCitizenRarity>("rare").CityScore = {5, 8, 12};
   });
-  city.Show();
   const auto baker = [](int32_t level) {
     const auto citizen = std::make_shared<CitizenData>();
     citizen->Id = "Baker", citizen->Level = level;
@@ -253,14 +248,13 @@ TEST(Gameboard, AWalkingCitizenChangesNoScore) {
     content.add<ProtoCitizen>("Baker").RarityId = "rare";
     content.add<ProtoCitizenRarity>("rare").CityScore = {5};
   });
-  city.Show();
   auto& citizens = city.device.Blob().Citizens;
   for (int32_t number = 1; number <= 3; ++number) {
     const auto baker = std::make_shared<CitizenData>();
     baker->Id = "Baker", baker->Number = number;
     citizens.Add(baker);
   }
-  city.device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(city.device.Processor());
   city.Counts.clear();
   int32_t changes = 0;
   const auto score = city.board.CityScore.Changed.on([&] { ++changes; });
@@ -275,7 +269,6 @@ TEST(Gameboard, AWalkingCitizenChangesNoScore) {
 
 TEST(Gameboard, FindsAPlaceBesideARoad) {
   District city({"..#..", "..#..", "HH#.."});
-  city.Show();
   ProtoBuilding small, large;
   small.ConstructionData.X = small.ConstructionData.Z = 1;
   large.ConstructionData.X = large.ConstructionData.Z = 2;
@@ -292,7 +285,6 @@ TEST(Gameboard, OffersNoPlaceOnLandThatIsNotThePlayers) {
       {".H#..", {0, 0}, "free land, though no road leads there"}, {"HH#..", {1, 0}, "a house, but no road"}};
   for (const auto& [town, place, what] : towns) {
     District city({town});
-    city.Show();
     city.board.IsUnlocked = [](int32_t tile) { return TileCoordinates(tile).x < 3; };
     EXPECT_EQ(city.board.PlaceToOffer(prize, 4, 0), place) << what;
   }

@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "game/data/records/loot.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -19,7 +20,7 @@ struct Away : District {
     mine.AverageCurrencyPerHour.Set("Cone", 100);
     mine.LastBankTime.SetValue(base::offsetNow().plus(base::TimeSpan{-away.ticks}));
     blob.Flags.Set("offlinecollect", asks);
-    device.Processor().InitializeLastProcessedChecksum();
+    kit::acceptSave(device.Processor());
   }
   int32_t cones() { return device.Blob().GetInventoryAmount("Cone"); }
   void earn(int32_t amount) {
@@ -89,7 +90,7 @@ TEST(Offline, PaysForTheTimeOfAVisit) {
   city.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
   CityData& mine = *city.device.Blob().Cities["0"];
   mine.LastBankTime.SetValue(base::offsetNow().plusSeconds(-7200));
-  city.device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(city.device.Processor());
   city.board.EndVisit();
   EXPECT_EQ(city.cones(), 200);
 }

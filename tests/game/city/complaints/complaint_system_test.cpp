@@ -12,11 +12,10 @@ namespace {
 
 using kit::District;
 
-TEST(Complaints, AreHeardUntilAllIsWell) {
+TEST(Complaints, StayUntilTheHomeIsHappy) {
   District city({"H##.", "...."}, [](ContentMaker& content) {
     content.add<ProtoSetting>("ComplaintCooldownSeconds").stringValue = "10";
   });
-  city.Show();
   auto& sad = *city.city.ComplaintSystemHappiness;
   int heard = 0, closed = 0;
   const auto hearing = sad.SpawnComplaint.on([&](int32_t) { ++heard; });
@@ -38,7 +37,6 @@ TEST(Complaints, AreHeardUntilAllIsWell) {
 
 TEST(Complaints, ComeFromHomesThatNoParkHasEverReached) {
   District city({"H##."});
-  city.Show();
   EXPECT_TRUE(city.city.ComplaintSystemHappiness->IsSad(District::at(0, 0)));
 }
 
@@ -46,7 +44,6 @@ TEST(Complaints, GoWithTheHouse) {
   District city({"H##.", "...."}, [](ContentMaker& content) {
     content.add<ProtoSetting>("ComplaintCooldownSeconds").stringValue = "10";
   });
-  city.Show();
   city.build(3, 0, 'H');
   for (ComplaintSystem* system : {static_cast<ComplaintSystem*>(city.city.ComplaintSystemHappiness.get()),
                                   static_cast<ComplaintSystem*>(city.city.ComplaintSystemCrowded.get())}) {
@@ -67,7 +64,6 @@ TEST(Complaints, ComeFromALandmarkToWhichNoRoadLeads) {
     landmark.OutingData.OutingTarget = true;
     landmark.OutingData.LootDrops.emplace_back().ItemId = "Coin";
   });
-  city.Show();
   const ComplaintSystemCutOff sad(city.city.Session, city.board, city.rates);
   const auto library = std::make_shared<TileData>("BuildingLibrary", 1);
   city.device.Do<ModifyCity>("0", std::vector{ModifyCityAction{0, 2, library}});

@@ -4,6 +4,7 @@
 
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -39,7 +40,6 @@ TEST(Critters, FindTheParkThatNeedsThem) {
     auto& balloon = content.add<ProtoCritter>("balloon");
     balloon.CritterType = CritterType::Balloon, balloon.SpawnWeight = 1;
   });
-  city.Show();
   CritterSystem& critters = *city.city.CritterSystem;
   EXPECT_TRUE(critters.HasEmptyPark());
   EXPECT_EQ(critters.FindPark({0.5f, 0, 0.5f}, false)->x, 1.5f);
@@ -56,7 +56,7 @@ TEST(Critters, FindTheParkThatNeedsThem) {
   ASSERT_EQ(view.balloons.size(), 1u);
   EXPECT_EQ(view.balloons[0].x, city.board.CityDimensions.MinX - 1)
       << "the first balloon appears where a new player is looking";
-  city.device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(city.device.Processor());
   city.build(2, 0, 'H');
   EXPECT_EQ(view.filled, 1);
   critters.SetView(nullptr);

@@ -13,7 +13,6 @@ using kit::District;
 
 TEST(Happiness, TravelsAlongTheRoadsIntoHomes) {
   District city({"P####", " HHHH"});
-  city.Show();
   const auto strength = city.happiness.GetCoords({0, 0});
   EXPECT_EQ(strength.valueOr(District::at(1, 0), 0), 3);
   EXPECT_EQ(strength.valueOr(District::at(2, 0), 0), 2);
@@ -33,7 +32,6 @@ TEST(Happiness, TravelsAlongTheRoadsIntoHomes) {
 
 TEST(Happiness, EndsWhereAFactoryStands) {
   District city({"P##F", " HH ", "   ."});
-  city.Show();
   EXPECT_EQ(city.happiness.GetHappiness(District::at(1, 1)), 0);
   EXPECT_TRUE(city.happiness.IsBlighted(District::at(1, 1)));
   city.build(3, 0, '.');
@@ -44,7 +42,6 @@ TEST(Happiness, EndsWhereAFactoryStands) {
 
 TEST(Happiness, LeavesWithThePark) {
   District city({"P###", " HH "});
-  city.Show();
   EXPECT_EQ(city.board.HappinessTotal.Value(), 2);
   city.build(0, 0, '.');
   EXPECT_EQ(city.board.HappinessTotal.Value(), 2) << "the change takes some time";
@@ -54,7 +51,7 @@ TEST(Happiness, LeavesWithThePark) {
   EXPECT_TRUE(city.happiness.GetAllCoords().empty());
 }
 
-TEST(Happiness, ReachesWhoComesLater) {
+TEST(Happiness, ReachesHomesThatAreBuiltLater) {
   struct Row {
     const char* town;
     std::vector<std::pair<int, char>> built;  // one after another
@@ -64,7 +61,6 @@ TEST(Happiness, ReachesWhoComesLater) {
                          {"   ", {{0, 'P'}, {1, '#'}, {2, 'H'}}},
                          {"P#H", {{1, '.'}, {1, '#'}}}}) {
     District city({row.town, "   "});
-    city.Show();
     for (const auto& [x, letter] : row.built) {
       city.build(x, 0, letter);
       city.stage.frames(300);
@@ -75,12 +71,11 @@ TEST(Happiness, ReachesWhoComesLater) {
 }
 
 // Its tiles lose their happiness one by one.
-TEST(Happiness, OfALargeParkCountsOnceUntilItsEnd) {
+TEST(Happiness, ALargeParkCountsOnceUntilItIsGone) {
   District city({"B H", "   "}, [](ContentMaker& content) {
     auto& park = content.add<ProtoBuilding>("BuildingBlock");
     park.HappinessRange = 3, park.ConstructionData.X = park.ConstructionData.Z = 2;
   });
-  city.Show();
   const int32_t home = District::at(2, 0);
   ASSERT_EQ(city.happiness.GetHappiness(home), 1);
   std::vector<int32_t> told;
@@ -100,7 +95,6 @@ TEST(Happiness, ReturnsToWhereABetterFactoryDoesNotReach) {
     auto& better = content.add<ProtoBuilding>("BuildingFactoryBetter");
     better.ZoneData.emplace().Type = ZoneType::FACTORY, better.HappinessRange = -1;
   });
-  city.Show();
   ASSERT_TRUE(city.happiness.IsBlighted(District::at(2, 0)));
   city.device.Do<ModifyCity>(
       "0", std::vector{ModifyCityAction{0, 0, std::make_shared<TileData>("BuildingFactoryBetter", 0)}});

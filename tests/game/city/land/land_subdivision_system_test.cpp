@@ -21,7 +21,6 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
       ++x;
     }
   });
-  city.Show();
   std::vector<std::string> events;
   const auto signs =
       city.land.SubdivisionVisualRefresh.on([&](TileCoordinates sign) { events.push_back("sign " + sign.ToString()); });

@@ -18,7 +18,6 @@ TilePtr building(const char* id, int32_t rotation = 0) {
 
 TEST(Planning, ShowsTheCityAsItWouldBe) {
   District city({"H#...", ".#..."});
-  city.Show();
   city.plan.Set({2, 0}, building("BuildingBlock"));
   EXPECT_EQ(city.plan.ITileGetter::Get(TileCoordinates(3, 1))->Id, "BuildingBlock");
   EXPECT_EQ(city.board.Get(District::at(3, 1))->Id, "BuildingEmpty");
@@ -35,7 +34,6 @@ TEST(Planning, ShowsTheCityAsItWouldBe) {
 
 TEST(Planning, KnowsWhatItWouldTearDown) {
   District city({"H#...", ".#..."});
-  city.Show();
   city.plan.Set({2, 0}, building("BuildingHome"));
   EXPECT_FALSE(city.plan.WouldStompTiles());
   city.plan.Set({0, 0}, building("BuildingShop"));
@@ -48,7 +46,6 @@ TEST(Planning, KnowsWhatItWouldTearDown) {
 
 TEST(Planning, GivesAParkAnotherAnimal) {
   District city({"P#"});
-  city.Show();
   for (const auto& [asked, lives] : {std::pair{"duck", "duck"}, {"", "duck"}, {"hen", "hen"}}) {
     city.plan.ChangeBuildingCritter({0, 0}, asked);
     EXPECT_EQ(city.board.Get(District::at(0, 0))->CritterId, lives) << asked;
@@ -62,7 +59,6 @@ TEST(Planning, LongBuildingsCoverTheirTilesInEachTurn) {
       auto& row = content.add<ProtoBuilding>("BuildingRow");
       row.ConstructionData.X = 1, row.ConstructionData.Z = 2;
     });
-    city.Show();
     city.plan.Set({1, 1}, building("BuildingRow", rotation));
     std::string covered;
     for (int32_t y = 0; y < 3; ++y)
@@ -75,7 +71,6 @@ TEST(Planning, LongBuildingsCoverTheirTilesInEachTurn) {
 
 TEST(Planning, TurnsBuildingsTowardsTheRoad) {
   District city({"...", ".#.", "..."});
-  city.Show();
   const std::pair<TileCoordinates, int32_t> cases[] = {{{2, 1}, 0}, {{1, 0}, 1}, {{0, 1}, 2}, {{1, 2}, 3}};
   for (const auto& [tile, rotation] : cases) {
     const TilePtr home = building("BuildingHome", -1);
@@ -86,7 +81,6 @@ TEST(Planning, TurnsBuildingsTowardsTheRoad) {
 
 TEST(Planning, FinishesOneBuildingAfterTheOther) {
   District city({"#......"});
-  city.Show();
   city.plan.Set({1, 0}, building("BuildingHome"));
   city.plan.Set({2, 0}, building("BuildingShop"));
   const TilePtr moved = building("BuildingHome");
@@ -107,11 +101,10 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   EXPECT_EQ(city.board.GetExactZoneCount("BuildingHome"), 2);
 }
 
-TEST(Planning, AppliesAsItIsAskedTo) {
+TEST(Planning, AppliesThePlanInEachMode) {
   using How = BuildModeModel::HowToApply;
   for (const How how : {How{.preBuilt = true}, How{.constructionComplete = true}}) {
     District city({"#..."});
-    city.Show();
     const base::OffsetDate finished = how.preBuilt ? base::OffsetDate() : base::offsetNow();
     city.plan.Set({1, 0}, building("BuildingHome"));
     city.plan.ApplyPlanning({}, how);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -12,12 +13,11 @@ using enum ToolBox::Status;
 
 TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
   District city({"H#."});
-  city.Show();
   ToolBox& tools = *city.city.ToolBox;
   const auto homes = [&] { return tools.GetZoneStatus(ZoneType::HOME); };
   EXPECT_EQ(homes(), Locked) << "no homes can be built in this city yet";
   city.device.Blob().Flags.Set("MaxCaps", 1);  // now it takes two
-  city.device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(city.device.Processor());
   EXPECT_EQ(homes(), Active);
   int told = 0;
   const auto heard = tools.ZonesChanged.on([&] { ++told; });
@@ -35,7 +35,6 @@ TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
 
 TEST(ToolBox, TheStoreHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {
   District city({"H#.."});
-  city.Show();
   ToolBox& tools = *city.city.ToolBox;
   city.device.Blob().Storage.Set("BuildingPark", 3);
   EXPECT_EQ(tools.NumBuildingsStored(), 3);

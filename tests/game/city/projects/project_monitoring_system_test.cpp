@@ -22,7 +22,6 @@ TEST(Projects, FollowWhatThePlayerCollects) {
     parks.ProjectChoices = {{5, "pond", "grove"}, {8, "pond"}};
     content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
   });
-  city.Show();
   auto& projects = *city.city.ProjectMonitoringSystem;
   PlayerBlob& blob = city.device.Blob();
   const ProjectMonitoringSystem::ProjectState& state = *projects.GetProgress("parks");
@@ -74,7 +73,6 @@ TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
     parks.ItemId = "Leaf";
     parks.ProjectChoices = {{5, "pond"}, {8, "pond"}};
   });
-  city.Show();
   PlayerBlob& blob = city.device.Blob();
   blob.DiscoveredIds.Add("Leaf");
   blob.ProjectScheduleProgress.Set("parks", 1);

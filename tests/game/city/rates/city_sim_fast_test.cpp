@@ -5,6 +5,7 @@
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/setting.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -46,7 +47,7 @@ struct QuietTown : District {
           content.add<ProtoSetting>("maxOutingDistance").stringValue = "20";
         }) {
     device.Blob().Flags.Set("recalculating", 1);
-    device.Processor().InitializeLastProcessedChecksum();
+    kit::acceptSave(device.Processor());
     Show();
     rates.Recalculate();
   }
@@ -78,7 +79,7 @@ TEST(Rates, TellsTheBankWhatTheCityEarns) {
   EXPECT_EQ(stored.Items().valueOr("EPGreen", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
 }
 
-TEST(Rates, WhoFindsNoWayStaysAtHome) {
+TEST(Rates, AHomeWithoutARouteSendsNoCars) {
   QuietTown town({"H#.#S"});
   town.run();
   EXPECT_EQ(town.rates.GetJobData(District::at(0, 0))->carsSent, 0);

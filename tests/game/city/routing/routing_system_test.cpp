@@ -11,7 +11,6 @@ using kit::District;
 
 TEST(Routing, ReachesOverRoadsAndAroundCorners) {
   District city({"H#..", "S#.#", "..#S"});
-  city.Show();
   const RouteMapPtr routes = city.routing.Route(District::at(0, 0));
   const struct { int32_t x, y, distance; } reached[] = {{1, 0, 1}, {1, 1, 2}, {0, 1, 3}};
   for (const auto& tile : reached) {
@@ -25,17 +24,15 @@ TEST(Routing, ReachesOverRoadsAndAroundCorners) {
   EXPECT_EQ(way.front(), TileCoordinates(0, 0));
 }
 
-TEST(Routing, WhoeverMovesOntoOpenLandFindsHisWayAtOnce) {
+TEST(Routing, AHomeOnOpenLandHasRoutesAtOnce) {
   District city({".##S"});
-  city.Show();
   EXPECT_FALSE(city.routing.Route(District::at(0, 0))->contains(District::at(3, 0)));
   city.build(0, 0, 'H');
   EXPECT_TRUE(city.routing.Route(District::at(0, 0))->contains(District::at(3, 0)));
 }
 
-TEST(Routing, NobodyCrossesBetweenRoadsThatRunSideBySide) {
+TEST(Routing, CarsCannotChangeBetweenParallelRoadsInTheMiddle) {
   District city({"#####", "#####"});
-  city.Show();
   // Cars that enter a junction from the left can't cross to the junction beside it.
   const RouteMapPtr routes = city.routing.Route(District::at(0, 0));
   EXPECT_EQ(routes->size(), 10);
@@ -43,7 +40,6 @@ TEST(Routing, NobodyCrossesBetweenRoadsThatRunSideBySide) {
 
 TEST(Routing, GoesRoundThePavementBetweenParallelRoadsIfThatIsNotFar) {
   District city({"#############", "#############"});
-  city.Show();
   const auto steps = [&](int32_t x) {
     return city.routing.Route(District::at(x, 0))->find(District::at(x, 1))->distance;
   };
@@ -53,7 +49,6 @@ TEST(Routing, GoesRoundThePavementBetweenParallelRoadsIfThatIsNotFar) {
 
 TEST(Routing, SearchesOneSourceAFrame) {
   District city({"H#H", ".#H"});
-  city.Show();
   EXPECT_FALSE(city.routing.FindAllRoutes(District::at(0, 0))) << "the search may take a frame";
   EXPECT_TRUE(city.routing.FindAllRoutes(District::at(0, 0)));
   EXPECT_FALSE(city.routing.FindAllRoutes(District::at(2, 0)));
@@ -68,9 +63,8 @@ TEST(Routing, SearchesOneSourceAFrame) {
   EXPECT_TRUE(city.routing.FindAllRoutes(District::at(0, 0)));
 }
 
-TEST(Routing, NobodyWaitsForEverWhenARoadIsLaidMeanwhile) {
+TEST(Routing, ANewRoadDoesNotEndTheSearchForRoutes) {
   District city({"H#H", ".#H"});
-  city.Show();
   const int32_t homes[] = {District::at(0, 0), District::at(2, 0), District::at(2, 1)};
   for (const int32_t home : homes) city.routing.FindAllRoutes(home);
   city.build(0, 1, '#');
@@ -83,7 +77,6 @@ TEST(Routing, NobodyWaitsForEverWhenARoadIsLaidMeanwhile) {
 
 TEST(Routing, PrefersNearTargets) {
   District city({"H######", " S S S "});
-  city.Show();
   const RouteMapPtr routes = city.routing.Route(District::at(0, 0));
   const std::vector<int32_t> shops =
       city.routing.FindValidTargets(District::at(0, 0), city.board.OutingTargets(), RoutingSystem::Reachable(routes));

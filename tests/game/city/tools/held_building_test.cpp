@@ -7,6 +7,7 @@
 #include "game/data/records/buff.h"
 #include "game/data/records/quest.h"
 #include "game/transactions/actions/modify_city.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -37,7 +38,7 @@ struct Town : District {
         }) {
     device.Blob().CompletedQuest.SetValue("begun");
     device.Blob().Inventory.Set("Coin", coins);
-    device.Processor().InitializeLastProcessedChecksum();
+    kit::acceptSave(device.Processor());
     Show();
   }
 };
@@ -180,7 +181,6 @@ TEST(HeldBuilding, TheOtherIsSeenAsItWillStand) {
 
 TEST(BuildTool, LaysWhatTheFingerPassed) {
   District city({"#....", ".....", "....."});
-  city.Show();
   BuildTool tool(city.db, city.board, city.plan, city.land);
   tool.Take(BuildModeType::ROAD);
   EXPECT_FALSE(tool.BeginStroke({3, 2}));  // moves the camera instead
@@ -204,7 +204,7 @@ TEST(BuildTool, AStrokeSaysOnceWhyItLaysNothing) {
     home.ConstructionData.X = home.ConstructionData.Z = 1;
   });
   city.device.Blob().Flags.Set("MaxCaps", 9);  // room for many
-  city.device.Processor().InitializeLastProcessedChecksum();
+  kit::acceptSave(city.device.Processor());
   city.Show();
   BuildTool tool(city.db, city.board, city.plan, city.land);
   std::vector<BuildTool::Trouble> told;

@@ -4,6 +4,7 @@
 
 #include "game/city/planning/build_mode_model.h"
 #include "game/transactions/actions/modify_city.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/town/living_town.h"
 
 namespace game {
@@ -12,7 +13,7 @@ namespace {
 struct RichTown : kit::LivingTown {
   RichTown() : LivingTown(150, 4, true) {
     device.Blob().Inventory.Set("Coin", 20'000'000);
-    device.Processor().InitializeLastProcessedChecksum();
+    kit::acceptSave(device.Processor());
     LiveUntilRatesAreKnown();
   }
   int32_t earned() { return board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }

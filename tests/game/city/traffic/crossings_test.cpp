@@ -28,7 +28,6 @@ TEST(Crossings, AreCrossedInOneCurve) {
                  "#####",  //
                  "#####",  //
                  " ##  "});
-  city.Show();
   Route route;
   for (const auto& [x, y] : {std::pair{1, 0}, {1, 1}, {1, 2}, {2, 2}, {2, 3}, {3, 3}, {4, 3}})
     route.data.emplace_back(x, y);
@@ -50,11 +49,10 @@ TEST(Crossings, AreCrossedInOneCurve) {
 }
 
 // A truck visits the house above the crossing, turns back, and goes on to the house on the right.
-TEST(Crossings, NobodyStopsThere) {
+TEST(Crossings, CarsDoNotStopOnACrossing) {
   District city({"  H  ",  //
                  "#####",  //
                  "  #  "});
-  city.Show();
   ASSERT_TRUE(isCrossing(city.board, {2, 1}));
   Route back{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {1, 1}, {0, 1}}), {{3, 7}, {5, 8}}, {{3, 1}, {5, 1}}};
   stopBeforeCrossings(city.board, back);
@@ -68,13 +66,12 @@ TEST(Crossings, NobodyStopsThere) {
   EXPECT_EQ(on.stops[0].place, 2);
 }
 
-TEST(Crossings, NobodyStopsWhereStreetsLieSideBySide) {
+TEST(Crossings, CarsDoNotStopWhereStreetsRunSideBySide) {
   District wide({" ##  ",  //
                  " ##  ",  //
                  "#####",  //
                  "#####",  //
                  " ##  "});
-  wide.Show();
   Route turned{tiles({{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 2}, {0, 2}}), {{3, 7}}, {{3, 1}}};
   stopBeforeCrossings(wide.board, turned);
   EXPECT_EQ(turned.data, tiles({{0, 1}, {1, 1}, {1, 2}, {0, 2}}));
@@ -84,7 +81,6 @@ TEST(Crossings, NobodyStopsWhereStreetsLieSideBySide) {
 TEST(Crossings, AHouseWithStreetsOnThreeSidesIsStillEntered) {
   District corner({"#H#",  //
                    "###"});
-  corner.Show();
   const Route visit{tiles({{3, 1}, {2, 1}, {1, 1}, {1, 0}, {1, 1}, {2, 1}}), {{3, 7}}, {{3, 0}}};
   Route route = visit;
   stopBeforeCrossings(corner.board, route);

@@ -19,7 +19,6 @@ void expectNear(const glm::vec2& point, float x, float z) {
 TEST(CurveSegment, LeadsThroughATileInEveryDirection) {
   // The road goes up along x = 0 and crosses another one at (0, 1).
   District city({" # ", "###", " # "});
-  city.Show();
   const RouteShapesAsset none;
   CurveSegment way(city.board, none, 0.05f);
 

@@ -59,7 +59,6 @@ struct Driver : ITrafficEntity {
 };
 
 struct Street : testing::Test {
-  Street() { city.Show(); }
   std::shared_ptr<Driver> add(const char* name, std::vector<int32_t> xs, TrafficPriority priority, float ttl,
                               float indoors = 0) {
     const auto driver = std::make_shared<Driver>(city.board, std::move(xs), name, log);
@@ -102,7 +101,7 @@ TEST_F(Street, StaysIndoorsUntilOthersHavePassed) {
   EXPECT_LT(b->trip->Sample(b->trip->Seconds()).position.x, 1) << "it still arrives";
 }
 
-TEST_F(Street, WaitsBehindWhoeverStops) {
+TEST_F(Street, ACarWaitsBehindAnotherThatStops) {
   const auto truck = std::make_shared<Driver>(city.board, std::vector{1, 2, 3, 4, 5, 6, 7}, "truck", log);
   truck->route.stops = {{3, 2.0f}};
   truck->trip = std::make_unique<Trip>(city.board, RouteShapesAsset(), truck->route, Motion{1, 1, 0, false});
@@ -139,7 +138,7 @@ TEST_F(Street, SetsOutLaterIfTheWayStaysBlocked) {
   EXPECT_EQ(told.find("meets"), std::string::npos) << told;
 }
 
-TEST_F(Street, IsFreeForEverybodyWhereNobodyLooks) {
+TEST_F(Street, WithoutAViewCarsDriveThroughEachOther) {
   TrafficSystemHeadless free;
   for (const char* name : {"a", "b"})
     free.Add(TrafficPriority::LOW, 9, std::make_shared<Driver>(city.board, std::vector{0, 1, 2}, name, log), 0.3f,
@@ -158,7 +157,7 @@ TEST_F(Street, KnowsBetweenWhichTilesEachIs) {
   }
 }
 
-TEST_F(Street, ToldIsWhoMattersLess) {
+TEST_F(Street, TheLessImportantCarIsToldOfAMeeting) {
   const auto slow = add("car", {0, 1, 2, 3}, TrafficPriority::LOW, 0);
   after(0.1f);
   add("hero", {3, 2, 1, 0}, TrafficPriority::HIGH, 0);
@@ -168,7 +167,7 @@ TEST_F(Street, ToldIsWhoMattersLess) {
   EXPECT_EQ(after(0.1f), "late stays;");
 }
 
-TEST_F(Street, LetsNobodyBehindThatHasLeft) {
+TEST_F(Street, ARemovedCarBlocksNoTiles) {
   const auto gone = add("gone", {0, 1, 2}, TrafficPriority::LOW, 5);
   gone->delayed = true;
   EXPECT_EQ(after(0.5f), "");

@@ -14,7 +14,6 @@ using kit::District;
 
 TEST(Trip, TellsWhenItPassesWhat) {
   District city({"H###S"});
-  city.Show();
   Route route;
   for (const int32_t x : {0, 1, 2, 3, 4, 3, 2, 1, 0}) route.data.emplace_back(x, 0);
   route.waypoints = {{4, District::at(4, 0)}};
@@ -43,7 +42,6 @@ TEST(Trip, TellsWhenItPassesWhat) {
 
 TEST(Trip, BrakesForABendAndTakesItsTime) {
   District city({"####", "   #", "   #", "   S"});  // a long road, and a corner at its end
-  city.Show();
   Route route;
   for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {2, 0}, {3, 0}, {3, 1}, {3, 2}, {3, 3}})
     route.data.emplace_back(x, y);

@@ -111,7 +111,7 @@ TEST_F(ProtoDatabaseTest, AFailedLoadLeavesTheContentInPlace) {
   EXPECT_FALSE(fresh.IsLoaded().Value());
 }
 
-TEST_F(ProtoDatabaseTest, WhatAListenerThrowsReachesWhoeverLoads) {
+TEST_F(ProtoDatabaseTest, AListenersExceptionReachesTheLoadingCaller) {
   ASSERT_TRUE(db.LoadStream(settings({{"a", "1"}})));
   db.Clear();
   const base::Subscription on = db.IsLoaded().Changed.on([](const auto&...) { throw base::BadOperation("listener"); });

@@ -113,7 +113,7 @@ TEST(Expression, TheDefaultStandsOnlyForAnAbsentExpression) {
   EXPECT_THROW(EvaluateOrDefault<bool>(&expression, true, nullptr), base::BadArgument);
 }
 
-TEST(Variant, KeepsToTheRangeOfWhatIsAskedFor) {
+TEST(Variant, StaysWithinTheRequestedType) {
   EXPECT_EQ(Variant(int64_t{4294967297}).As<int32_t>(), 1);
   EXPECT_EQ(Variant(-2.7).As<int64_t>(), -2);
   EXPECT_EQ(Variant(1e300).As<int32_t>(), 2147483647);

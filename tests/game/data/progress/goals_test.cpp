@@ -115,7 +115,7 @@ TEST_F(GoalsTest, AQuestGrantsItsRewardsAndGivesWayToTheNext) {
   EXPECT_EQ(blob.CompletedQuest.Value(), "c");
 }
 
-TEST_F(GoalsTest, OnlyWhatWasMergedIsNotWantedAnew) {
+TEST_F(GoalsTest, OnlyMergedBuildingsCountFromBeforeTheQuest) {
   const struct {
     const char* wanted;
     int32_t amount;

@@ -166,7 +166,7 @@ TEST_F(Serializer, ALaterRunOfARepeatedFieldReplacesTheEarlier) {
             (std::vector<std::string>{"a", "b"}));
 }
 
-TEST_F(Serializer, ASubtypeStartsItsObjectAnew) {
+TEST_F(Serializer, ASubtypeResetsItsObject) {
   // item "C" before the subtype is lost, amount 1 after it stays
   const auto drops = read<WeightedOnly>(
       "e21210"

@@ -57,10 +57,7 @@ struct Shelf final : kit::NoServices {
 };
 
 struct Neighbours : testing::Test {
-  Neighbours() {
-    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-    city.Show();
-  }
+  Neighbours() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
   ~Neighbours() override { chats.Dispose(); }
   std::string saveWith(int32_t points, int32_t stadiums) {
     PlayerBlob blob(sdk::Pid(kBen), &city.db, nullptr);

@@ -82,7 +82,7 @@ TEST(BoardParts, SpreadLikeAFan) {
   EXPECT_NEAR(alone.transform().position().y, 2, 1e-4f) << "the highest point is after a quarter of its life";
 }
 
-TEST(BoardParts, HandAPressToWhoeverIsNearest) {
+TEST(BoardParts, HandAPressToTheNearestObject) {
   kit::Stage stage;
   registerBoardParts();
   struct Counts final : engine::IClickHandler {
@@ -435,7 +435,7 @@ TEST(ScreenCalls, ShowTheScreenOfThatName) {
   }
 }
 
-TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
+TEST(ViewForms, DescribeTheBoardAndTheHeldBuilding) {
   kit::PlayedCity city;
   ModelRoot& root = *city.root;
   const TileCoordinates shop(-8, -2);

@@ -64,9 +64,8 @@ TEST(CityForms, EndWhatTheyHaveBegun) {
   EXPECT_EQ(board.GetGhostTile(city.home), std::nullopt);
 }
 
-TEST(CityForms, KnowWhoIsHappyAndWhereAnAnimalGoes) {
+TEST(CityForms, KnowTheHappinessOfHomesAndThePlacesOfAnimals) {
   District city({"H#S"});
-  city.Show();
   const int32_t home = District::at(0, 0);
   const forms::HappinessSystem moods{city.happiness};
   city.happiness.UpdateReportedHappiness({4, 2}, home, true, std::nullopt);
@@ -91,14 +90,13 @@ TEST(CityForms, KnowWhoIsHappyAndWhereAnAnimalGoes) {
 
 TEST(CityForms, KnowWhereTwoJunctionsLieBackToBack) {
   District city({"##", "##", "##"});  // two streets side by side
-  city.Show();
   const forms::ParkSpell way{city.board};
   EXPECT_EQ(way.GetRoadIndex({0, 1}), 7);
   EXPECT_TRUE(way.CheckRoadRoad({0, 1}, {0, 2}));
   EXPECT_FALSE(way.CheckRoadRoad({0, 1}, {1, 1}));
 }
 
-TEST(CityForms, SendSomebodyFromStopToStop) {
+TEST(CityForms, SendACarFromStopToStop) {
   Town city;
   const forms::RoutingSystem ways{city.routing, city.board};
   EXPECT_EQ(ways.FindRoute(city.home, city.shop), nullptr) << "the search is still running";

@@ -9,6 +9,7 @@
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/picture.h"
+#include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -29,6 +30,7 @@
 #include "game/play/merge/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/short_number.h"
+#include "game/shell/web_pages.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -43,6 +45,8 @@
 #include "game/ui/screens/settings.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "tests/kit/browser.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/screens/empty_screen.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -68,7 +72,7 @@ struct Hud : testing::Test {
     CityData& town = *city.root->GameboardModel->City();
     town.AverageCurrencyPerHour.Set(currency, anHour);
     town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
-    EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+    kit::acceptSave(*city.root->TransactionProcessor);
     city.root->GameboardModel->BankGoldOffline();
   }
 };
@@ -106,7 +110,7 @@ TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
   int32_t earned = 0;
   bool done = false;
   earn(100, [&] { done = true; });
-  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  kit::acceptSave(*city.root->TransactionProcessor);
   for (int frame = 0; frame < 300 && !done; ++frame) {
     if (frame % 50 == 0) earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 14), earned += 14;
     city.stage.frame();
@@ -114,6 +118,20 @@ TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
   ASSERT_TRUE(done);
   city.stage.frame();
   EXPECT_GE(coins.Value(), before + 100 + earned);
+}
+
+TEST_F(Hud, EachLegalButtonOpensItsOwnPage) {
+  WebPages::StandAt("http://localhost/");
+  for (const auto& [button, page] :
+       {std::pair("Legal/Terms", "terms-of-service"), {"Legal/Privacy", "privacy-policy"}}) {
+    const kit::Browser browser;
+    ShowSettings();
+    city.stage.frames(30);
+    engine::tell(engine::World::current().find(button)->need<engine::Button>().tapped);
+    EXPECT_EQ(browser.opened(), std::string("http://localhost/") + page + "/\n");
+    ToDoList::Instance().Controller()->OnBackButton();
+    city.stage.frames(30);
+  }
 }
 
 TEST_F(Hud, OfWhatIsLittleBesideTheRestNoLumpFlies) {
@@ -261,7 +279,7 @@ TEST_F(Hud, ALargePrizeIsPaidOnce) {
   const auto won = std::make_shared<MinigameWinnings>();
   (*won)["Coin"].SetValue(400);
   save.Minigames.Set("Pachinko", won);
-  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  kit::acceptSave(*city.root->TransactionProcessor);
   bool collected = false;
   ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [&] { collected = true; });
   for (int frame = 0; frame < 3600 && !collected; ++frame) {

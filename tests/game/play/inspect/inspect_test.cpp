@@ -49,7 +49,6 @@ TEST(Inspect, TurnsABuildingWhereThereIsRoom) {
            {{"....", ".#.."}, {"1,0 BuildingLong 0 2"}},
            {{"...."}, {"1,0 BuildingLong 0 2"}}}) {
     District city(map, longHouse);
-    city.Show();
     const auto tile = std::make_shared<TileData>("BuildingLong", 0);
     city.device.Processor()
         .CommitAsync(std::make_shared<ModifyCity>(
@@ -82,7 +81,6 @@ std::vector<std::string> told(const std::vector<Glow>& lights) {
 
 TEST(Inspect, LightsTheWayFromAParkToTheDoors) {
   District city({"P##", ".H."});
-  city.Show();
   city.happiness.FloodHappiness();
   const std::vector<std::string> lights{"0 arm 1,0 0,0 5", "0 road 2,0 0",  // tiles beyond the reach stay dark
                                         "25 road 1,0 5",   "50 arm 1,0 1,1 5", "50 arm 2,0 1,0 5", "50 house 1,1 0"};

@@ -44,6 +44,7 @@
 #include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -76,7 +77,7 @@ struct Merging : testing::Test, kit::PlayedCity {
   void beyondLessons() {
     root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");
     HearOut();
-    EXPECT_THROW(root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+    kit::acceptSave(*root->TransactionProcessor);
   }
   void takeOut(const char* building, TileCoordinates tile) {
     auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
@@ -264,7 +265,7 @@ TEST_F(Merging, PutBackItIsSeenThere) {
   }
 }
 
-TEST_F(Merging, WhoeverMovesKeepsHisLooks) {
+TEST_F(Merging, AMovedBuildingKeepsItsLooks) {
   const auto look = [&](TileCoordinates tile) {
     std::vector<const void*> shapes;
     root->ShownBoard->city.GetBuilding(tile)->each<engine::MeshFilter>(
@@ -297,7 +298,7 @@ TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
   EXPECT_EQ(eye.FocusPoint.Value(), eye.ClampFocusPoint(eye.FocusPoint.Value()));
 }
 
-TEST_F(Merging, TheBoardWaitsBelowABuildingThatHasReachedItsTwin) {
+TEST_F(Merging, TheBoardRestsOnceAHeldBuildingHasReachedAMatchingOne) {
   constexpr TileCoordinates kHeld(-7, 0), kTwin(-6, 0);
   buildTwins(kHeld, kTwin);
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;
@@ -330,7 +331,7 @@ TEST_F(Merging, TheBoardWaitsBelowABuildingThatHasReachedItsTwin) {
 }
 
 // The floating house hides its twin, so the ground below it is not what the player looks at.
-TEST_F(Merging, AHouseLandsOnTheTwinThatItCoversOrTheFingerPointsAt) {
+TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
   constexpr TileCoordinates kHeld(-7, 0), kTwin(-4, 0);
   buildTwins(kHeld, kTwin);
   root->GameboardCameraSystem->HeldByTutorial = {};
@@ -422,7 +423,7 @@ TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
   EXPECT_TRUE(isSeen());
 }
 
-TEST_F(Merging, ThePlateForTwinsOutsideThePictureLeadsThere) {
+TEST_F(Merging, ThePlateForMatchingBuildingsOutsideThePictureLeadsThere) {
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;
   eye.HeldByTutorial = {};
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-5, 2}, nullptr};
@@ -454,7 +455,7 @@ TEST_F(Merging, FiveBecomeThree) {
   blob.CompletedQuest.SetValue("Quest003");  // merging is unlocked
   HearOut();
   blob.Inventory.Set("Coin", 320);
-  EXPECT_THROW(root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  kit::acceptSave(*root->TransactionProcessor);
   const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
 
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-7, 0}, nullptr};
@@ -553,7 +554,7 @@ TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
   EXPECT_EQ(tip->GetText(), "Merging costs 1,500 coins");
 }
 
-TEST_F(Merging, RedTwinsAreExplained) {
+TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
   std::vector<ModifyCityAction> row;
   for (int32_t x = -7; x < -3; ++x) row.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), row))
@@ -900,7 +901,7 @@ TEST_F(Merging, AStreetOfItsOwnAsksToBeJoined) {
   EXPECT_FALSE(plan.AnyPlanningChanges());
 }
 
-TEST_F(Merging, WhoeverBuildsSeesTheTown) {
+TEST_F(Merging, TheTownIsInSightWhenTheToolsOpen) {
   beyondLessons();
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;
@@ -943,7 +944,7 @@ TEST_F(Merging, TheShopLeadsBackToTheCity) {
   hud.GoToCityPanel();  // no effect any more
 }
 
-TEST_F(Merging, ThePlanIsToldInWords) {
+TEST_F(Merging, TheTipDescribesThePlan) {
   ShowBuildTools();
   stage.frames(30);
   auto* box = find("Tools")->get<BuildModeViewModel>();
@@ -1000,7 +1001,7 @@ TEST_F(Merging, APlanOfTheStoreIsPaidForAndEndsIt) {
   ASSERT_GT(price, 0);
   for (const int32_t coins : {price - 1, price}) {
     purse.Set("Coin", coins);
-    EXPECT_THROW(root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+    kit::acceptSave(*root->TransactionProcessor);
     model.OnApplyButton();
     stage.frames(60);
     EXPECT_EQ(standing(kFree), coins < price ? "BuildingEmpty" : "BuildingHomeBasic_0");
@@ -1008,7 +1009,7 @@ TEST_F(Merging, APlanOfTheStoreIsPaidForAndEndsIt) {
   }
 }
 
-TEST_F(Merging, WhoeverIsShownTheToolsDoesNotLoseThemByTheBackKey) {
+TEST_F(Merging, TheBackKeyDoesNotCloseToolsThatALessonOpened) {
   ShowBuildTools();
   stage.frames(60);
   InputLimits& limits = InputSystem::Instance().Limits;
@@ -1037,7 +1038,7 @@ TEST_F(Merging, AProjectPutsItsBuildingIntoTheHand) {
   EXPECT_EQ(MergeHandleViewModel::Active()->Held().Data().Id, project->BuildingReward->BuildingId);
 }
 
-TEST_F(Merging, AGreatFindIsToldOnce) {
+TEST_F(Merging, ARareFindIsAnnouncedOnce) {
   const ProtoBuilding& found = ProtoBuilding::Find(*root->ProtoDB, "BuildingPark_2");
   ASSERT_TRUE(found.ConstructionData.Celebrate);
   root->BuildModeModel->Discovered.raise({-5, -1}, found);

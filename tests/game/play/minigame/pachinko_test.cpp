@@ -68,12 +68,13 @@ INSTANTIATE_TEST_SUITE_P(Fair, PachinkoElsewhere, testing::Combine(testing::Bool
 TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
   MinigamePachinko* game = open();
   ASSERT_TRUE(game);
+  game->object().each<MinigameTriggerCylinder>([](MinigameTriggerCylinder& door) { door.SetMultiplier(2); });
   win(*game);
   int32_t sum = 0;
   for (const auto& [item, amount] : game->Winnings()) sum += amount.Value();
   const int32_t coins = stored("Coin"), points = stored("EPYellow");
-  EXPECT_GT(coins + points, 0);
-  EXPECT_EQ((coins + points) % sum, 0);
+  EXPECT_GT(sum, 0);
+  EXPECT_EQ(coins + points, 2 * sum);
   EXPECT_EQ(stored("usedBalls"), 1);
 
   city.root->BackButtonStack->OnBackButton();  // while the result is shown

@@ -74,6 +74,11 @@ TEST_F(Leaving, ADayHasTenAndThoseThatWereShownCount) {
   returnAfter(86400);
   leave({60, 120, 180});
   EXPECT_EQ(planned().size(), 3u);
+  returnAfter(30);
+  many.assign({60});
+  for (int i = 0; i < 10; ++i) many.push_back(86400 + i * 60);
+  leave(many);
+  EXPECT_EQ(planned().size(), 11u) << "what is planned for today must not count tomorrow";
 }
 
 // The game may know from its server that the phone's clock is wrong; the phone does not.

@@ -109,7 +109,7 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
   EXPECT_EQ(base::toText(other.blob.DailyTaskStartTime.Value(), "o"), "2024-03-05T02:00:00.0000000-08:00");
 }
 
-TEST(DailyTasks, AreWorthAlikeIfLeftFromTheFirstEvening) {
+TEST(DailyTasks, LeftFromTheFirstEveningPayTheSameOnAllDevices) {
   ActionTown town([](ContentMaker& content) {
     for (const auto type :
          {DailyTaskGoalType::PLAY_MINIGAME, DailyTaskGoalType::MERGE, DailyTaskGoalType::GAIN_POPULATION}) {

@@ -43,7 +43,7 @@ TEST(Flags, AreWrittenOnlyWhenTheyChange) {
   EXPECT_FALSE(changed(AppRating("android", "1.0", base::OffsetDate()), InvalidPlatformIdentifier));
 }
 
-TEST(Flags, OfFinishedQuestsAreSetAgain) {
+TEST(Flags, FinishedQuestsSetTheirMissingFlagsAgain) {
   ActionTown town([](ContentMaker& content) {
     const char* chain[] = {"one", "two", "three", "four", "one"};  // a ring: the search must still end
     for (int i = 0; i < 4; ++i) {

@@ -69,7 +69,7 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e 5 new, ") << "last week's visits must not be applied again";
 }
 
-TEST(Visits, OfAnotherWeekStayUnlessTheClockWasAhead) {
+TEST(Visits, MarksOfAnotherWeekStayUnlessTheClockWasAhead) {
   constexpr int32_t kFuture = 1'000'000;
   const struct {
     int32_t readUntil;
@@ -109,7 +109,7 @@ TEST(Visits, AreReadAgainFromAListThatBecameShorter) {
 }
 
 // Or the save would grow until the server takes nothing more.
-TEST(Visits, OfStrangersDoNotFillTheSave) {
+TEST(Visits, StrangersCannotFillTheSave) {
   Visits town;
   const auto visit = [](int visitor, int marks, const std::string& mark) {
     std::string entry = "~1|7|1|" + std::to_string(visitor);

@@ -68,7 +68,7 @@ TEST(Wire, ActionsAndResultsComeBackWhole) {
 }
 
 // Every run writes its action to the log, so an action without a valid text would stop the game.
-TEST(Texts, OfActionsAreWrittenAsSupportKnowsThem) {
+TEST(Texts, ActionsKeepTheirTextInTheLog) {
   const auto time = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
   const std::pair<std::string, const char*> cases[] = {
       {MergeTiles("0", "home", {1, 2}).ToString(), "MergeTiles(0, home, 2)"},

@@ -29,7 +29,7 @@ struct BusyStorage final : kit::NoServices {
   }
 };
 
-TEST(StoredBlobs, RepeatTheirChangeWhenSomebodyWasFaster) {
+TEST(StoredBlobs, RepeatTheirChangeAfterAnotherWrite) {
   const struct {
     int others;
     bool repeats, written;

@@ -91,7 +91,7 @@ TEST_F(Binding, LabelsShowWhatTheNearestViewModelSays) {
   EXPECT_EQ(text(*labels[0]), "Butcher") << "hidden labels must stay up to date";
 }
 
-TEST_F(Binding, AFaultInOneWidgetReachesNobodyElse) {
+TEST_F(Binding, AFaultInOneWidgetDoesNotAffectOthers) {
   SceneObject& house = makeObject("House");
   auto& shop = house.add<Shop>();
   label(house, "", {{"GetName"}, {"GetBroken"}});

@@ -193,7 +193,7 @@ TEST_F(Spawning, AListLosesNothingThatItsProviderDoesNotKnow) {
   EXPECT_EQ(list.children()[0]->transform().localScale(), glm::vec3(2)) << "it must have the same scale as the others";
 }
 
-TEST_F(Spawning, AListGoesToTheRowThatItIsToldTo) {
+TEST_F(Spawning, AListScrollsToTheRequestedRow) {
   shelf.books = std::vector<std::string>(20, "grey");
   SceneObject& window = engine::makeObject("Window", &room);
   window.add<engine::Rect>().setSizeDelta({100, 300});
@@ -257,7 +257,7 @@ TEST_F(Spawning, WhatTheAuthorHasChosenStaysWithoutAName) {
 }
 
 // The second item waits for the bar, however long that takes.
-TEST_F(Spawning, AQueueWaitsForWhoeverIsStillOnTheWay) {
+TEST_F(Spawning, AQueueWaitsUntilTheCurrentAnimationHasEnded) {
   SceneObject& bar = binder<UISliderBinder>([](UISliderBinder& fills) {
     fills.bindProperty = {"GetFilled"};
     fills.bindEvents = BindEvents::None;

@@ -81,7 +81,7 @@ TEST_F(Queue, TheMoreImportantInterruptsAndHandsBack) {
   ASSERT_EQ(c->History.size(), 0u);
 }
 
-TEST_F(Queue, WhoIsNotReadyIsAskedAgainAndWhoGivesUpLeaves) {
+TEST_F(Queue, PendingScreensAreAskedAgainAndAbortedOnesLeave) {
   inner.Enable();
   const auto late = add(inner, "late", GameController::HIGH, GameController::State::PENDING);
   add(inner, "gone", GameController::MID, GameController::State::ABORT);

@@ -25,7 +25,7 @@ TEST(Adaptive, APieceTakesThePlaceOfTheNearestShape) {
   }
 }
 
-TEST(Adaptive, WhoSaysWhereAPieceStandsIsHeard) {
+TEST(Adaptive, APieceStartsFromTheGivenLayout) {
   kit::Stage stage;
   auto& adjust = engine::makeObject("Piece").add<UIAspectRatioAdjust>();
   const glm::vec2 screen = engine::screen().size();

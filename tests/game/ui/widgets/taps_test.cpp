@@ -25,7 +25,7 @@ struct Door : engine::Component, engine::IClickHandler {
   void OnPointerClicked(engine::PointerEvent&) override { ++rung; }
 };
 
-TEST(Taps, ArePassedOnToWhoeverTakesThem) {
+TEST(Taps, ArePassedOnToTheNextObjectThatTakesThem) {
   kit::Screens shown;
   Door& door = engine::makeObject("Door", shown.canvas).add<Door>();
   auto& around = engine::makeObject("Around", shown.canvas).add<TapForwarder>();
@@ -36,7 +36,7 @@ TEST(Taps, ArePassedOnToWhoeverTakesThem) {
   EXPECT_EQ(door.rung, 1);
 }
 
-TEST(Taps, OnCardsAreToldAndLetTheListBeDragged) {
+TEST(Taps, OnCardsLetTheListBeDragged) {
   kit::Screens shown;
   auto& bell = engine::makeObject("Bell", shown.canvas).add<Bell>();
   auto& card = engine::makeObject("Card", shown.canvas).add<TapReceiver>();
@@ -51,7 +51,7 @@ TEST(Taps, OnCardsAreToldAndLetTheListBeDragged) {
   EXPECT_FALSE(wall.object().get<engine::IAllowsDragInput>()) << "nothing behind the wall may receive drags";
 }
 
-TEST(Taps, OneSeesThatTheViewIsHeld) {
+TEST(Taps, TheScrimShowsThatTheCameraIsLocked) {
   kit::Screens shown;
   const auto& scrim = engine::makeObject("Scrim", shown.canvas).add<CameraLockScrim>();
   shown.stage.frames(1);
@@ -76,7 +76,7 @@ TEST(Sheets, ShowThePictureWithTheirNumber) {
 }
 
 // Ten tiles across a phone in landscape, with a small margin.
-TEST(MainLayout, ShowsSoManyTiles) {
+TEST(MainLayout, ShowsTheRightNumberOfTiles) {
   kit::Stage stage;
   engine::setScreenSize({1600, 900});
   auto& eye = engine::makeObject("Eye").add<engine::Camera>();

@@ -87,7 +87,7 @@ TEST_F(Behaviours, TakeAwayWhatAFigureBrings) {
   EXPECT_FALSE(figure.find("Hat"));
 }
 
-TEST_F(Behaviours, TellWhoListensToAState) {
+TEST_F(Behaviours, ReportWhenAStateBeginsAndEnds) {
   SceneObject& who = worker("", R"({"type": "StateTransitionMonitor"})");
   std::string told;
   auto* monitor = who.get<Animator>()->behaviour<StateTransitionMonitor>("Works");

@@ -188,7 +188,7 @@ TEST_F(Sounds, ANewSongForgetsWhatWaitedForMusic) {
   }
 }
 
-TEST_F(Sounds, OfTwoListsOfSongsTheLatestIsPlayed) {
+TEST_F(Sounds, TheLatestListOfSongsIsPlayed) {
   SoundSystem sounds(host, shown.db);
   sounds.SetGroupMute(ProtoSoundGroup::music, false);
   sounds.StartPlayingGameMusicOverride({"MainTheme", "VisitTheme"}, true, sounds.GetMusicDelay());
@@ -323,7 +323,7 @@ struct TemplateSounds : Sounds {
   bool heard(const char* id) const { return sounds.IsSoundEventPlaying(id); }
 };
 
-TEST_F(TemplateSounds, AreHeardInAScreenThatOpens) {
+TEST_F(TemplateSounds, PlayInAScreenThatOpens) {
   auto& simple = part.add<PlaySFX>();
   simple.soundID = "BuildConfirm";
   simple.delay = 0.4f;

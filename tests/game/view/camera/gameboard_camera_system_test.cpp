@@ -53,7 +53,7 @@ TEST(CameraState, ACallbackMayBeginTheNextMove) {
   EXPECT_NEAR(eye.FocusPoint.Value().x, 2, 1e-4f);
 }
 
-TEST(CameraState, WhatIsNearIsThePlayersOwnZoomWhateverMovesTheEyeMeanwhile) {
+TEST(CameraState, ComingCloserChangesThePlayersZoomEvenIfTheCameraTurnsAway) {
   for (const bool turnsAway : {false, true}) {
     Eye eye;
     eye.LookAtMe({4, 0}, 0.6f);

@@ -73,7 +73,7 @@ TEST_F(MoverTest, ComesOutOfAGateWholeAndIsGoneOnceItHasDrivenIn) {
   EXPECT_FALSE(mover->object().active()) << "it must not fade where everybody sees it";
 }
 
-TEST_F(MoverTest, WhoWalksTurnsToThePlayerForAMoment) {
+TEST_F(MoverTest, APersonTurnsToThePlayerForAMoment) {
   engine::makeObject("Eye").add<engine::Camera>().transform().setPosition({5, 3, 0});
   mover->steps = 4;
   mover->Appear(1);

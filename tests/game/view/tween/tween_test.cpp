@@ -93,7 +93,7 @@ TEST_F(Tweens, AGroupEndsWithItsLastMemberAndTheSequenceAroundItGoesOn) {
   EXPECT_EQ(told, (std::vector<std::string>{"short", "long", "both", "after"}));
 }
 
-TEST_F(Tweens, WhoWaitsForAStepHearsWhenItsObjectHasGone) {
+TEST_F(Tweens, ATaskWaitingForAStepEndsWhenTheObjectIsGone) {
   Sequence outer;
   outer.SetOnInterrupt(tell("outer"));
   Sequence& inner = outer.AddSequence();

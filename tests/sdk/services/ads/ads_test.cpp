@@ -91,7 +91,7 @@ TEST_F(AdLibrary, TellsABannerFromAnotherKindOfTheSameNumber) {
 }
 
 // Nothing works before that; the player and the version are sent first.
-TEST_F(AdLibrary, StartsWithWhoPlays) {
+TEST_F(AdLibrary, StartsWithThePlayersId) {
   AdsRunner::Start("7", 3);
   EXPECT_EQ(calls, (std::vector<std::string>{"setDevelopmentModeEnabled", "addGlobalTargetingParameter",
                                              "getSharedInstance", "start"}));
@@ -107,7 +107,7 @@ TEST_F(AdLibrary, StartsWithWhoPlays) {
   EXPECT_EQ(Called("getSharedInstance"), 0);
 }
 
-TEST_F(AdLibrary, KeepsARewardForAllWhoHoldIt) {
+TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
   library() = Class("");
   const RewardedAd ad("coins");
   const RewardPtr held = ad.Reward();

@@ -135,7 +135,7 @@ TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
 }
 
 // By then the services only know the new player.
-TEST_F(Analytics, ASessionEndsInTheNameOfWhoeverPlayedIt) {
+TEST_F(Analytics, ASessionEndsUnderThePlayerWhoPlayedIt) {
   kit::Connection line("http://127.0.0.1:1");
   line.login("first", Pid(int64_t{20000000001}));
   client = line.client;
@@ -172,7 +172,7 @@ TEST_F(Analytics, TheDeviceIsIntroducedOnce) {
   EXPECT_EQ(names["visit"], 1);
 }
 
-TEST_F(Analytics, FramesAndLoadsAreToldAsFigures) {
+TEST_F(Analytics, FramesAndLoadsAreReportedAsNumbers) {
   Start();
   Wait(3.5);
   service->OnStartInteractive();
@@ -277,7 +277,7 @@ TEST(AnalyticsLocales, HaveALanguageAndAPlace) {
   for (const char* bad : {"", "en", "english", "en-USA", "zh-CN-H"}) EXPECT_FALSE(Service::CheckLocale(bad)) << bad;
 }
 
-TEST_F(Analytics, EconomyIsToldWithItsBalances) {
+TEST_F(Analytics, TheEconomyIsReportedWithItsBalances) {
   Start();
   struct Case {
     EconomyAction action;

@@ -491,7 +491,7 @@ struct SilentNetwork final : FacebookWrapperBase {
   TaskSource<> never;
 };
 
-TEST(SocialNetwork, HoldsNobodyUpWhenItIsSilent) {
+TEST(SocialNetwork, DoesNotDelayTheLoginIfItIsSilent) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold time = base::useClock(clock);
   const auto network = std::make_shared<SilentNetwork>();

@@ -33,7 +33,7 @@ struct Player : kit::OnlinePlayer {
   std::vector<std::string> heard;
 };
 
-TEST(Chat, LosesRepeatsAndMixesUpNothing) {
+TEST(Chat, DeliversEachMessageOnceAndInOrder) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // connections break on purpose
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   Player ada(backend, 20000000001, false), ben(backend, 20000000002, true);
@@ -91,7 +91,7 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
       << "players can only subscribe themselves";
 }
 
-TEST(Chat, AnswersWhateverAPlayerAsks) {
+TEST(Chat, AnswersEveryKindOfRequest) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   Player ada(backend, 20000000001, false), ben(backend, 20000000002, false);
   const auto good = [](const Player& player, const auto& task) { return player.wait(task).IsSuccessful(); };
@@ -103,6 +103,7 @@ TEST(Chat, AnswersWhateverAPlayerAsks) {
   EXPECT_TRUE(ada.wait(ofAda.Invite("club", {ben.pid})).SuccessValue().InviteSentPids.contains(ben.pid));
   EXPECT_EQ(ada.wait(ofAda.GetOutgoingPendingInvites()).SuccessValue().at(0).Receiver, ben.pid);
   EXPECT_EQ(ben.wait(ofBen.GetIncomingPendingInvites()).SuccessValue().at(0).Sender, ada.pid);
+  EXPECT_FALSE(good(ben, ofBen.Join({.ConversationId = "club"}))) << "the invitation must be accepted first";
   EXPECT_TRUE(good(ada, ofAda.CancelInvite("club", {ben.pid})));
   EXPECT_TRUE(good(ada, ofAda.Invite("club", {ben.pid})));
   EXPECT_TRUE(good(ben, ofBen.DeclineInvite("club")));
@@ -155,7 +156,7 @@ struct Told : ConversationNotifierCommon {
   using ConversationNotifierCommon::ProcessConversationCommand;
 };
 
-TEST(Chat, HearsARoomThatWasMadeAnew) {
+TEST(Chat, FollowsARoomThatWasCreatedAgain) {
   Told notifier;
   std::vector<int64_t> heard;
   const auto hearing = notifier.ChatMessageReceived.on(

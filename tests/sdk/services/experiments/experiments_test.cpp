@@ -11,7 +11,7 @@
 namespace sdk {
 namespace {
 
-TEST(Experiments, AreAssignedAndToldOf) {
+TEST(Experiments, AreAssignedAndReported) {
   const base::TempFolder folder;
   base::writeFile(folder.file("experiments.json"),
                   R"({"roads":{"variants":["A","B"],"variables":{"A":{"price":7},"B":{"price":8}}}})");

@@ -30,7 +30,7 @@ TEST(PlayerIds, LeadFromAccountsToPlayers) {
   EXPECT_EQ(known.SuccessValue().at(Snuid(friendId)).Qid, Qid(int64_t{20000000005}));
 }
 
-TEST(PlayerIds, SayWhyNobodyWasFound) {
+TEST(PlayerIds, SayWhyNoPlayerWasFound) {
   kit::WebServer server;
   kit::Connection line(server.url());
   line.login("mine", Pid(int64_t{20000000001}));

@@ -102,7 +102,7 @@ TEST_F(RealtimeClient, LeavesALineAloneThatIsOpenAgain) {
   EXPECT_TRUE(log.take().empty());
 }
 
-TEST_F(RealtimeClient, GivesEachWordToWhoItIsFor) {
+TEST_F(RealtimeClient, PassesEachMessageToItsHandler) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
   std::vector<std::string> heard;
   client.SetHandler("chat", [&](const std::string& text) {
@@ -159,7 +159,7 @@ struct HeldSocket final : TransportBase {
   bool disposed = false, afterItsEnd = false;
 };
 
-TEST(TransportTcp, ReadsNoFurtherWhenAMessageMadeSomebodyHangUp) {
+TEST(TransportTcp, StopsReadingOnceAMessageHasClosedTheConnection) {
   struct Factory final : TransportFactoryBase {
     std::shared_ptr<TransportBase> CreateTransport() override { return socket; }
     const std::shared_ptr<HeldSocket> socket = std::make_shared<HeldSocket>();

@@ -35,7 +35,7 @@ TEST(Simulation, BouncesByTheMeanOfBothAndNeverPushesWhatLeaves) {
   }
 }
 
-TEST(Simulation, MakesUpForALongFrameInTheNextOnes) {
+TEST(Simulation, CatchesUpAfterALongFrame) {
   Simulation sim;
   const Sphere& ball = addBall(sim, {0, 0, 0}, {60, 0, 0});
   sim.Update(1);

@@ -167,7 +167,7 @@ TEST_F(Purchases, AreGivenOnceWhereverTheGameIsKilled) {
   }
 }
 
-TEST_F(Purchases, OutlastEveryMoodOfTheStoreAndTheService) {
+TEST_F(Purchases, ArriveHoweverTheStoreAndTheServiceAnswer) {
   struct Mood {
     const char* name;
     Shop::Answers answers;
@@ -232,7 +232,7 @@ TEST_F(Purchases, CountOnlyWhenTheServiceFindsThemGenuine) {
 }
 
 // All players can read the number of a purchase in the save of its buyer.
-TEST_F(Purchases, BelongToNobodyOnceTheBuyersAccountIsDeleted) {
+TEST_F(Purchases, AreGoneOnceTheBuyersAccountIsDeleted) {
   const base::TempFolder folder;
   Ledger annas;
   Game game(*this, folder, "anna", anna_, annas);
@@ -260,7 +260,7 @@ TEST_F(Purchases, ShowTheStoresPricesAndKeepThem) {
 }
 
 // However a download ends, the next one comes after five minutes.
-TEST_F(Purchases, AreOfferedAnewAlsoAfterABrokenDownload) {
+TEST_F(Purchases, AreOfferedAgainAfterABrokenDownload) {
   struct Broken final : WebClientNoOp {
     int asked = 0;
     std::function<void()> end;
@@ -388,7 +388,7 @@ TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
 }
 
 // It sells through the payments service itself, which would refuse an unknown purchase.
-TEST_F(Purchases, OfAShopInABrowserAreJudgedAlready) {
+TEST_F(Purchases, OfABrowserShopNeedNoValidation) {
   const base::TempFolder folder;
   StandIn* page = nullptr;
   OptionalStores()["Qorvane.Payments.IAP.Impl.StripeStore"] = [&](const StoreNeeds& needs) {
@@ -408,7 +408,7 @@ TEST_F(Purchases, OfAShopInABrowserAreJudgedAlready) {
   EXPECT_EQ(page->Heard, (std::set<std::string>{"buy at its page", "finish"}));
 }
 
-TEST_F(Purchases, AreToldOfWithAReceiptAndWhileTheShopIsOpen) {
+TEST_F(Purchases, AreReportedOnlyWithAReceiptAndWhileTheShopIsOpen) {
   const base::TempFolder folder;
   base::makeFolder(folder.file("IAP"));
   base::writeFile(folder.file("IAP/SIMULATOR.json"), catalogue());
@@ -454,7 +454,7 @@ TEST_F(Purchases, AreToldOfWithAReceiptAndWhileTheShopIsOpen) {
 }
 
 // Anybody can make up a simulated purchase: it only counts where cheats are allowed.
-TEST_F(Purchases, OfTheSimulationStoreAreJudgedToo) {
+TEST_F(Purchases, OfTheSimulatedStoreAreValidated) {
   Settings.StoreOverride = Store::Simulator;
   backend::Backend cheating(backend::Options{.allowCheats = true}, backend::allServices());
   for (backend::Backend* backend : {&backend_, &cheating}) {
@@ -477,7 +477,7 @@ TEST_F(Purchases, OfTheSimulationStoreAreJudgedToo) {
   }
 }
 
-TEST_F(Purchases, WaitForWhoeverGrantsThem) {
+TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   backend::Backend backend(backend::Options{.allowCheats = true}, backend::allServices());
   backend.loop().call([&] { backend.tokens().allow("anna", anna_.ToString()); });
   const base::TempFolder folder;

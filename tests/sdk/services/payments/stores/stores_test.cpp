@@ -146,7 +146,7 @@ TEST_F(Stores, ListWhatHasAllItsParts) {
 }
 
 // The disk may be full just when the purchase has to be saved.
-TEST_F(Stores, LeaveNobodyWaitingWhenAnAnswerCannotBeUsed) {
+TEST_F(Stores, EndTheirTaskIfAnAnswerCannotBeUsed) {
   static constexpr StoreWords words{.Name = "broken_store", .Brand = "Broken"};
   struct Broken final : NativeStore {
     explicit Broken(StoreNeeds needs) : NativeStore(words, std::move(needs)) { callbackIds(); }
@@ -271,7 +271,7 @@ TEST_F(Stores, CountEachAnswerToTheEnd) {
   EXPECT_FALSE(last) << "the purchase is still undecided";
 }
 
-TEST_F(Stores, AppleToldOfAPurchase) {
+TEST_F(Stores, AppleReportsAPurchase) {
   struct Phone : IAppleStoreAdapter {
     base::OptText GetInflightPurchases() override { return R"({"status":true,"product_identifiers":["gems"]})"; }
   };
