@@ -84,6 +84,7 @@ struct base::Fields<game::UIRootViewModel> {
                                    prop<&T::MeetsPopultationThreshold>("MeetsPopultationThreshold"),
                                    prop<&T::GetCityScore>("GetCityScore"),
                                    prop<&T::GetNextTitleAt>("GetNextTitleAt"),
+                                   prop<&T::GetNextTitleIn>("GetNextTitleIn"),
                                    prop<&T::GetNextTitleKey>("GetNextTitleKey"),
                                    prop<&T::GetQuality>("GetQuality"),
                                    prop<&T::GetHoldPercent>("GetHoldPercent"),
@@ -136,13 +137,13 @@ void UIRootViewModel::onStarted() {
   listen(board.OnGameboardInitialized, [this] { cityChanged(); });
   listen(root_->ToolBox->ZonesChanged, [this] { RefreshZoneProperties(); });
   listen(board.Population.Changed, [this] {
-    for (const char* name :
-         {"GetPopulation", "MeetsPopultationThreshold", "PopulationMilestoneRatio", "PopulationString"})
+    for (const char* name : {"GetPopulation", "GetNextTitleIn", "MeetsPopultationThreshold", "PopulationMilestoneRatio",
+                             "PopulationString"})
       NotifyPropertyChanged(name);
   });
   listen(session->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed, [this] {
-    for (const char* name :
-         {"MeetsPopultationThreshold", "PopulationMilestoneRatio", "GetNextTitleAt", "GetNextTitleKey"})
+    for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio", "GetNextTitleAt",
+                             "GetNextTitleIn", "GetNextTitleKey"})
       NotifyPropertyChanged(name);
   });
   listen(board.CityScore.Changed, [this] { NotifyPropertyChanged("GetCityScore"); });
@@ -327,6 +328,7 @@ int32_t UIRootViewModel::GetNextTitleAt() const {
   const auto* next = milestones(root_).second;
   return next ? next->Population : 0;
 }
+int32_t UIRootViewModel::GetNextTitleIn() const { return std::max(GetNextTitleAt() - GetPopulation(), 0); }
 std::string UIRootViewModel::GetNextTitleKey() const {
   const auto* next = milestones(root_).second;
   return next ? next->CityTitleLocKey() : "";

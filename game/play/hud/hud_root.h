@@ -45,6 +45,7 @@ class UIRootViewModel final : public ViewModelBase {
   std::string PopulationString() const;
   float PopulationMilestoneRatio() const;
   int32_t GetNextTitleAt() const;  // its population; 0 after the last title
+  int32_t GetNextTitleIn() const;  // people missing
   std::string GetNextTitleKey() const;
   bool MeetsPopultationThreshold() const;
   int32_t GetCityScore() const;

@@ -449,6 +449,8 @@ TEST_F(Hud, TheNextTitleFollowsTheLastQuest) {
   for (int frame = 0; frame < 1200 && !next.active(); ++frame) city.stage.frame();
   ASSERT_TRUE(next.active());
   EXPECT_EQ(next.find("Card/Words")->get<engine::Label>()->text(), "Next title: Town");
+  const int32_t missing = 150 - city.root->GameboardModel->Population.Value();
+  EXPECT_EQ(next.find("Card/Way/Count")->get<engine::Label>()->text(), std::to_string(missing) + " to go");
 }
 
 TEST_F(Hud, APieceOfAHiddenPanelFollowsToo) {
