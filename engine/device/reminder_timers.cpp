@@ -89,11 +89,13 @@ bool ReminderTimers::Set(const std::vector<Reminders::Planned>& all) const try {
     base::replaceFile(base::joinPath(folder_, name + ".service"),
                       "[Unit]\nDescription=A reminder of the game\n\n[Service]\nType=oneshot\nExecStart=/usr/bin/env "
                       "notify-send -- " +
-                          asArgument(one.text("alertTitle")) + " " + asArgument(one.text("alertBody")) + "\n");
+                          asArgument(one.text("alertTitle")) + " " + asArgument(one.text("alertBody")) + "\n",
+                      base::Flush::Never);  // the game is closing, and a slow disk would hold it up
     // One that comes due while the machine is off is shown at the next login.
     base::replaceFile(base::joinPath(folder_, name + ".timer"),
                       "[Unit]\nDescription=A reminder of the game\n\n[Timer]\nOnCalendar=" + moment +
-                          " UTC\nPersistent=true\nAccuracySec=1s\n\n[Install]\nWantedBy=timers.target\n");
+                          " UTC\nPersistent=true\nAccuracySec=1s\n\n[Install]\nWantedBy=timers.target\n",
+                      base::Flush::Never);
     words.push_back(name + ".timer");
   }
   if (all.empty()) return true;

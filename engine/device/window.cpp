@@ -357,6 +357,8 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // it would ask the player first, as it does when the window closes
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else long sentences arrive in pieces
+  // Otherwise the library keeps the screen on, and the computer unlocked. Allowing it later does not help under X11.
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   const std::string noDisplay = options.title + " needs a screen: start it from your desktop.";
   const auto fail = [](const char* what) { throw base::BadOperation(std::string(what) + ": " + SDL_GetError()); };
   // The name by which task bars know the window; otherwise it would be that of the program's file.
@@ -387,7 +389,6 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   inner_->offscreen = options.offscreen;
   inner_->waits = !options.offscreen;
   inner_->makeContext();
-  SDL_EnableScreenSaver();  // the library keeps the screen on otherwise, and the computer unlocked
   SDL_StopTextInput();
   inner_->measure();
   pauseNotice = [inner = inner_.get()](bool paused) { inner->pause(paused); };
