@@ -1,6 +1,7 @@
 #include "engine/ui/canvas.h"
 
 #include <algorithm>
+#include <glm/geometric.hpp>
 #include <map>
 #include <tuple>
 
@@ -273,10 +274,12 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
 // ---- touching -----------------------------------------------------------------------------------------------------
 
 // How far beside the box the point is; empty if further than a finger reaches: 9 mm on a phone, which shows 800 units.
-static std::optional<float> beside(const Box& box, const glm::vec2& at) {
-  constexpr float kFinger = 107;
+static std::optional<float> beside(const Rect& rect, const glm::vec2& at) {
+  constexpr float kFinger = 107, kSmallest = 0.5f;  // smaller ones are just appearing
+  const float scale = std::max(glm::length(glm::vec3(rect.transform().matrix()[0])), kSmallest);
+  const Box box = rect.box();
   const glm::vec2 away = glm::max(glm::max(box.low - at, at - box.high), glm::vec2(0));
-  const glm::vec2 margin = glm::max((kFinger - box.size()) * 0.5f, glm::vec2(0));
+  const glm::vec2 margin = glm::max((kFinger / scale - box.size()) * 0.5f, glm::vec2(0));
   return away.x <= margin.x && away.y <= margin.y ? std::optional(std::max(away.x, away.y)) : std::nullopt;
 }
 
@@ -289,7 +292,7 @@ static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& scr
   if (shown && roles.graphic && roles.graphic->touchTarget) {
     const Rect& rect = roles.graphic->rect();
     const auto at = screenToRect(rect, screen);
-    const auto away = at ? beside(rect.box(), *at) : std::nullopt;
+    const auto away = at ? beside(rect, *at) : std::nullopt;
     if (away) found.push_back({&object, *away});
   }
   if (roles.mask) clip = cutBy(clip, object.getOrAdd<Rect>());

@@ -15,6 +15,14 @@ namespace engine {
 static base::PerRun<EventSystem> systems;
 EventSystem& EventSystem::current() { return *systems; }
 
+// Whether a small button is part of a larger one, such as the cross in the corner of a card that takes all touches.
+static bool liesOn(const SceneObject& small, const SceneObject& large) {
+  const Rect *on = small.get<Rect>(), *ground = large.get<Rect>();
+  if (!on || !ground) return false;
+  const auto corners = on->corners();
+  return ground->contains((corners[0] + corners[2]) * 0.5f);
+}
+
 void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) const {
   std::vector<Canvas*> canvases;
   Canvas::all().walk([&](Canvas& canvas) { canvases.push_back(&canvas); });
@@ -36,7 +44,8 @@ void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) co
       }
     }
   }
-  if (beside && (found.size() == top || !found[top].object->get<IClickHandler>()))
+  if (beside &&
+      (found.size() == top || !found[top].object->get<IClickHandler>() || liesOn(*beside->object, *found[top].object)))
     found.insert(found.begin() + static_cast<std::ptrdiff_t>(top), *beside);
   const auto first = static_cast<std::ptrdiff_t>(found.size());
   PickBox::all().walk([&](PickBox& box) {

@@ -110,6 +110,9 @@ TEST_F(Hits, ReachSmallButtonsWithinTheWidthOfAFinger) {
   EXPECT_EQ(at({30, 0}), "Pencil Panel") << "the nearer one";
   EXPECT_EQ(at({50, 0}), "Cross Panel");
   EXPECT_EQ(at({0, 45}), "Cover Panel") << "something else is on top there";
+  for (const char* button : {"Panel", "Cover"}) ui.find(button).add<Note>();
+  EXPECT_EQ(at({-50, 0}), "Pencil Panel") << "although the card below takes touches, too";
+  EXPECT_EQ(at({0, 45}), "Cover Panel") << "a neighbour keeps its own area";
 }
 
 TEST_F(Hits, WithoutADispatcherButtonsAndListsWorkAllTheSame) {
