@@ -109,7 +109,7 @@ class GameRun::Parts {
     const glm::ivec2 surface = window_.surfaceSize();
     device_.show(surface.x, surface.y);
     window_.waitForDisplay(graphicsQuality().waitsForDisplay);
-    window_.show();
+    if (!window_.show()) device_.lost();
   }
 
   bool leaving_ = false, drawn_ = true;

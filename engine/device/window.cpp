@@ -233,7 +233,7 @@ struct Window::Inner {
     input().post({.kind = InputEvent::Kind::Compose, .number = cursor, .text = text});
   }
 
-  // After a reset of the graphics chip, a context shows nothing any more. `gl::Device` uploads everything to a new one.
+  // Also after a reset of the graphics chip: the old context then shows nothing any more.
   void makeContext() {
     SDL_GLContext old = context;
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_RESET_NOTIFICATION, SDL_GL_CONTEXT_RESET_LOSE_CONTEXT);
@@ -244,7 +244,7 @@ struct Window::Inner {
     }
     if (!context)
       throw base::BadOperation(std::string("This machine does not support OpenGL ES 3.0: ") + SDL_GetError());
-    if (old) SDL_GL_DeleteContext(old);  // last, so that the new one differs from it
+    if (old) SDL_GL_DeleteContext(old);
     SDL_GL_SetSwapInterval(waits);
     graphicsStatus = nullptr;
     if (SDL_GL_ExtensionSupported("GL_KHR_robustness"))
@@ -435,9 +435,11 @@ void Window::setIcon(glm::ivec2 size, std::span<uint8_t> rgba) {
   SDL_FreeSurface(icon);
 }
 
-void Window::show() {
+bool Window::show() {
   SDL_GL_SwapWindow(inner_->window);
-  if (inner_->graphicsStatus && inner_->graphicsStatus() != 0) inner_->makeContext();
+  if (!inner_->graphicsStatus || inner_->graphicsStatus() == 0) return true;
+  inner_->makeContext();
+  return false;
 }
 
 void Window::typeAt(const std::optional<glm::vec4>& place) {

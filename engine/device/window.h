@@ -33,7 +33,8 @@ class Window {
   void poll();                // once a frame
   void wait(double seconds);  // while paused
   glm::ivec2 surfaceSize() const;
-  void show();  // what was drawn to the surface
+  // Shows what was drawn to the surface. False after a reset of the graphics chip: the new context is still empty.
+  bool show();
   void waitForDisplay(bool on);
   void setIcon(glm::ivec2 size, std::span<uint8_t> rgba);  // for task bars; rows from the top
 

@@ -1,6 +1,5 @@
 #include "engine/draw/gl/device.h"
 
-#include <EGL/egl.h>
 #include <GLES3/gl3.h>
 
 #include <algorithm>
@@ -110,7 +109,6 @@ struct Device::Inner {
   uint64_t shadowSum = 0;  // hash of what the shadow map shows
   Surface* screen = nullptr;
   DrawCost cost;
-  void* context = nullptr;
   bool formsApart = false;  // a separate program for each kind of flat rectangle
 
   void plan(const Frame& frame);
@@ -374,10 +372,6 @@ Device::~Device() {
 
 DrawCost Device::draw(const Frame& frame, int width, int height) {
   Inner& in = *inner_;
-  if (void* current = eglGetCurrentContext(); current != in.context) {
-    if (in.context) in.forget();
-    in.context = current;
-  }
   in.cost = {};
   in.store.nextFrame();
   in.plan(frame);

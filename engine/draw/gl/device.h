@@ -29,7 +29,7 @@ class Device {
   Image picture(const Texture& target);  // of a texture that a view drew into; empty when none did
 
   // Call when the context was lost with everything in it and a new one is current. Everything is uploaded again as
-  // needed. `draw` notices by itself when another context has replaced the old one.
+  // needed.
   void lost();
 
  private:

@@ -111,7 +111,8 @@ TEST_F(Drawing, AnotherSizeAndALostContextShowTheSamePicture) {
   const Image before = device.picture();
   device.draw(frame, 150, 200);
   EXPECT_EQ(device.picture().width, 150);
-  const Offscreen other;  // as after a phone took the surface away
+  const Offscreen other;  // as after a reset of the graphics chip
+  device.lost();
   device.draw(frame, 300, 400);
   EXPECT_EQ(device.picture().rgba, before.rgba);
 }
