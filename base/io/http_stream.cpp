@@ -17,7 +17,7 @@ constexpr size_t kAhead = 256 << 10;  // bytes buffered ahead of the reader
 
 HttpFailure failure(CURLcode code, const std::string& url) {
   const IoKind kind = code == CURLE_OPERATION_TIMEDOUT ? IoKind::TimedOut : IoKind::Closed;
-  return HttpFailure(kind, url + ": " + transportError(code));
+  return HttpFailure(kind, withoutSecret(url) + ": " + transportError(code));
 }
 
 // Keeps idle connections, so that the next request to the same host need not connect again.

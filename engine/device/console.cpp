@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "base/error/error.h"
+#include "base/io/local_address.h"
 #include "base/tasks/thread_queue.h"
 
 namespace engine {
@@ -16,14 +17,15 @@ void writeConsole(ConsoleKind kind, std::string_view text, std::string_view writ
   if (base::MainThread::exists() && !base::MainThread::isCurrent()) {
     throw base::BadOperation("Only the main thread may write to the console.");
   }
+  const std::string shown = base::withoutSecret(std::string(text));
   const bool quiet = kind == ConsoleKind::Log;
   std::FILE* const out = quiet ? stdout : stderr;
-  std::fprintf(out, "%.*s\n", static_cast<int>(text.size()), text.data());
+  std::fprintf(out, "%s\n", shown.c_str());
   std::fflush(out);  // else it would appear after later warnings, and never after a crash
   if (consoleWritten().empty()) return;
   std::string trace(writer);  // added by hand: inlined calls have no stack frame
   if (!quiet) trace += "\n" + base::currentStack(1);
-  consoleWritten().raise(std::string(text), trace, kind);
+  consoleWritten().raise(shown, trace, kind);
 }
 
 void writeConsole(std::exception_ptr error, std::string_view writer) {

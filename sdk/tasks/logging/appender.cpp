@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "base/error/error.h"
+#include "base/io/local_address.h"
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
 
@@ -17,7 +18,7 @@ void ConsoleAppender::WriteMessage(const LogMessage& line) {
   std::string text = base::format("{0:yyyy-MM-dd HH:mm:sszzz} [{1}] {2}: {3}", line.TimeOccurred, line.Name,
                                   levelText(line.Level), line.Message);
   if (line.Exception) text += "\n  Exception: " + fullText(line.Exception);
-  text += '\n';
+  text = base::withoutSecret(std::move(text)) + '\n';
   std::fwrite(text.data(), 1, text.size(), stdout);  // as one piece, so that lines of several threads do not mix
   if (line.Level >= LogLevel::Warn) std::fflush(stdout);
 }

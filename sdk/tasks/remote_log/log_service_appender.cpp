@@ -22,7 +22,8 @@ void flatten(const std::exception_ptr& error, std::vector<std::exception_ptr>& s
 }
 
 std::string shortTrace(const std::string& trace) {
-  return withoutSecrets(base::shortened(trace, LogServiceAppender::StackTraceMaxLength));
+  // In this order: half a secret would not be recognised.
+  return std::string(base::shortened(withoutSecrets(trace), LogServiceAppender::StackTraceMaxLength));
 }
 
 void describeError(const std::exception_ptr& error, LogEntry::Fields& entry) {

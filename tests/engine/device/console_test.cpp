@@ -12,7 +12,7 @@ namespace engine {
 namespace {
 
 // If both go into one file, the lines are in order, up to the last one before a crash.
-TEST(Console, KeepsTheOrderOfQuietAndLoudLines) {
+TEST(Console, KeepsTheOrderOfItsLinesAndTheSecretOfTheServices) {
   const base::TempFolder folder;
   const std::string path = folder.file("log");
   std::fflush(stdout);
@@ -22,12 +22,12 @@ TEST(Console, KeepsTheOrderOfQuietAndLoudLines) {
   dup2(file, 2);
   writeConsole(ConsoleKind::Log, "one", "Test");
   writeConsole(ConsoleKind::Warning, "two", "Test");
-  writeConsole(ConsoleKind::Log, "three", "Test");
+  writeConsole(ConsoleKind::Log, "http://127.0.0.1:4711/0123456789abcdef0123456789abcdef/a", "Test");
   const std::string text = base::readFile(path);
   dup2(out, 1);
   dup2(err, 2);
   for (const int used : {file, out, err}) close(used);
-  EXPECT_EQ(text, "one\ntwo\nthree\n");
+  EXPECT_EQ(text, "one\ntwo\nhttp://127.0.0.1:4711/***/a\n");
 }
 
 }  // namespace

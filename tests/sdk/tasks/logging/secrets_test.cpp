@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "base/error/error.h"
+#include "sdk/tasks/logging/appender.h"
+
 namespace sdk {
 namespace {
 
@@ -24,6 +27,16 @@ TEST(Secrets, AreLeftOut) {
       {"Unexpected token 'Number' at 5, error code: 7", "Unexpected token 'Number' at 5, error code: 7"},
   };
   for (const auto& c : cases) EXPECT_EQ(withoutSecrets(c.text), c.shown);
+}
+
+TEST(Secrets, OfTheServicesAddressAreNeverOnTheConsole) {
+  const std::string secret = "0123456789abcdef0123456789abcdef", address = "://127.0.0.1:4711/" + secret + "/tessel";
+  testing::internal::CaptureStdout();
+  ConsoleAppender().WriteMessage(LogLevel::Warn, "Line", "Disconnecting from ws" + address,
+                                 std::make_exception_ptr(base::Error("http" + address + ": no answer")));
+  const std::string shown = testing::internal::GetCapturedStdout();
+  EXPECT_NE(shown.find("no answer"), std::string::npos);
+  EXPECT_EQ(shown.find(secret), std::string::npos) << shown;
 }
 
 }  // namespace
