@@ -82,7 +82,7 @@ class Backend {
   // Deletes a player's data from every service. If the backend stops midway, the account still exists, so the player
   // can ask again.
   void forgetPlayer(const std::string& player);
-  void talk(HttpServer::TalkPtr handlers) { talk_ = std::move(handlers); }  // for services that are being made
+  void talk(HttpServer::TalkPtr handlers) { talk_ = std::move(handlers); }  // only in a service's constructor
   // Stores what a service received, for tests only; the newest is last.
   void keep(const std::string& service, const base::Value& record);
   Loop& loop() { return loop_; }

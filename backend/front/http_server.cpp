@@ -17,9 +17,8 @@
 #include <list>
 
 #include "backend/front/answers.h"
-#include "backend/front/plain_line.h"
 #include "backend/front/report.h"
-#include "backend/front/web_socket.h"
+#include "backend/front/talk.h"
 #include "base/data/compress.h"
 #include "base/io/quiet.h"
 #include "base/io/stream.h"
@@ -57,9 +56,9 @@ using Sessions = std::list<std::shared_ptr<Session>>;
 std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
 
 Request requestOf(const Parser::value_type& head) {
-  Request request{.method = text(head.method_string()), .target = text(head.target())};
+  Request request{.method = text(head.method_string()), .path = text(head.target())};
   for (const auto& field : head) request.headers.emplace_back(text(field.name_string()), text(field.value()));
-  request.path = request.target.substr(0, request.target.find('?'));
+  request.path.resize(std::min(request.path.find('?'), request.path.size()));
   request.path.erase(0, request.path.find_first_not_of('/'));
   return request;
 }
@@ -120,6 +119,15 @@ Doing<bool> send(Session& session, Reply reply, bool keep, bool withBody) {
   session.expectWithin(kFarewellSeconds);
   co_await discard(session);
   co_return false;
+}
+
+// The unpacked size, as the sender states it at the end of the packed bytes; 0 if they are not gzip.
+size_t statedSize(std::string_view gzip) {
+  size_t size = 0;
+  if (!gzip.starts_with("\x1f\x8b")) return size;
+  for (size_t i = 1; i <= std::min<size_t>(gzip.size(), 4); ++i)
+    size = size << 8 | static_cast<unsigned char>(gzip[gzip.size() - i]);
+  return size;
 }
 
 Reply faulted() {  // in a catch block
@@ -213,7 +221,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     std::optional<Reply> reply = co_await read(session, parser, request);
     const bool keep = !reply && parser.keep_alive() && !session.isGuest;
     if (!reply) {
-      reply = answerTo(request);
+      reply = answerTo(request, text(parser.get().target()));
       co_await prepare(session, *reply);
     }
     if (reply->talk) {
@@ -266,10 +274,10 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     return std::nullopt;
   }
 
-  Reply answerTo(Request& request) const {
+  Reply answerTo(Request& request, std::string_view target) const {
     try {
-      if (const size_t mark = request.target.find('?'); mark != std::string::npos) {
-        for (const auto& pair : base::split(std::string_view(request.target).substr(mark + 1), "&", true)) {
+      if (const size_t mark = target.find('?'); mark != std::string::npos) {
+        for (const auto& pair : base::split(target.substr(mark + 1), "&", true)) {
           const size_t equals = std::min(pair.find('='), pair.size());
           request.query.emplace_back(decodeUrl(pair.substr(0, equals), true),
                                      equals < pair.size() ? decodeUrl(pair.substr(equals + 1), true) : "");

@@ -24,7 +24,7 @@ class HttpServer {
   // is the first to be closed when there are too many.
   using Admit = std::function<bool(Request& head)>;
   // For connections that do not speak HTTP: their first byte is not a letter.
-  using TalkPtr = std::shared_ptr<const TcpHandlers>;
+  using TalkPtr = std::shared_ptr<const PeerHandlers>;
   HttpServer(Loop& loop, int port, Answer answer, HttpLimits limits = {}, Admit admit = {},
              TalkPtr talk = {});  // port 0: any free one; throws IoError
   ~HttpServer();

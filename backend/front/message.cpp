@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "base/data/compress.h"
-#include "base/text/number.h"
 #include "base/text/text.h"
 
 namespace backend {
@@ -34,14 +32,6 @@ std::optional<size_t> number(std::string_view text) {
 
 std::string_view Request::header(std::string_view name) const { return find(headers, name); }
 std::string_view Request::queried(std::string_view name) const { return find(query, name); }
-
-size_t statedSize(std::string_view gzip) {
-  size_t size = 0;
-  if (!gzip.starts_with("\x1f\x8b")) return size;
-  for (size_t i = 1; i <= std::min<size_t>(gzip.size(), 4); ++i)
-    size = size << 8 | static_cast<unsigned char>(gzip[gzip.size() - i]);
-  return size;
-}
 
 std::string decodeUrl(std::string_view text, bool plusIsBlank) {
   std::string out;

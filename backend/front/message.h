@@ -13,8 +13,7 @@ namespace backend {
 
 struct Request {
   std::string method;
-  std::string path;         // as sent, without slash in front and without query
-  std::string target;       // as sent
+  std::string path;         // without the secret, the slash in front and the query; otherwise as sent
   base::HttpHeaders query;  // decoded
   base::HttpHeaders headers;
   std::string body;  // unpacked
@@ -45,7 +44,7 @@ struct Reply {
   base::HttpHeaders headers;
   Delivery delivery;
   // Accepts a web socket: these handlers get its messages.
-  std::shared_ptr<const TcpHandlers> talk;
+  std::shared_ptr<const PeerHandlers> talk;
   std::optional<FilePart> file;  // sent instead of `body`
 
   size_t size() const { return file ? file->size : body.size(); }
@@ -53,9 +52,6 @@ struct Reply {
 
 // Applies a "Range: bytes=N-M" header: returns those bytes with status 206, or the whole reply without such a header.
 Reply ranged(Reply whole, const Request& request);
-
-// The unpacked size, as the sender states it at the end of the packed bytes; 0 if they are not gzip.
-size_t statedSize(std::string_view gzip);
 
 std::string decodeUrl(std::string_view text, bool plusIsBlank = false);
 

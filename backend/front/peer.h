@@ -22,7 +22,7 @@ class Peer {
   virtual bool open() const = 0;
 };
 
-struct TcpHandlers {
+struct PeerHandlers {
   std::function<void(const std::shared_ptr<Peer>&)> connected;
   std::function<void(const std::shared_ptr<Peer>&, std::string_view bytes)> received;
   std::function<void(const std::shared_ptr<Peer>&)> gone;

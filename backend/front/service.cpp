@@ -14,13 +14,6 @@ bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
   // Each request is compared with more than a hundred patterns. Most of them begin differently.
   const std::string_view begin = pattern.substr(0, pattern.find('{'));
   if (!path.starts_with(begin) && path.find('%') == std::string_view::npos) return false;
-  if (pattern.starts_with("{*}/")) {  // any beginning, but as short as will do
-    for (size_t at = 0; at != std::string_view::npos; at = path.find('/', at + 1)) {
-      const std::string_view rest = path.substr(at == 0 ? 0 : at + 1);
-      if (fits(pattern.substr(4), rest, nullptr)) return fits(pattern.substr(4), rest, parts);
-    }
-    return false;
-  }
   while (!pattern.empty()) {
     const size_t end = std::min(pattern.find('/'), pattern.size());
     const std::string_view wanted = pattern.substr(0, end);

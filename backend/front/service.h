@@ -10,9 +10,9 @@
 //   };
 //   std::unique_ptr<Service> makeTracking(Backend& backend) { return std::make_unique<Tracking>(backend); }
 //
-// and one line in the table of backend/services/table.cpp. "{*}/manifest.zip" allows any prefix; "{rest}" matches
-// everything that follows; only "{names}" may be empty. A Refusal thrown by a handler is its response; a bad field in
-// the request (any other base::Error of reading) is a 400, and everything else a 503 with the cause on the console.
+// and one line in the table of backend/services/table.cpp. "{rest}" matches everything that follows; only "{names}" may
+// be empty. A Refusal thrown by a handler is its response; a bad field in the request (any other base::Error of
+// reading) is a 400, and everything else a 503 with the cause on the console.
 //
 // `call.player()` is the calling player, identified by the token, never by an id in path or body.
 #pragma once

@@ -15,7 +15,7 @@ namespace {
 constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; }
 
 constexpr size_t kLongestLine = 4 << 10;
-constexpr size_t kMostStrangers = 200;  // connections without a login
+constexpr size_t kMostStrangers = 200;  // connections without the secret and without a login
 constexpr TimeSpan kToLogIn = seconds(10), kSilence = seconds(60);
 // A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
 constexpr TimeSpan kInDoubt = seconds(30);
@@ -35,9 +35,10 @@ std::string tokenIn(std::string_view access) { return std::string(access.substr(
 }  // namespace
 
 Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
-  const auto talk = std::make_shared<const TcpHandlers>(handlers());
-  backend.talk(talk);
-  on("GET", "tessel", [talk](const Call&) { return Reply{.talk = talk}; });  // for browsers
+  backend.talk(std::make_shared<const PeerHandlers>(handlers(false)));
+  on("GET", "tessel", [talk = std::make_shared<const PeerHandlers>(handlers(true))](const Call&) {
+    return Reply{.talk = talk};  // a web socket
+  });
   // Only the app itself may push, and it does so in this process.
   for (const char* path : {"tessel/publish-to-app", "tessel/sendSorrelMessage"}) {
     on("POST", path, [](const Call& call) {
@@ -54,10 +55,10 @@ Realtime::~Realtime() {
 }
 
 // Connections may briefly outlive this service.
-TcpHandlers Realtime::handlers() {
+PeerHandlers Realtime::handlers(bool knowSecret) {
   const std::weak_ptr<bool> alive = alive_;
-  return {[this, alive](const auto& peer) {
-            if (!alive.expired()) connected(peer);
+  return {[this, alive, knowSecret](const auto& peer) {
+            if (!alive.expired()) connected(peer, knowSecret);
           },
           [this, alive](const auto& peer, std::string_view bytes) {
             if (!alive.expired()) received(peer, bytes);
@@ -83,14 +84,14 @@ bool Realtime::setFault(const std::string& name, const Value& detail) {
 
 // ---- connections ----------------------------------------------------------------------------------------------------
 
-void Realtime::connected(const std::shared_ptr<Peer>& peer) {
+void Realtime::connected(const std::shared_ptr<Peer>& peer, bool knowsSecret) {
   const TimeSpan now = base::steadyNow();
-  lines_[peer] = {.since = now, .heard = now};
+  lines_[peer] = {.knowsSecret = knowsSecret, .since = now, .heard = now};
   size_t strangers = 0;
   std::shared_ptr<Peer> oldest;
   TimeSpan since = now;
   for (const auto& [other, line] : lines_) {
-    if (!line.player.empty()) continue;
+    if (line.knowsSecret || !line.player.empty()) continue;
     ++strangers;
     if (line.since < since) oldest = other, since = line.since;
   }

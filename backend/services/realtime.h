@@ -33,6 +33,7 @@ class Realtime : public Service {
   struct Line {
     std::string rest;  // received text without its line end yet
     std::string token, player;
+    bool knowsSecret = false;
     base::TimeSpan since, heard;
   };
   struct Told {
@@ -45,9 +46,9 @@ class Realtime : public Service {
   };
   using Lines = std::map<std::shared_ptr<Peer>, Line>;
 
-  TcpHandlers handlers();
+  PeerHandlers handlers(bool knowSecret);
   void leave(const std::shared_ptr<Peer>& peer, const std::string& player);
-  void connected(const std::shared_ptr<Peer>& peer);
+  void connected(const std::shared_ptr<Peer>& peer, bool knowsSecret);
   void received(const std::shared_ptr<Peer>& peer, std::string_view bytes);
   void gone(const std::shared_ptr<Peer>& peer);
   void answer(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text);

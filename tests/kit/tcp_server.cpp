@@ -3,7 +3,7 @@
 #include <boost/asio/ip/tcp.hpp>
 #include <set>
 
-#include "backend/front/plain_line.h"
+#include "backend/front/talk.h"
 #include "base/error/error.h"
 
 namespace kit {
@@ -13,9 +13,9 @@ using Code = boost::system::error_code;
 using PeerPtr = std::shared_ptr<backend::Peer>;
 
 struct TcpServer::State : std::enable_shared_from_this<State> {
-  State(backend::Loop& loop, backend::TcpHandlers own) : handlers(std::move(own)), acceptor(loop.sockets()) {}
+  State(backend::Loop& loop, backend::PeerHandlers own) : handlers(std::move(own)), acceptor(loop.sockets()) {}
 
-  backend::TcpHandlers handlers;
+  backend::PeerHandlers handlers;
   tcp::acceptor acceptor;
   int port = 0;
   std::set<PeerPtr> lines;
@@ -30,24 +30,24 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
     accept();
   }
   // The handlers don't keep this alive.
-  std::shared_ptr<const backend::TcpHandlers> watched() {
+  std::shared_ptr<const backend::PeerHandlers> watched() {
     const auto told = [weak = weak_from_this()](auto what) {
       return [weak, what](const PeerPtr& peer, const auto&... bytes) {
         if (const auto self = weak.lock()) what(*self, peer, bytes...);
       };
     };
-    return std::make_shared<const backend::TcpHandlers>(
-        backend::TcpHandlers{told([](State& self, const PeerPtr& peer) {
-                               self.lines.insert(peer);
-                               if (self.handlers.connected) self.handlers.connected(peer);
-                             }),
-                             told([](State& self, const PeerPtr& peer, std::string_view bytes) {
-                               if (self.handlers.received) self.handlers.received(peer, bytes);
-                             }),
-                             told([](State& self, const PeerPtr& peer) {
-                               self.lines.erase(peer);
-                               if (self.handlers.gone) self.handlers.gone(peer);
-                             })});
+    return std::make_shared<const backend::PeerHandlers>(
+        backend::PeerHandlers{told([](State& self, const PeerPtr& peer) {
+                                self.lines.insert(peer);
+                                if (self.handlers.connected) self.handlers.connected(peer);
+                              }),
+                              told([](State& self, const PeerPtr& peer, std::string_view bytes) {
+                                if (self.handlers.received) self.handlers.received(peer, bytes);
+                              }),
+                              told([](State& self, const PeerPtr& peer) {
+                                self.lines.erase(peer);
+                                if (self.handlers.gone) self.handlers.gone(peer);
+                              })});
   }
   void accept() {
     acceptor.async_accept([self = shared_from_this()](Code code, tcp::socket socket) {
@@ -64,7 +64,7 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
   }
 };
 
-TcpServer::TcpServer(backend::Loop& loop, int port, backend::TcpHandlers handlers)
+TcpServer::TcpServer(backend::Loop& loop, int port, backend::PeerHandlers handlers)
     : loop_(loop), state_(std::make_shared<State>(loop, std::move(handlers))) {
   loop_.call([&] {
     try {

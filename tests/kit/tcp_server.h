@@ -8,8 +8,8 @@ namespace kit {
 
 class TcpServer {
  public:
-  TcpServer(backend::Loop& loop, int port, backend::TcpHandlers handlers);  // port 0: any free one; throws IoError
-  ~TcpServer();                                                             // closes all connections
+  TcpServer(backend::Loop& loop, int port, backend::PeerHandlers handlers);  // port 0: any free one; throws IoError
+  ~TcpServer();                                                              // closes all connections
   int port() const;
 
  private:

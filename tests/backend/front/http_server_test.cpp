@@ -130,13 +130,13 @@ TEST(WebSockets, HangUpOnFramesThatLie) {
   Loop loop;
   std::string heard;
   const auto handlers =
-      std::make_shared<const TcpHandlers>(TcpHandlers{.connected = [](const auto&) {},
-                                                      .received =
-                                                          [&](const auto& peer, std::string_view line) {
-                                                            heard += line;
-                                                            peer->close();
-                                                          },
-                                                      .gone = [](const auto&) {}});
+      std::make_shared<const PeerHandlers>(PeerHandlers{.connected = [](const auto&) {},
+                                                        .received =
+                                                            [&](const auto& peer, std::string_view line) {
+                                                              heard += line;
+                                                              peer->close();
+                                                            },
+                                                        .gone = [](const auto&) {}});
   HttpServer server(loop, 0, [&](const Request&) { return Reply{.talk = handlers}; });
   const std::string unmasked(4, '\0'), half = "\xfe" + std::string("\x9c\x40", 2) + unmasked + std::string(40'000, 'x');
   const struct {

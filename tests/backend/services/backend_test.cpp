@@ -120,7 +120,7 @@ class Blobs : public Service {
     on("GET", "app/{app}/blob/{name}",
        [](const Call& call) { return envelope(call.player() + std::string(call["name"])); });
     on("GET", "fault", [this](const Call&) { return plain(fault_); });
-    on("GET", "{*}/manifest.zip", [](const Call&) -> Reply { throw Refusal(envelopeError(404, 1, "a.b", "gone")); });
+    on("GET", "{rest}", [](const Call&) -> Reply { throw Refusal(envelopeError(404, 1, "a.b", "gone")); });
   }
   bool setFault(const std::string& name, const base::Value&) override {
     if (name != "accountNotFound") return false;

@@ -54,6 +54,12 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
     lines.back()->say(session(player));
     ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:" + player);
   }
+  // It came with the secret, but has not sent its login yet.
+  kit::Stranger webSocket(backend.address().port,
+                          "GET /" + backend.address().secret +
+                              "/tessel HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+                              "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
+  ASSERT_TRUE(webSocket.hearSome().starts_with("HTTP/1.1 101"));
   for (int i = 0; i < 300; ++i) {
     clock->advance(0.001);
     strangers.push_back(std::make_unique<Line>(backend.address().port));
@@ -61,6 +67,7 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
     ASSERT_TRUE(strangers.back()->hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
   }
   EXPECT_EQ(strangers.front()->hear(), "") << "connections that never log in are closed first";
+  EXPECT_FALSE(webSocket.isCutOff());
   lines[0]->say("5 ping\r\n");
   EXPECT_EQ(lines[0]->hear(), "pong");
   backend.loop().call([&] { realtime.push(players, "news", "hello\xC3"); });

@@ -30,7 +30,7 @@ TEST(TcpTransport, AnswersEverythingWithAResult) {
   backend::Loop loop;
   std::string received;
   std::optional<kit::TcpServer> server;
-  server.emplace(loop, 0, backend::TcpHandlers{.received = [&](const auto& peer, std::string_view bytes) {
+  server.emplace(loop, 0, backend::PeerHandlers{.received = [&](const auto& peer, std::string_view bytes) {
                    received += bytes;
                    peer->send("pong");
                    peer->close();

@@ -47,7 +47,7 @@ TEST_F(Status, ChecksByItselfAgainAndAgain) {
   backend::Loop loop;
   int connections = 0;
   std::optional<kit::TcpServer> server;
-  server.emplace(loop, 0, backend::TcpHandlers{.connected = [&](const auto&) { ++connections; }});
+  server.emplace(loop, 0, backend::PeerHandlers{.connected = [&](const auto&) { ++connections; }});
   const int port = server->port();
   const auto lookup = [](const std::string& host) {
     EXPECT_EQ(host, "services");
@@ -69,7 +69,7 @@ TEST_F(Status, ChecksByItselfAgainAndAgain) {
 
   // Stopped and started within the pause: only one round continues.
   status.StopPeriodicCheck();
-  server.emplace(loop, port, backend::TcpHandlers{});
+  server.emplace(loop, port, backend::PeerHandlers{});
   status.StartPeriodicCheck();
   until([&] { return status.IsOnline(); });
   take();

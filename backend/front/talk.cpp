@@ -1,0 +1,151 @@
+#include "backend/front/talk.h"
+
+#include <array>
+#include <boost/asio/post.hpp>
+#include <boost/asio/write.hpp>
+#include <deque>
+
+namespace backend {
+
+namespace asio = boost::asio;
+using asio::ip::tcp;
+using Stream = base::WebSocketStream;
+using Code = boost::system::error_code;
+
+namespace {
+
+// Queues what is sent; closes the connection if the other side does not read.
+class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> {
+ public:
+  void send(Text text) final {
+    if (!open() || closing_) return;
+    unsent_ += text->size();
+    out_.push_back(std::move(text));
+    if (unsent_ > kMostUnsent) {
+      // Closed later, as the caller is still using the connection.
+      closing_ = true;
+      asio::post(executor_, [self = shared_from_this()] { self->end(); });
+    } else if (out_.size() == 1) {
+      write(*out_.front());
+    }
+  }
+  void close() override {
+    closing_ = true;
+    if (out_.empty()) end();
+  }
+  void cut() override { end(); }
+
+ protected:
+  using Handlers = std::shared_ptr<const PeerHandlers>;
+  QueuedPeer(tcp::socket::executor_type executor, Handlers handlers)
+      : handlers_(std::move(handlers)), executor_(std::move(executor)) {}
+
+  virtual void write(const std::string& text) = 0;  // must call `written` when done; `text` stays valid until then
+  virtual void end() = 0;
+  void written(bool failed) {
+    unsent_ -= out_.front()->size();
+    out_.pop_front();
+    if (failed || (out_.empty() && closing_)) return end();
+    if (!out_.empty()) write(*out_.front());
+  }
+
+  const Handlers handlers_;
+
+ private:
+  static constexpr size_t kMostUnsent = 256u << 10;  // bytes
+
+  const tcp::socket::executor_type executor_;
+  std::deque<Text> out_;
+  size_t unsent_ = 0;
+  bool closing_ = false;
+};
+
+class PlainTalker : public QueuedPeer {
+ public:
+  PlainTalker(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers)
+      : QueuedPeer(socket.get_executor(), std::move(handlers)), socket_(std::move(socket)) {}
+
+  void begin(std::string_view begin) {
+    handlers_->connected(shared_from_this());
+    if (!begin.empty()) handlers_->received(shared_from_this(), begin);
+    read();
+  }
+  bool open() const override { return socket_.is_open(); }
+
+ private:
+  void read() {
+    socket_.async_read_some(asio::buffer(in_), [self = self()](Code code, size_t count) {
+      if (code) return self->end();
+      self->handlers_->received(self, {self->in_.data(), count});
+      self->read();
+    });
+  }
+  std::shared_ptr<PlainTalker> self() { return std::static_pointer_cast<PlainTalker>(shared_from_this()); }
+  void write(const std::string& text) override {
+    asio::async_write(socket_, asio::buffer(text), [self = self()](Code code, size_t) { self->written(!!code); });
+  }
+  void end() override {
+    if (!open()) return;
+    Code ignored;
+    socket_.shutdown(tcp::socket::shutdown_both, ignored);
+    socket_.close(ignored);
+    handlers_->gone(shared_from_this());
+  }
+
+  tcp::socket socket_;
+  std::array<char, 2048> in_;
+};
+
+constexpr size_t kMostMessage = 4 << 10;
+
+class WebSocketTalker : public QueuedPeer {
+ public:
+  WebSocketTalker(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers)
+      : QueuedPeer(socket.get_executor(), std::move(handlers)), stream_(std::move(socket), kMostMessage) {}
+
+  void begin(const std::shared_ptr<const Stream::Request>& request) {
+    stream_.accept(request, [self = self()](const Stream::Code& code) {
+      if (code) return;
+      self->open_ = true;
+      self->handlers_->connected(self);
+      self->read();
+    });
+  }
+  bool open() const override { return open_; }
+
+ private:
+  std::shared_ptr<WebSocketTalker> self() { return std::static_pointer_cast<WebSocketTalker>(shared_from_this()); }
+  void read() {
+    stream_.read([self = self()](const Stream::Code& code, const std::string& line, bool) {
+      if (code) return self->end();
+      if (self->open_) self->handlers_->received(self, line + "\n");
+      self->read();
+    });
+  }
+  void write(const std::string& text) override {
+    // Each message is a line, without its line end.
+    const std::string_view line(text.data(), text.size() - text.ends_with('\n'));
+    stream_.write(line, false, [self = self()](const Stream::Code& code) { self->written(!!code); });
+  }
+  void end() override {
+    if (!std::exchange(open_, false)) return;
+    stream_.cut();
+    handlers_->gone(shared_from_this());
+  }
+
+  Stream stream_;
+  bool open_ = false;
+};
+
+}  // namespace
+
+void talkOverTcp(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers, std::string_view begin) {
+  std::make_shared<PlainTalker>(std::move(socket), std::move(handlers))->begin(begin);
+}
+
+void talkOverWebSocket(tcp::socket socket, Stream::Request request, std::shared_ptr<const PeerHandlers> handlers) {
+  std::make_shared<WebSocketTalker>(std::move(socket), std::move(handlers))
+      ->begin(std::make_shared<const Stream::Request>(std::move(request)));
+}
+
+}  // namespace backend
