@@ -227,14 +227,16 @@ static bool isInSight(const SceneObject& object) {
 void GameboardViewCity::RealizeChanges(bool) {
   // One sound for all construction started in this frame, when it has landed.
   if (startedConstruction_ && !startedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
-  // Later, the work is heard every few seconds while a site is in sight.
-  constexpr float kLeast = 2, kMost = 3;
-  constexpr double kNearlyDone = 0.5;
+  // Later, the work is heard every few seconds while a site is in sight. Sites that take a day are heard only near the
+  // end: hammering without a pause would tire the player.
+  constexpr float kLeast = 3, kMost = 6;
+  constexpr double kNearlyDone = 0.5, kHeard = 90;  // seconds before it is done
   static base::PerRun<double> nextWork;
   const double now = engine::frameTime().now;
   const auto isAtWork = [this](int32_t tile) {
     const Data* shown = find(TileCoordinates(tile));
-    return shown && shown->go && secondsLeft(*shown->data) > kNearlyDone && isInSight(*shown->go);
+    const double left = shown && shown->go ? secondsLeft(*shown->data) : 0;
+    return left > kNearlyDone && left < kHeard && isInSight(*shown->go);
   };
   if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(sites_, isAtWork))) {
     if (!startedConstruction_) RaiseAudio("ConstructionWork");

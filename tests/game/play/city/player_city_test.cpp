@@ -30,6 +30,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/screens/attention.h"
@@ -177,6 +178,24 @@ TEST_F(Play, ABuildingIsHeardUnlessItGivesItsCoins) {
     if (GameController* look = ToDoList::Instance().Controller()) look->OnBackButton();
     stage.frames(90);
   }
+}
+
+TEST_F(Play, HammersAreHeardOnlyAtSitesThatAreSoonDone) {
+  int heard = 0;
+  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard += sound.id == "ConstructionWork"; });
+  const auto heardAt = [&](int32_t x, int secondsToGo) {
+    const auto site = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
+    site->ConstructionTime = base::offsetNow().plusSeconds(secondsToGo);
+    root->TransactionProcessor
+        ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
+                                                   std::vector<ModifyCityAction>{{x, 0, site}}))
+        .value();
+    heard = 0;
+    stage.frames(200, 0.1);
+    return heard;
+  };
+  EXPECT_EQ(heardAt(-5, 72000), 0);
+  EXPECT_GE(heardAt(-4, 60), 3);
 }
 
 TEST_F(Play, LookingAroundIsTheGiftOfTheFirstQuest) {
