@@ -19,8 +19,7 @@ EventSystem& EventSystem::current() { return *systems; }
 static bool liesOn(const SceneObject& small, const SceneObject& large) {
   const Rect *on = small.get<Rect>(), *ground = large.get<Rect>();
   if (!on || !ground) return false;
-  const auto corners = on->corners();
-  return ground->contains((corners[0] + corners[2]) * 0.5f);
+  return std::ranges::all_of(on->corners(), [&](const glm::vec3& corner) { return ground->contains(corner); });
 }
 
 void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) const {

@@ -102,8 +102,9 @@ TEST_F(Hits, ReachSmallButtonsWithinTheWidthOfAFinger) {
   ui.show(R"({"name": "Panel", "Rect": {"size": [600, 600]}, "NonDrawingGraphic": {}, "children": [
     {"name": "Pencil", "Rect": {"size": [40, 40]}, "NonDrawingGraphic": {}},
     {"name": "Cross", "Rect": {"place": [80, 0], "size": [40, 40]}, "NonDrawingGraphic": {}},
-    {"name": "Cover", "Rect": {"place": [0, 90], "size": [200, 100]}, "NonDrawingGraphic": {}}]})");
-  for (const char* button : {"Pencil", "Cross"}) ui.find(button).add<Note>();
+    {"name": "Cover", "Rect": {"place": [0, 90], "size": [200, 100]}, "NonDrawingGraphic": {}},
+    {"name": "Bubble", "Rect": {"place": [95, 90], "size": [40, 40]}, "NonDrawingGraphic": {}}]})");
+  for (const char* button : {"Pencil", "Cross", "Bubble"}) ui.find(button).add<Note>();
   ui.frame();
   EXPECT_EQ(at({-50, 0}), "Pencil Panel");
   EXPECT_EQ(at({-60, 0}), "Panel") << "too far";
@@ -113,6 +114,7 @@ TEST_F(Hits, ReachSmallButtonsWithinTheWidthOfAFinger) {
   for (const char* button : {"Panel", "Cover"}) ui.find(button).add<Note>();
   EXPECT_EQ(at({-50, 0}), "Pencil Panel") << "although the card below takes touches, too";
   EXPECT_EQ(at({0, 45}), "Cover Panel") << "a neighbour keeps its own area";
+  EXPECT_EQ(at({60, 90}), "Cover Panel") << "also what is left of it beside a bubble";
 }
 
 TEST_F(Hits, WithoutADispatcherButtonsAndListsWorkAllTheSame) {
