@@ -188,6 +188,9 @@ SocialSystems::~SocialSystems() {
 base::Task<> SocialSystems::tellScore() {
   constexpr double kAgain = 15;  // seconds
   if (std::exchange(telling_, true)) co_return;
+  const base::Hold told([this, alive = life_.ref()] {
+    if (alive) telling_ = false;
+  });
   while (const int32_t untold = kUntoldScores.Value()) {
     const auto sending = sendScore();
     if (co_await base::within(life_, sending)) {
@@ -197,7 +200,6 @@ base::Task<> SocialSystems::tellScore() {
       co_await base::within(life_, resting);
     }
   }
-  telling_ = false;
 }
 
 base::Task<bool> SocialSystems::sendScore() {

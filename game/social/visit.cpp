@@ -35,6 +35,7 @@
 #include "game/ui/motion/arrival.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/offline.h"
+#include "game/ui/screens/simple_dialog.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/gameboard_view_empty.h"
@@ -153,8 +154,14 @@ void VisitController::giveUp(bool isGone) {
   const std::string& game = minigameId_;
   // The game that was begun there ends, and pays what was won.
   if (isGone && forcePlay_ && !isFinished())
-    ShowMinigameWinnings("0", game, [game] { MinigameSystem::Instance().MinigamePlayed(game); });
-  if (!isGone && isAsked_) ShowOfflineUnless(!root_.ClientPackages->IsCutOff());
+    return ShowMinigameWinnings("0", game, [game] { MinigameSystem::Instance().MinigamePlayed(game); });
+  if (!isAsked_ || ShowOfflineUnless(!root_.ClientPackages->IsCutOff())) return;
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "Visit_Failed_Title",
+              .BodyKey = "Visit_Failed_Text",
+              .Buttons = {{"Dialogs", "Okay"}},
+              .BackButton = 0,
+              .AfterLessons = true});
 }
 
 // A phone opens with its own save, and a newer one may arrive only on the way.

@@ -262,12 +262,14 @@ class CollectOfflineDialogController final : public CollectDialogController {
   }
 
  private:
-  // A visit may have begun, or the earnings may have been collected, while this was queued.
+  // A visit may have begun, or the earnings may have been collected, while this was queued. A sync that takes the
+  // server's save finds old earnings again, until it has repeated what the player has done since.
   bool waits() const {
     const GameboardModel& board = *root_.GameboardModel;
-    return board.OfflineEarningsWait() && !board.visiting() &&
-           CollectBank::AnythingToCollect(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, *board.City(),
-                                          base::offsetNow());
+    if (!board.OfflineEarningsWait() || board.visiting()) return false;
+    const base::OffsetDate now = base::offsetNow();
+    return now - board.City()->LastBankTime.Value() > GameboardModel::OfflineCollectMinimumDuration &&
+           CollectBank::AnythingToCollect(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, *board.City(), now);
   }
   static void book(const ModelRoot& root, const std::string& city) {
     sdk::LogExceptions(root.GameboardModel->CollectBankAction(city, base::offsetNow()));

@@ -382,6 +382,8 @@ TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
   });
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return !root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"); });
+  ShowVisit(kGone, "0", "");
+  game.run([&] { return top() == "GenericDialog"; });  // says that nobody can go there
   game.end();
 }
 

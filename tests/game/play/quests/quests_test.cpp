@@ -29,6 +29,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/show.h"
 #include "game/play/hud/wishes.h"
 #include "game/play/inspect/show.h"
 #include "game/play/merge/show.h"
@@ -1468,6 +1469,25 @@ TEST_F(Quests, YesterdaysPrizesFollowTheNightsChest) {
   board.CollectBankAction(board.CityId.Value(), base::offsetNow()).value();
   for (int frame = 0; frame < 400 && story.Day.SecondsLeft() < 0; ++frame) hurry();
   EXPECT_GT(story.Day.SecondsLeft(), 0);
+}
+
+// A sync takes the server's save, which knows nothing of the last chest, and then repeats what the player has done
+// since.
+TEST_F(Quests, ASyncBringsNoSecondChest) {
+  GameboardModel& board = *city.root->GameboardModel;
+  const auto bankedBefore = [&](int seconds) {
+    board.City()->LastBankTime.SetValue(base::offsetNow().plusSeconds(-seconds));
+  };
+  const base::Subscription asks = board.OfflineEarningsFound.on([&](const std::string& id) {
+    bankedBefore(5);
+    ShowOfflineEarnings(id);
+  });
+  save.Flags.Set("offlinecollect", 1);
+  board.City()->AverageCurrencyPerHour.Set("Rep", 36000);
+  bankedBefore(9 * 3600);
+  changed();
+  board.BankGoldOffline();
+  EXPECT_TRUE(until([&] { return !board.OfflineEarningsWait(); }));
 }
 
 TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
