@@ -134,6 +134,7 @@ void QuestHelper::MergeZone(PlayerBlob& blob, Db db, int32_t numResults, std::st
 }
 
 bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& quest) {
+  if (blob.QuestProgress.Value() >= quest.goalAmount) return true;  // a new release has lowered the goal
   if (quest.goalType == QuestGoalType::CITY_SCORE)
     return DailyTaskHelper::CalculateCityScore(db, blob) >= quest.goalAmount;
   const auto* wanted =
@@ -157,7 +158,12 @@ bool QuestHelper::AsksForPoints(const ProtoQuest& quest) {
 
 void QuestHelper::CityScore(PlayerBlob& blob, Db db, Quest quest) {
   if (!quest) quest = GetQuest(blob, db);
-  if (quest && IsReached(blob, db, *quest)) AddProgress(blob, db, quest->goalAmount, quest);
+  if (!quest || !IsReached(blob, db, *quest)) return;
+  const auto* gift =
+      db.GetDataByTypeAndId<ProtoBuilding>(quest->goalType == QuestGoalType::BUILD ? quest->goalTileId : "");
+  // The previous quest did not bring this gift before a new release.
+  if (gift && !gift->ZoneData && blob.Storage.Items().valueOr(gift->id, 0) == 0) add(blob.Storage, gift->id, 1);
+  AddProgress(blob, db, quest->goalAmount, quest);
 }
 
 void QuestHelper::CompleteProject(PlayerBlob& blob, Db db, Quest quest) {

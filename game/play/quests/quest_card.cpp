@@ -1,5 +1,6 @@
 #include "game/play/quests/quest_card.h"
 
+#include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/ui/rect.h"
@@ -79,6 +80,9 @@ void QuestViewModel::stamp() {
 // same holds for the price that the player has just paid.
 void QuestViewModel::onUpdate() {
   stamp();
+  if (const bool now = takesHours(); std::exchange(underWay_, now) != now) {
+    for (const char* name : {"GetDirectiveKey", "GetExplanationKey"}) NotifyPropertyChanged(name);
+  }
   const auto isAdmired = [this] {
     return IsNewestAdmired(*root_) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
   };
@@ -136,6 +140,18 @@ int32_t QuestViewModel::reached() const {
   if (visible_->goalType == QuestGoalType::COINS_PER_HOUR)
     now = city ? city->AverageCurrencyPerHour[PlayerBlob::Inventory_Gold_ID] : 0;
   return std::min(now, GetGoal());
+}
+
+bool QuestViewModel::takesHours() const {
+  constexpr int32_t kHour = 3600;  // seconds
+  if (!visible_ || visible_ != current() || visible_->goalType != QuestGoalType::BUILD) return false;
+  const auto* wanted = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(visible_->goalTileId);
+  if (!wanted || wanted->ConstructionData.ConstructionSeconds < kHour) return false;
+  const GameboardModel& board = *root_->GameboardModel;
+  return std::ranges::any_of(board.constructing.items(), [&](int32_t site) {
+    const TilePtr tile = board.Get(site);
+    return tile && tile->Id == wanted->id && tile->ConstructionTime > base::offsetNow();
+  });
 }
 
 void QuestViewModel::SpawnRewards() {

@@ -40,8 +40,8 @@ class QuestViewModel final : public ViewModelBase {
   void Show(const ProtoQuest& quest);
   void TellProgress();
   glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_ * engine::ahead(), 0); }
-  std::string GetDirectiveKey() const { return key("directive"); }
-  std::string GetExplanationKey() const { return key("explanation"); }
+  std::string GetDirectiveKey() const { return underWay_ ? "QuestUnderWay_directive" : key("directive"); }
+  std::string GetExplanationKey() const { return underWay_ ? "QuestUnderWay_explanation" : key("explanation"); }
   int32_t GetNumIcons() const { return visible_ && !visible_->Icon2.empty() ? 2 : 1; }
   std::string GetIcon() const { return visible_ ? visible_->Icon : ""; }
   std::string GetIcon2() const { return visible_ ? visible_->Icon2 : ""; }
@@ -65,6 +65,7 @@ class QuestViewModel final : public ViewModelBase {
   std::string key(const char* suffix) const;
   const ProtoQuest* current() const;
   int32_t reached() const;
+  bool takesHours() const;
   void stamp();
 
   const ModelRoot* root_ = nullptr;
@@ -72,7 +73,8 @@ class QuestViewModel final : public ViewModelBase {
   bool in_ = false;     // its place is on the screen
   bool comes_ = false;  // shown, or sliding in
   bool arrived_ = false;
-  int32_t shown_ = 0;  // progress; stays while the card is away, so that the player sees the bar fill
+  bool underWay_ = false;  // what it asks for is being built, for hours
+  int32_t shown_ = 0;      // progress; stays while the card is away, so that the player sees the bar fill
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootTime_ = 0, rootStart_ = 0;
   float hidden_ = 0;  // seconds since something else took its place

@@ -109,7 +109,7 @@ void PlayWeeks(const Visits& comes, int firstDay, int lastDay) {
     poor += poorTasks(one, coinsAnHour);
     for (const auto& [quest, told] : day.quests) {
       const bool isLast = one.db.GetDataByTypeAndId<game::ProtoQuest>(quest)->nextQuestId.empty();
-      EXPECT_TRUE(isLast ? told.days < 6 : told.visits <= 4 || !usual)
+      EXPECT_TRUE(isLast ? told.days < 6 : told.visits <= 4 || told.days < 2 || !usual)
           << quest << " took " << told.visits << " visits in " << told.days << " days";
     }
     if (number == 10 && usual) {

@@ -48,6 +48,7 @@ class GoalsTest : public testing::Test {
   GoalsTest() {
     loadMade(db, [](ContentMaker& content) {
       content.add<ProtoBuilding>("BuildingEmpty").ZoneData = ProtoBuildingZone{ZoneType::EMPTY};
+      content.add<ProtoBuilding>("fountain");
       home(content, "home_0", 100, "", "home_1");
       home(content, "home_1", 300, "home_0", "home_2");
       home(content, "home_2", 900, "home_1", "");
@@ -131,6 +132,26 @@ TEST_F(GoalsTest, OnlyMergedBuildingsCountFromBeforeTheQuest) {
     quest.goalTileId = one.wanted;
     quest.goalAmount = one.amount;
     EXPECT_EQ(QuestHelper::IsReached(blob, db, quest), one.reached) << one.wanted << one.amount;
+  }
+}
+
+TEST_F(GoalsTest, ASaveContinuesWhenANewReleaseChangesItsQuest) {
+  ProtoQuest quest;
+  quest.goalType = QuestGoalType::MERGE_ZONE;
+  quest.goalAmount = 3;
+  blob.QuestProgress.SetValue(700);  // the quest asked for points before
+  current = &quest;
+  QuestHelper::CityScore(blob, db, current);
+  EXPECT_EQ(blob.QuestProgress.Value(), 0);
+
+  quest.goalType = QuestGoalType::BUILD;
+  quest.goalTileId = "fountain";
+  for (int release = 0; release < 2; ++release) {  // the previous quest did not bring the fountain
+    current = &quest;
+    QuestHelper::CityScore(blob, db, current);
+    EXPECT_EQ(blob.Storage["fountain"], 1);
+    EXPECT_NE(current, &quest);
+    blob.Cities["0"]->TileDict.Set(9, std::make_shared<TileData>("fountain", 0));
   }
 }
 
