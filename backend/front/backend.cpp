@@ -57,7 +57,7 @@ Reply Backend::answer(const Request& request) {
   for (const auto& service : services_) {
     if (!service->takes(request)) continue;
     if (auto instead = faults_.instead(service->name())) return *instead;
-    Reply reply = guarded(service->name(), [&] { return *service->answer(call); });
+    Reply reply = guarded(service->name(), [&] { return service->answer(call); });
     faults_.spoil(service->name(), reply);
     return reply;
   }

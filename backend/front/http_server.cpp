@@ -244,7 +244,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     if (code == http::error::header_limit) co_return Reply{431, "", "text/plain"};
     throwIf(code, session);
     request = requestOf(parser.get());
-    if (std::optional<Reply> refusal = refusalOf(session, parser, request)) co_return refusal;
+    if (std::optional<Reply> refusal = admitOrRefuse(session, parser, request)) co_return refusal;
     if (base::equalIgnoringCase(request.header("Expect"), "100-continue"))
       co_await asio::async_write(session.stream, asio::buffer(kGoOn), asio::use_awaitable);
     parser.body_limit(limits.body);
@@ -255,7 +255,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     co_return std::nullopt;
   }
 
-  std::optional<Reply> refusalOf(Session& session, const Parser& parser, Request& head) {
+  // Once a call of it is admitted, a guest becomes a caller.
+  std::optional<Reply> admitOrRefuse(Session& session, const Parser& parser, Request& head) {
     try {
       if ((!admit || admit(head)) && session.isGuest) {
         if (callers.size() >= limits.connections) return Reply{503, "There are too many connections.", "text/plain"};

@@ -90,16 +90,13 @@ bool Service::takes(const Request& request) const {
   return false;
 }
 
-std::optional<Reply> Service::answer(Call& call) const {
-  bool known = false;
+Reply Service::answer(Call& call) const {
   for (const auto& route : routes_) {
     call.parts_.clear();
     if (!fits(route.path, call.request.path, &call.parts_)) continue;
-    known = true;
     if (route.method == call.request.method) return route.handler(call);
   }
-  if (known) return Reply{405, "", "text/plain"};
-  return std::nullopt;
+  return {405, "", "text/plain"};
 }
 
 }  // namespace backend

@@ -57,8 +57,8 @@ class Service {
   Service(const Service&) = delete;
 
   const std::string& name() const { return name_; }  // used to switch its faults
-  std::optional<Reply> answer(Call& call) const;     // nothing when the call is not for this service
   bool takes(const Request& request) const;
+  Reply answer(Call& call) const;  // to a call that it takes
 
   virtual void forgetPlayer(const std::string& /*player*/) {}  // deletes all data of a player
 

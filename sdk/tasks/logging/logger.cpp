@@ -1,6 +1,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "base/io/local_address.h"
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
 #include "sdk/tasks/logging/config.h"
@@ -119,6 +120,7 @@ void Logger::Write(LogLevel level, std::string_view message, std::span<const Log
   LogMessage line{level, name_};
   line.Message =
       args.empty() || message.find('{') == std::string_view::npos ? std::string(message) : filled(message, args, error);
+  line.Message = base::withoutSecret(std::move(line.Message));
   line.Exception = std::move(error);
   if (stacks_.load(std::memory_order_relaxed) >> static_cast<int>(level) & 1) line.StackTrace = base::currentStack(2);
   line.TimeOccurred = base::utcNow();

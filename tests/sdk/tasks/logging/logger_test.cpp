@@ -41,11 +41,12 @@ TEST(Logger, FillsPlacesWithEveryKindOfArgument) {
   Log<Bank>::Info("{0} {1,4}|", Broken(), 7);
   Log<Bank>::Info("{0} { {1}", 1, 2);
   Log<Bank>::Info("{0}", [] { return std::string("made late"); });
+  Log<Bank>::Info("ws://localhost:1/{0}/a", "0123456789abcdef0123456789abcdef");  // the secret of the services
   Log<Bank>::Info("");
   EXPECT_EQ(log.take(),
             (Lines{"INFO a {0}", "INFO 1.5 True Green text c", "INFO (null) [ { 1=a }, { 2=b } ] [ { 1 } { 2 } ]",
                    "INFO [ ] [  ]", "INFO [ { a=1 }, { b=[ { x } { (null) } ] } ]", "INFO (exceptionThrown)    7|",
-                   "INFO {0} { {1}", "INFO made late"}));
+                   "INFO {0} { {1}", "INFO made late", "INFO ws://localhost:1/***/a"}));
   EXPECT_EQ(Log<Bank>::Instance().Name(), "Bank");
   EXPECT_EQ(Log<Named>::Instance().Name(), "Maker.Shop.Named");
 }
