@@ -480,7 +480,9 @@ engine::Routine QuestStory::outro() {
            std::ranges::find(quest.Rewards, item.UnlockFlag, &ProtoQuestReward::flag) != quest.Rewards.end();
   };
   if (std::ranges::any_of(root_.ProtoDB->GetDataByType<ProtoCityItem>(), unlocks)) root_.CitySimFast->Recalculate();
-  const engine::Wait seen([] { return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing(); });
+  const engine::Wait seen([] {
+    return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() || !HUDTween::Showing("QuestCard");
+  });
   co_yield seen;  // the card returns from behind the tools before its bar fills
   co_yield tell(quest, false);
   ended_ = nullptr;                         // in case its record lacks that step

@@ -437,6 +437,7 @@ TEST_F(Quests, AStoryThatEndsWithASceneGoesOn) {
   auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
   const auto before = std::exchange(
       end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}, {ProtoQuestSequenceType::ADVISOR_SCENE, "", 0, {}}});
+  HUDTween::Hide("QuestCard");  // the story waits for no card that stays hidden
   reachGoal();
   city.HearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
