@@ -155,6 +155,10 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   EXPECT_EQ(category(identity("POST", "user_account/email/confirm_update", attach, token(second))),
             "qis.account.extLoginAttachedToDifferentAccount")
       << "otherwise the first player could not log in again";
+  const Value address = Value::map({{"logins", Value::list({Value::map({{"type", "EMAIL"}, {"id", "a@b"}})})}});
+  EXPECT_FALSE(identity("POST", "accounts", address, token(first))["data"][0].isNull());
+  EXPECT_TRUE(identity("POST", "accounts", address, token(second))["data"][0].isNull())
+      << "a stranger must not learn whose address it is";
 
   clock->advance(86401);
   identity("PUT", "account/attach", attach, token(second));
@@ -407,6 +411,10 @@ TEST_F(PlayersServices, LeaveNeitherNameNorNumberOfWhoHasGone) {
   const std::string teams = "guilds/v3/app/1/guild",
                     team(send("POST", teams, Value::map({{"name", "Swans"}}), token(ben))["data"]["guildId"].asText());
   send("PUT", teams + "/" + team + "/members/player/" + own + "/banned", {}, token(ben));
+  const std::string mail = "messaging/v1/app/1/channel/email/";
+  send("PUT", mail + "id/" + own, Value::map({{"email", "Adaville@example.org"}}), token(ada));
+  send("POST", mail + "address/Adaville/backoff", {}, token(ada));
+  EXPECT_EQ(status, 200);
   base::writeFile(folder.file("players/conversations/old.json.damaged"), own);
   const auto naming = [&] {
     std::set<std::string> files;
@@ -417,7 +425,7 @@ TEST_F(PlayersServices, LeaveNeitherNameNorNumberOfWhoHasGone) {
     }
     return files;
   };
-  EXPECT_GT(naming().size(), 7u);
+  EXPECT_GT(naming().size(), 9u);
 
   const std::string pin(
       send("POST", "compliance/v1/apps/1/players/" + own + "/pin", Value::map(), token(ada))["data"]["pin"].asText());

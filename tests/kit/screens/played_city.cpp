@@ -23,6 +23,12 @@ void PlayedCity::HearOut() {
   }
 }
 
+bool PlayedCity::until(const std::function<bool()>& there) {
+  int framesLeft = 12000;
+  run([&] { return there() || --framesLeft < 0; });
+  return there();
+}
+
 engine::SceneObject* PlayedCity::find(std::string_view path) {
   return stage.app->world().find("Interface")->find(path);
 }

@@ -40,10 +40,7 @@ struct QuestSteps : testing::Test {
     param = std::move(with);
     return PlayStep(type, {story, *city.root, *story.Current(), param, intro});
   }
-  bool until(const std::function<bool()>& there) {
-    city.run(there);
-    return there();
-  }
+  bool until(const std::function<bool()>& there) { return city.until(there); }
   bool looksAt(glm::vec2 tile) { return glm::length(camera.focusTarget() - tile) < 0.1f; }
 };
 

@@ -147,10 +147,7 @@ struct Quests : testing::Test {
     const GameController* screen = ToDoList::Instance().Controller();
     return screen ? screen->Name() : "";
   }
-  bool until(const std::function<bool()>& there) {
-    city.run(there);
-    return there();
-  }
+  bool until(const std::function<bool()>& there) { return city.until(there); }
 };
 
 TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {

@@ -3,6 +3,7 @@
 
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
+#include "base/tasks/clock.h"
 #include "engine/device/browser.h"
 #include "engine/device/reminders.h"
 #include "engine/ui/label.h"
@@ -124,8 +125,11 @@ TEST_F(Compliance, ACityThatIsDeletedInTheBrowserEndsWhileItIsLookedAt) {
   const ModelRoot& root = logIn();
   wait(root.TransactionProcessor->SynchronizeAsync());
   const kit::Browser browser;
+  const auto clock = std::make_shared<base::ManualClock>(base::utcNow());
+  const base::Hold usesClock = base::useClock(clock);
   wait(root.ComplianceHelper->OpenPortalUrl());
   forgetPlayer();
+  clock->advance(5);  // then the game asks the server
   game.run([&] { return top() == "GDPRDialog"; });
 }
 

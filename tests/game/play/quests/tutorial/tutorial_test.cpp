@@ -41,10 +41,7 @@ struct Tutorial : testing::Test {
     action.locator = "Coins", action.body = "TipRate";
     of.actions.push_back(action);
   }
-  bool until(const std::function<bool()>& there) {
-    city.run(there);
-    return there();
-  }
+  bool until(const std::function<bool()>& there) { return city.until(there); }
   bool runs() const { return ToDoList::OuterInstance().Controller() != nullptr; }
 };
 

@@ -99,8 +99,8 @@ class Purchases : public testing::Test {
     void Buy() { LogExceptions(purchaser_->Purchase(PurchaseRequest(kGems, Value::map({{"from", "shop"}})))); }
     // Runs until the game is killed, or until `reached`.
     template <class F>
-    void Play(F&& reached) {
-      kit::waitUntil([&] { return shop_.Dead || reached(); }, [&] { Step(); });
+    void Play(F&& reached, kit::Place place = kit::Place::current()) {
+      kit::waitUntil([&] { return shop_.Dead || reached(); }, [&] { Step(); }, place);
     }
     void Step() {
       line_.step();
