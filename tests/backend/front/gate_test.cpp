@@ -7,7 +7,7 @@
 namespace backend {
 namespace {
 
-TEST(Gate, AdmitsOnlyWhoKnowsTheSecretAndTheBrowser) {
+TEST(Gate, AdmitsOnlyLocalRequestsWithTheSecret) {
   const std::string secret = newSecret(), here = "127.0.0.1:4711";
   std::string almost = secret;
   almost.back() = almost.back() == '0' ? '1' : '0';

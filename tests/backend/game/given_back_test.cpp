@@ -35,7 +35,7 @@ struct GivenBack : testing::Test {
   kit::World world{{.seedCitizens = false, .restored = true}};
 };
 
-TEST_F(GivenBack, WhateverBecameOfTheServersCopy) {
+TEST_F(GivenBack, HoweverTheServersCopyWasLost) {
   const std::string old = base::readFile(saveFile());
   const auto put = [&](const std::string& bytes) {
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, bytes);
@@ -73,7 +73,7 @@ TEST_F(GivenBack, AlsoWhenTheAnswerIsLost) {
 
 // Meanwhile the player has started a new city on another device. Its progress can't be sent, and the player must be
 // told.
-TEST_F(GivenBack, ComesBackAlsoToWhoHasBegunAnew) {
+TEST_F(GivenBack, TheCityComesBackEvenIfANewOneWasStarted) {
   for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, "%whole");
   kit::Device& tablet = world.Tablet;
   world.Begin(tablet);

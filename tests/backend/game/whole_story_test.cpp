@@ -277,7 +277,7 @@ class Mayor : public kit::World {
   std::map<std::string, double> points_;
 };
 
-TEST(WholeStory, EveryQuestCanBeDoneWhateverOneDoesMeanwhile) {
+TEST(WholeStory, EveryQuestCanBeDoneWhateverThePlayerDoesMeanwhile) {
   kit::forSeeds(1, [](uint64_t seed) {
     Mayor mayor(seed);
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());

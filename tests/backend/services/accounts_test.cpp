@@ -60,7 +60,7 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
 }
 
 // The disk gets full between two files, or the services end there.
-TEST(Accounts, LoseNoWayBackWhileALoginMoves) {
+TEST(Accounts, KeepAWayBackWhileALoginMoves) {
   const base::TempFolder folder;
   std::optional<Accounts> accounts(std::in_place, folder.path());
   const sdk::Pid ada = accounts->install(std::nullopt).player, ben = accounts->install(std::nullopt).player;

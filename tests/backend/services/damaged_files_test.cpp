@@ -78,7 +78,7 @@ class DamagedFiles : public testing::Test {
   std::unique_ptr<Backend> backend;
 };
 
-TEST_F(DamagedFiles, CostNobodyHisCity) {
+TEST_F(DamagedFiles, CostNoPlayerTheirCity) {
   start();
   Guest ada = settle(), ben = settle();
   ASSERT_GT(ada.city.size(), 100u);

@@ -116,7 +116,7 @@ TEST_F(PlayersServices, StillTakeWhatWasSentBeforeTheTokenWasReplaced) {
   EXPECT_EQ(look(), 403);
 }
 
-TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
+TEST_F(PlayersServices, OpenAnAccountOnlyWithItsCode) {
   const auto newCode = [&] { return codeFor("a@b"); };
   const auto enter = [&](const std::string& code) { return identity("POST", "account/recover", mail("a@b", code)); };
   const Value first = prove(identity("POST", "account/create", mail("a@b")), "a@b");
@@ -156,16 +156,19 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
             "qis.account.extLoginAttachedToDifferentAccount")
       << "otherwise the first player could not log in again";
   const Value address = Value::map({{"logins", Value::list({Value::map({{"type", "EMAIL"}, {"id", "a@b"}})})}});
-  EXPECT_FALSE(identity("POST", "accounts", address, token(first))["data"][0].isNull());
-  EXPECT_TRUE(identity("POST", "accounts", address, token(second))["data"][0].isNull())
-      << "a stranger must not learn whose address it is";
+  const auto learnsOwner = [&](const Value& asking) {
+    const Value answer = identity("POST", "accounts", address, token(asking));
+    return !answer["data"].asList().at(0).isNull();
+  };
+  EXPECT_TRUE(learnsOwner(first));
+  EXPECT_FALSE(learnsOwner(second)) << "a stranger must not learn whose address it is";
 
   clock->advance(86401);
   identity("PUT", "account/attach", attach, token(second));
   EXPECT_EQ(status, 403) << "the token has expired";
 }
 
-TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
+TEST_F(PlayersServices, GiveAnEmailAddressOnlyToItsOwner) {
   EXPECT_EQ(category(identity("POST", "account/create", mail(std::string(300, 'm') + "@example.org"))),
             "qis.request.denied");
   const Value stranger = identity("POST", "account/create", mail("mina@example.org"));
@@ -247,7 +250,7 @@ TEST_F(PlayersServices, AnswerAPlayerWhoLeftRightAfterAMessage) {
   EXPECT_TRUE(isNeighbour(last)) << last;
 }
 
-TEST_F(PlayersServices, KeepNothingInTheChatOfWhoHasLeftIt) {
+TEST_F(PlayersServices, KeepNothingOfAPlayerWhoLeftTheChat) {
   const Value ada = identity("POST", "account/create", Value::map()),
               ben = identity("POST", "account/create", Value::map());
   for (const Value& strange : {Value("Ada"), Value("007"), Value("-1")}) {  // games could not read the conversation
@@ -294,7 +297,7 @@ TEST_F(PlayersServices, BringLettersToAllOrTellThatThereIsNoRoom) {
   EXPECT_FALSE(ask("Ada/password", "apprequests", letter)["error"].isNull());
 }
 
-TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
+TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   options.definitions = kit::shippedDefinitions();  // only the game server forgets the city
   restart();
   const Value ada = identity("POST", "account/create", Value::map()),
@@ -363,7 +366,7 @@ TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
 }
 
 // In the lists of others, too: only her own mark stays, which tells her devices.
-TEST_F(PlayersServices, LeaveNeitherNameNorNumberOfWhoHasGone) {
+TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   options.definitions = kit::shippedDefinitions();
   restart();
   const auto login = [](const std::string& name) {
@@ -446,7 +449,7 @@ TEST_F(PlayersServices, LeaveNeitherNameNorNumberOfWhoHasGone) {
 }
 
 // What is stored in a room is nested deeper there than in the request.
-TEST_F(PlayersServices, CanReadAgainWhateverSomebodyHasSaid) {
+TEST_F(PlayersServices, CanReadEveryMessageTheyAccepted) {
   const Value one = identity("POST", "account/create", Value::map());
   const Value town = Value::map({{"id", "town"}, {"ids", "town"}});
   send("POST", "conversation/join", town, token(one));
@@ -563,7 +566,7 @@ TEST_F(PlayersServices, ReadEscapedLettersInAPath) {
 }
 
 // Otherwise a single player silences the chat for everyone who shares it.
-TEST_F(PlayersServices, LetNobodyForgeWhatTheyReadForOthers) {
+TEST_F(PlayersServices, RefuseToOverwriteTheRecordsOfServices) {
   const Value ada = identity("POST", "account/create", Value::map()),
               ben = identity("POST", "account/create", Value::map());
   for (const char* name : {"chat", "profile"}) {

@@ -82,7 +82,7 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
 }
 
 // Each answer waits, until the server gives the connection up: in the middle of the next answer.
-TEST(Realtime, SurvivesWhoNeverReads) {
+TEST(Realtime, SurvivesClientsThatNeverRead) {
   Backend backend({}, allServices());
   backend.loop().call([&] { backend.tokens().allow("t", "20000000001"); });
   for (int i = 0; i < 3; ++i) {

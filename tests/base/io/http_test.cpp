@@ -162,7 +162,7 @@ class HttpStreams : public testing::Test {
   std::string file;
 };
 
-TEST_F(HttpStreams, ReadsSeeksAndGoesOn) {
+TEST_F(HttpStreams, ReadsAndContinuesAfterASeek) {
   HttpStream stream(server.url("file"));
   EXPECT_EQ(stream.length(), 200000);
   stream.seek(0);

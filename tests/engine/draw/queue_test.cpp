@@ -192,7 +192,7 @@ TEST(RenderQueue, PanelsKeepTheirOrderAndModelsBetweenThemTheirDepth) {
   }
 }
 
-TEST(Materials, AnUnknownShaderIsNamedOnceAndHasAStandIn) {
+TEST(Materials, AnUnknownShaderIsReportedOnceAndReplaced) {
   std::vector<std::string> told;
   onMissing([&told](const std::string& text) { told.push_back(text); });
   const Material a("Velvet"), b("Velvet");

@@ -69,7 +69,7 @@ TEST_F(Canvases, SendOnlyWhatChanged) {
   EXPECT_GT(ui.canvas->rebuilt(), 1);
 }
 
-TEST_F(Canvases, AMissingSpriteIsNamedOnceAndShownAsAStandIn) {
+TEST_F(Canvases, AMissingSpriteIsReportedOnceAndReplaced) {
   std::vector<std::string> told;
   onMissing([&](const std::string& text) { told.push_back(text); });
   ui.show(R"({"Rect": {}, "Picture": {"sprite": "no/such"}, "children": [
@@ -123,7 +123,7 @@ TEST_F(Canvases, ANewTitleComesWholeAndAChangedOneNeverBlinks) {
   EXPECT_EQ(lettersOf(title), 8u);
 }
 
-TEST_F(Canvases, WithoutACanvasALabelStandsInTheWorld) {
+TEST_F(Canvases, ALabelWithoutACanvasIsPartOfTheWorld) {
   SceneObject& eye = makeObject("Eye");
   eye.transform().setPosition({0, 0, -10});
   eye.add<Camera>().setLayers({Layer::Board});

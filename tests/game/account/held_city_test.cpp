@@ -220,7 +220,7 @@ TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
 }
 
 // A player who can't verify the account starts a new city; the old one is kept.
-TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
+TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
   serve("services");
   start("ada");
   agree();
@@ -344,7 +344,7 @@ TEST_F(HeldCity, LeavesItsKeyOnlyWhereNoLoginLeadsBack) {
 }
 
 // The login is known, but has no city yet.
-TEST_F(HeldCity, BeginsForWhoHasNone) {
+TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
   serve("services");
   const sdk::Pid ben = beginAsBen();
   start("ada");
@@ -401,7 +401,7 @@ TEST_F(HeldCity, IsNotLeftByAnAnswerToTheGameBefore) {
 }
 
 // Player and city change together, or not at all.
-TEST_F(HeldCity, StaysWithItsPlayerWhereTheOtherOneDoesNotCome) {
+TEST_F(HeldCity, StaysWithItsPlayerIfTheOtherCityDoesNotArrive) {
   serve("services");
   beginAsBen();
   start("ada");
@@ -471,7 +471,7 @@ TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
   EXPECT_EQ(city(), salt);
 }
 
-TEST_F(HeldCity, IsNotLeftForAnAccountThatNobodyMayPlay) {
+TEST_F(HeldCity, IsNotLeftForAForgottenAccount) {
   const auto [ada, salt] = adaBesideForgottenBen();
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
   connectAsBen();
@@ -483,7 +483,7 @@ TEST_F(HeldCity, IsNotLeftForAnAccountThatNobodyMayPlay) {
 }
 
 // Two failures at once: the files here are unreadable, and the services have no copy.
-TEST_F(HeldCity, LeavesItsRemainsWhereNobodyCanReadIt) {
+TEST_F(HeldCity, ItsUnreadableFilesAreKept) {
   serve("services");
   start("ada");
   agree();
@@ -498,7 +498,7 @@ TEST_F(HeldCity, LeavesItsRemainsWhereNobodyCanReadIt) {
 
 // The files here are unreadable, and the services don't answer. A player who doesn't wait starts a new city; it must
 // not replace the old one when that comes back.
-TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
+TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   serve("services");
   start("ada");
   agree();

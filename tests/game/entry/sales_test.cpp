@@ -89,7 +89,7 @@ class Selling : public testing::Test {
   kit::Start game{backend.address()};
 };
 
-TEST_F(Selling, GivesOnceWhatIsPaidAndTellsItOnceToWhoMayHear) {
+TEST_F(Selling, APurchaseIsGivenAndReportedOnce) {
   game.agreed = false;
   const ModelRoot& root = game.play();
   game.run([&] { return root.ClientPackages->LoggedIn.Value(); });

@@ -83,7 +83,7 @@ struct Phone {
   ModelRoot* operator->() { return &session->Root; }
 };
 
-TEST(Session, HasTwoTimelinesForEverybody) {
+TEST(Session, HasATimelineForGameTimeAndOneForRealTime) {
   Phone phone;
   ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
   phone.start({});

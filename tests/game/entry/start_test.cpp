@@ -72,7 +72,7 @@ TEST_F(ServedStart, OutlivesDamagedAnswers) {
 
 // What is reported to the services, from the first frame to a pause; and that the experiments they choose reach the
 // game.
-TEST(Start, ShowsTheCityBeforeAnybodySpeaks) {
+TEST(Start, ShowsTheCityBeforeTheFirstAdvisorSpeaks) {
   kit::Start start;
   const GameboardCameraSystem& eye = *start.play().GameboardCameraSystem;
   bool sank = false;
@@ -89,7 +89,7 @@ TEST(Start, ShowsTheCityBeforeAnybodySpeaks) {
   EXPECT_TRUE(speaks());
 }
 
-TEST(Start, IsToldToTheServices) {
+TEST(Start, IsReportedToTheServices) {
   const base::TempFolder folder;
   base::writeFile(folder.file("experiments.json"), R"({"road_price":{"variants":["cheap"]}})");
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .experiments = folder.file("experiments.json")},
@@ -179,7 +179,7 @@ TEST(Start, FoundsACityInTheYear1970) {
 }
 
 // With one flipped bit, roads could have another price than on the server, or all texts could be gone.
-TEST(Start, FetchesDamagedFilesAnewByItself) {
+TEST(Start, FetchesDamagedFilesAgainByItself) {
   kit::Start start;
   start.play();
   start.end();

@@ -192,7 +192,7 @@ TEST(OldRecords, TravelAsSmallMessages) {
   EXPECT_EQ(ProtoExpression(ProtoExpressionSurrogate(ProtoExpression{{3, 1}, {}})).RPNStream.size(), 2u);
 }
 
-TEST(OldRecords, StandInAGrid) {
+TEST(OldRecords, AreStoredInAGrid) {
   VectorAddressableArray<const char*> grid(3, 2, true);
   grid.set({2, 1}, "house");
   std::unordered_set<Vector2Int32> taken;

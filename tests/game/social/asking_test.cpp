@@ -138,7 +138,7 @@ TEST_F(Asking, HearsWhatThePhoneSays) {
   EXPECT_FALSE(counted("7")) << "no send key";
 }
 
-TEST_F(Asking, ForHelpOpensAPageOfHisOwn) {
+TEST_F(Asking, ForHelpOpensThePlayersOwnPage) {
   const int64_t player = root.ClientPackages->Pid.Value().Value();
   const base::Value asked = SupportConfiguration(player, {"money", "loss"}, "or", true);
   EXPECT_EQ(asked["metadata"]["Origin"].asText(), "feedback");

@@ -197,7 +197,7 @@ TEST_F(Town, AGameLeftEarlyWaitsAtTheStadium) {
   game.end();
 }
 
-TEST_F(Town, AGuestSeesTheStreetAndAtHomeWhatHeSawBefore) {
+TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   as(ben);
   const int64_t benId = self();
   as(ada);

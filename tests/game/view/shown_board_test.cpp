@@ -331,7 +331,7 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
   EXPECT_EQ(gleams(), ".....") << "even if the player looked at it in between";
 }
 
-TEST_F(ShownCity, ATouchedBuildingStandsAsItWasWhateverElseResizedIt) {
+TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
   show({"......", "......", "......", "...##H", "......"});
   engine::SceneObject& home = *board->city.GetBuilding({5, 3});
   SharedSize::Set(home, SharedSize::By::Sight, {1, 0.1f, 1});  // folded, as it blocks the view

@@ -126,7 +126,7 @@ TEST_F(Calls, TimeOutAlthoughTheAnswerComesLater) {
   EXPECT_TRUE(request.expired());
 }
 
-TEST_F(Calls, TellEverybodyWhenTheSessionHasEnded) {
+TEST_F(Calls, ReportTheEndOfTheSession) {
   const struct {
     int status;
     std::string category, message;
@@ -200,7 +200,7 @@ TEST_F(Calls, NeitherReadNorLogEndlessAnswers) {
   for (const std::string& line : log.take()) EXPECT_LT(line.size(), 10000u) << line.substr(0, 200);
 }
 
-TEST_F(Calls, WaitForAPlayerAndGoElsewhereWithHim) {
+TEST_F(Calls, WaitForAPlayerAndWorkAtOtherAddresses) {
   ServicesSettings settings;
   settings.QorvaneAppId = "7";
   settings.QorvaneServiceUrl = "http://127.0.0.1:1/";

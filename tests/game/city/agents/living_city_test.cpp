@@ -35,7 +35,7 @@ bool standsFree(const LivingTown& town, const Agent& agent) {
   return glm::distance(way, gate->inside * glm::dot(way, gate->inside)) < 0.01f;
 }
 
-TEST(LivingCity, LetsEverybodyComeAndGo) {
+TEST(LivingCity, CarsAndPeopleComeAndGo) {
   LivingTown town(80, 1, true);
   town.LiveUntilRatesAreKnown();
   std::map<AgentKind, int> came;
@@ -66,7 +66,7 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
 }
 
 // The way out would hide them in front of the door, as if they were behind it.
-TEST(LivingCity, WhoeverComesToABuildingIsSeenUntilTheDoor) {
+TEST(LivingCity, VisitorsAreVisibleUntilTheyReachTheDoor) {
   LivingTown town(300, 2, true);
   town.LiveUntilRatesAreKnown();
   for (int look = 0; look < 6000; ++look) {
@@ -102,7 +102,7 @@ TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
   EXPECT_FALSE(agent->IsHidden(true));
 }
 
-TEST(LivingCity, EachHeroWhoSetsOutEarnsHisHomeSomething) {
+TEST(LivingCity, EachTripOfAHeroEarnsTheirHomeSomething) {
   LivingTown town(80, 1, true);
   town.device.Do<SetBlobFlag>("cars", 0);
   int journeys = 0;
@@ -168,7 +168,7 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   EXPECT_EQ(arrived, after - before);
 }
 
-TEST(LivingCity, WhoIsSentElsewhereStandsUntilTheWayIsFree) {
+TEST(LivingCity, AHeroWithANewRouteWaitsUntilTheWayIsFree) {
   LivingTown town(80, 1, true);
   std::shared_ptr<Citizen> hero;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {

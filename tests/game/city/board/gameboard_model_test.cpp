@@ -110,7 +110,7 @@ TEST(Gameboard, FollowsEachChangeAndRaisesOnlyTheEventsItNeeds) {
   EXPECT_EQ(changes, 3);
 }
 
-TEST(Gameboard, WhatRunsAgainOnAnotherCopyOfTheSaveIsNoNews) {
+TEST(Gameboard, ActionsThatRunAgainAreNotCountedAgain) {
   District city({"#"}, [](ContentMaker& content) {
     auto& plan = content.add<ProtoCity>("city_0");
     plan.Width = plan.Height = 6;

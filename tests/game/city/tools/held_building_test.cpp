@@ -162,7 +162,7 @@ TEST(HeldBuilding, MovesMergesAndChangesPlaces) {
   EXPECT_FALSE(town.plan.AnyPlanning.Value());
 }
 
-TEST(HeldBuilding, TheOtherIsSeenAsItWillStand) {
+TEST(HeldBuilding, TheOtherBuildingIsShownAsItWillBe) {
   Town town({"H..S"}, 1000);
   for (const auto& [x, rotation] : std::map<int32_t, int32_t>{{0, 1}, {3, 3}}) {
     const TilePtr turned = town.board.Get(District::at(x, 0))->Clone();
@@ -179,7 +179,7 @@ TEST(HeldBuilding, TheOtherIsSeenAsItWillStand) {
   EXPECT_EQ(town.board.Get(District::at(3, 0))->Rotation, 3);
 }
 
-TEST(BuildTool, LaysWhatTheFingerPassed) {
+TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   District city({"#....", ".....", "....."});
   BuildTool tool(city.db, city.board, city.plan, city.land);
   tool.Take(BuildModeType::ROAD);

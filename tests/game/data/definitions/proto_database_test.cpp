@@ -251,7 +251,7 @@ TEST_F(BuildingTest, LevelsFollowTheChain) {
   for (const char* unknown : {"", "Nowhere"}) EXPECT_EQ(ProtoBuilding::Find(db, unknown).id, "BuildingEmpty");
 }
 
-TEST_F(BuildingTest, TheHeaviestBaseStandsForItsZone) {
+TEST_F(BuildingTest, EachZoneIsRepresentedByItsHeaviestBase) {
   EXPECT_EQ(ProtoBuilding::GetCake2(db, ZoneType::HOME, 1)->id, "Home_1");
   EXPECT_EQ(ProtoBuilding::GetCakeHole(db), nullptr);
   EXPECT_EQ(ProtoBuilding::GetCakeRandom(db, ZoneType::HOME, 0, 5, true)->id, "Home_0");

@@ -211,7 +211,7 @@ TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
 }
 
 // The game never writes null for these texts, but older versions did.
-TEST(PlayerBlob, KeepsNullsWhereTextsStand) {
+TEST(PlayerBlob, KeepsNullTexts) {
   PlayerBlob blob;
   blob.Deserialize(R"({"projectsc":{"bridge":null}})", true);
   EXPECT_EQ(blob.ComputeChecksum(), 462987567);

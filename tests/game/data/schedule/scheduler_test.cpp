@@ -113,7 +113,7 @@ TEST_F(SchedulerTest, RefusesWhatCannotRun) {
   EXPECT_THROW(ScheduledAction(seconds(1), TimeSpan(), note("")), base::BadArgument);
 }
 
-TEST_F(SchedulerTest, AStopwatchStandsUntilItIsStarted) {
+TEST_F(SchedulerTest, AStopwatchRunsOnlyOnceStarted) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold hold = base::useClock(clock);
   StopwatchScheduler stopwatch(false);

@@ -60,7 +60,7 @@ std::string publishNext(const std::string& from, const base::TempFolder& to, con
   return *ManifestUtil::LoadFromDiskZipped(list, true)->Hash;
 }
 
-TEST(Release, ComesIntoTheRunningCityWithNobodyMissing) {
+TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
   const base::TempFolder served;
   kit::Start start;
   const std::string next = publishNext(start.places.packaged, served, {"people.bundle", "land.bundle", "homes.bundle"});

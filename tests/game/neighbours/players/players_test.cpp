@@ -104,7 +104,7 @@ TEST_F(Neighbours, AreCalledWhatTheyWantToBeCalled) {
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
 }
 
-TEST_F(Neighbours, DoNotTakeThePlayerForWhoeverPlayedHereBefore) {
+TEST_F(Neighbours, DoNotGiveThePlayerTheNameOfAnEarlierOne) {
   PlayerPrefsManager::PreferredName.Set("Lena");
   for (const auto& [saved, shown] : {std::pair{"Ada", "Ada"}, {"", "Player20000000001"}}) {
     player.Blob.PlayerName.SetValue(saved);

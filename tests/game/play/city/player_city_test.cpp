@@ -244,7 +244,7 @@ TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
 }
 
 // Wherever the city is dragged, and from any height: a third of the view below the counters is land.
-TEST_F(Play, NobodyIsLedAwayToBarePaper) {
+TEST_F(Play, TheCameraCannotLoseSightOfTheLand) {
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
   const auto& controller = *eye->object().get<GameboardCameraController>();
   const glm::vec2 size(engine::screenSize()), middle = size / 2.0f;
@@ -382,7 +382,7 @@ TEST_F(Play, AFingerThatLiftsLeavesTheCityToTheOther) {
   }
 }
 
-TEST_F(Play, AFingerNearTheHorizonDoesNotThrowTheEyeIntoTheHills) {
+TEST_F(Play, ADragNearTheHorizonDoesNotThrowTheCameraIntoTheHills) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.HeldByTutorial = {};
   const auto* settings = eye->object().below<GameboardCameraSettings>();
@@ -584,7 +584,7 @@ TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
   EXPECT_EQ(BlipQueue::Of(*shown).waiting(), 2u);
 }
 
-TEST_F(Play, TheEyeGoesWithACarUntilTheToolsAreOut) {
+TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {
   for (const char* flag : {"camera", "cars", "recalculating"}) root->LocalPlayerInfo->Blob.Flags.Set(flag, 1);
   const auto& life = *stage.app->world().first<CityLife>();
   CitySim::AgentPtr car;
@@ -661,7 +661,7 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   }
 }
 
-TEST_F(Play, TheSignOfNewLandIsTappedBeforeWhoeverPassesIt) {
+TEST_F(Play, TheSignOfNewLandGetsTheTapInsteadOfPassers) {
   constexpr TileCoordinates kSign(4, 1);
   root->GameboardCameraSystem->HeldByTutorial = {};
   start.HearOut();
@@ -712,7 +712,7 @@ TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
   EXPECT_FLOAT_EQ(size(), whole);
 }
 
-TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
+TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   const TileCoordinates home(-5, 2);
   engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
   ASSERT_TRUE(house);

@@ -168,7 +168,7 @@ TEST(Critters, LiveInTheirParkWhereverItIsShown) {
   EXPECT_EQ(homes(), std::vector{second}) << "the city is rebuilt after a visit";
 }
 
-TEST(Critters, TurnsToWhoeverLooksAtItsPark) {
+TEST(Critters, AnAnimalFacesThePlayerWhoLooksAtItsPark) {
   Animals city;
   GameboardModel& board = *city.root->GameboardModel;
   const TileCoordinates park(board.empty.items().front());
@@ -289,7 +289,7 @@ TEST(Critters, OverAFullPurseABalloonSaysWhereItsCoinsWait) {
   EXPECT_EQ(words->GetLocKey(), "PurseFull_OnARoof");
 }
 
-TEST(Critters, ABalloonOnACardHasTheColoursByWhichOneKnowsIt) {
+TEST(Critters, ABalloonOnACardHasItsUsualColours) {
   Animals city;
   const auto original = engine::load<engine::SceneObject>(city.kind("hotairballoon_medium").Prefab);
   ASSERT_TRUE(original);

@@ -134,7 +134,7 @@ TEST_F(Hud, EachLegalButtonOpensItsOwnPage) {
   }
 }
 
-TEST_F(Hud, OfWhatIsLittleBesideTheRestNoLumpFlies) {
+TEST_F(Hud, SmallRewardsDoNotFlyAsLumps) {
   const DooberWorker::Winnings night{{"Coin", 9000}, {"EPYellow", 700}, {"EPGreen", 700}, {"EPPink", 700}};
   std::make_shared<DooberWorker>(*city.root, night)->Run([&](const std::string&) { return city.find("HUD"); }, {}, {});
   size_t most = 0;
@@ -210,7 +210,7 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
 }
 
 // Advice to build before leaving is only for players who could have done so.
-TEST_F(Hud, ANightThatIsTooLongForThePurseBlamesNobodyWhoHadSpentEverything) {
+TEST_F(Hud, OnlyPlayersWhoHadCoinsLeftAreToldToSpendThem) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   save.CompletedQuest.SetValue(base::OptText("Quest004"));
   const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, save);
@@ -393,7 +393,7 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   EXPECT_FALSE(ShowPurseFullFor(10 * most)) << "the purse can never hold that much";
 }
 
-TEST_F(Hud, WhoWouldWaitInVainForCoinsHearsOfALargerPurse) {
+TEST_F(Hud, ALargerPurseIsSuggestedIfThePriceDoesNotFit) {
   city.root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin").SetValue(100);
   const int32_t room = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob) - coins.Value();
   for (const bool beyond : {false, true}) {
@@ -574,7 +574,7 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
   EXPECT_LT(drawn("wall"), drawn("ground"));
 }
 
-TEST_F(Hud, ASliderTiltsTheEye) {
+TEST_F(Hud, ASliderTiltsTheCamera) {
   const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
   auto& slider = city.find("HUD/Safe/Tilt/Learnt/Slider")->need<BasicSlider>();
   EXPECT_TRUE(slider.object().activeSelf()) << "the slider is for players without a touch screen";

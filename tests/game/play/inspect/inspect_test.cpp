@@ -281,7 +281,7 @@ TEST_F(Inspecting, AShopTriesAnotherSign) {
   EXPECT_EQ(choices.SelectedIndex(), -1);
 }
 
-TEST_F(Inspecting, AFactoryTellsThatNobodyIsOutWithItsGoods) {
+TEST_F(Inspecting, AFactorySaysIfNoDeliveryIsOnTheRoad) {
   constexpr TileCoordinates kFactory(-5, 0);
   root.TransactionProcessor
       ->CommitAsync(std::make_shared<ModifyCity>(
@@ -373,7 +373,7 @@ TEST_F(Inspecting, AFireStationMissesItsRoad) {
   }
 }
 
-TEST_F(Inspecting, AHomeThatNobodyCanReachSaysWhy) {
+TEST_F(Inspecting, AHomeThatCannotBeReachedSaysWhy) {
   const GameboardModel& board = *root.GameboardModel;
   const auto isFree = [&](TileCoordinates tile) {
     return board.empty.contains(tile.index) && root.LandSubdivisionSystem->IsUnlocked(tile.index);
@@ -442,7 +442,7 @@ TEST_F(Inspecting, WhereACarWasGoingIsReadToTheEnd) {
   EXPECT_FALSE(ToDoList::Busy());
 }
 
-TEST_F(Inspecting, TheEyeComesNearToTheCarThatItFollows) {
+TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
   for (const char* flag : {"camera", "cars", "recalculating"}) root.LocalPlayerInfo->Blob.Flags.Set(flag, 1);
   const TileCoordinates factory = aPlotAtAStreet();
   root.GameboardModel->City()->TileDict.Set(factory.index, std::make_shared<TileData>("BuildingFactory_0", 5));
@@ -478,7 +478,7 @@ TEST_F(Inspecting, PaintsNothingInACityThatTakesThePlaceOfThisOne) {
   EXPECT_EQ(paintOf(shop), before);
 }
 
-TEST_F(Inspecting, AHeroWaitsUntilHeIsSentOrLeftAlone) {
+TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   const auto data = std::make_shared<CitizenData>();
   data->Id = "CitizenGardener", data->Number = 1;
   root.LocalPlayerInfo->Blob.Citizens.Add(data);

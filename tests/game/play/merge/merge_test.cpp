@@ -781,7 +781,7 @@ TEST_F(Merging, TheStoreIsNoLongerCalledEmptyOnceAGiftArrives) {
 }
 
 // A building over a place where it can't stand gets pale; a gift does not open the store again.
-TEST_F(Merging, AHeldBuildingShowsWhereItCannotStand) {
+TEST_F(Merging, AHeldBuildingShowsWhereItDoesNotFit) {
   root->BuildModeModel->TargetBuilding =
       BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);

@@ -65,7 +65,7 @@ TEST_P(PachinkoElsewhere, EndsAGameWhosePrizesWereCollectedThere) {
 }
 INSTANTIATE_TEST_SUITE_P(Fair, PachinkoElsewhere, testing::Combine(testing::Bool(), testing::Bool()));
 
-TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
+TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   MinigamePachinko* game = open();
   ASSERT_TRUE(game);
   game->object().each<MinigameTriggerCylinder>([](MinigameTriggerCylinder& door) { door.SetMultiplier(2); });
@@ -92,7 +92,7 @@ TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
   EXPECT_EQ(stored("Coin"), coins);
 }
 
-TEST_F(Pachinko, WhoeverSpeaksMeanwhileEndsNoResult) {
+TEST_F(Pachinko, ADialogDoesNotCutAResultShort) {
   MinigamePachinko* game = open();
   win(*game);
   city.stage.frames(20);

@@ -434,7 +434,6 @@ TEST_F(Quests, AStoryThatEndsWithASceneGoesOn) {
   auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
   const auto before = std::exchange(
       end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}, {ProtoQuestSequenceType::ADVISOR_SCENE, "", 0, {}}});
-  HUDTween::Hide("QuestCard");  // the story waits for no card that stays hidden
   reachGoal();
   city.HearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
@@ -1023,7 +1022,7 @@ TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
 
 // A player may have merged up to a town house before a quest asks for one: the quest still appears, and is already
 // complete.
-TEST_F(Quests, WhatOnlyMergingMakesMayStandAlready) {
+TEST_F(Quests, AQuestForAMergedBuildingAcceptsAnExistingOne) {
   const auto& town = city.root->GameboardModel->City()->TileDict;
   const auto home = std::ranges::find_if(town, [](const auto& one) { return one.second->Id == "BuildingHomeBasic_0"; });
   home->second->Id = "BuildingHomeBasic_3";  // and further

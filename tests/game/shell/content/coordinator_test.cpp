@@ -200,7 +200,7 @@ TEST_F(ContentStarts, AfterCrashesDoNotWaitLongForASilentHost) {
   EXPECT_EQ(served->TimeoutForRequestsInMilliseconds, usual);
 }
 
-TEST_F(ContentStarts, ANewReleaseIsFetchedWhileOnePlaysAndTakenByTheNextStart) {
+TEST_F(ContentStarts, ANewReleaseIsFetchedDuringPlayAndUsedByTheNextStart) {
   publish(served.path(), 2);
   {
     const auto playing = start();
@@ -249,7 +249,7 @@ TEST_F(ContentStarts, GiveUpAtTheFirstFileThatCannotBeHad) {
   for (const std::string& name : base::listFiles(device.path())) EXPECT_FALSE(name.starts_with("city")) << name;
 }
 
-TEST_F(ContentStarts, NeedNothingOfWhatIsInPlaceOfTheirFiles) {
+TEST_F(ContentStarts, SucceedEvenIfTheirFilesWereReplacedByFoldersOrLinks) {
   publish(served.path(), 2, true);
   expectRelease(*start(), 2);
   host.refuse(true);
@@ -578,7 +578,7 @@ TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
   expectRelease(*start(), 2);
 }
 
-TEST(ContentConfig, TrustsWhomItWasToldToTrust) {
+TEST(ContentConfig, TrustsOnlyTheGivenCertificates) {
   TavrinMatchDlcConfig config({"cache", "packaged", "HTTPS://host.example/content/"});
   const auto host = [&] { return std::dynamic_pointer_cast<sdk::content::HttpFileSystem>(config.CdnFileSystem); };
   ASSERT_TRUE(host());

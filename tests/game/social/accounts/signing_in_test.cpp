@@ -101,7 +101,7 @@ TEST_F(SigningIn, TooManyWrongCodesMakeThePlayerWait) {
   EXPECT_TRUE(await("Trouble/Words").get<engine::Label>()->text().starts_with("Too many wrong codes"));
 }
 
-TEST_F(SigningIn, WhoeverHopedForAnotherCityIsToldThatThereIsNone) {
+TEST_F(SigningIn, ThePlayerIsToldIfTheLoginHasNoCity) {
   const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
   engine::tell(await("Login").get<engine::Button>()->tapped);
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
@@ -148,7 +148,7 @@ TEST_F(SigningIn, WorksAsSoonAsTheConnectionIsBack) {
 }
 
 // The pending request may still succeed; if it is refused, the dialog closes then.
-TEST_F(SigningIn, WhoeverThinksBetterOfItDoesNotBreakWhatIsUnderWay) {
+TEST_F(SigningIn, CancellingWaitsForThePendingRequest) {
   const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
@@ -212,7 +212,7 @@ TEST_F(SigningIn, TheFriendsAreLoadedAtEveryStart) {
   game.run([] { return ModelRoot::Instance().SocialManager->FriendsUpdated; });
 }
 
-TEST_F(SigningIn, WhoeverSignsInAgainKeepsTheCity) {
+TEST_F(SigningIn, SigningInAgainKeepsTheCity) {
   using Source = sdk::TrackAuthenticationPromptSource;
   for (const bool again : {false, true}) {
     const auto changing = again
@@ -228,7 +228,7 @@ TEST_F(SigningIn, WhoeverSignsInAgainKeepsTheCity) {
 }
 
 // The services lose the account while the player is asked whether to go to the city of a login.
-TEST_F(SigningIn, WhoeverIsLostMeanwhileStaysInTheCity) {
+TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
   backend.loop().call([&] {
     auto* accounts = backend.find<backend::Accounts>();
     accounts->attach("FB", *accounts->networkUser("ben/long password"), accounts->install(std::nullopt).player, true);
@@ -278,7 +278,7 @@ TEST_F(SigningIn, AnAddressOfAnotherGameIsRecognised) {
   EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::Anonymous);  // our services don't accept such a token
 }
 
-TEST_F(SigningIn, AFoundLoginIsAskedAboutWhereSomebodyAsks) {
+TEST_F(SigningIn, APlayerMayRecoverAFoundLogin) {
   LoginPrompts& prompts = root.ClientPackages->Prompts();
   using enum sdk::FrictionlessRecoveryChoice;
   EXPECT_EQ(wait(prompts.Recover()), Cancel);  // this game's default

@@ -56,7 +56,7 @@ struct Compliance : kit::ServedGame {
   }
 };
 
-TEST_F(Compliance, NothingIsToldOfAPlayerBeforeHeAgrees) {
+TEST_F(Compliance, NothingIsReportedAboutAPlayerBeforeConsent) {
   game.agreed = false;
   PushMessages::SetWanted();  // by an earlier player of this device
   game.play();
@@ -133,7 +133,7 @@ TEST_F(Compliance, ACityThatIsDeletedInTheBrowserEndsWhileItIsLookedAt) {
   game.run([&] { return top() == "GDPRDialog"; });
 }
 
-TEST_F(Compliance, WhoeverAsksForHisDataAfterHisDeletionHearsOfIt) {
+TEST_F(Compliance, ADeletedPlayerWhoAsksForTheDataIsToldOfTheDeletion) {
   const ModelRoot& root = logIn();
   wait(root.TransactionProcessor->SynchronizeAsync());
   forgetPlayer();
@@ -164,7 +164,7 @@ TEST_F(Compliance, TypedEventsFollowThePlayerWhereTheyAreOn) {
 }
 
 // The dialog of a suspended player never closes, so the message must appear above it.
-TEST_F(Compliance, HeIsToldWhenHisPageDoesNotOpen) {
+TEST_F(Compliance, ThePlayerIsToldIfTheDataPageDoesNotOpen) {
   const ModelRoot& root = logIn();
   backend.fault("game", "dataProtection", 1, base::Value::map({{"player", player()}, {"mark", 1}}));
   wait(root.TransactionProcessor->PullAsync());
@@ -203,7 +203,7 @@ TEST_F(Compliance, ASuspensionThatWasLiftedIsOverAfterARestart) {
   EXPECT_FALSE(started->DLCStartupBlocked.Value());
 }
 
-TEST_F(Compliance, WithoutABrowserHeIsToldWhereHisPagesAre) {
+TEST_F(Compliance, WithoutABrowserThePlayerIsToldTheAddresses) {
   const ModelRoot& root = logIn();
   const std::string path = std::getenv("PATH");
   ::setenv("PATH", "/", 1);
@@ -219,7 +219,7 @@ TEST_F(Compliance, WithoutABrowserHeIsToldWhereHisPagesAre) {
 }
 
 // Players ask for it on their page, which only the pin opens.
-TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
+TEST_F(Compliance, TheServicesForgetAPlayerWhoAsksForIt) {
   game.play();
   const ModelRoot& root = ModelRoot::Instance();
   game.run([&] { return root.ClientPackages->LoggedIn.Value(); });

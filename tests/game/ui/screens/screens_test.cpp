@@ -152,7 +152,7 @@ TEST_F(Queue, AScreenThatCannotBeginLetsTheNextOneIn) {
 }
 
 // Screens of any priority are added, become ready and end at random, some of them from within a call of the list.
-TEST_F(Queue, EachComesAndGoesOnce) {
+TEST_F(Queue, EachScreenOpensAndClosesOnce) {
   outer.Enable(), inner.Enable();
   base::Random random(7);
   for (int round = 0; round < 50; ++round) {

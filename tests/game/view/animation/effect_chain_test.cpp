@@ -79,7 +79,7 @@ TEST_F(Effects, SparksGoWhenTheyHaveBurnt) {
   engine::World::forget(sparks);
 }
 
-TEST(Schedulers, OneStandsWithTheGameAndOneGoesOn) {
+TEST(Schedulers, OneStopsWithTheGameAndOneContinues) {
   kit::Stage stage;
   const KilnSimulationTimeScheduler game;
   const KilnRealtimeScheduler real;

@@ -69,7 +69,7 @@ TEST(CameraState, ComingCloserChangesThePlayersZoomEvenIfTheCameraTurnsAway) {
   }
 }
 
-TEST(CameraState, GlidesOnAfterAFastFingerAndComesBackInsideTheBorder) {
+TEST(CameraState, KeepsGlidingAfterAFastDragAndReturnsInsideTheBorder) {
   Eye eye;
   eye.Press();
   for (int i = 1; i <= 10; ++i) {
@@ -116,7 +116,7 @@ TEST(CameraState, TurnsToTheNearestOfEightDirections) {
   }
 }
 
-TEST(CameraState, TheTutorialHoldsThePlayersFingersOnly) {
+TEST(CameraState, TheTutorialBlocksOnlyThePlayersOwnMoves) {
   Eye eye;
   eye.HeldByTutorial = [] { return true; };
   eye.Press();

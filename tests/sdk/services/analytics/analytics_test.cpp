@@ -218,7 +218,7 @@ TEST_F(Analytics, CodeFlowsEndWellBadlyOrNotAtAll) {
 }
 
 // What is measured belongs to the phase in which it began, and a label lasts as long as its frames.
-TEST_F(Analytics, SumsOfOnePhaseStandAlone) {
+TEST_F(Analytics, EachPhaseHasItsOwnSums) {
   remote = nullptr;
   Start();
   Telemetry& telemetry = service->Telemetry();
@@ -316,7 +316,7 @@ TEST_F(Analytics, TheEconomyIsReportedWithItsBalances) {
   EXPECT_FALSE(service->OnGameEconomyAction({"Coin", "a", GameEconomy::MixedSpend, 1, 1}));
 }
 
-TEST_F(Analytics, ListenersChooseWhatIsTold) {
+TEST_F(Analytics, ListenersChooseWhatIsReported) {
   Start();
   const auto rule = service->Sampler.Asked.on([](Question& question) { question.Tracked = question.Name != "steps"; });
   int heard = 0;

@@ -98,7 +98,7 @@ TEST(Attribution, TellsTheLogNoSecrets) {
   }
 }
 
-TEST(Attribution, EndsWhenThePlayerTakesHisYesBack) {
+TEST(Attribution, StopsWhenThePlayerWithdrawsConsent) {
   const auto library = std::make_shared<Library>();
   const auto strategy = std::make_shared<AdjustStrategy>(library, std::make_shared<Associations>(), settings());
   UATracker tracker(nullptr, {nullptr, strategy});  // beside a missing partner

@@ -278,7 +278,7 @@ TEST_F(Accounts, AChallengeIsAnsweredByACode) {
   EXPECT_EQ(anna->player(), player);
 }
 
-TEST_F(Accounts, SecretsStandOnlyWhereTheyOpenSomething) {
+TEST_F(Accounts, SecretsAreStoredOnlyWhereTheyAreNeeded) {
   LogRecorder log;
   const auto anna = phone();
   anna->networkUser = "anna/long password";
@@ -297,7 +297,7 @@ TEST_F(Accounts, SecretsStandOnlyWhereTheyOpenSomething) {
             perms::owner_read | perms::owner_write);
 }
 
-TEST_F(Accounts, OnlyDevelopersStandInForOthers) {
+TEST_F(Accounts, OnlyDevelopersMayPlayAsAnotherPlayer) {
   backend::Backend open({.allowCheats = true}, backend::allServices());
   const auto anna = phone();
   const auto developer = std::make_shared<Phone>(open);

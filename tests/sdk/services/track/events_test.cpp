@@ -17,7 +17,7 @@ std::string textOf(const T& what) {
   return textOf(makeEvent(what, at));
 }
 
-TEST(TrackEvents, StandAsTheServerReadsThem) {
+TEST(TrackEvents, AreWrittenAsTheServerReadsThem) {
   const std::string time = R"("clientDeviceTs":5)";
   const struct {
     std::string event, expected;
