@@ -186,7 +186,7 @@ void showMoment(const std::string& name) {
       {"NoRoom", contentDialog(DLCDialogState::OutOfStorage)},
       {"HostAway", contentDialog(DLCDialogState::Offline)},
       {"NoMoreStreets", contentDialog(DLCDialogState::EndOfContent)},
-      {"ShownAnew", [] { GameComponent::Instance()->TakeNewRelease(); }},
+      {"ShownAgain", [] { GameComponent::Instance()->TakeNewRelease(); }},
   };
   const auto found = moments.find(name);
   if (found != moments.end()) return found->second();

@@ -179,7 +179,7 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
       held_(folder, *accounts_),
       reachable_(services && flow()) {
   current = this;
-  anew_ = held_.WasLeft();
+  newAccount_ = held_.WasLeft();
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
@@ -344,7 +344,7 @@ void ClientPackages::Update(float seconds) {
 
 // The city on this device belongs to one account, so the login must not create a new one.
 bool ClientPackages::mayLogIn() {
-  if (anew_ || held_.Bring()) return true;
+  if (newAccount_ || held_.Bring()) return true;
   PackagesLog::Error("The account of the city on this device is unknown. The player continues without the services.");
   forgotten_ = true;
   cooldown_ = kSecondsWhenForgotten;
@@ -359,7 +359,7 @@ base::Task<> ClientPackages::attemptLogin() {
   loggingIn_ = true;
   for (bool refused = false;;) {
     cooldown_ = LoginCooldownSeconds;
-    const auto loggingIn = anew_ ? flow()->LoginNew(true) : flow()->Login(true);
+    const auto loggingIn = newAccount_ ? flow()->LoginNew(true) : flow()->Login(true);
     bool unproven = false;
     try {
       const sdk::LoginResult result = co_await base::within(life_, loggingIn);
@@ -394,7 +394,7 @@ base::Task<> ClientPackages::attemptLogin() {
       CityLeft.raise();
       co_return;
     }
-    anew_ = true;
+    newAccount_ = true;
   }
   loggingIn_ = false;
 }
@@ -410,9 +410,9 @@ base::Task<> ClientPackages::renewToken() {
   if (!result.IsSuccessful()) PackagesLog::Info("The token could not be renewed yet: {0}", result.ErrorInfo()->Message);
 }
 
-void ClientPackages::LogInAnew() {
+void ClientPackages::LogInWithNewAccount() {
   if (!forgotten_ || (FreeCity && !FreeCity())) return;
-  anew_ = true;
+  newAccount_ = true;
   cooldown_ = 0;
 }
 
@@ -440,7 +440,7 @@ void ClientPackages::refresh() {
   const auto* account = sdk_->Authentication()->Flow()->Account();
   renewed_ = base::steadyNow();
   lasts_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
-  if (std::exchange(anew_, false) || !held_.HoldsCity() || IsOwnCity()) KeepAccount();  // it may have a login now
+  if (std::exchange(newAccount_, false) || !held_.HoldsCity() || IsOwnCity()) KeepAccount();  // it may have a login now
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
   sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some log rules apply to single players
   if (Pid.Value() != session->PlayerId()) AuthCredentialsDeviceId.SetValue(0);  // the device id belongs to the player

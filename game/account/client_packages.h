@@ -71,7 +71,7 @@ class ClientPackages final : public IServiceLocator {
 
   // The services have lost the account of this device's city; it is played without them.
   bool IsForgotten() const { return forgotten_; }
-  void LogInAnew();  // at the player's request: the city continues under a new account; sets the old key aside
+  void LogInWithNewAccount();      // at the player's request: the city continues under it; sets the old key aside
   std::function<bool()> FreeCity;  // called before that; set by the session. False: the save cannot be changed now
   base::Event<> CityLeft;          // the player starts over instead of proving who they are: restart the game
   // Marks the save on this device as the current account's. Call it after each pull, and when another account's save
@@ -120,8 +120,8 @@ class ClientPackages final : public IServiceLocator {
   const bool reachable_;
   bool reached_ = true;  // by the latest request
   bool loggingIn_ = false, started_ = false, forgotten_ = false;
-  bool untold_ = false;  // tracking is off for this player
-  bool anew_ = false;    // the next login makes a new account
+  bool untold_ = false;      // tracking is off for this player
+  bool newAccount_ = false;  // the next login makes a new account
   float cooldown_ = 0;
   base::TimeSpan renewed_, lasts_;  // when the token was renewed, and its lifetime; 0: unknown
   base::Life life_;

@@ -87,7 +87,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
       recovered = BlobRecoveryResultType::NothingLeft;
     if (recovered == BlobRecoveryResultType::NothingLeft) {
       if (!isAnothers) SyncLog::Error("The save is damaged, and the server has none: the player starts over.");
-      processor_.BeginAnew();
+      processor_.StartOver();
       if (!isAnothers) SaveLost.raise();
     }
     const bool isMended = recovered == BlobRecoveryResultType::RecoveredFromLocalData ||
@@ -98,7 +98,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     const auto asking = tryAgain();
     const bool again = co_await base::within(life_, asking);
     if (again) continue;
-    processor_.BeginAnew();
+    processor_.StartOver();
     break;
   }
   try {

@@ -106,7 +106,7 @@ struct Session::Parts {
         const std::string& folder, ProtoDBLoader* loader, const BuildInfo* build);
   void applyVariants();
   base::Task<> showCity();
-  base::Task<> showAnew(std::function<base::Task<>()> work);
+  base::Task<> showAgain(std::function<base::Task<>()> work);
 
   ProtoDatabase& protoDB;
   ClientPackages& packages;
@@ -227,7 +227,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   aboutSave += processor.CityReturned.on(engine::safely(ShowCityReturned));
   aboutSave += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
   aboutSave += synchronisation.AccountLost.on(
-      engine::safely([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); }));
+      engine::safely([this] { ShowAccountLost([this] { this->packages.LogInWithNewAccount(); }); }));
   if (const auto& analytics = packages.Sdk().Analytics()) {
     renewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) {
       // Skip another player's city: it is about to be replaced.
@@ -320,12 +320,12 @@ base::Task<> Session::Parts::showCity() {
   startStats.LogSessionStartStatsSafe();
 }
 
-void Session::ShowAnew(std::function<base::Task<>()> work) {
+void Session::ShowAgain(std::function<base::Task<>()> work) {
   parts_->screens.LoadingScreen.ShowLoadingScreen(
-      [this, work = std::move(work)] { sdk::LogExceptions(parts_->showAnew(work)); }, {}, {.keepMusic = true});
+      [this, work = std::move(work)] { sdk::LogExceptions(parts_->showAgain(work)); }, {}, {.keepMusic = true});
 }
 
-base::Task<> Session::Parts::showAnew(std::function<base::Task<>()> work) {
+base::Task<> Session::Parts::showAgain(std::function<base::Task<>()> work) {
   std::exception_ptr failure;
   try {
     const auto working = work();

@@ -251,7 +251,7 @@ void GameComponent::followContent() {
 }
 
 void GameComponent::TakeNewRelease() {
-  if (session_ && content_) session_->ShowAnew([this] { return takeNewRelease(); });
+  if (session_ && content_) session_->ShowAgain([this] { return takeNewRelease(); });
 }
 
 base::Task<> GameComponent::takeNewRelease() {

@@ -80,7 +80,7 @@ VerifyDecompressCopyPipeline::VerifyDecompressCopyPipeline(LoggerPtr logger, Exp
 }
 
 void VerifyDecompressCopyPipeline::write(std::string_view bytes) {
-  if (!inflater_) beginAnew();
+  if (!inflater_) startOver();
   // A release need not state the packed size. Packing makes no file much longer.
   const int64_t longest = packedSize_ > 0 ? packedSize_ : verifier_.ExpectedSize + verifier_.ExpectedSize / 1000 + 100;
   try {
@@ -117,7 +117,7 @@ bool VerifyDecompressCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& re
 // Rebuilds file and digest from the compressed bytes of an earlier transfer. False if they are useless: damaged, or
 // complete and yet not the expected file.
 bool VerifyDecompressCopyPipeline::replay(const StreamCopyArgs& args) {
-  beginAnew();
+  startOver();
   packed_->seek(0);
   try {
     struct ToInflater final : WriteOnlyStream {
@@ -133,7 +133,7 @@ bool VerifyDecompressCopyPipeline::replay(const StreamCopyArgs& args) {
   return HasValidHash() || packed_->position() < packedSize_;
 }
 
-void VerifyDecompressCopyPipeline::beginAnew() {
+void VerifyDecompressCopyPipeline::startOver() {
   plain_->seek(0);
   plain_->cut(0);
   verifier_.Reset();
@@ -146,7 +146,7 @@ void VerifyDecompressCopyPipeline::beginAnew() {
 void VerifyDecompressCopyPipeline::Reset() {
   packed_->seek(0);
   packed_->cut(0);
-  beginAnew();
+  startOver();
 }
 
 }  // namespace sdk::content

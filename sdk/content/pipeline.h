@@ -79,7 +79,7 @@ class VerifyDecompressCopyPipeline final : public VerifyingPipeline {
   void Reset() override;
 
  private:
-  void beginAnew();
+  void startOver();
   bool replay(const StreamCopyArgs& args);
   const StreamPtr packed_;
   const int64_t packedSize_;

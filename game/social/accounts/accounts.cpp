@@ -222,7 +222,7 @@ base::Task<bool> Accounts::logInKnown() {
   const auto pause = base::delay(0.5);  // a double tap must not answer the question
   co_await base::within(life_, pause);
   tellsLost_ = false;
-  ShowAccountLost([&packages] { packages.LogInAnew(); });
+  ShowAccountLost([&packages] { packages.LogInWithNewAccount(); });
   co_return false;
 }
 

@@ -61,7 +61,7 @@ class ClientTransactionProcessor {
   base::Task<HardSyncResult> HardSynchronizeAsync(Work taskFunction);
   base::Task<bool> LoadLastSyncedBlobAndRebaseAsync();
   base::Task<BlobRecoveryResultType> RecoverBlobIfCorruptAsync();
-  void BeginAnew();  // for a save that cannot be recovered; its files are set aside
+  void StartOver();  // for a save that cannot be recovered; its files are set aside
   // Call at the start, before the recovery, with the player who is or will be logged in. If the save is another
   // player's, it is not used: the recovery fetches this player's from the server. True then.
   bool GiveWayTo(sdk::Pid player);

@@ -374,7 +374,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   co_return true;
 }
 
-void ClientTransactionProcessor::BeginAnew() {
+void ClientTransactionProcessor::StartOver() {
   save_.SetAside();
   Batcher.Clear();
   forgetServer();

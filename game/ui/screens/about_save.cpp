@@ -23,11 +23,11 @@ void ShowSaveMended() { tell("SaveMended"); }
 void ShowSaveLost() { tell("SaveLost"); }
 void ShowCityReturned() { tell("CityReturned"); }
 
-void ShowAccountLost(std::function<void()> logInAnew) {
+void ShowAccountLost(std::function<void()> accept) {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "AccountLost_Title",
               .BodyKey = "AccountLost_Text",
-              .Buttons = {{"Dialogs", "AccountLost_Later"}, {"Dialogs", "AccountLost_Anew", std::move(logInAnew)}},
+              .Buttons = {{"Dialogs", "AccountLost_Later"}, {"Dialogs", "AccountLost_NewAccount", std::move(accept)}},
               .BackButton = 0,
               .AfterLessons = true});
 }

@@ -9,6 +9,6 @@ void ShowLocalSaveFailure(bool full = true);
 void ShowCityReturned();  // the server still had it; it has replaced the one begun meanwhile
 void ShowSaveMended();    // it was damaged; the last good one has replaced it
 void ShowSaveLost();
-void ShowAccountLost(std::function<void()> logInAnew);  // the services have lost the player's account
+void ShowAccountLost(std::function<void()> accept);  // the services have lost it; `accept` makes a new one
 
 }  // namespace game

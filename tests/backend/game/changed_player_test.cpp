@@ -52,7 +52,7 @@ TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
   world.Begin(phone);
   play(ada, 3);
   ASSERT_EQ(changeTo(ben), game::HardSyncResultType::NoRemoteBlob);
-  phone.Processor().BeginAnew();
+  phone.Processor().StartOver();
   phone.Processor().InitializeLastProcessedChecksum();
   world.Begin(phone);
   play(ben, 40);  // sent more often: the server would take this save for a newer one of Ada's

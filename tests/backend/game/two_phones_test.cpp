@@ -279,7 +279,7 @@ class Ledger : public kit::World {
     const auto changing = device.Processor().HardSynchronizeAsync([&] { return change(player), base::finished(); });
     const HardSyncResultType result = changing.value().ResultType;
     if (result == HardSyncResultType::NoRemoteBlob) {
-      device.Processor().BeginAnew();
+      device.Processor().StartOver();
       device.Processor().InitializeLastProcessedChecksum();
       Begin(device);
     } else if (result != HardSyncResultType::Success) {

@@ -202,7 +202,7 @@ TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
     device.run([&] { return game->ClientPackages->IsForgotten(); });
     EXPECT_EQ(city(), salt);
   }
-  game->ClientPackages->LogInAnew();  // the player's choice
+  game->ClientPackages->LogInWithNewAccount();  // the player's choice
   agree();
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(saltAtServices(), salt);
