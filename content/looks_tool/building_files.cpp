@@ -50,14 +50,19 @@ void addBuildingFiles(const LookBook& book, LookShelf& looks, std::vector<std::p
       const engine::Mesh& mesh = *looks.get(look);
       const std::string prefab = "Prefabs/Buildings/" + look;
       const bool wide = mesh.bounds().half().x > 0.7f, deep = mesh.bounds().half().z > 0.7f;
-      const char* site = wide ? "Buildings/SiteWide" : deep ? "Buildings/SiteLong" : "Buildings/Site";
+      const char* site = wide                                   ? "Buildings/SiteWide"
+                         : deep                                 ? "Buildings/SiteLong"
+                         : building.starts_with("BuildingPark") ? "Buildings/SitePark"
+                                                                : "Buildings/Site";
       variations.asList().push_back(Value::map({{"Prefab", asset(prefab)}, {"ConstructionAssetPath", site}}));
       if (made.insert(look).second) add(prefab, object(look, book.templateOf(look), mesh, book.isGround(look)));
     }
     add("Buildings/" + building, Value::map({{"type", "BuildingAsset"}, {"Variations", variations}}));
   }
-  for (const auto& [site, names] : std::map<std::string, std::vector<std::string>>{
-           {"Site", {"site_1", "site_2"}}, {"SiteLong", {"site_long"}}, {"SiteWide", {"site_wide"}}}) {
+  for (const auto& [site, names] : std::map<std::string, std::vector<std::string>>{{"Site", {"site_1", "site_2"}},
+                                                                                   {"SiteLong", {"site_long"}},
+                                                                                   {"SitePark", {"site_park"}},
+                                                                                   {"SiteWide", {"site_wide"}}}) {
     Value variations = Value::list();
     for (const std::string& look : names) {
       if (!book.has(look)) continue;

@@ -290,7 +290,7 @@ Pause lookHome(At at) {
 // Follows the car of the home at that place, once it is visible. Gives up after a while, as the player may have moved
 // the home. Without a place, stops following.
 Pause followCar(At at) {
-  constexpr double kPatience = 8;
+  constexpr double kPatience = 5;
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   const auto home = named(at.root, at.param);
   if (!home) {

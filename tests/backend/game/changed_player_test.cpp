@@ -1,5 +1,5 @@
 // Two players share a phone, and the change from one to the other is broken off at any step. Each of them has their own
-// city afterwards, here and at the server, whoever plays next.
+// city afterwards, here and at the server, no matter who plays next.
 #include <gtest/gtest.h>
 
 #include "sdk/tasks/logging/config.h"
