@@ -227,7 +227,8 @@ std::string MergePanelViewModel::GetPromise() const {
     if (IsCutOff(*root.ProtoDB, *root.GameboardModel, mergeCoords_))
       return T("Dialogs", "MergePanelNoRoad", {{"next", level}});
     std::vector<int32_t> group = mergeHandle_->Held().MergeTargets();
-    if (group.empty()) group = {mergeCoords_.index, mergeHandle_->Held().Origin().index};  // while the player cannot pay
+    if (group.empty())
+      group = {mergeCoords_.index, mergeHandle_->Held().Origin().index};  // while the player cannot pay
     const int32_t gain = MergeGain(*root.ProtoDB, *root.GameboardModel, *root.CitySimFast, group);
     if (gain < 0 || (gain > 0 && GetUpgradeCost() >= kExpensive))
       return T(

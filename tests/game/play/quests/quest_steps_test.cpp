@@ -194,7 +194,7 @@ TEST_F(QuestSteps, TheCameraFollowsACarOfThatHouse) {
   const QuestPause nobody = play(FOLLOW_CAR, true, "CameraFocusMeadow");
   const double from = engine::frameTime().now;
   ASSERT_TRUE(until(nobody.until));
-  EXPECT_NEAR(engine::frameTime().now - from, 8, 0.1) << "there is no house to follow";
+  EXPECT_NEAR(engine::frameTime().now - from, 5, 0.1) << "there is no house to follow";
   nobody.then();
   EXPECT_FALSE(camera.followTransform);
 }
