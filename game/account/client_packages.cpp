@@ -331,8 +331,7 @@ void ClientPackages::Update(float seconds) {
       !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
     sdk::LogExceptions(renewToken());
   }
-  if (LoggedIn.Value() && !client_->HasUserAuth()) {  // the player has logged out, and may be about to log in as
-                                                      // another
+  if (LoggedIn.Value() && !client_->HasUserAuth()) {  // the player has logged out, perhaps to log in as another
     sdk::Config::SetPlayerId({});
     LoggedIn.SetValue(false);
     cooldown_ = LoginCooldownSeconds;

@@ -61,8 +61,7 @@ class DebugMenu {
   ModelRoot* root_ = nullptr;
   std::vector<DebugMenuCallable> commands_;
   Taps hides_{{0, 0.9f}, {0.1f, 1}}, opens_{{0.4f, 0.9f}, {0.6f, 1}};
-  std::unordered_map<engine::Ref<engine::Camera>, uint32_t> masks_;  // original masks of the cameras that hide the
-                                                                     // interface
+  std::unordered_map<engine::Ref<engine::Camera>, uint32_t> masks_;  // by camera, to restore them
 };
 
 struct DebugMenuController {

@@ -100,8 +100,7 @@ class GameComponent final : public engine::Component {
   std::shared_ptr<GameController> firstLook_;
   engine::Ref<LoadingScreenController> loading_;
   base::TimeSpan foreground_{}, resumed_{};
-  base::Date lastUpdateTime_ = base::utcNow();  // from here on, so that the first step of a session covers the whole
-                                                // start
+  base::Date lastUpdateTime_ = base::utcNow();  // so that a session's first step covers the whole start
   base::Subscriptions watched_;
   base::Life life_;
 };

@@ -69,8 +69,7 @@ struct PerformanceSettings {
 };
 
 struct DeviceFlags {
-  static bool CheckHWShadowAbility();                                       // true if the graphics chip can draw
-                                                                            // shadows
+  static bool CheckHWShadowAbility();  // whether the graphics chip can draw shadows
   static int32_t GetCurrentPerfTierIndex(const PerformanceSystem& system);  // -1 without tiers
   static constexpr bool IsUsingRTTCamera = false, WaitingOnResolutionChange = false;
   static constexpr float GetLoadTime = 0;
@@ -118,8 +117,7 @@ struct FrameRates {
   float getFps(const base::OptText& mode = {}) const;
   int32_t getFrameCount(const base::OptText& mode = {}) const;
   float getDroppedFramePercentage(const base::OptText& mode = {}) const;
-  float GetAverageFPS(std::string_view filter) const;  // of all modes whose name contains `filter`; NaN if there are
-                                                       // none
+  float GetAverageFPS(std::string_view filter) const;  // of all modes whose name contains `filter`, else NaN
   float GetLevelAverageFPS() const { return GetAverageFPS("level"); }
   float GetMapAverageFPS() const { return GetAverageFPS("map"); }
   float GetFactoryAverageFPS() const { return GetAverageFPS("factory"); }

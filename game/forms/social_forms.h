@@ -18,8 +18,7 @@ class LocalPlayerNameEditor final : public engine::Component {
 };
 
 std::string ToUri(const std::string& path);                            // "file:///…"; a URL is returned unchanged
-engine::Routine LoadTexture(JXSocialPictureCache::HandlePtr picture);  // waits until the picture is loaded or has
-                                                                       // failed
+engine::Routine LoadTexture(JXSocialPictureCache::HandlePtr picture);  // until it is loaded or has failed
 
 namespace forms {
 

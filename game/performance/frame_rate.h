@@ -67,8 +67,7 @@ class FrameRateSystem {
 
   // ---- the display in the corner ----
   engine::Ref<engine::Label> FrameRateLabel;
-  void TestPosition(const glm::vec2& touch);  // in pixels; several quick taps in the upper right corner switch the
-                                              // display
+  void TestPosition(const glm::vec2& touch);  // in pixels; quick taps in the upper right corner switch the display
   void ToggleDisplayMode();
   void ResetMaxValues();
   float GetAverageFPSForDisplay() const;  // average of about the last second; both are capped at 60

@@ -25,8 +25,7 @@ GameTexts::GameTexts(std::shared_ptr<const Assets> assets)
       package_(
           {}, [this](const std::string& path) { return FindLocaleResource(*assets_, path); },
           [this](const std::string& code) { return LocaleFilesOf(*assets_, code); }) {
-  package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>("en_US"));  // the only language of this
-                                                                                      // release
+  package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>("en_US"));  // the only language
   inUse_ = useLocalization(package_);
   Reload();
 }

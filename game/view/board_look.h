@@ -27,8 +27,7 @@ struct StreetSight {
   std::vector<std::string> Homes;                        // ids of buildings that get them
   int32_t Length = 1;                                    // street length in tiles
   bool BothSides = false;                                // on both pavements, or only one
-  float Away = 9;                                        // maximum distance from the city's centre, in tiles
-                                                         // (approximate)
+  float Away = 9;  // approximate maximum distance from the city's centre, in tiles
 };
 
 // Authored as an asset: board/look.

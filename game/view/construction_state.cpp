@@ -14,8 +14,7 @@ void ConstructionState::onCreated() {
 void ConstructionState::Construct() {
   if (constructed_) return;
   if (auto* accents = object().get<AccentSpawner>()) accents->SpawnAccents(ConstructionTime, false);
-  object().root().start(setDone(this, ConstructionTime));  // on the root, so that it continues while a plan hides the
-                                                           // site
+  object().root().start(setDone(this, ConstructionTime));  // on the root, as a plan may hide the site
 }
 
 engine::Routine ConstructionState::setDone(engine::Ref<ConstructionState> self, double delay) {

@@ -42,8 +42,7 @@ class GlobalShaderManager final : public engine::Component {
   void Reset();
 
   static glm::vec4 StandardizeColorTint(const engine::Color& color, float intensity);  // in linear colour space
-  void UpdateConstants() const;                                                        // passes the values to all
-                                                                                       // shaders
+  void UpdateConstants() const;                                                        // passes the values on
 
   void onCreated() override;
   void onLateUpdate() override { UpdateConstants(); }

@@ -55,8 +55,7 @@ SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& pare
   throwNoShadow(made);
   setValue(made, "_Color", glm::mix(kFaint, kBright, share));
   setValue(made, "_OverrideStrength", 1.0f);
-  MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);  // stays bright if the rest of the city is
-                                                                             // paled
+  MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);  // stays bright in a pale city
   made.transform().setLocalEuler({0, std::atan2(towards.y, -towards.x) * 57.29578f, 0});
   const float length = std::max(1.0f, glm::length(towards));  // diagonals are longer
   made.transform().setLocalScale({grows ? 0.02f : length, 1, 1});

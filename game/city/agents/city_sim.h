@@ -84,8 +84,7 @@ class CitySim {
   const IProtoDatabase& DB() const { return Session.ProtoDB; }
   bool CarBlingEnabled = true;  // a tap takes the money out of a car
   game::HasGate HasGate;        // set by the view, which knows the walls; while empty, every building can be entered
-  void Commit(std::shared_ptr<Transaction> action) const;  // does nothing during a visit, as the city is not the
-                                                           // player's
+  void Commit(std::shared_ptr<Transaction> action) const;  // not during a visit: the city is not the player's
 
  private:
   const std::unique_ptr<ITrafficSystem> traffic_;

@@ -46,8 +46,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
 
   // ---- for screens, sounds and statistics ----
   base::Event<sdk::Pid, const std::string&, const std::string&> VisitFound;  // host, city, and a minigame to play there
-  base::Event<> ContestResultsDue, ScoreReported;                            // the latter: the score may be shown to
-                                                                             // friends
+  base::Event<> ContestResultsDue, ScoreReported;                            // the latter: friends may see the score
   base::Event<const std::string&> OfflineEarningsFound;                      // city id; nothing is banked yet
   base::Event<> SocialLifeBegins;                                            // after the offline earnings, if social
                                                                              // features are on

@@ -56,8 +56,7 @@ base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetD
 
 base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
   ClientTransactionProcessor& processor = *session_.Processor;
-  const auto synchronizing = processor.SynchronizeAsync();  // device and server must agree on which visits were
-                                                            // consumed
+  const auto synchronizing = processor.SynchronizeAsync();  // device and server must agree on the consumed visits
   co_await base::within(life_, synchronizing);
   if (session_.LocalPlayer() == sdk::Pid()) co_return;  // not logged in yet
   const base::OffsetDate timestamp = base::offsetNow();

@@ -102,8 +102,7 @@ base::OrderedMap<int32_t, int32_t> ParkSpell::GetCoords() const {
 bool FactorySpell::Update() {
   const int32_t before = range_;
   if (const int32_t range = -rangeAt(system, source); range > 0) range_ = range;
-  const int32_t reach = std::max(before, range_);  // after an upgrade the range may be smaller, so also clear the old
-                                                   // one
+  const int32_t reach = std::max(before, range_);  // an upgrade may have reduced the range
   const bool standing = Stands();
   done = !standing;
   const TilePtr tile = system.board.Get(source);

@@ -328,8 +328,7 @@ class CollectMinigameDialogController final : public CollectDialogController {
     model.InitializeFor(root_, CollectViewModel::Mode::MINIGAME, std::move(won),
                         [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_,
                          coins](int32_t flown) {
-                          root.GameboardModel->Banking.raise();  // book first, so that recent earnings stay on the
-                                                                 // counter
+                          root.GameboardModel->Banking.raise();  // first, so that recent earnings stay on the counter
                           root.CitySim->Earnings.KeepRest(TileCoordinates(), coins, flown);
                           const auto paused =
                               std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());

@@ -25,8 +25,7 @@ std::optional<std::string> BackingStoreFile::Read(const std::optional<SaveSeal>&
 void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
   if (!snapshot.IsDirty) return;
   if (snapshot.Written > 0) {
-    const size_t before = std::exchange(snapshot.Written, 0);  // if anything fails now, the next save writes the whole
-                                                               // file
+    const size_t before = std::exchange(snapshot.Written, 0);  // if this fails, the next save writes the whole file
     if (!files_->Write(Path, std::string_view(*snapshot.Bytes).substr(before), before))
       throw base::Error("Data verification failed.");
     snapshot.Written = before;

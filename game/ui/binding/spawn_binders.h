@@ -60,8 +60,7 @@ class UIDialogSpawnBinder final : public ViewModelBinder {
   std::string dialogName;                                                       // the id of the screen
   BoundProperty bindProperty;                                                   // overrides `dialogName`
   ReadProperty enabledProperty;                                                 // if set, only opens while this is true
-  bool closeDialog = false;                                                     // closes the screen that contains this
-                                                                                // object
+  bool closeDialog = false;                                                     // closes the screen around it
   bool OnlyOpenOneAtATime = false;                                              // does nothing if that screen is
                                                                                 // already open
   static base::Event<const UIDialogSpawnBinder&, const std::string&>& Asked();  // raised to request a screen

@@ -26,8 +26,7 @@ class AttachParticle final : public engine::Component {
   engine::Ref<engine::SceneObject> Prefab;
   bool OverrideScale = false, OverrideLayers = false;  // use this object's own
   std::vector<ParticleOverride> Overrides;
-  engine::Ref<engine::SceneObject> _particleObject;  // the current effect; serialised, so that a copied model knows its
-                                                     // own
+  engine::Ref<engine::SceneObject> _particleObject;  // the current effect; serialised, so that copies know theirs
 
   void onEnabled() override;
   void onDisabled() override { remove(); }

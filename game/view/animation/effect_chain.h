@@ -26,8 +26,7 @@ class IAnimatedEffect : public std::enable_shared_from_this<IAnimatedEffect> {
   virtual ~IAnimatedEffect() = default;
   virtual bool IsBlocking() const = 0;
   virtual bool PreventsUserInteraction() const = 0;
-  virtual Ptr Update() = 0;  // runs one frame; returns the effect for the next frame: itself, another, or null at the
-                             // end
+  virtual Ptr Update() = 0;  // runs one frame; returns the next frame's effect: itself, another, or null
   virtual void FinishImmediately() = 0;
 };
 
