@@ -131,10 +131,15 @@ std::vector<engine::Ref<GuitarPick>> MakesRoom::SpeaksFor() const {
   return gone;
 }
 
+// In each frame, the first bubble to be updated arranges all of them.
+void MakesRoom::settleOnce() {
+  static int64_t settledFrame = -1;
+  if (std::exchange(settledFrame, engine::frameTime().frame) != engine::frameTime().frame) settle();
+}
+
 void MakesRoom::onLateUpdate() {
   if (gone()) return;  // removed in this frame
-  static int64_t settled = -1;
-  if (std::exchange(settled, engine::frameTime().frame) != engine::frameTime().frame) settle();  // once per frame
+  settleOnce();
   GuitarPick& own = pick();
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kSeconds : 1;
   room_ = std::clamp(room_ + (stays_ || tooMany_ || keepsAway_ > 0 ? -step : step), 0.0f, 1.0f);

@@ -26,6 +26,7 @@ class MakesRoom final : public engine::Component {
 
  private:
   static void settle();
+  static void settleOnce();
   GuitarPick& pick() const { return *object().get<GuitarPick>(); }
   bool isOpen() const { return More && More->activeSelf(); }
   engine::Box place() const;  // relative to the other bubbles

@@ -7,19 +7,22 @@ namespace {
 
 using Queue = WatchedNetwork;
 
-TEST_F(Queue, WaitsForRoomAndNetwork) {
-  const auto status = std::make_shared<NetStatus>(web, dispatcher, settings("127.0.0.1", 80));
-  auto limits = std::make_shared<NetSettings>();
-  limits->MaxConcurrentRequests = 2;
-  const auto queue = std::make_shared<QueuedWebClient>(web, status, limits, dispatcher);
-  int successes = 0;
-  heard += queue->Events().OnSuccess.on([&](const WebRequestEventArgs& args) {
-    successes += args.Request->Call.Url == "http://a/" && args.Result->Request == args.Request;
-  });
-  const auto send = [&] {
+struct QueueForTwo : Queue {
+  auto send() {
     const auto request = queue->CreateRequest(WebMethod::Get, "http://a/", {});
     return std::pair(std::weak_ptr(request), request->Send());
-  };
+  }
+  static std::shared_ptr<const NetSettings> twoAtOnce() {
+    auto limits = std::make_shared<NetSettings>();
+    limits->MaxConcurrentRequests = 2;
+    return limits;
+  }
+  const std::shared_ptr<NetStatus> status = std::make_shared<NetStatus>(web, dispatcher, settings("127.0.0.1", 80));
+  const std::shared_ptr<QueuedWebClient> queue =
+      std::make_shared<QueuedWebClient>(web, status, twoAtOnce(), dispatcher);
+};
+
+TEST_F(QueueForTwo, GivesUpIfTheNetworkStaysAway) {
   std::string function;
   const auto first = send();
   queue->QueueDelayedRequest([&](bool failure) { function += failure ? "failed " : "ran "; });
@@ -30,8 +33,14 @@ TEST_F(Queue, WaitsForRoomAndNetwork) {
   EXPECT_EQ(function, "failed ");
   const auto second = send();
   frame(5.1);
-  ASSERT_TRUE(second.second.done()) << "the second request must fail as well";
+  EXPECT_TRUE(second.second.done()) << "the second request must fail as well";
+}
 
+TEST_F(QueueForTwo, SendsTheNextRequestOnceOneHasEnded) {
+  int successes = 0;
+  heard += queue->Events().OnSuccess.on([&](const WebRequestEventArgs& args) {
+    successes += args.Request->Call.Url == "http://a/" && args.Result->Request == args.Request;
+  });
   status->SetIsOnline(true);
   auto one = send(), two = send(), three = send(), four = send();
   EXPECT_EQ(transfers.all.size(), 2u);
@@ -49,6 +58,10 @@ TEST_F(Queue, WaitsForRoomAndNetwork) {
   EXPECT_EQ(successes, 3);
   one = two = three = four = {};
   EXPECT_TRUE(one.first.expired());
+}
+
+TEST_F(QueueForTwo, RefusesRequestsWhenItIsFull) {
+  status->SetIsOnline(true);
   for (int i = 0; i < 2 + 256; ++i) (void)send();
   EXPECT_EQ(send().second.value().ErrorInfo()->Message, "QueuedRequest is overflown");
 }

@@ -118,40 +118,59 @@ TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
   EXPECT_EQ(Called("destroyRewardedAd"), 1);
 }
 
-TEST_F(AdLibrary, ValidatesACreditOnce) {
-  library() = Class("");
-  std::shared_ptr<Credit> credit;
-  const auto heard = Credit::Available().on([&](const std::shared_ptr<Credit>& one) { credit = one; });
-  receive("OnCreditAvailable", "-7:impression:payload:sealed:claim");
-  EXPECT_FALSE(credit) << "a field is missing";
-  receive("OnCreditAvailable", "-7:impression:payload:sealed:claim:sealed too");
-  ASSERT_TRUE(credit);
-  EXPECT_EQ(credit->RewardClaimSignature, "sealed too");
-  std::string given;
-  const auto ask = [&] {
+struct AdCredits : AdLibrary {
+  AdCredits() { library() = Class(""); }
+  void offer(const std::string& credit) { receive("OnCreditAvailable", credit); }
+  void validate() {
     credit->Validate([&](const RewardPtr& reward) { given += reward->Value(); },
                      [&](const std::string& code, const std::string& message) { given += code + message; });
-  };
+  }
+  static constexpr const char* kWhole = "-7:impression:payload:sealed:claim:sealed too";
+  std::string given;
+  std::shared_ptr<Credit> credit;
+  const base::Subscription heard = Credit::Available().on([this](const std::shared_ptr<Credit>& one) { credit = one; });
+};
+
+TEST_F(AdCredits, AreReportedOnlyWhole) {
+  offer("-7:impression:payload:sealed:claim");
+  EXPECT_FALSE(credit) << "a field is missing";
+  offer(kWhole);
+  ASSERT_TRUE(credit);
+  EXPECT_EQ(credit->RewardClaimSignature, "sealed too");
+}
+
+TEST_F(AdCredits, AreValidatedOnce) {
+  offer(kWhole);
   credit->Validate(nullptr, nullptr);
-  ask();
-  receive("OnValidationSuccess", "-7,8");
-  receive("OnValidationSuccess", "-7,8");
+  validate();
+  for (int twice = 0; twice < 2; ++twice) receive("OnValidationSuccess", "-7,8");
   EXPECT_EQ(given, "50");
   credit->Validate(nullptr, nullptr);
-  ask();
+  validate();
   receive("OnValidationFailure", "-7,odd");
   EXPECT_EQ(given, "50UnknownSystem error");
-  ask();
-  credit.reset();  // a caller need not keep it while waiting for the answer
+}
+
+TEST_F(AdCredits, AreAnsweredEvenIfTheCallerDropsThem) {
+  offer(kWhole);
+  validate();
+  credit.reset();
   receive("OnValidationSuccess", "-7,no number");
   receive("OnValidationSuccess", "-7,8");
-  EXPECT_EQ(given, "50UnknownSystem error50");
-  EXPECT_EQ(Called("destroyCredit"), 0) << "the credit is valid until it is disposed of";
-  receive("OnCreditAvailable", "-7:impression:payload:sealed:claim:sealed too");
+  EXPECT_EQ(given, "50");
+}
+
+TEST_F(AdCredits, StayValidUntilTheyAreDisposedOf) {
+  offer(kWhole);
+  validate();
+  credit.reset();
+  receive("OnValidationSuccess", "-7,8");
+  EXPECT_EQ(Called("destroyCredit"), 0);
+  offer(kWhole);
   for (int twice = 0; twice < 2; ++twice) credit->Dispose();
   EXPECT_EQ(Called("destroyCredit"), 1);
   unknown = true;
-  receive("OnCreditAvailable", "-9:late:payload:sealed:claim:sealed too");
+  offer("-9:late:payload:sealed:claim:sealed too");
   EXPECT_EQ(credit->ImpressionId, "late") << "a credit that the library no longer knows must still arrive";
 }
 
