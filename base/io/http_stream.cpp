@@ -13,7 +13,7 @@
 namespace base {
 namespace {
 
-constexpr size_t kAhead = 256 << 10;  // bytes buffered ahead of the reader
+constexpr size_t kBufferedBytes = 256 << 10;  // bytes buffered ahead of the reader
 
 HttpFailure failure(CURLcode code, const std::string& url) {
   const IoKind kind = code == CURLE_OPERATION_TIMEDOUT ? IoKind::TimedOut : IoKind::Closed;
@@ -76,7 +76,7 @@ struct HttpAnswer::State {
   static size_t onBody(char* data, size_t size, size_t count, void* self) {
     auto& state = *static_cast<State*>(self);
     state.begun = true;
-    if (state.waiting() > kAhead) {
+    if (state.waiting() > kBufferedBytes) {
       state.paused = true;
       return CURL_WRITEFUNC_PAUSE;
     }

@@ -48,7 +48,7 @@ Place parsePlace(const std::string& url) {
   return place;
 }
 
-constexpr size_t kMostMessage = 64 << 20;
+constexpr size_t kMostMessageBytes = 64 << 20;
 
 }  // namespace
 
@@ -58,7 +58,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
       : place(std::move(place)),
         protocols(join(protocols, ", ")),
         handlers(std::move(handlers)),
-        stream(SocketLoop::get(), this->place.secure, kMostMessage) {}
+        stream(SocketLoop::get(), this->place.secure, kMostMessageBytes) {}
 
   const Place place;
   const std::string protocols;

@@ -11,7 +11,7 @@ namespace {
 
 using Wide = unsigned __int128;
 
-constexpr int kPlaces = 28;
+constexpr int kDecimalPlaces = 28;
 constexpr Wide kLimit = static_cast<Wide>(1) << 96;
 
 Wide power(int exponent) {
@@ -25,7 +25,8 @@ Wide join(uint32_t high, uint64_t low) { return static_cast<Wide>(high) << 64 | 
 // Converts digits to a number with as many decimal places as fit; false if even the integer part does not. Each try
 // rounds the original digits: rounding twice would turn 0.46 into 1.
 bool pack(const Figures& given, Wide& value, int& scale) {
-  for (scale = std::clamp(static_cast<int>(given.digits.size()) - given.point, 0, kPlaces); scale >= 0; --scale) {
+  for (scale = std::clamp(static_cast<int>(given.digits.size()) - given.point, 0, kDecimalPlaces); scale >= 0;
+       --scale) {
     Figures f = given;
     f.round(f.point + scale);
     const int count = f.digits.empty() ? 0 : f.point + scale;
@@ -104,8 +105,8 @@ int compare(const Decimal& a, const Decimal& b) {
   }
   const Wide x = join(a.high_, a.low_), y = join(b.high_, b.low_);
   const Wide wholeX = x / power(a.scale_), wholeY = y / power(b.scale_);
-  const Wide partX = x % power(a.scale_) * power(kPlaces - a.scale_),
-             partY = y % power(b.scale_) * power(kPlaces - b.scale_);
+  const Wide partX = x % power(a.scale_) * power(kDecimalPlaces - a.scale_),
+             partY = y % power(b.scale_) * power(kDecimalPlaces - b.scale_);
   const int size = wholeX != wholeY ? (wholeX < wholeY ? -1 : 1) : partX < partY ? -1 : partX > partY;
   return a.negative_ ? -size : size;
 }

@@ -18,7 +18,7 @@ namespace engine {
 
 using base::Value;
 
-static constexpr int64_t kHour = 3600;
+static constexpr int64_t kHourSeconds = 3600;
 
 std::vector<Reminders::Planned> Reminders::planned() const {
   const std::lock_guard guard(lock_);
@@ -53,7 +53,7 @@ base::Any Reminders::call(std::string_view method, const NativeArguments& argume
     one.due = std::strtoll(one.text("firedateunixts").c_str(), nullptr, 10);
     const std::string id = one.text("id");
     std::erase_if(planned_, [&](const Planned& other) {
-      return !id.empty() && other.text("id") == id && std::abs(other.due - one.due) < kHour;
+      return !id.empty() && other.text("id") == id && std::abs(other.due - one.due) < kHourSeconds;
     });
     planned_.push_back(std::move(one));
   } else if (method == "_CancelAllLocalNotifications") {

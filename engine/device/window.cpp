@@ -22,7 +22,7 @@ namespace engine {
 
 static constexpr std::string_view kSizeKey = "window";
 static constexpr glm::ivec2 kUsual{540, 960}, kSmallest{240, 320};  // the smallest size at which the interface fits
-static constexpr int kTitle = 48, kTaskBar = 48;
+static constexpr int kTitleBarPixels = 48, kTaskBarPixels = 48;
 
 glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
   const float share = std::min({1.0f, static_cast<float>(room.x) / static_cast<float>(size.x),
@@ -42,9 +42,9 @@ struct Room {
 
   static Room on(int display) {
     SDL_Rect usable;
-    if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return {{0, 0}, kUsual + glm::ivec2(0, kTitle)};
+    if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return {{0, 0}, kUsual + glm::ivec2(0, kTitleBarPixels)};
     // Wayland does not say how much space its bars take.
-    const int hidden = std::string_view(SDL_GetCurrentVideoDriver()) == "wayland" ? kTaskBar : 0;
+    const int hidden = std::string_view(SDL_GetCurrentVideoDriver()) == "wayland" ? kTaskBarPixels : 0;
     return {{usable.x, usable.y}, {usable.w, usable.h - hidden}};
   }
   static std::vector<Room> onEach() {
@@ -52,7 +52,7 @@ struct Room {
     for (int display = 0; display < SDL_GetNumVideoDisplays(); ++display) rooms.push_back(on(display));
     return rooms;
   }
-  glm::ivec2 within() const { return {size.x, std::max(1, size.y - kTitle)}; }
+  glm::ivec2 within() const { return {size.x, std::max(1, size.y - kTitleBarPixels)}; }
   // Where to put the title bar's corner to centre the window.
   glm::ivec2 cornerOf(glm::ivec2 window) const { return corner + (within() - window) / 2; }
 };

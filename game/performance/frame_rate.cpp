@@ -17,8 +17,8 @@
 
 namespace game {
 
-static constexpr int32_t kStabilized = 300;  // frames before dropped frames are counted
-static constexpr float kAcceptable = 55, kTarget = 60;
+static constexpr int32_t kStartingFrames = 300;  // frames before dropped frames are counted
+static constexpr float kAcceptableFrameRate = 55, kTargetFrameRate = 60;
 
 FrameRateCounter::FrameRateCounter(float calibrationInterval, int32_t droppedFrameFpsThreshold)
     : interval_(calibrationInterval),
@@ -40,7 +40,7 @@ std::optional<float> FrameRateCounter::Update(float seconds, bool interactive) {
   size_t band = 0;
   for (const float least : {15.0f, 30.0f, 45.0f, 53.0f}) band += 1 / seconds >= least;
   ++Bands[band];
-  if (frames_ > kStabilized) judge(seconds);
+  if (frames_ > kStartingFrames) judge(seconds);
   return ended;
 }
 
@@ -120,7 +120,7 @@ void FrameRateSystem::ToggleDisplayMode() {
 
 void FrameRateSystem::ResetMaxValues() {
   mostBogged_ = 0;
-  slowest_ = kTarget;
+  slowest_ = kTargetFrameRate;
 }
 
 void FrameRateText::onCreated() {
@@ -128,10 +128,10 @@ void FrameRateText::onCreated() {
   if (root && root->FrameRateSystem) root->FrameRateSystem->FrameRateLabel = object().get<engine::Label>();
 }
 
-float FrameRateSystem::GetAverageFPSForDisplay() const { return std::min(1 / mean_, kTarget); }
-float FrameRateSystem::GetInstantaneousFPSForDisplay() const { return std::min(1 / last_, kTarget); }
+float FrameRateSystem::GetAverageFPSForDisplay() const { return std::min(1 / mean_, kTargetFrameRate); }
+float FrameRateSystem::GetInstantaneousFPSForDisplay() const { return std::min(1 / last_, kTargetFrameRate); }
 engine::Color FrameRateSystem::GetFpsColor(float fps) {
-  return fps >= kAcceptable ? engine::Color{1, 0.92f, 0.016f, 1} : engine::Color{1, 0, 0, 1};
+  return fps >= kAcceptableFrameRate ? engine::Color{1, 0.92f, 0.016f, 1} : engine::Color{1, 0, 0, 1};
 }
 
 void FrameRateSystem::show(float seconds) {
@@ -147,7 +147,7 @@ void FrameRateSystem::show(float seconds) {
   const float rate = GetAverageFPSForDisplay();
   if (!FrameRateLabel) return;
   if (looked) {
-    const float wanted = std::min(static_cast<float>(engine::frameTime().targetRate), kTarget);
+    const float wanted = std::min(static_cast<float>(engine::frameTime().targetRate), kTargetFrameRate);
     mostBogged_ = std::max(mostBogged_, static_cast<int32_t>(wanted / GetInstantaneousFPSForDisplay()) - 1);
     slowest_ = std::min(slowest_, rate);
   }

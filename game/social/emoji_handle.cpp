@@ -22,9 +22,9 @@
 namespace game {
 
 namespace {
-constexpr double kCooldown = 3600, kShortCooldown = 60;
-constexpr float kShadowGrows = 1.2f;            // while it is pulled out
-constexpr float kHeavy = 75, kPulledOut = 150;  // pixels of a screen 1920 high: it sticks to the panel at first
+constexpr double kCooldownSeconds = 3600, kShortCooldownSeconds = 60;
+constexpr float kShadowGrows = 1.2f;                           // while it is pulled out
+constexpr float kStickingPixels = 75, kPulledOutPixels = 150;  // of a screen 1920 high: it sticks to the panel at first
 constexpr float kHover = 92;                    // units from the roof to its middle, so that it doesn't cover the house
 constexpr float kStays = 0.42f, kLands = 1.2f;  // size once placed; overshoot on landing
 
@@ -78,7 +78,8 @@ engine::Routine EmojiHandleViewModel::coolDown() {
   while (true) {
     const base::OffsetDate* last = ModelRoot::Instance().LocalPlayerInfo->Blob.LastVisitTimes.find(host_);
     if (!placed_ && !last) break;
-    const double all = ModelRoot::Instance().GameboardModel->ShortLikeCooldown ? kShortCooldown : kCooldown;
+    const double all =
+        ModelRoot::Instance().GameboardModel->ShortLikeCooldown ? kShortCooldownSeconds : kCooldownSeconds;
     const double left = all - (now() - (placed_ ? *placed_ : static_cast<double>(last->unixSeconds())));
     if (left < 0) break;
     cooldown_ = static_cast<int32_t>(left);
@@ -104,15 +105,15 @@ void EmojiHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
 void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (state_ == State::COOLDOWN || state_ == State::PLACED || !UIContext::Instance().UICamera) return;
   glm::vec2 way = event.position - event.pressPosition;
-  if (state_ == State::IDLE && way.y < onThisScreen(kHeavy)) {
-    const float held = std::clamp(way.y / onThisScreen(kHeavy), 0.0f, 1.0f);
+  if (state_ == State::IDLE && way.y < onThisScreen(kStickingPixels)) {
+    const float held = std::clamp(way.y / onThisScreen(kStickingPixels), 0.0f, 1.0f);
     way.y *= held * held;
   }
   transform().setPosition(onInterface(event.pressPosition + way) + grip_);
   GameboardCameraSystem* camera = ModelRoot::Instance().GameboardCameraSystem;
   if (state_ == State::IDLE) {
-    castShadow(std::clamp(std::abs(way.y) / onThisScreen(kPulledOut), 0.0f, 1.0f));
-    if (std::abs(way.y) <= onThisScreen(kPulledOut)) return;
+    castShadow(std::clamp(std::abs(way.y) / onThisScreen(kPulledOutPixels), 0.0f, 1.0f));
+    if (std::abs(way.y) <= onThisScreen(kPulledOutPixels)) return;
     camera->Press();
     return setState(State::MOVING);
   }

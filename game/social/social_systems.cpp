@@ -43,7 +43,7 @@ namespace game {
 
 // Changes of the player's score that the other players have not been told of.
 static constexpr PrefKey<int32_t> kUntoldScores{"untoldScores"};
-static constexpr int kPatience = 90;  // seconds to wait for a calm moment; the next success is another chance
+static constexpr int kPatienceSeconds = 90;  // seconds to wait for a calm moment; the next success is another chance
 
 static ChatModel::Service serviceOf(const sdk::ZarediVireve& sdk) {
   return sdk.Conversation() ? sdk.Conversation()->Service() : nullptr;
@@ -126,9 +126,9 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   following_ += root.GameboardModel->SocialLifeBegins.on(engine::safely([] {
     if (PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
   }));
-  following_ += Celebrated().on(engine::safely([this] { askOnceQuiet(0, kPatience); }));
+  following_ += Celebrated().on(engine::safely([this] { askOnceQuiet(0, kPatienceSeconds); }));
   const auto remind = [this] {
-    if (NameIsOwed()) askOnceQuiet(0, kPatience);
+    if (NameIsOwed()) askOnceQuiet(0, kPatienceSeconds);
   };
   remind();
   following_ += packages.Pid.Changed.on(engine::safely(remind));  // the player may log in later

@@ -22,7 +22,7 @@ namespace game {
 using engine::Ref;
 using engine::SceneObject;
 
-static constexpr float kLawnHeight = 0.035f, kPaper = 0.002f;  // heights above the ground
+static constexpr float kLawnHeight = 0.035f, kPaperHeight = 0.002f;  // heights above the ground
 
 void GameboardView::attach(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_.end();
@@ -283,19 +283,19 @@ static void eachCorner(const SceneObject& thing, float above, float below, See&&
       engine::Search::All);
 }
 
-static constexpr float kShade = 0.01f, kHead = 0.24f;  // heights; nobody stumbles over light and shade on the ground
+static constexpr float kShadeHeight = 0.01f, kHeadHeight = 0.24f;  // light and shade on the ground block no way
 
 // Moves an object on the pavement aside, so that it does not block the gate in the middle of its tile, and shrinks it
 // if it would reach beyond `end`.
 static void fitBesideGate(SceneObject& thing, bool far, float end) {
   constexpr float kGate = 0.11f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
   float low = 0, high = 0;
-  eachCorner(thing, kShade, std::numeric_limits<float>::max(), [&](const glm::vec3& at) {
+  eachCorner(thing, kShadeHeight, std::numeric_limits<float>::max(), [&](const glm::vec3& at) {
     low = std::min(low, at.x);
     high = std::max(high, at.x);
   });
   if (high - low > kWhole) return;
-  const float size = std::min(1.0f, (end - kGate) / std::max(high - low, kShade)), aside = kGate - low * size;
+  const float size = std::min(1.0f, (end - kGate) / std::max(high - low, kShadeHeight)), aside = kGate - low * size;
   glm::vec3 place = thing.transform().localPosition();
   place.x = far ? -aside : aside;
   thing.transform().setLocalPosition(place);
@@ -307,7 +307,7 @@ static void fitBesideGate(SceneObject& thing, bool far, float end) {
 static float behindWalkers(const SceneObject& thing) {
   constexpr float kFree = 0.005f;  // how far its front may reach towards the road
   float front = kFree;
-  eachCorner(thing, kShade, kHead, [&](const glm::vec3& at) { front = std::max(front, at.z); });
+  eachCorner(thing, kShadeHeight, kHeadHeight, [&](const glm::vec3& at) { front = std::max(front, at.z); });
   return front - kFree;
 }
 
@@ -444,7 +444,7 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
   else if (dense > -0.2f)
     count = random.Next(2) == 0;
   for (int32_t i = 0; i < count; ++i) {
-    if (SceneObject* tree = plant(land, kinds, locked ? kPaper : kLawnHeight, random)) tree->rename(kTree);
+    if (SceneObject* tree = plant(land, kinds, locked ? kPaperHeight : kLawnHeight, random)) tree->rename(kTree);
   }
 }
 

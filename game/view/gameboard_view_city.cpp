@@ -30,10 +30,10 @@ namespace game {
 using engine::SceneObject;
 
 // Seconds.
-static constexpr float kNextStreet = 0.04f, kStreetPainted = 0.35f;
-static constexpr double kHousePainted = 0.8;
+static constexpr float kBetweenStreetsSeconds = 0.04f, kStreetPaintingSeconds = 0.35f;
+static constexpr double kHousePaintingSeconds = 0.8;
 static constexpr float kSiteRisesSeconds = 0.3f, kDucks = 0.1f, kSinks = 0.12f;
-static constexpr double kTriesAgain = 30;  // seconds after the server or save has refused a building
+static constexpr double kRetrySeconds = 30;  // seconds after the server or save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = find(tile);
@@ -78,7 +78,8 @@ static void paintStreet(engine::SceneObject& road, float delay) {
     if (street) setValue(*street, "_Bare", value);
   };
   bare(1);
-  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&road), 1, 0, kStreetPainted, Ease::Linear, bare, delay);
+  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&road), 1, 0, kStreetPaintingSeconds, Ease::Linear, bare,
+                            delay);
 }
 
 // Animates a new building, then its details one after the other. Details that show the mood have timings of their own.
@@ -154,9 +155,9 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   if (zone == ZoneType::ROAD) {
     shown.go = spawnRoad(models().board, tile);
     if (shown.go && !initialChange && !wasRoad) {
-      const float delay = kNextStreet * static_cast<float>(newStreets_++);
+      const float delay = kBetweenStreetsSeconds * static_cast<float>(newStreets_++);
       paintStreet(*shown.go, delay);
-      noteNewest(*shown.go, delay + kStreetPainted);
+      noteNewest(*shown.go, delay + kStreetPaintingSeconds);
     }
   } else if (!isBuilt(*data)) {
     shown.go = spawnConstruction(tile, *data, random);
@@ -167,7 +168,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   } else {
     shown.go = open(tile, *data, random);
     startedMerge_ |= isMerge;
-    if (isMerge && shown.go) springUp(*shown.go), noteNewest(*shown.go, kHousePainted);
+    if (isMerge && shown.go) springUp(*shown.go), noteNewest(*shown.go, kHousePaintingSeconds);
     if (isMerge && shown.go) celebrate(*shown.go, look());
   }
   arrive(tile, shown.go.get());
@@ -319,7 +320,7 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
   shown->go = open(tile, *finished, models().board.GetRNG(*finished));
   if (shown->go) {
     springUp(*shown->go, kDucks);
-    noteNewest(*shown->go, kDucks + kHousePainted);
+    noteNewest(*shown->go, kDucks + kHousePaintingSeconds);
     burstFromRoof(*shown->go, look().FinishEffect);
   }
   const auto& blob = models().board.Blob();
@@ -328,7 +329,7 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
     const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
     if (!saved || isBuilt(*saved)) return;
     self->redraw(tile);  // refused: show the site again
-    self->popsAgain_ = engine::frameTime().realNow + kTriesAgain;
+    self->popsAgain_ = engine::frameTime().realNow + kRetrySeconds;
   });
   const engine::Ref<SceneObject> made = shown->go;
   arrive(tile, made.get());

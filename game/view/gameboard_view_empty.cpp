@@ -29,7 +29,7 @@ using engine::SceneObject;
 namespace {
 constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // centre of the sign's plate
 constexpr float kFolds = 0.32f, kGrowSeconds = 0.34f;
-constexpr float kNextSign = 1.3f;  // size of the next area's sign
+constexpr float kNextSignScale = 1.3f;  // size of the next area's sign
 
 // Scale of a sign or tree while it disappears, and while it grows.
 float folding(float share) {
@@ -178,7 +178,7 @@ void GameboardViewEmpty::enlargeSign(TileCoordinates tile) const {
   constexpr float kSeconds = 0.25f;
   const Ref<SceneObject> sign(SignAt(tile));
   if (!sign) return;
-  QTween::Instance().Number(sign, 1, kNextSign, kSeconds, Ease::EaseOutBack,
+  QTween::Instance().Number(sign, 1, kNextSignScale, kSeconds, Ease::EaseOutBack,
                             [sign](float now) { SharedSize::Set(*sign, SharedSize::By::Importance, glm::vec3(now)); });
 }
 
@@ -545,7 +545,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   sign.transform().setLocalEuler({0, 60, 0});  // until `FacesEye` turns it to the camera
   sign.add<FacesEye>();
   if (models().land.IsClosestUnlock(tile.index))
-    SharedSize::Set(sign, SharedSize::By::Importance, glm::vec3(kNextSign));
+    SharedSize::Set(sign, SharedSize::By::Importance, glm::vec3(kNextSignScale));
   if (!premium && area) writePrice(sign, area->UnlockAmount);
   sign.setLayers(land->layer());
   signs_[tile.index] = Ref<SceneObject>(&sign);

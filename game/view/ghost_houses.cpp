@@ -20,12 +20,12 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kTurn = 5, kLife = 60;  // seconds
-constexpr float kComes = 0.34f, kGoes = 0.15f;
-constexpr float kVanishes = 0.35f, kBuilt = 0.4f;  // seconds after it was taken
-constexpr float kSize = 0.72f;                     // small enough to rotate above its own plot
+constexpr float kTurnSeconds = 5, kOfferSeconds = 60;
+constexpr float kAppearSeconds = 0.34f, kLeaveSeconds = 0.15f;
+constexpr float kVanishSeconds = 0.35f, kBuiltSeconds = 0.4f;  // seconds after it was taken
+constexpr float kSize = 0.72f;                                 // small enough to rotate above its own plot
 constexpr float kHigh = 0.07f, kBob = 0.03f, kBobTime = 2.4f;
-constexpr float kClear = 0.85f, kPale = 0.45f;  // opacity and paleness, between planned buildings and real ones
+constexpr float kOpacity = 0.85f, kPaleness = 0.45f;  // opacity and paleness, between planned buildings and real ones
 
 bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
 }  // namespace
@@ -79,8 +79,8 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
     house->transform().setLocalPosition(glm::vec3(0));
     MakeGhost(*house, false,
               [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
-    setValue(*house, "_Fade", kClear);
-    setValue(*house, "_Bare", kPale);
+    setValue(*house, "_Fade", kOpacity);
+    setValue(*house, "_Bare", kPaleness);
   }
   ghosts_.push_back({tile, building.id, zone, rotation, palette, stays, &plot, &turning});
   Changed.raise(tile);
@@ -127,27 +127,27 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
   if (!ghost.object || !ghost.turning) return false;
   // Whatever the player plans there takes its place.
   engine::Transform& plot = ghost.object->transform();
-  const float change = models_->plan.AnyChanges(ghost.tile) ? -seconds / kGoes : seconds / kGoes;
+  const float change = models_->plan.AnyChanges(ghost.tile) ? -seconds / kLeaveSeconds : seconds / kLeaveSeconds;
   plot.setLocalScale(glm::vec3(std::clamp(plot.localScale().x + change, 0.0f, 1.0f)));
   if (!ghost.taken()) {
-    const float share = ghost.time / kTurn, bob = std::sin(ghost.time / kBobTime * 6.2832f);
+    const float share = ghost.time / kTurnSeconds, bob = std::sin(ghost.time / kBobTime * 6.2832f);
     ghost.turning->transform().setLocalEuler({0, 360 * (share - std::floor(share)), 0});
     ghost.turning->transform().setLocalPosition({0, kHigh + kBob * bob, 0});
-    const float come = eased(Ease::EaseOutBack, 0, 1, std::min(ghost.time / kComes, 1.0f)),
-                left = ghost.stays ? 1 : std::clamp((kLife - ghost.time) / kGoes, 0.0f, 1.0f);
+    const float come = eased(Ease::EaseOutBack, 0, 1, std::min(ghost.time / kAppearSeconds, 1.0f)),
+                left = ghost.stays ? 1 : std::clamp((kOfferSeconds - ghost.time) / kLeaveSeconds, 0.0f, 1.0f);
     ghost.turning->transform().setLocalScale(glm::vec3(kSize * come * left));
-    return isFree(ghost.tile) && (ghost.stays || ghost.time < kLife);
+    return isFree(ghost.tile) && (ghost.stays || ghost.time < kOfferSeconds);
   }
   const float since = ghost.time - ghost.takenAt;
   // The ghost swells and vanishes; the site appears a moment later.
-  const float share = std::min(since / kVanishes, 1.0f),
+  const float share = std::min(since / kVanishSeconds, 1.0f),
               size = share < 0.4f ? 1 + 0.4f * share : 1.16f * (1 - share) / 0.6f;
   ghost.turning->transform().setLocalScale(glm::vec3(kSize * std::max(0.0f, size)));
-  if (before - ghost.takenAt < kVanishes && since >= kVanishes && look_ && look_->DemolishEffect) {
+  if (before - ghost.takenAt < kVanishSeconds && since >= kVanishSeconds && look_ && look_->DemolishEffect) {
     SceneObject& puff = engine::copy(*look_->DemolishEffect, &object());
     puff.transform().setLocalPosition(ghost.object->transform().localPosition());
   }
-  return since < kBuilt;
+  return since < kBuiltSeconds;
 }
 
 // Removes the oldest offers if the city has no room for more buildings of a zone.

@@ -20,12 +20,12 @@ void ShrinkAway(const engine::Ref<engine::SceneObject>& thing) {
   engine::destroyLater(thing, kSeconds);
 }
 
-static constexpr float kFades = 0.15f;  // seconds
+static constexpr float kFadeSeconds = 0.15f;
 
 static void fade(const engine::Ref<engine::SceneObject>& colours, float from, float to) {
   const auto show = [colours](float now) { engine::setValue(*colours, "_Color", glm::vec4(1, 1, 1, now)); };
   show(from);
-  QTween::Instance().Number(colours, from, to, kFades, Ease::Linear, show);
+  QTween::Instance().Number(colours, from, to, kFadeSeconds, Ease::Linear, show);
 }
 
 void FadeIn(engine::SceneObject& colours) { fade(engine::Ref<engine::SceneObject>(&colours), 0, 1); }
@@ -33,7 +33,7 @@ void FadeIn(engine::SceneObject& colours) { fade(engine::Ref<engine::SceneObject
 void FadeAway(const engine::Ref<engine::SceneObject>& colours) {
   if (!colours) return;
   fade(colours, 1, 0);
-  engine::destroyLater(colours, kFades);
+  engine::destroyLater(colours, kFadeSeconds);
 }
 
 }  // namespace game

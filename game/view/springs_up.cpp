@@ -19,8 +19,8 @@ constexpr Key kGrows[] = {{0, 0.25f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1},
 constexpr Key kLeapt[] = {{0, 1},    {0.06f, 0.7f}, {0.17f, 1.12f}, {0.28f, 0.96f},
                           {0.4f, 1}, {0.5f, 1},     {0.6f, 1.08f},  {0.8f, 1}};
 constexpr Key kLands[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17f, 1.05f}, {0.28f, 1}};
-constexpr float kUnpainted = 0.99f;  // below 1, as 1 would turn the lawn to cardboard, too
-constexpr float kWidest = 1.12f;     // limit, so that it does not reach into its neighbours
+constexpr float kUnpaintedShare = 0.99f;  // below 1, as 1 would turn the lawn to cardboard, too
+constexpr float kWidestScale = 1.12f;     // limit, so that it does not reach into its neighbours
 constexpr float kPaintFrom = 0.13f, kPaintTo = 0.53f;
 
 template <size_t N>
@@ -69,16 +69,16 @@ void SpringsUp::show() {
     glm::vec3 now = *how_.from + (rest_ - *how_.from) * (how_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
     now.y = how_.from->y + (rest_.y - how_.from->y) * share * share + how_.leap * 4 * share * (1 - share);
     place.setLocalPosition(now);
-    if (how_.paints) setValue(object(), "_Bare", kUnpainted);
+    if (how_.paints) setValue(object(), "_Bare", kUnpaintedShare);
     return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : how_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
   place.setLocalPosition(rest_);
   const float size = !how_.paints ? at(kLands, landed) : how_.from ? at(kLeapt, landed) : at(kGrows, landed);
-  const float wide = std::min(1 / std::sqrt(size), kWidest);
+  const float wide = std::min(1 / std::sqrt(size), kWidestScale);
   resize({wide, size, wide});
   if (how_.paints)
     setValue(object(), "_Bare",
-             std::min(1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f), kUnpainted));
+             std::min(1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f), kUnpaintedShare));
   const float end = how_.paints ? kGrows[std::size(kGrows) - 1].time : kLands[std::size(kLands) - 1].time;
   if (landed < end) return;
   resize(glm::vec3(1));

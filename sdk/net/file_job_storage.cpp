@@ -31,7 +31,7 @@ constexpr size_t kSafeBytes = 256 * 1024;  // some hundred jobs: what may arrive
 constexpr size_t kJobsInFrame = 100;
 // Limit for files of earlier runs: a device offline for weeks must not fill its disk, and each start reads all files.
 // The newest is kept whatever its size.
-constexpr int64_t kMostLeft = 1 << 20;  // bytes
+constexpr int64_t kMostBytesLeft = 1 << 20;
 constexpr size_t kMostFilesLeft = 100;
 
 // Jobs that could not be written to a file, in all storages.
@@ -159,7 +159,7 @@ void JobFiles::findLeft() {
   int64_t held = 0;
   for (auto& [time, length, file] : found) {
     held += base::fileSize(file);
-    if (left_.files.empty() || (held <= kMostLeft && left_.files.size() < kMostFilesLeft)) {
+    if (left_.files.empty() || (held <= kMostBytesLeft && left_.files.size() < kMostFilesLeft)) {
       left_.files.push_back(std::move(file));
     } else {
       StorageLog::Info("Dropped {0}: the queue is full.", file);

@@ -32,7 +32,7 @@ bool same(const base::OptText& header, std::string_view text) {
 }
 
 // Compressing more than this takes too long for a frame, so it happens on another thread.
-constexpr size_t kLarge = 64 * 1024;
+constexpr size_t kLargeBodyBytes = 64 * 1024;
 
 struct Packed {
   std::string bytes;
@@ -184,7 +184,7 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
   Packed packed;
   if (body) packed.bytes = base::outward(*body);
   if (body && settings->MinimumCompressionLength && packed.bytes.size() >= *settings->MinimumCompressionLength) {
-    if (packed.bytes.size() < kLarge) {
+    if (packed.bytes.size() < kLargeBodyBytes) {
       packed = pack(std::move(packed.bytes));
     } else {
       const std::weak_ptr alive = alive_;

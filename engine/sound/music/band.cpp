@@ -24,11 +24,11 @@ struct Timing {
 };
 
 namespace {
-constexpr size_t kFades = kRate * 3 / 2;  // samples until the last echo is silent
-constexpr double kLongestNote = 120;      // seconds; a single note is computed as a whole
+constexpr size_t kFadeSamples = kRate * 3 / 2;  // samples until the last echo is silent
+constexpr double kLongestNoteSeconds = 120;     // a single note is computed as a whole
 constexpr size_t kMostNotes = 100'000;
-constexpr double kRings = 3;          // seconds that a note may still be heard after its end
-constexpr double kMostAtOnce = 1000;  // seconds that all notes heard at one moment last together
+constexpr double kRingSeconds = 3;             // seconds that a note may still be heard after its end
+constexpr double kMostSoundingSeconds = 1000;  // seconds that all notes heard at one moment last together
 
 [[noreturn]] void fail(const std::string& cause) { throw base::BadFormat(cause); }
 }  // namespace
@@ -100,9 +100,9 @@ void Band::checkCrowds() const {
   std::multimap<size_t, double> ends;
   for (const Strike& note : strikes_) {
     for (; !ends.empty() && ends.begin()->first <= note.at; ends.erase(ends.begin())) together -= ends.begin()->second;
-    const double lasts = note.seconds + kRings;
+    const double lasts = note.seconds + kRingSeconds;
     together += lasts;
-    if (together > kMostAtOnce) fail("too many notes sound at once");
+    if (together > kMostSoundingSeconds) fail("too many notes sound at once");
     ends.emplace(note.at + static_cast<size_t>(lasts * kRate), lasts);
   }
 }
@@ -127,7 +127,7 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
   for (int time = 0; time < times; ++time) {
     for (const Note& note : notes) {
       const double from = timing.at(note.at + time * length, random), seconds = note.length * 60 / timing.tempo;
-      if (!note.pitches.empty() && seconds > kLongestNote) fail("a note lasts longer than two minutes");
+      if (!note.pitches.empty() && seconds > kLongestNoteSeconds) fail("a note lasts longer than two minutes");
       double strum = from > lead ? -lead : 0;  // fingers reach the strings one after the other
       for (const double hz : note.pitches) {
         const double force = note.force * (timing.swing > 0 ? .88 + .12 * random.unit() : 1), loud = volume * force;
@@ -189,7 +189,7 @@ Stereo Band::play(size_t samples) {
 Stereo Band::playOnce() {
   seek(0);
   for (const Strike& note : strikes_) strike(note, note.at);
-  return take(ringing_.left.size() + (room_ > 0 ? kFades : 0));
+  return take(ringing_.left.size() + (room_ > 0 ? kFadeSamples : 0));
 }
 
 void Band::seek(size_t sample) {
@@ -203,7 +203,7 @@ void Band::seek(size_t sample) {
   round_ = 0;
   for (next_ = 0; next_ < strikes_.size() && strikes_[next_].at < now_; ++next_) {
     const Strike& note = strikes_[next_];
-    if (note.at + static_cast<size_t>((note.seconds + kRings) * kRate) > now_) strike(note, note.at);
+    if (note.at + static_cast<size_t>((note.seconds + kRingSeconds) * kRate) > now_) strike(note, note.at);
   }
 }
 

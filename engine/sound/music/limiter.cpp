@@ -9,17 +9,17 @@ namespace engine {
 
 namespace {
 
-constexpr size_t kAround = 6;  // samples on each side that shape the curve between two of them
-using Weights = std::array<float, 2 * kAround>;
+constexpr size_t kCurveSamples = 6;  // samples on each side that shape the curve between two of them
+using Weights = std::array<float, 2 * kCurveSamples>;
 
 // The curve at one, two and three quarters of the way from a sample to the next.
 std::array<Weights, 3> quarters() {
   std::array<Weights, 3> all{};
   for (size_t quarter = 0; quarter < all.size(); ++quarter) {
-    for (size_t i = 0; i < 2 * kAround; ++i) {
+    for (size_t i = 0; i < 2 * kCurveSamples; ++i) {
       const double away =
-          std::numbers::pi * (static_cast<double>(i + 1) - kAround - static_cast<double>(quarter + 1) / 4);
-      all[quarter][i] = static_cast<float>(std::sin(away) / away * (.5 + .5 * std::cos(away / kAround)));
+          std::numbers::pi * (static_cast<double>(i + 1) - kCurveSamples - static_cast<double>(quarter + 1) / 4);
+      all[quarter][i] = static_cast<float>(std::sin(away) / away * (.5 + .5 * std::cos(away / kCurveSamples)));
     }
   }
   return all;
@@ -44,11 +44,11 @@ void Limiter::add(const Stereo& more, float gain) {
 float Limiter::peakAt(const std::vector<float>& channel, size_t at) const {
   static const std::array<Weights, 3> kQuarters = quarters();
   float highest = std::abs(channel[at]);
-  if (at + 1 < kAround || at + kAround >= channel.size()) return highest;
+  if (at + 1 < kCurveSamples || at + kCurveSamples >= channel.size()) return highest;
   if (std::max(highest, std::abs(channel[at + 1])) < loudest_ / 2) return highest;
   for (const Weights& weights : kQuarters) {
     float between = 0;
-    for (size_t i = 0; i < weights.size(); ++i) between += weights[i] * channel[at + 1 - kAround + i];
+    for (size_t i = 0; i < weights.size(); ++i) between += weights[i] * channel[at + 1 - kCurveSamples + i];
     highest = std::max(highest, std::abs(between));
   }
   return highest;
@@ -63,7 +63,7 @@ Stereo Limiter::take(size_t samples) {
     const float peak = std::max(peakAt(heard_.left, i), peakAt(heard_.right, i));
     next = factors[i] = std::min(loudest_ / std::max(peak, loudest_), next + falls);
   }
-  const size_t end = past_ + samples, kept = std::min(end, kAround - 1);
+  const size_t end = past_ + samples, kept = std::min(end, kCurveSamples - 1);
   for (size_t i = past_; i < end; ++i) {
     factors[i] = lowered_ = std::min(factors[i], lowered_ + kRises);
     lowest_ = std::min(lowest_, lowered_);

@@ -113,12 +113,12 @@ Samples bass(const Stroke& s, Random& r) {
   return out;
 }
 
-constexpr double kFinger = .014;  // seconds from the touch of the string to its release
+constexpr double kReleaseSeconds = .014;  // seconds from the touch of the string to its release
 
 // A nylon string: a burst of noise that runs round and gets duller each time. A wooden body answers it.
 Samples guitar(const Stroke& s, Random& r) {
-  Samples out = silence(kFinger + std::min(s.seconds + 0.5, 3.0));
-  const auto released = static_cast<size_t>(kFinger * kRate);
+  Samples out = silence(kReleaseSeconds + std::min(s.seconds + 0.5, 3.0));
+  const auto released = static_cast<size_t>(kReleaseSeconds * kRate);
   Filter skin(1900 + 900 * r.unit(), 1.1);
   for (size_t i = 0; i < released; ++i) {
     const double slides = std::sin(std::numbers::pi * static_cast<double>(i) / static_cast<double>(released));
@@ -393,7 +393,7 @@ Voice findVoice(std::string_view name) {
   return nullptr;
 }
 
-double leadOf(Voice voice) { return voice == guitar ? kFinger : 0; }
+double leadOf(Voice voice) { return voice == guitar ? kReleaseSeconds : 0; }
 
 std::vector<std::string_view> voiceNames() {
   std::vector<std::string_view> names;

@@ -9,18 +9,18 @@ namespace engine {
 
 namespace {
 
-constexpr int kSide = 1024, kGap = 8;  // the gap keeps neighbours from blending in the mipmaps
+constexpr int kAtlasSide = 1024, kAtlasGap = 8;  // the gap keeps neighbours from blending in the mipmaps
 
 struct Sheet {
   std::shared_ptr<Texture> texture;
   int x = 0, y = 0, rowHeight = 0;
   bool find(int width, int height, int& left, int& top) {
-    if (x + width > kSide) {
+    if (x + width > kAtlasSide) {
       x = 0;
       y += rowHeight;
       rowHeight = 0;
     }
-    if (y + height > kSide) return false;
+    if (y + height > kAtlasSide) return false;
     left = x;
     top = y;
     x += width;
@@ -33,7 +33,7 @@ struct Sheet {
 Sheet& sheetFor(int width, int height, int& left, int& top) {
   static Sheet* sheet = new Sheet();
   if (!sheet->texture || !sheet->find(width, height, left, top)) {
-    *sheet = {std::make_shared<Texture>(kSide, kSide)};
+    *sheet = {std::make_shared<Texture>(kAtlasSide, kAtlasSide)};
     sheet->texture->name = "Sprites";
     sheet->texture->mipmaps = true;
     sheet->find(width, height, left, top);
@@ -85,19 +85,19 @@ Sprite makeSprite(std::string name, const Image& image, float pixelsPerUnit, glm
     return out;
   }
   int left = 0, top = 0;
-  Sheet& sheet = sheetFor(image.width + kGap, image.height + kGap, left, top);
+  Sheet& sheet = sheetFor(image.width + kAtlasGap, image.height + kAtlasGap, left, top);
   out.texture = sheet.texture;
-  left += kGap / 2;
-  top += kGap / 2;
+  left += kAtlasGap / 2;
+  top += kAtlasGap / 2;
   for (int row = 0; row < image.height; ++row) {
-    std::memcpy(sheet.texture->pixels() + (static_cast<size_t>(top + row) * kSide + static_cast<size_t>(left)) * 4,
+    std::memcpy(sheet.texture->pixels() + (static_cast<size_t>(top + row) * kAtlasSide + static_cast<size_t>(left)) * 4,
                 image.at(0, row), static_cast<size_t>(image.width) * 4);
   }
   sheet.texture->changed(top, top + image.height);
   // Texture coordinates start at the bottom.
-  const glm::vec2 corner(left, kSide - top - image.height);
-  out.uv = {corner / static_cast<float>(kSide),
-            (corner + glm::vec2(image.width, image.height)) / static_cast<float>(kSide)};
+  const glm::vec2 corner(left, kAtlasSide - top - image.height);
+  out.uv = {corner / static_cast<float>(kAtlasSide),
+            (corner + glm::vec2(image.width, image.height)) / static_cast<float>(kAtlasSide)};
   return out;
 }
 

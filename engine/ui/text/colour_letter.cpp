@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 
-constexpr int kEnough = 54;  // pixels an em
+constexpr int kEnoughPixels = 54;  // pixels an em
 
 // Scales down by averaging squares of `step` pixels. The input is BGRA with premultiplied alpha.
 Image shrunk(const FT_Bitmap& from, int step) {
@@ -42,8 +42,8 @@ ColourLetter colourLetter(const Face& face, uint32_t glyph) {
   int best = -1;
   for (int i = 0; i < file->num_fixed_sizes; ++i) {
     const auto height = [&](int size) { return file->available_sizes[size].y_ppem; };
-    if (best < 0 || (height(i) >= kEnough * 64 ? height(best) < kEnough * 64 || height(i) < height(best)
-                                               : height(i) > height(best)))
+    if (best < 0 || (height(i) >= kEnoughPixels * 64 ? height(best) < kEnoughPixels * 64 || height(i) < height(best)
+                                                     : height(i) > height(best)))
       best = i;
   }
   if (best < 0 || FT_Select_Size(file, best) || FT_Load_Glyph(file, glyph, FT_LOAD_COLOR)) return {};
@@ -51,7 +51,7 @@ ColourLetter colourLetter(const Face& face, uint32_t glyph) {
   if (slot->format != FT_GLYPH_FORMAT_BITMAP || slot->bitmap.pixel_mode != FT_PIXEL_MODE_BGRA) return {};
   const float em = static_cast<float>(file->available_sizes[best].y_ppem) / 64;
   const glm::vec2 corner(slot->bitmap_left, slot->bitmap_top), size(slot->bitmap.width, slot->bitmap.rows);
-  return {shrunk(slot->bitmap, std::max(1, static_cast<int>(em) / kEnough)),
+  return {shrunk(slot->bitmap, std::max(1, static_cast<int>(em) / kEnoughPixels)),
           {glm::vec2(corner.x, corner.y - size.y) / em, glm::vec2(corner.x + size.x, corner.y) / em}};
 }
 

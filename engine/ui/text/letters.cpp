@@ -8,8 +8,9 @@
 namespace engine {
 
 namespace {
-constexpr int kSide = 2048, kLargest = 4096;  // room for about a thousand complex letters, or four thousand
-constexpr int kDrawnAtOnce = 64;              // letters per frame; takes 3 ms
+// Room for about a thousand complex letters, or four thousand.
+constexpr int kAtlasSide = 2048, kLargestAtlasSide = 4096;
+constexpr int kDrawnAtOnce = 64;  // letters per frame; takes 3 ms
 }  // namespace
 
 Letters& Letters::all() {
@@ -17,9 +18,9 @@ Letters& Letters::all() {
   return *letters;
 }
 
-Letters::Letters() : texture_(std::make_shared<Texture>(kSide, kSide, PixelFormat::Alpha)) {
+Letters::Letters() : texture_(std::make_shared<Texture>(kAtlasSide, kAtlasSide, PixelFormat::Alpha)) {
   texture_->name = "Letters";
-  areas_ = {{0, 0, kSide, kSide}};
+  areas_ = {{0, 0, kAtlasSide, kAtlasSide}};
 }
 
 bool Letters::find(int width, int height, int& x, int& y) {
@@ -44,10 +45,10 @@ void Letters::makeRoom() {
   drawn_ = 0;
   if (!std::exchange(full_, false)) return;
   const int side = texture_->width(), most = deviceFacts().largestTexture;
-  if (side < kLargest && (most == 0 || most >= kLargest)) {
-    texture_->extend(kLargest, kLargest);
-    areas_ = {{side, 0, kLargest, side}, {0, side, kLargest, kLargest}};
-    const float share = static_cast<float>(side) / kLargest;
+  if (side < kLargestAtlasSide && (most == 0 || most >= kLargestAtlasSide)) {
+    texture_->extend(kLargestAtlasSide, kLargestAtlasSide);
+    areas_ = {{side, 0, kLargestAtlasSide, side}, {0, side, kLargestAtlasSide, kLargestAtlasSide}};
+    const float share = static_cast<float>(side) / kLargestAtlasSide;
     const auto moved = [share](const glm::vec2& at) { return glm::vec2(at.x * share, 1 - (1 - at.y) * share); };
     for (auto& [key, cell] : cells_) cell.uv = {moved(cell.uv.low), moved(cell.uv.high)};
   } else {

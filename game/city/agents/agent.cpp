@@ -14,7 +14,7 @@
 namespace game {
 
 namespace {
-constexpr float kJoins = 0.35f;  // seconds; as long as a jump
+constexpr float kJoinSeconds = 0.35f;  // as long as a jump
 
 // It goes straight on into the building, also where its route turns back before the door.
 float wayThrough(float length) {
@@ -32,7 +32,7 @@ float inGate(const Agent::Passage& gate, float time) {
 
 Trip::Pose Agent::Sample() const {
   Trip::Pose pose = PoseAt(time_);
-  if (time_ < kJoins) pose.position += aside_ * (1 - time_ / kJoins);
+  if (time_ < kJoinSeconds) pose.position += aside_ * (1 - time_ / kJoinSeconds);
   return pose;
 }
 

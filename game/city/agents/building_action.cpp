@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 constexpr float kNoCar = 0.001f;  // lower hourly rates count as 0
-constexpr float kAskAgain = 1;    // seconds
+constexpr float kAskAgainSeconds = 1;
 }  // namespace
 
 BuildingAction::BuildingAction(CitySim& sim, int32_t tile, bool tapped)
@@ -56,7 +56,7 @@ void BuildingAction::rollForInitiative() {
   if (!rates) {
     const bool known = sim_.Rates.GetJobData(coord_) && sim_.Rates.Progress.Value() == 0;
     if (known && !building_.RoutingData) tellIsolated();
-    return sleep(kAskAgain);
+    return sleep(kAskAgainSeconds);
   }
   if (std::exchange(tapped_, false)) {
     first_ = false;
@@ -65,7 +65,7 @@ void BuildingAction::rollForInitiative() {
   }
   if (!sim_.Board.AreCarsEnabled()) {
     first_ = true;
-    return sleep(kAskAgain);
+    return sleep(kAskAgainSeconds);
   }
   float secondsPerCar = 3600 / rates->rawCarsSent;
   // Random first delay, so that buildings started together do not send cars in step.

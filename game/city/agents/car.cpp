@@ -11,12 +11,12 @@
 namespace game {
 
 namespace {
-constexpr float kLane = 0.1f;
-constexpr float kRadius = 0.075f, kLongRadius = 0.087f;  // kept free around a car, and around one from `kLong` on
-constexpr float kLong = 0.45f;     // length; two of them do not fit into a bend side by side, so that one has to wait
-constexpr float kTurning = 2.25f;  // a corner takes 0.7 seconds
-constexpr float kOutingWait = 3, kDeliveryWait = 10, kHurriedWait = 0.3f;  // seconds to wait for a free street
-constexpr int32_t kMostCars = 45;                                          // further cars earn money without driving
+constexpr float kLaneOffsetTiles = 0.1f;
+constexpr float kCarRadius = 0.075f, kLongCarRadius = 0.087f;  // kept free around it
+constexpr float kLongCarLength = 0.45f;  // two of them do not fit into a bend side by side, so that one has to wait
+constexpr float kTurningRate = 2.25f;    // a corner takes 0.7 seconds
+constexpr float kOutingWaitSeconds = 3, kDeliveryWaitSeconds = 10, kHurriedWaitSeconds = 0.3f;  // for a free street
+constexpr int32_t kMostCars = 45;  // further cars earn money without driving
 constexpr const char *kCoin = "Coin", *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
                      *kLargeTruck = "CarMovingTruckOversized";
 
@@ -58,9 +58,9 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
   constexpr size_t kQuiet = 8;  // with more agents, a hurried car would only block others
   car->hurries_ = hurries && sim.Agents().size() < kQuiet;
-  const float waits = car->hurries_ ? kHurriedWait : delivers ? kDeliveryWait : kOutingWait;
+  const float waits = car->hurries_ ? kHurriedWaitSeconds : delivers ? kDeliveryWaitSeconds : kOutingWaitSeconds;
   sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waits, car, data->Length,
-                  data->Length < kLong ? kRadius : kLongRadius);
+                  data->Length < kLongCarLength ? kCarRadius : kLongCarRadius);
   return car;
 }
 
@@ -68,7 +68,7 @@ Car::Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data)
     : Agent(sim, std::move(route), data.Length), purpose_(purpose), data_(data), home_(sim.OriginOf(HomeCoord())) {
   const TilePtr tile = sim.Board.Get(HomeCoord());
   building_ = tile ? &ProtoBuilding::Find(sim.DB(), tile->Id.value_or("")) : nullptr;
-  plan(data.RouteCurvesPath, {data.Acceleration, data.MaxSpeed, kLane, false, kTurning});
+  plan(data.RouteCurvesPath, {data.Acceleration, data.MaxSpeed, kLaneOffsetTiles, false, kTurningRate});
   if (purpose != Purpose::GO_ON_OUTING) return;
   for (const Route::Waypoint& waypoint : Route().waypoints) {
     reserved_.push_back(sim.OriginOf(waypoint.buildingIndex));

@@ -7,9 +7,9 @@
 namespace game {
 
 namespace {
-constexpr float kPavement = -0.365f, kLength = 0.1f, kBodyRadius = 0.075f;
-constexpr float kHeroWait = 1, kRunnerWait = 0.1f;  // seconds; people from a truck hardly wait
-constexpr float kRunning = 8;                       // speed factor
+constexpr float kPavementOffset = -0.365f, kPersonLength = 0.1f, kBodyRadius = 0.075f;
+constexpr float kHeroWaitSeconds = 1, kRunnerWaitSeconds = 0.1f;  // people from a truck hardly wait
+constexpr float kRunningFactor = 8;                               // speed factor
 constexpr float kLongAfter = 60;
 }  // namespace
 
@@ -21,18 +21,19 @@ std::shared_ptr<Citizen> Citizen::Make(CitySim& sim, std::shared_ptr<const Citiz
     return nullptr;
   }
   const std::shared_ptr<Citizen> citizen(new Citizen(sim, std::move(data), *record, std::move(route), indexHint));
-  sim.Traffic.Add(TrafficPriority::HIGH, citizen->isHero() ? kHeroWait : 0, citizen, kLength, kBodyRadius);
+  sim.Traffic.Add(TrafficPriority::HIGH, citizen->isHero() ? kHeroWaitSeconds : 0, citizen, kPersonLength, kBodyRadius);
   return citizen;
 }
 
 Citizen::Citizen(CitySim& sim, std::shared_ptr<const CitizenData> data, const ProtoCitizen& record, game::Route route,
                  int32_t indexHint)
-    : Agent(sim, std::move(route), kLength), data_(std::move(data)), record_(record), indexHint_(indexHint) {
+    : Agent(sim, std::move(route), kPersonLength), data_(std::move(data)), record_(record), indexHint_(indexHint) {
   planTrip();
 }
 
 void Citizen::planTrip() {
-  plan(record_.RouteCurvesPath, {record_.Acceleration, record_.MaxSpeed * (running_ ? kRunning : 1), kPavement, true});
+  plan(record_.RouteCurvesPath,
+       {record_.Acceleration, record_.MaxSpeed * (running_ ? kRunningFactor : 1), kPavementOffset, true});
 }
 
 void Citizen::SetActions(std::vector<std::string> actions) {
@@ -69,7 +70,7 @@ void Citizen::Reroute(game::Route route) {
   // Cancel the old trip's events, and keep the hero until the new trip starts.
   Timeline.Reset();
   Timeline.Insert(kLongAfter, nullptr);
-  sim_.Traffic.Reroute(TrafficPriority::HIGH, kRunnerWait, shared_from_this());
+  sim_.Traffic.Reroute(TrafficPriority::HIGH, kRunnerWaitSeconds, shared_from_this());
 }
 
 }  // namespace game

@@ -9,7 +9,7 @@
 namespace game {
 
 namespace {
-constexpr float kStep = 1 / 60.0f, kUnseen = 30;  // seconds
+constexpr float kStepSeconds = 1 / 60.0f, kUnseenSeconds = 30;
 
 int32_t countOf(const std::unordered_map<int32_t, int32_t>& counts, int32_t tile) {
   const auto held = counts.find(tile);
@@ -61,8 +61,8 @@ void CitySim::Update(float seconds) {
   Heroes.Update();
   Taxis.Update();
   if (paused_.held()) return;
-  if (std::exchange(first_, false)) seconds += kUnseen;
-  for (; seconds > 0; seconds -= kStep) step(std::min(seconds, kStep));
+  if (std::exchange(first_, false)) seconds += kUnseenSeconds;
+  for (; seconds > 0; seconds -= kStepSeconds) step(std::min(seconds, kStepSeconds));
 }
 
 void CitySim::step(float seconds) {

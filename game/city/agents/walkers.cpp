@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 constexpr int32_t kMostWalkers = 10;
-constexpr float kBetween = 0.333f;  // seconds
+constexpr float kBetweenWalkersSeconds = 0.333f;
 // The five nearest homes have weights of 5, 4, 3, 2 and 1; all others have none.
 constexpr int32_t kDistances[] = {2000, 2500, 3333, 5000, 10000}, kTooFar = 10001;
 }  // namespace
@@ -50,7 +50,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
       const auto family = std::make_shared<CitizenData>();
       family->Number = -1, family->Id = record->id, family->Name = "Population";
       family->Level = moved->People(families[i]);
-      sim_.Timeline.Insert(kBetween * static_cast<float>(i),
+      sim_.Timeline.Insert(kBetweenWalkersSeconds * static_cast<float>(i),
                            [this, family, way] { Citizen::Make(sim_, family, way, 0); });
     }
   }

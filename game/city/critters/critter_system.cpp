@@ -11,7 +11,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kOutside = 3, kFromCorners = 5;  // distance of a new balloon in tiles
+constexpr int32_t kOutsideBorderTiles = 3, kFromCornersTiles = 5;  // distance of a new balloon in tiles
 }
 
 void CritterSystem::OnGameboardInitialized(const base::OffsetDate& lastCityPlayedTime) {
@@ -65,14 +65,14 @@ void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
   if (!balloon) return;
   const CityDimensions& city = board_.CityDimensions;
   const auto between = [](int32_t from, int32_t to) {
-    return base::chance().between(from + kFromCorners, to - kFromCorners);
+    return base::chance().between(from + kFromCornersTiles, to - kFromCornersTiles);
   };
   TileCoordinates start;
   if (board_.Blob() && board_.Blob()->Flags.Items().valueOr("has_tapped_balloon", 0) > 0) {
-    const TileCoordinates sides[] = {{city.MaxX + kOutside, between(city.MinZ, city.MaxZ)},
-                                     {city.MinX - kOutside, between(city.MinZ, city.MaxZ)},
-                                     {between(city.MinX, city.MaxX), city.MaxZ + kOutside},
-                                     {between(city.MinX, city.MaxX), city.MinZ - kOutside}};
+    const TileCoordinates sides[] = {{city.MaxX + kOutsideBorderTiles, between(city.MinZ, city.MaxZ)},
+                                     {city.MinX - kOutsideBorderTiles, between(city.MinZ, city.MaxZ)},
+                                     {between(city.MinX, city.MaxX), city.MaxZ + kOutsideBorderTiles},
+                                     {between(city.MinX, city.MaxX), city.MinZ - kOutsideBorderTiles}};
     start = sides[base::chance().between(0, 4)];
   } else {
     const auto* focus = db_.GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");

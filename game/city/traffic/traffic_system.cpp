@@ -15,7 +15,7 @@ namespace game {
 namespace {
 constexpr int32_t kTiles = TileCoordinates::maxSize * TileCoordinates::maxSize;
 constexpr float kParallelRods = 1e-4f;
-constexpr float kLookAgain = 0.1f;  // seconds
+constexpr float kLookAgainSeconds = 0.1f;
 constexpr int kMostLooks = 4000;  // at the traffic on its way, by an agent that gives way: a frame has no time for more
 
 constexpr float kMoves = 0.8f, kBend = 0.05f;  // the most that two agents move, and leave the straight line, in tiles
@@ -381,7 +381,7 @@ bool TrafficSystem::trySpawn(Item& item) {
   if (isOverdue) {
     gatherNear(item);
   } else if (isBlocked()) {
-    item.blockedUntil = std::min(item.age + kLookAgain, item.ttl);
+    item.blockedUntil = std::min(item.age + kLookAgainSeconds, item.ttl);
     return use(item), false;
   }
   const size_t before = item.chain->data.size();

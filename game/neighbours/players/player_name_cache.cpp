@@ -13,11 +13,11 @@ namespace game {
 
 namespace {
 using Log = sdk::Log<PlayerNameCache>;
-constexpr size_t kAtATime = 5;
-constexpr int kFailures = 2;         // in a row; then it waits for the next player
-constexpr double kSeldom = 60;       // seconds between two readings of a player's save, which may be large
-constexpr int32_t kContests = 5;     // before the current one
-constexpr size_t kLongestName = 32;  // the input limit, also applied to names from elsewhere
+constexpr size_t kPlayersPerRequest = 5;
+constexpr int kMostFailures = 2;         // in a row; then it waits for the next player
+constexpr double kSeldom = 60;           // seconds between two readings of a player's save, which may be large
+constexpr int32_t kEarlierContests = 5;  // before the current one
+constexpr size_t kLongestName = 32;      // the input limit, also applied to names from elsewhere
 constexpr const char* kScoreNotice = "ScoreChange";
 
 int32_t contestNow() { return AcknowledgeContest::GetContestNum(base::offsetNow()); }
@@ -181,8 +181,8 @@ engine::Routine PlayerNameCache::refresh() {
 
 engine::Routine PlayerNameCache::fetch() {
   co_yield engine::NextFrame{};
-  for (int left = kFailures; !toPull_.empty() && left > 0;) {
-    const std::vector<int64_t> batch(toPull_.begin(), toPull_.begin() + std::min(toPull_.size(), kAtATime));
+  for (int left = kMostFailures; !toPull_.empty() && left > 0;) {
+    const std::vector<int64_t> batch(toPull_.begin(), toPull_.begin() + std::min(toPull_.size(), kPlayersPerRequest));
     std::vector<sdk::BlobId> ids;
     for (const int64_t player : batch) ids.emplace_back(sdk::Pid(player), PlayerBlob::kBlobName);
     changed_.clear();
@@ -195,7 +195,7 @@ engine::Routine PlayerNameCache::fetch() {
       --left;
       continue;
     }
-    left = kFailures;
+    left = kMostFailures;
     for (const int64_t player : batch) {  // these are whole saves, so load one per frame
       PlayerBlob blob(sdk::Pid(player), &from_.ProtoDB, nullptr);
       const sdk::BlobId id(sdk::Pid(player), PlayerBlob::kBlobName);
@@ -225,7 +225,7 @@ void PlayerNameCache::loaded(int64_t player, const PlayerBlob& blob) {
 
 void PlayerNameCache::updateContests(int64_t player, const PlayerBlob& blob) {
   const int32_t now = contestNow();
-  for (int32_t contest = now - kContests; contest <= now; ++contest) {
+  for (int32_t contest = now - kEarlierContests; contest <= now; ++contest) {
     const int32_t score = blob.Rep[contest];
     score < 1 ? GetContest(contest).ExcludePlayer(player) : GetContest(contest).UpdatePlayer(player, score);
   }
@@ -254,7 +254,9 @@ bool PlayerNameCache::KnowsScores(int32_t contestNum, bool areFinal) const {
   });
 }
 
-int32_t FirstOpenContest(const PlayerBlob& blob) { return std::max(contestNow() - kContests, blob.ContestAck + 1); }
+int32_t FirstOpenContest(const PlayerBlob& blob) {
+  return std::max(contestNow() - kEarlierContests, blob.ContestAck + 1);
+}
 
 int32_t CompletedContest(const PlayerBlob& blob) {
   for (int32_t contest = contestNow() - 1; contest >= FirstOpenContest(blob); --contest) {

@@ -15,14 +15,14 @@
 namespace game {
 
 namespace {
-constexpr float kFlat = 0.02f, kSeconds = 0.3f;  // height of a folded house, and seconds to fold it
-constexpr float kHighest = 4;                    // no house is higher than this
-constexpr float kStep = 0.3f, kSpares = 1.6f;    // tiles; houses this close to the target do not block it
-constexpr float kLength = 0.25f;                 // half the length of a car
-constexpr float kAim = 1.2f, kBeside = 0.35f;    // aims above ordinary houses, so that only towers fold
-constexpr double kBegins = 2.5;                  // seconds during which a new construction site is kept visible
-constexpr float kStall = 0.5f;                   // height of objects on pavements
-constexpr float kCrown = 1.9f;                   // height of trees, and what they hide of a house down to its doorstep
+constexpr float kFlat = 0.02f, kSeconds = 0.3f;               // height of a folded house, and seconds to fold it
+constexpr float kHighestHouse = 4;                            // no house is higher than this
+constexpr float kSightStepTiles = 0.3f, kSparedTiles = 1.6f;  // tiles; houses this close to the target do not block it
+constexpr float kHalfCarLength = 0.25f;                       // half the length of a car
+constexpr float kAimHeight = 1.2f, kBeside = 0.35f;           // aims above ordinary houses, so that only towers fold
+constexpr double kNewSiteSeconds = 2.5;  // seconds during which a new construction site is kept visible
+constexpr float kStallHeight = 0.5f;     // height of objects on pavements
+constexpr float kCrown = 1.9f;           // height of trees, and what they hide of a house down to its doorstep
 
 bool isTree(const engine::SceneObject* piece) { return piece->name() == GameboardView::kTree; }
 
@@ -46,7 +46,7 @@ void foldTo(engine::SceneObject& thing, float height) {
 
 float heightOf(engine::SceneObject* built) {
   const engine::SceneObject* roof = built ? built->find("CoinAnchor") : nullptr;
-  return roof ? roof->transform().localPosition().y : built && !foldsOf(*built).empty() ? kStall : 0;
+  return roof ? roof->transform().localPosition().y : built && !foldsOf(*built).empty() ? kStallHeight : 0;
 }
 }  // namespace
 
@@ -55,7 +55,7 @@ void ClearSight::attach(const ShownBoard& board, const BoardModels& models, Game
   models_.emplace(models);
   eye_ = engine::Ref<GameboardCameraController>(&eye);
   const auto comeToCity = [this] {  // on entering any city: its construction sites are not new
-    for (const int32_t site : models_->board.constructing) begun_[site] = -kBegins;
+    for (const int32_t site : models_->board.constructing) begun_[site] = -kNewSiteSeconds;
   };
   comeToCity();
   listen(models.board.OnGameboardInitialized, comeToCity);
@@ -69,15 +69,15 @@ engine::SceneObject* ClearSight::onTile(TileCoordinates tile) const {
 
 // Called hundreds of times per frame while planning, so several steps share one lookup.
 void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares, bool trees) const {
-  if (from.y > kHighest && to.y >= kHighest) return;  // the player looks at a balloon
+  if (from.y > kHighestHouse && to.y >= kHighestHouse) return;  // the player looks at a balloon
   const float length = glm::distance(from, to);
-  const float begins = from.y > kHighest ? length * (from.y - kHighest) / (from.y - to.y) : 0;
+  const float begins = from.y > kHighestHouse ? length * (from.y - kHighestHouse) / (from.y - to.y) : 0;
   const engine::Transform& board = board_->root.transform();
   const glm::vec3 here = board.toLocal(from), there = board.toLocal(to);
   std::optional<TileCoordinates> over;
   TileCoordinates house;
   float roof = 0;
-  for (float at = begins; at < length - spares; at += kStep) {
+  for (float at = begins; at < length - spares; at += kSightStepTiles) {
     const float share = at / length;
     const glm::vec3 place = glm::floor(glm::mix(here, there, share));
     const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.z));
@@ -112,11 +112,11 @@ bool ClearSight::isBehind(TileCoordinates house, const glm::vec3& from, const gl
 ClearSight::Tiles ClearSight::beforeThePlace() const {
   Tiles found;
   const glm::vec3 from = eye_->transform().position();
-  if (from.y > kHighest) return found;
+  if (from.y > kHighestHouse) return found;
   const glm::vec2 focus = eye_->CameraSystem().FocusPoint.Value();
   const glm::vec3 right = eye_->transform().right();
   for (const float side : {-kBeside, 0.0f, kBeside})
-    addBetween(found, from, glm::vec3(focus.x, kAim, focus.y) + right * side, kSpares);
+    addBetween(found, from, glm::vec3(focus.x, kAimHeight, focus.y) + right * side, kSparedTiles);
   return found;
 }
 
@@ -136,7 +136,7 @@ void ClearSight::addBeforeSites(Tiles& found) {
   const auto& sites = models_->board.constructing.items();
   std::erase_if(begun_, [&](const auto& one) { return std::ranges::find(sites, one.first) == sites.end(); });
   for (const int32_t site : sites)
-    if (now - begun_.try_emplace(site, now).first->second <= kBegins) add(site);
+    if (now - begun_.try_emplace(site, now).first->second <= kNewSiteSeconds) add(site);
 }
 
 void ClearSight::onLateUpdate() {
@@ -152,9 +152,9 @@ void ClearSight::onLateUpdate() {
   const auto at = Watched ? Watched() : std::nullopt;
   if (at) {
     const glm::vec3 watched(at->place.x, at->height, at->place.y);
-    addBetween(folded, stands, watched, kLength, at->trees);
+    addBetween(folded, stands, watched, kHalfCarLength, at->trees);
     for (const float side : {-at->aside, at->aside})
-      if (side != 0) addBetween(folded, stands, watched + eye_->transform().right() * side, kLength, at->trees);
+      if (side != 0) addBetween(folded, stands, watched + eye_->transform().right() * side, kHalfCarLength, at->trees);
     const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
     if (!models_->board.IsRoad(there)) std::erase(folded, there);
     if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);
@@ -164,7 +164,7 @@ void ClearSight::onLateUpdate() {
   if (!models_->plan.IsBuildPanel.Value()) {  // a hint shows what can be merged
     const auto& framed = board_->merge.MergeHighlights();
     for (const auto& [tile, frame] : framed)
-      addBetween(folded, stands, middleOf(board_->root.transform(), TileCoordinates(tile)), kSpares);
+      addBetween(folded, stands, middleOf(board_->root.transform(), TileCoordinates(tile)), kSparedTiles);
     std::erase_if(folded, [&](TileCoordinates tile) { return framed.contains(tile.index); });
   }
   // Towers make way for a new building for a moment; ordinary houses stay as they are.
@@ -172,8 +172,8 @@ void ClearSight::onLateUpdate() {
   const auto& newest = board_->city.newest();
   if (newest && engine::frameTime().now < newest->whole + kAdmired && !models_->plan.IsBuildPanel.Value()) {
     constexpr float kOwn = 0.8f;  // tiles that belong to it
-    addBetween(folded, stands, newest->place + glm::vec3(0, kAim, 0), kOwn);
-    for (const glm::vec3& one : newest->others) addBetween(folded, stands, one + glm::vec3(0, kAim, 0), kOwn);
+    addBetween(folded, stands, newest->place + glm::vec3(0, kAimHeight, 0), kOwn);
+    for (const glm::vec3& one : newest->others) addBetween(folded, stands, one + glm::vec3(0, kAimHeight, 0), kOwn);
     std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
   }
   // A merge may create two buildings: neither folds for the other.

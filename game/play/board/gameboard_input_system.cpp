@@ -13,7 +13,7 @@
 namespace game {
 
 namespace {
-constexpr float kQuick = 5;  // pixels per frame: above this it is a drag, not a hold
+constexpr float kDragPixelsPerFrame = 5;  // pixels per frame: above this it is a drag, not a hold
 }
 
 GameboardInputSystem& GameboardInputSystem::Instance() { return *ModelRoot::Instance().GameboardInputSystem; }
@@ -116,7 +116,7 @@ bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
 
 void GameboardInputSystem::Drag(TileCoordinates tile, engine::PointerEvent& event) {
   OnDrag.raise(tile, event);
-  if (holding_ && HoldPercent.Value() < 1 && glm::length(event.delta) > kQuick) PointerReleased();
+  if (holding_ && HoldPercent.Value() < 1 && glm::length(event.delta) > kDragPixelsPerFrame) PointerReleased();
 }
 
 }  // namespace game

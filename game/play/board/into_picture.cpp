@@ -63,7 +63,7 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   eye.LookAtMe(eye.FocusPoint.Value() + *way, kWay);
 }
 
-static constexpr float kWayBack = 0.9f;  // seconds
+static constexpr float kWayBackSeconds = 0.9f;
 
 // Whether a place on the board is in this part of the screen, from 0 to 1.
 static bool isSeen(const engine::Camera& eye, const glm::vec2& place, const glm::vec2& low, const glm::vec2& high) {
@@ -76,7 +76,7 @@ void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const g
   constexpr glm::vec2 kLow(0.05f, 0.15f), kHigh(0.95f, 0.9f);  // between the counters and the buttons
   const engine::Camera* eye = UIContext::Instance().CityCamera.get();
   if (eye && !isSeen(*eye, place, kLow, kHigh) && root.GameboardCameraSystem->IsFree())
-    root.GameboardCameraSystem->LookAtMe(focus, kWayBack);
+    root.GameboardCameraSystem->LookAtMe(focus, kWayBackSeconds);
 }
 
 // The middle of the player's own town, if the camera may go there now.
@@ -113,7 +113,8 @@ void FillPictureWithTown(const ModelRoot& root) {
   int32_t step = 0;
   while (step < kSteps && townAt(step) < townAt(kSteps) * kEnough) ++step;
   if (step > 0)
-    root.GameboardCameraSystem->LookAtMe(focus + (*home - focus) * (static_cast<float>(step) / kSteps), kWayBack);
+    root.GameboardCameraSystem->LookAtMe(focus + (*home - focus) * (static_cast<float>(step) / kSteps),
+                                         kWayBackSeconds);
 }
 
 void BringLessonIntoPicture(const ModelRoot& root) {
@@ -127,7 +128,7 @@ void BringLessonIntoPicture(const ModelRoot& root) {
   }
   const auto way = WayIntoPicture(*all, kMargin);
   if (way && *way != glm::vec2(0))
-    root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *way, kWayBack);
+    root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *way, kWayBackSeconds);
 }
 
 void BringTownIntoPicture(const ModelRoot& root) {
@@ -140,7 +141,7 @@ void BringTownIntoPicture(const ModelRoot& root) {
     const TileCoordinates at(tile.first);
     return isSeen(*eye, glm::vec2(at.x, at.y) + 0.5f, kLow, kHigh) && root.LandSubdivisionSystem->IsUnlocked(at.index);
   });
-  if (!any) root.GameboardCameraSystem->LookAtMe(*home, kWayBack);
+  if (!any) root.GameboardCameraSystem->LookAtMe(*home, kWayBackSeconds);
 }
 
 void BringFreePlotIntoPicture(const ModelRoot& root) {
@@ -161,7 +162,7 @@ void BringFreePlotIntoPicture(const ModelRoot& root) {
     if (isSeen(*eye, middle, kLow, kHigh) && !touchedHouse(eye->ray(pixel), *root.ShownBoard, models)) return;
     if (!nearest || glm::distance(middle, focus) < glm::distance(*nearest, focus)) nearest = middle;
   }
-  if (nearest) root.GameboardCameraSystem->LookAtMe(*nearest, kWayBack);
+  if (nearest) root.GameboardCameraSystem->LookAtMe(*nearest, kWayBackSeconds);
 }
 
 }  // namespace game

@@ -53,9 +53,9 @@ struct Footing {
 };
 constexpr Footing kLand{"effects/tap_land", "Knock"}, kWater{"effects/tap_water", "TapWater"},
     kSky{"effects/tap_sky", "TapSky"};
-constexpr float kShore = -0.05f;  // height; all land is above it
-constexpr float kSkyAhead = 12;   // tiles from the camera
-constexpr float kNearView = 10;   // tiles per screen height; further away the effect is enlarged to stay visible
+constexpr float kShoreHeight = -0.05f;   // height; all land is above it
+constexpr float kSkyDistanceTiles = 12;  // tiles from the camera
+constexpr float kNearViewTiles = 10;     // tiles per screen height; further away the effect is enlarged to stay visible
 
 Sway* nearestPlant(const ShownBoard& board, const engine::Ray& finger) {
   Sway* found = nullptr;
@@ -81,16 +81,16 @@ void AnswerGround(const ShownBoard& board, const engine::Camera& eye, const glm:
     return plant->Touch(eye.transform().forward());
   }
   const std::optional<float> land = meetsLandscape(finger);
-  const float distance = land.value_or(kSkyAhead);
+  const float distance = land.value_or(kSkyDistanceTiles);
   const glm::vec3 place = finger.from + finger.direction * distance;
-  const Footing& ground = !land ? kSky : place.y < kShore ? kWater : kLand;
+  const Footing& ground = !land ? kSky : place.y < kShoreHeight ? kWater : kLand;
   RaiseAudio(ground.sound);
   const auto original = engine::load<SceneObject>(ground.effect);
   if (!original) return;
   SceneObject& shown = engine::copy(*original, &board.root);
   shown.transform().setPosition(place);
   const float seen = 2 * distance * std::tan(glm::radians(eye.fieldOfView) / 2);
-  shown.transform().setLocalScale(glm::vec3(std::max(1.0f, seen / kNearView)));
+  shown.transform().setLocalScale(glm::vec3(std::max(1.0f, seen / kNearViewTiles)));
 }
 
 void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& eye,

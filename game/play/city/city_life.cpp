@@ -33,9 +33,9 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kFinger = 0.03f;  // touch radius around an agent's centre, as a share of the screen height
-constexpr float kMiddle = 0.08f;  // height of that centre above the ground
-constexpr float kFlash = 0.5f;    // seconds; must end before the truck may disappear
+constexpr float kTouchRadius = 0.03f;        // touch radius around an agent's centre, as a share of the screen height
+constexpr float kAgentCentreHeight = 0.08f;  // height of that centre above the ground
+constexpr float kFlashSeconds = 0.5f;        // must end before the truck may disappear
 }  // namespace
 
 void CityLife::attach(ModelRoot& root) {
@@ -212,13 +212,13 @@ void CityLife::forget(const Agent& agent) {
 bool CityLife::Tap(const engine::Camera& eye, const glm::vec2& point) {
   if (!root_) return false;
   CitySim::AgentPtr nearest;
-  float least = kFinger * eye.pixels().y;
+  float least = kTouchRadius * eye.pixels().y;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
     const auto shown = agents_.find(&*agent);
     if (shown == agents_.end() || !shown->second || !shown->second->active()) continue;
     const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
     if (citizen && citizen->IsRunning()) continue;  // a running hero cannot be tapped
-    const glm::vec3 at = eye.worldToScreen(shown->second->transform().position() + glm::vec3(0, kMiddle, 0));
+    const glm::vec3 at = eye.worldToScreen(shown->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0));
     const float away = glm::distance(glm::vec2(at), point);
     if (at.z > 0 && away < least) least = away, nearest = agent;
   }
@@ -247,7 +247,7 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   if (result.what == CarTap::Inspect) return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
   if (result.what == CarTap::PeopleOut) {
     agent.Timeline.Insert(Mover::kAnswer, nullptr);  // keeps it until its jump has been shown
-    shown.start(FlashReact(&shown, kFlash));
+    shown.start(FlashReact(&shown, kFlashSeconds));
   }
   // Starts at the car's current position, as the car drives on and may disappear before the icons do.
   DooberWorker::Winnings won;

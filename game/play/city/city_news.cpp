@@ -48,8 +48,8 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr float kNameFirst = 1.5f;  // seconds between the name and the score
-constexpr float kLook = 1;
+constexpr float kNameBeforeScoreSeconds = 1.5f;  // seconds between the name and the score
+constexpr float kLookSeconds = 1;
 
 // A fixed point above the building for rising texts, even if the building changes meanwhile.
 SceneObject& anchorOver(const ShownBoard& board, SceneObject& building) {
@@ -103,7 +103,8 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   const auto tell = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
     if (over) tellScore(board, *over, score);
   };
-  if (building.CityScore > 0) root.BogTimeline->Insert(kWhole + (news.isFirst && !celebrates ? kNameFirst : 0), tell);
+  if (building.CityScore > 0)
+    root.BogTimeline->Insert(kWhole + (news.isFirst && !celebrates ? kNameBeforeScoreSeconds : 0), tell);
   if (!news.byHand) {
     if (!root.BuildModeModel->IsBuildPanel.Value()) BringIntoPicture(root, news.tile, HeightOfRoof(news.object));
     return;
@@ -114,7 +115,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
               .phylum = building.id,
               .class_ = "unwrap",
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(*root.ProtoDB, *blob) : 0)});
-  if (goes) eye.LookAtMe({middle.x, middle.z}, kLook);
+  if (goes) eye.LookAtMe({middle.x, middle.z}, kLookSeconds);
 }
 
 // The land whose news the player has not answered yet.

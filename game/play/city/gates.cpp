@@ -15,9 +15,9 @@
 namespace game {
 
 namespace {
-constexpr float kWide = 0.27f, kHigh = 0.22f;          // of the model
-constexpr float kForCars = 0.27f, kForPeople = 0.14f;  // width of a gate
-constexpr float kSeconds = 0.35f;                      // to open
+constexpr float kModelWidth = 0.27f, kModelHeight = 0.22f;
+constexpr float kCarGateWidth = 0.27f, kPeopleGateWidth = 0.14f;
+constexpr float kSeconds = 0.35f;  // to open
 
 glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) + 0.5f; }
 }  // namespace
@@ -87,7 +87,7 @@ std::optional<float> Gates::Open(const Agent::Passage& way, bool drives, float h
   if (!away) return std::nullopt;
   Gate& gate = gates_[keyOf(side)];
   gate.needed = true;
-  gate.size = glm::max(gate.size, {drives ? kForCars : kForPeople, height});
+  gate.size = glm::max(gate.size, {drives ? kCarGateWidth : kPeopleGateWidth, height});
   const auto original = gate.shown ? nullptr : engine::load<engine::SceneObject>("city/gate");
   if (!original) return away;
   engine::SceneObject& made = engine::copy(*original, parent_);
@@ -104,7 +104,8 @@ void Gates::Update() {
     Gate& gate = one->second;
     gate.open = std::clamp(gate.open + (std::exchange(gate.needed, false) ? step : -step), 0.0f, 1.0f);
     if (gate.shown)
-      gate.shown->transform().setLocalScale({gate.size.x / kWide, std::max(gate.open, 0.01f) * gate.size.y / kHigh, 1});
+      gate.shown->transform().setLocalScale(
+          {gate.size.x / kModelWidth, std::max(gate.open, 0.01f) * gate.size.y / kModelHeight, 1});
     if (gate.open <= 0 && gate.shown) engine::destroy(*gate.shown);
     one = gate.open > 0 ? std::next(one) : gates_.erase(one);
   }

@@ -33,15 +33,15 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr int32_t kBalloonLeast = 150, kBalloonMost = 300;  // seconds between two balloons
+constexpr int32_t kLeastBetweenBalloonsSeconds = 150, kMostBetweenBalloonsSeconds = 300;
 constexpr float kBalloonHeight = 2.5f;
-constexpr float kFinger = 0.035f, kLargeFinger = 0.09f;  // touch radius for animals and the balloon, by screen height
+constexpr float kAnimalTouchRadius = 0.035f, kBalloonTouchRadius = 0.09f;  // by screen height
 
 TileCoordinates under(const glm::vec3& place) {
   return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
 }
 
-int32_t balloonPause() { return base::chance().between(kBalloonLeast, kBalloonMost); }
+int32_t balloonPause() { return base::chance().between(kLeastBetweenBalloonsSeconds, kMostBetweenBalloonsSeconds); }
 
 }  // namespace
 
@@ -224,7 +224,7 @@ void GameboardViewCritters::timers(float seconds) {
   }
   if (balloon_ && HoldsBalloon()) return;  // the next one would replace it
   if ((nextBalloon_ -= seconds) > 0) return;
-  nextBalloon_ = kBalloonLeast;
+  nextBalloon_ = kLeastBetweenBalloonsSeconds;
   if (!CanSpawnHotAirBalloon()) return;
   system.SpawnHotAirBalloon(false);
   nextBalloon_ = static_cast<float>(balloonPause());
@@ -260,11 +260,11 @@ void GameboardViewCritters::markEmptyPark(float seconds) {
 
 // ---- an animal has found its park ----
 
-static constexpr double kArrives = 1;  // seconds
+static constexpr double kArrivalSeconds = 1;
 
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
   root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
-  board_->city.Admire(park, seconds + kArrives);  // houses fold down to show its new home
+  board_->city.Admire(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
 }
 
 void GameboardViewCritters::claim(Critter& critter) {
@@ -339,8 +339,8 @@ bool GameboardViewCritters::Tap(const engine::Camera& eye, const glm::vec2& poin
     const float away = glm::distance(glm::vec2(at), point) / (finger * eye.pixels().y);
     if (at.z > 0 && away < least) least = away, nearest = critter;
   };
-  for (const auto& animal : wild_) look(animal.get(), 0.08f, kFinger);
-  look(balloon_.get(), 0.4f, kLargeFinger);
+  for (const auto& animal : wild_) look(animal.get(), 0.08f, kAnimalTouchRadius);
+  look(balloon_.get(), 0.4f, kBalloonTouchRadius);
   if (nearest) nearest->OnPointerClicked();
   return nearest != nullptr;
 }

@@ -14,8 +14,8 @@ namespace game {
 const PreInspectAction PreInspectAction::Default;
 const InspectAction InspectAction::Default;
 
-static constexpr float kAccel = -5;    // tiles per second squared
-static constexpr float kTurns = 0.1f;  // share of the remaining angle per frame
+static constexpr float kFallAcceleration = -5;  // tiles per second squared
+static constexpr float kTurnPerFrame = 0.1f;    // share of the remaining angle per frame
 
 // ---- on its way
 
@@ -27,7 +27,7 @@ void PreInspectAction::OnInit(CritterState& state, engine::Transform& transform)
   const glm::vec3 way = state.Target - state.Start;
   const float flat = std::hypot(way.x, way.z);
   state.Duration = (flat == 0 ? 0.5f : flat) / speed_;  // it hops even if it is there already
-  state.StateFloat = (way.y - 0.5f * kAccel * state.Duration * state.Duration) / state.Duration;
+  state.StateFloat = (way.y - 0.5f * kFallAcceleration * state.Duration * state.Duration) / state.Duration;
   lookAlong(transform, way);
 }
 
@@ -35,7 +35,7 @@ void PreInspectAction::OnUpdate(CritterState& state, engine::Transform& transfor
   state.Elapsed += seconds;
   const float t = state.Elapsed;
   glm::vec3 to = glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
-  to.y = state.Start.y + state.StateFloat * t + 0.5f * kAccel * t * t;
+  to.y = state.Start.y + state.StateFloat * t + 0.5f * kFallAcceleration * t * t;
   lookAlong(transform, to - transform.position());
   transform.setPosition(to);
 }
@@ -53,7 +53,7 @@ void InspectAction::OnUpdate(CritterState& state, engine::Transform& transform, 
   const glm::vec3 way = eye->transform().position() - transform.position();
   if (glm::dot(way, way) < 1e-12f) return;
   state.Rotation = engine::lookRotation(way);
-  transform.setRotation(glm::slerp(transform.rotation(), state.Rotation, kTurns * RotationSpeedMultiplier));
+  transform.setRotation(glm::slerp(transform.rotation(), state.Rotation, kTurnPerFrame * RotationSpeedMultiplier));
 }
 
 void InspectAction::OnComplete(CritterState& state, engine::Transform& transform) const {

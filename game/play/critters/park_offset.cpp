@@ -10,7 +10,7 @@
 namespace game {
 
 namespace {
-constexpr int kTries = 4;
+constexpr int kOffsetTries = 4;
 float anywhere() { return base::chance().between(-0.5f, 0.4999f); }
 glm::vec3 middleOfTile(const glm::vec3& place) { return {std::floor(place.x) + 0.5f, 0, std::floor(place.z) + 0.5f}; }
 }  // namespace
@@ -57,7 +57,7 @@ bool ParkOffset::blocked(const glm::vec3& from, const glm::vec3& to, int32_t rot
 
 bool ParkOffset::GetValidWalkTarget(CritterState& state) const {
   const glm::vec3 middle = middleOfTile(state.Start), from = state.Start - middle;
-  for (int i = 0; i < kTries; ++i) {
+  for (int i = 0; i < kOffsetTries; ++i) {
     const glm::vec3 to(anywhere(), state.Start.y, anywhere());
     if (occupied(to, state.ParkRotation) || (!Colliders.empty() && blocked(from, to, state.ParkRotation))) continue;
     state.Target = middle + to;
@@ -72,7 +72,7 @@ bool ParkOffset::GetValidHopTarget(CritterState& state) const {
   const auto perches = static_cast<int32_t>(FlyToPoints.size());
   bool groundAllowed = true;
   glm::vec3 to(0);
-  for (int i = 0; i < kTries; ++i) {
+  for (int i = 0; i < kOffsetTries; ++i) {
     bool ground = groundAllowed;
     if (state.CanFly() && perches > 0 &&
         static_cast<float>(perches) / 20.0f * 100.0f > static_cast<float>(base::chance().between(1, 100))) {

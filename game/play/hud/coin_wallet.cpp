@@ -16,7 +16,7 @@
 namespace game {
 
 static const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
-static constexpr float kPaidAtOnce = 0.3f;  // seconds; payments this close together are shown as one
+static constexpr float kOnePaymentSeconds = 0.3f;  // payments this close together are shown as one
 
 void CoinWalletViewModel::onStarted() {
   engine::theOne<CoinWalletViewModel> = this;
@@ -119,7 +119,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
 // booked, and then nothing was paid.
 void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
   if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRepeating())) return;
-  paid_ = before - now + (paidTime_ < kPaidAtOnce ? paid_ : 0);
+  paid_ = before - now + (paidTime_ < kOnePaymentSeconds ? paid_ : 0);
   showPaid(0);
   tick(true, false);
 }

@@ -8,14 +8,15 @@
 
 namespace game {
 
-static constexpr float kHoldTime = 0.2f, kHoldHidden = 0.1f;  // the ring begins to fill after half of the time
+static constexpr float kHoldSeconds = 0.2f, kHiddenSeconds = 0.1f;  // the ring begins to fill after half of the time
 
 HoldRing* HoldRing::Instance() { return engine::theOne<HoldRing>.get(); }
 void HoldRing::onCreated() { engine::theOne<HoldRing> = this; }
 
 void HoldRing::Show(float percent, glm::vec2 screenPoint) {
   percent_ = percent;
-  if (percent > 0) fill_ = std::clamp((kHoldTime * percent - kHoldHidden) / (kHoldTime - kHoldHidden), 0.0f, 1.0f);
+  if (percent > 0)
+    fill_ = std::clamp((kHoldSeconds * percent - kHiddenSeconds) / (kHoldSeconds - kHiddenSeconds), 0.0f, 1.0f);
   if (percent > 0 && percent < 1) alpha_ = std::min(2 * fill_, 1.0f);
   if (const auto& camera = UIContext::Instance().UICamera)
     place_ = glm::vec2(camera->screenToWorld(glm::vec3(screenPoint, 0)));

@@ -20,10 +20,10 @@
 namespace game {
 
 namespace {
-constexpr float kCloser = 0.38f, kClosest = 1.14f;  // zoom
-constexpr float kSteep = 32;                        // degrees
-constexpr float kHouse = 0.85f, kLarger = 1.3f;     // below that height, buildings are shown up to so much larger
-constexpr float kFits = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
+constexpr float kCloserZoom = 0.38f, kClosestZoom = 1.14f;
+constexpr float kSteepDegrees = 32;
+constexpr float kHouse = 0.85f, kLarger = 1.3f;  // below that height, buildings are shown up to so much larger
+constexpr float kFittingTiles = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
 
 TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
 
@@ -96,12 +96,12 @@ void BuildingInspectController::Open() {
   LookAt(anchor);
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const float now = camera.Zoom.Value(),
-              whole = camera.ZoomToSee ? camera.ZoomToSee(0, kFits / std::max(1.0f, anchor.y)) : 1;
+              whole = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
   const bool isSmall = Lit().sides == glm::vec2(1);
   const float larger = isSmall ? std::clamp(kHouse / std::max(anchor.y, 0.1f), 1.0f, kLarger) : 1;
-  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloser, kClosest), larger), whole - now), kWay,
+  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloserZoom, kClosestZoom), larger), whole - now), kWay,
                       false);  // keeps a tower's foot in view
-  camera.SetLeastPitch(kSteep, kWay);
+  camera.SetLeastPitch(kSteepDegrees, kWay);
   CountOnBuilding(root_, held->Id.value_or(""), "click", "inspect");
   if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);

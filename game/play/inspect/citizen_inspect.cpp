@@ -20,10 +20,10 @@
 namespace game {
 
 namespace {
-constexpr float kHigh = 0.1f;   // a citizen's centre above the ground
-constexpr float kNear = 1.3f;   // zoom factor
-constexpr float kBody = 0.05f;  // the light is only as wide as its soft rim
-constexpr float kSmall = 0.1f;  // scale of the card at its start
+constexpr float kCentreHeight = 0.1f;  // a citizen's centre above the ground
+constexpr float kZoomFactor = 1.3f;
+constexpr float kLightWidth = 0.05f;     // the light is only as wide as its soft rim
+constexpr float kFirstCardScale = 0.1f;  // scale of the card at its start
 }  // namespace
 
 class CitizenInspectController final : public InspectScreen {
@@ -47,8 +47,8 @@ class CitizenInspectController final : public InspectScreen {
     rest_ = card.transform().localPosition();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const glm::vec2 at = hero_->Sample().position;
-    LookAt({at.x, kHigh, at.y});
-    camera.SetExtraZoom(ExtraZoomFor(kNear), kWay * 1.5f, true);
+    LookAt({at.x, kCentreHeight, at.y});
+    camera.SetExtraZoom(ExtraZoomFor(kZoomFactor), kWay * 1.5f, true);
     flight_ = card.start(fly(card_, {at.x, 0, at.y}));
   }
 
@@ -64,7 +64,7 @@ class CitizenInspectController final : public InspectScreen {
     for (float left = 1;; left = move.advance(static_cast<float>(engine::frameTime().delta)).x) {
       // The citizen's place on the card sets the path.
       const glm::vec3 foot = place.toLocal(context.InspectCitizenFoot->transform().position());
-      const float size = 1 - (1 - kSmall) * left;
+      const float size = 1 - (1 - kFirstCardScale) * left;
       const glm::vec2 way = glm::mix(glm::vec2(rest + foot), glm::vec2(from), left) - glm::vec2(foot) * size;
       place.setLocalPosition({way, rest.z});
       place.setLocalScale(glm::vec3(size));
@@ -105,7 +105,7 @@ class CitizenInspectController final : public InspectScreen {
     if (auto* hud = UIRootViewModel::Instance()) hud->GoToCityPanel();
   }
   void Cleanup() override { root_.GameboardInputSystem->inspectCitizen.SetValue(nullptr); }
-  Light Lit() override { return {hero_->Sample().position, {0, kBody}}; }
+  Light Lit() override { return {hero_->Sample().position, {0, kLightWidth}}; }
 
   const std::shared_ptr<Citizen> hero_;
   engine::Ref<engine::SceneObject> card_;

@@ -7,9 +7,9 @@ namespace game {
 
 namespace {
 
-constexpr float kStep = 0.25f;  // seconds a tile
-constexpr int32_t kFull = 5;    // the brightest
-constexpr int32_t kEnd = 2;     // the light ends at this strength
+constexpr float kSecondsPerTile = 0.25f;  // seconds a tile
+constexpr int32_t kFullGlow = 5;          // the brightest
+constexpr int32_t kLeastGlow = 2;         // the light ends at this strength
 
 using Strengths = base::OrderedMap<int32_t, int32_t>;
 
@@ -20,7 +20,7 @@ class Plan {
   void setMost(const Strengths& all) {
     for (const auto& [tile, strength] : all) {
       most_ = std::max(most_, strength);
-      if (strength == kEnd && isRoad(tile))
+      if (strength == kLeastGlow && isRoad(tile))
         lights_.push_back({Glow::Kind::Road, 0, TileCoordinates(tile), {}, false, 0});
     }
   }
@@ -28,8 +28,8 @@ class Plan {
   template <class Level, class EndLevel>
   void road(const Strengths& strengths, int32_t tile, int32_t strength, Level level, EndLevel endLevel) {
     const TileCoordinates here(tile);
-    if (strength < kEnd || !isRoad(tile)) return;
-    if (strength > kEnd) {
+    if (strength < kLeastGlow || !isRoad(tile)) return;
+    if (strength > kLeastGlow) {
       lights_.push_back({Glow::Kind::Road, delay(most_ - strength), here, {}, false, level(tile)});
       return;
     }
@@ -70,7 +70,7 @@ class Plan {
   bool isBuilding(int32_t tile) const {
     return board_.happinessSources.contains(tile) || board_.happinessTargets.contains(tile);
   }
-  float delay(int32_t steps) const { return std::max(0.0f, static_cast<float>(steps) * kStep); }
+  float delay(int32_t steps) const { return std::max(0.0f, static_cast<float>(steps) * kSecondsPerTile); }
   int32_t most() const { return most_; }
   std::vector<Glow> take() { return std::move(lights_); }
 
@@ -100,7 +100,7 @@ std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem&
   const Strengths reached = happiness.GetCoords(park);
   Plan plan(board);
   plan.setMost(reached);
-  const auto full = [](auto) { return kFull; };
+  const auto full = [](auto) { return kFullGlow; };
   for (const auto& [tile, strength] : reached) {
     if (!board.Get(tile)) continue;
     if (!plan.isBuilding(tile)) {
@@ -125,7 +125,7 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
   for (const int32_t source : board.happinessSources) {
     const int32_t park = board.GetOriginTile(TileCoordinates(source)).index;
     for (const auto& [tile, strength] : happiness.GetCoords(TileCoordinates(source))) {
-      const float weight = strength < kEnd ? 0 : strength == kEnd ? 0.5f : 1;
+      const float weight = strength < kLeastGlow ? 0 : strength == kLeastGlow ? 0.5f : 1;
       float& known = byPark[tile][park];
       if (weight <= known) continue;
       heaviest = std::max(heaviest, weights[tile] += weight - std::exchange(known, weight));
@@ -137,11 +137,12 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
   for (const auto& [tile, strength] : reached) {
     if (board.Get(tile) && !plan.isBuilding(tile))
       plan.road(
-          reached, tile, strength, [&](int32_t at) { return share(at, kFull - 1) + 1; },
-          [&](int32_t at) { return share(at, kFull); });
+          reached, tile, strength, [&](int32_t at) { return share(at, kFullGlow - 1) + 1; },
+          [&](int32_t at) { return share(at, kFullGlow); });
   }
   const auto ofHouse = [&](size_t ways) {
-    return heaviest > 0 ? static_cast<int32_t>(static_cast<float>(kFull) / (heaviest * static_cast<float>(ways))) : 1;
+    return heaviest > 0 ? static_cast<int32_t>(static_cast<float>(kFullGlow) / (heaviest * static_cast<float>(ways)))
+                        : 1;
   };
   std::vector<std::pair<int32_t, float>> houses;  // each once, at its latest light
   for (const int32_t source : board.happinessSources) {

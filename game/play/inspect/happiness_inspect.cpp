@@ -12,7 +12,7 @@
 namespace game {
 
 namespace {
-constexpr float kFarther = 0.3f, kFarthest = -0.15f;  // zoom offsets
+constexpr float kFartherZoom = 0.3f, kFarthestZoom = -0.15f;
 
 // Green where parks spread happiness, soot where factories pollute.
 GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& happiness) {
@@ -52,7 +52,8 @@ class HappinessInspectController final : public InspectScreen {
     lookAtHomes();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const float zoom = camera.Zoom.Value(), most = AsFloat(root_.ProtoDB->GetSetting("viewAllHappinessTargetZoom"));
-    const float target = std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFarther, most), kFarthest, 1.0f);
+    const float target =
+        std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFartherZoom, most), kFarthestZoom, 1.0f);
     camera.SetExtraZoom(target - zoom, kWay, false);
   }
 

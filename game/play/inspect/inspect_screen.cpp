@@ -21,8 +21,8 @@
 namespace game {
 
 namespace {
-constexpr float kLightsUp = 1, kGoesOut = 0.1f;  // seconds
-constexpr float kTremble = 2;                    // pixels that a resting finger may move
+constexpr float kLightsUpSeconds = 1, kGoesOutSeconds = 0.1f;
+constexpr float kTremblePixels = 2;  // pixels that a resting finger may move
 }  // namespace
 
 InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoAside, std::string panel)
@@ -44,10 +44,10 @@ void InspectScreen::Enter() {
     Close();
   }));
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
-    if (DragCloses() && glm::length(event.delta) > kTremble) Close();
+    if (DragCloses() && glm::length(event.delta) > kTremblePixels) Close();
   }));
   following_ += InputSystem::Instance().AnyTwistPinch.on(engine::safely([this](const engine::PointerEvent& pair) {
-    if (DragCloses() && std::abs(pair.delta.y) > kTremble) Close();
+    if (DragCloses() && std::abs(pair.delta.y) > kTremblePixels) Close();
   }));
   following_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city was loaded
     if (InspectPanelViewModel* panel = Panel()) panel->Forget();
@@ -71,12 +71,12 @@ engine::Routine InspectScreen::shine(std::shared_ptr<InspectScreen> self) {
     });
   };
   float time = 0;
-  for (; self->up_; time = std::min(time + static_cast<float>(engine::frameTime().delta), kLightsUp)) {
-    show(time / kLightsUp);
+  for (; self->up_; time = std::min(time + static_cast<float>(engine::frameTime().delta), kLightsUpSeconds)) {
+    show(time / kLightsUpSeconds);
     co_yield engine::NextFrame{};
   }
-  for (time *= kGoesOut / kLightsUp; time > 0; time -= static_cast<float>(engine::frameTime().delta)) {
-    show(time / kGoesOut);
+  for (time *= kGoesOutSeconds / kLightsUpSeconds; time > 0; time -= static_cast<float>(engine::frameTime().delta)) {
+    show(time / kGoesOutSeconds);
     co_yield engine::NextFrame{};
   }
   show(0);

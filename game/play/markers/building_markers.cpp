@@ -16,7 +16,7 @@ namespace game {
 
 using engine::SceneObject;
 
-static constexpr float kOverSign = 1.65f;  // above the sign's plate even when that bounces, or it hides the bubble
+static constexpr float kHeightOverSign = 1.65f;  // even while its plate bounces, or that hides the bubble
 
 void BuildingMarkers::attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
@@ -78,7 +78,7 @@ SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
   const SceneObject* building = city_->GetBuilding(tile);
   const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
   if (anchor) place.y = anchor->transform().position().y;
-  if (models_->land.IsActiveSign(tile.index)) place.y = kOverSign;
+  if (models_->land.IsActiveSign(tile.index)) place.y = kHeightOverSign;
   SceneObject& handle = engine::makeObject("BuildingPickHandle", &object());
   handle.transform().setPosition(place);
   return handle;

@@ -26,7 +26,7 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr size_t kMost = 4;         // bubbles at once, the richest first: more would hide the city
+constexpr size_t kMostBubbles = 4;  // bubbles at once, the richest first: more would hide the city
 constexpr int32_t kLeastCoins = 8;  // with fewer coins, a tap inspects the house instead
 constexpr const char* kTemplate = "BuildingCollectGuitarPick";
 
@@ -166,7 +166,7 @@ class BuildingCollectPicks final : public IBuildingPickType {
     seen_.clear();
     std::vector<int32_t> tiles;
     for (const auto& [sum, tile] : rich) {
-      const bool called = seen_.size() < kMost;
+      const bool called = seen_.size() < kMostBubbles;
       if (called) seen_.push_back(tile);
       const auto* waiting = board_.TapToCollectData.TryGetValue(tile);
       if (called || (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0) >= kLeastCoins) tiles.push_back(tile);

@@ -12,14 +12,14 @@
 namespace game {
 
 namespace {
-constexpr float kSeconds = 0.15f;                // to come or go
-constexpr float kEach = 0.08f;                   // seconds between two new bubbles
-constexpr float kClose = 0.95f, kApart = 1.08f;  // share of its size: hides if closer than kClose, returns at kApart
-constexpr float kAfterHand = 3;                  // seconds: the hand keeps passing by
-constexpr float kAfterOthers = 0.5f;             // seconds: an animal may hop back and forth in front of a sign
-constexpr float kAfterBorder = 1;                // seconds: a hero may walk along the border of the free room
-constexpr float kInside = 0.5f;                  // share of the free room that a bubble needs to stay
-std::vector<MakesRoom*> all;                     // by age
+constexpr float kFadeSeconds = 0.15f;                               // to come or go
+constexpr float kBetweenBubblesSeconds = 0.08f;                     // seconds between two new bubbles
+constexpr float kHidesBelowShare = 0.95f, kReturnsAtShare = 1.08f;  // distance as a share of its size
+constexpr float kAfterHandSeconds = 3;                              // the hand keeps passing by
+constexpr float kAfterOthersSeconds = 0.5f;  // an animal may hop back and forth in front of a sign
+constexpr float kAfterBorderSeconds = 1;     // a hero may walk along the border of the free room
+constexpr float kStaysInsideShare = 0.5f;    // share of the free room that a bubble needs to stay
+std::vector<MakesRoom*> all;                 // by age
 }  // namespace
 
 void MakesRoom::onCreated() { all.push_back(this); }
@@ -68,11 +68,11 @@ void MakesRoom::lookAround() {
   const bool isThere = shown_ && room_ > 0.5f;
   const OverCity kind = isOpen() ? OverCity::Answer : isThere ? OverCity::Bubble : OverCity::Arrival;
   if (PlaceOverCity::IsShownByHand(here))
-    keepsAway_ = kAfterHand;
-  else if (!isOpen() && freeShare() < (isThere ? kInside : 1))
-    keepsAway_ = std::max(keepsAway_, kAfterBorder);
-  else if (keepsAway_ <= kAfterOthers && !over_.isFree(kind, here, isThere ? kClose : 1))
-    keepsAway_ = kAfterOthers;
+    keepsAway_ = kAfterHandSeconds;
+  else if (!isOpen() && freeShare() < (isThere ? kStaysInsideShare : 1))
+    keepsAway_ = std::max(keepsAway_, kAfterBorderSeconds);
+  else if (keepsAway_ <= kAfterOthersSeconds && !over_.isFree(kind, here, isThere ? kHidesBelowShare : 1))
+    keepsAway_ = kAfterOthersSeconds;
 }
 
 // Bubbles that come first in this order keep their place; the others are only compared with those that stay.
@@ -97,7 +97,7 @@ void MakesRoom::settle() {
   }
   std::ranges::sort(wanted, {}, &Bubble::order);
   for (const Bubble& one : wanted) {
-    const float share = one.self->stays_ ? kApart : kClose;
+    const float share = one.self->stays_ ? kReturnsAtShare : kHidesBelowShare;
     const auto stays =
         std::ranges::find_if(staying, [&](const Bubble& other) { return Meet(other.place, one.place, share); });
     one.self->stays_ = stays == staying.end() ? nullptr : stays->self;
@@ -116,7 +116,7 @@ void MakesRoom::settle() {
   int32_t inSight = 0, coming = 0;
   for (const Bubble& one : staying) {
     one.self->tooMany_ = one.self->keepsAway_ <= 0 && one.self->freeShare() > 0 && ++inSight > kMost;
-    if (!one.self->shown_) one.self->waits_ = kEach * static_cast<float>(coming++);
+    if (!one.self->shown_) one.self->waits_ = kBetweenBubblesSeconds * static_cast<float>(coming++);
   }
 }
 
@@ -141,7 +141,7 @@ void MakesRoom::onLateUpdate() {
   if (gone()) return;  // removed in this frame
   settleOnce();
   GuitarPick& own = pick();
-  const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kSeconds : 1;
+  const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kFadeSeconds : 1;
   room_ = std::clamp(room_ + (stays_ || tooMany_ || keepsAway_ > 0 ? -step : step), 0.0f, 1.0f);
   shown_ = own.IsWanted();
   own.Room = !shown_ || waits_ > 0 ? 0 : room_;

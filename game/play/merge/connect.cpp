@@ -18,7 +18,7 @@
 
 namespace game {
 
-static constexpr float kStretch = 0.08f;  // stretches a building when a long press picks it up
+static constexpr float kLiftStretch = 0.08f;  // stretches a building when a long press picks it up
 
 base::Subscriptions connectMergeScreens(ModelRoot& root) {
   base::Subscriptions asked;
@@ -27,7 +27,7 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
   const auto stretch = [&root](TileCoordinates tile, float share) {
     engine::SceneObject* building =
         root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
-    if (building) SharedSize::Set(*building, SharedSize::By::Hold, {1, 1 + kStretch * share, 1});
+    if (building) SharedSize::Set(*building, SharedSize::By::Hold, {1, 1 + kLiftStretch * share, 1});
   };
   asked += input.OnHold.on(
       engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));

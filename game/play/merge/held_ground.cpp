@@ -19,7 +19,7 @@ using engine::SceneObject;
 
 namespace {
 constexpr float kBendsIn = 2, kBendsBack = 4;  // per second
-constexpr float kOverLawn = 0.045f;
+constexpr float kHeightOverLawn = 0.045f;
 }  // namespace
 
 glm::vec2 middleAt(const HeldBuilding& held, TileCoordinates tile) {
@@ -74,7 +74,7 @@ void HeldGround::mark() {
       if (!original) continue;
       SceneObject& mark = engine::copy(*original, footprint_.get(), engine::Attach::Fresh);
       mark.transform().setLocalPosition(
-          {static_cast<float>(dx) + 0.5f - half.x, kOverLawn, static_cast<float>(dy) + 0.5f - half.y});
+          {static_cast<float>(dx) + 0.5f - half.x, kHeightOverLawn, static_cast<float>(dy) + 0.5f - half.y});
       mark.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 2; });
       throwNoShadow(mark);
       MaterialMapper::Instance().RemapMaterials(mark, MaterialMapType::BRIGHT);
@@ -99,7 +99,7 @@ void HeldGround::markAround() {
   if (lit == lit_ || !marks) return;
   FadeAway(around_);
   SceneObject& around = engine::copy(*marks, &root_.ShownBoard->root, engine::Attach::Fresh);
-  around.transform().setLocalPosition({static_cast<float>(first.x), kOverLawn, static_cast<float>(first.y)});
+  around.transform().setLocalPosition({static_cast<float>(first.x), kHeightOverLawn, static_cast<float>(first.y)});
   if (auto* paint = around.get<PaintController>()) {
     for (const auto& [index, opacity] : lit) {
       const TileCoordinates place = TileCoordinates(index) - first;

@@ -28,7 +28,7 @@
 namespace game {
 
 namespace {
-constexpr float kPales = 0.3f, kColours = 0.25f;  // seconds
+constexpr float kPaleSeconds = 0.3f, kColourSeconds = 0.25f;
 }  // namespace
 
 MergeController::MergeController(ModelRoot& root) : PlanningController(root, screens::kMerge, {"QuestCard"}) {}
@@ -72,7 +72,7 @@ void MergeController::pickUp(TileCoordinates tile) {
   input.ContinueDrag(engine::Ref<engine::SceneObject>(handle_->object()));  // the same touch continues the drag
   input.CancelPotentialClicks();
   if (standing->ZoneType(*root_.ProtoDB) != ZoneType::FROSTING)
-    GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 0, kPales);
+    GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 0, kPaleSeconds);
   markTwins(root_.GameboardModel->GetOriginTile(tile));
 }
 
@@ -182,7 +182,7 @@ void MergeController::Leave() {
   if (!root_.ShownBoard) return;
   root_.ShownBoard->merge.Reset();
   // Matching buildings keep their colours until the others have theirs back.
-  GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 1, kColours,
+  GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 1, kColourSeconds,
                                          [&city = root_.ShownBoard->city] { city.RestoreAllMaterials(); });
 }
 

@@ -49,9 +49,9 @@ using engine::SceneObject;
 namespace {
 // Height above the ground while it moves or covers something, and where it can stay; speed of the change.
 constexpr float kHover = 0.7f, kRests = 0.15f, kRise = 12;
-constexpr float kFollow = 0.125f;  // share of the distance per step
-constexpr float kPale = 0.5f;      // share of its colours where it cannot be placed
-constexpr float kNear = 0.01f;
+constexpr float kFollow = 0.125f;            // share of the distance per step
+constexpr float kRefusedColourShare = 0.5f;  // share of its colours where it cannot be placed
+constexpr float kArrivedTiles = 0.01f;
 constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees: per tile a second, at most, and speed back
 
 MergeHandleViewModel*& theOne() {
@@ -64,7 +64,7 @@ bool Follower::step(float seconds, glm::vec2& place, glm::vec2 target, float pow
   constexpr float kStep = 1.0f / 60;
   glm::vec2 offset = place - target;
   for (time += seconds; time >= kStep; time -= kStep) offset *= 1 - power;
-  const bool arrived = glm::dot(offset, offset) < kNear * kNear;
+  const bool arrived = glm::dot(offset, offset) < kArrivedTiles * kArrivedTiles;
   place = arrived ? target : target + offset;
   return arrived;
 }
@@ -182,7 +182,7 @@ void MergeHandleViewModel::fade() {
   MaterialMapper& looks = MaterialMapper::Instance();
   looks.RestoreMaterials(*model_, faded_ ? MaterialMapType::BEND : MaterialMapType::FADE);
   looks.RemapMaterials(*model_, faded_ ? MaterialMapType::FADE : MaterialMapType::BEND);
-  engine::setValue(*model_, "_Fade", faded_ ? kPale : 1.0f);
+  engine::setValue(*model_, "_Fade", faded_ ? kRefusedColourShare : 1.0f);
 }
 
 // ---- touches
@@ -362,13 +362,13 @@ void MergeHandleViewModel::settle() {
 
 // Results of costly merges that the player has confirmed: there is no need to ask again.
 static base::PerRun<std::set<std::string>> confirmedCostly;
-constexpr int32_t kMuch = 1000;  // coins; no merge below this price waits
+constexpr int32_t kHighPriceCoins = 1000;  // coins; no merge below this price waits
 
 bool MergeHandleViewModel::costs(int32_t much) const {
   if (merging_ || ended_ || held_->WhatNow() != HeldBuilding::Drop::Merge) return false;
   const ProtoBuilding* better =
       ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
-  return better && held_->MergeCost() >= std::max(kMuch, much) && !confirmedCostly->contains(better->id);
+  return better && held_->MergeCost() >= std::max(kHighPriceCoins, much) && !confirmedCostly->contains(better->id);
 }
 
 bool MergeHandleViewModel::IsCostly() const {

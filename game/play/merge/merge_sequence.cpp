@@ -38,19 +38,19 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr float kFall = 0.2f, kHop = 0.08f;
+constexpr float kFallSeconds = 0.2f, kHopHeight = 0.08f;
 constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
 constexpr float kDuckFrom = 0.1f, kTouches = 0.6f;  // parts of the fall
 constexpr float kDucked = 0.45f, kDuckWide = 1.1f;  // sizes of the target
 constexpr glm::vec3 kInside{0.95f, 0.3f, 0.95f};    // size of the held building once the target hides it
-constexpr float kWhite = 0.99f;                     // below 1, as 1 would turn the lawn to cardboard, too
+constexpr float kUnpaintedShare = 0.99f;            // below 1, as 1 would turn the lawn to cardboard, too
 constexpr float kUsualRoof = 0.6f;
 constexpr float kBreath = 0.1f, kBreathes = 0.7f;  // seconds before several results; size of the target then
-constexpr float kTidies = 0.02f;                   // seconds to remove the target's decorations
-constexpr float kMelody = 0.2f;                    // seconds until the last note of a merge's melody
+constexpr float kTidySeconds = 0.02f;              // seconds to remove the target's decorations
+constexpr float kMelodySeconds = 0.2f;             // seconds until the last note of a merge's melody
 constexpr const char *kGather = "effects/gather", *kGift = "effects/gift";
 // The rest of the city stays pale until the result is shown.
-constexpr double kMoment = 0.75, kMomentOfMany = 0.95;
+constexpr double kOneMergeSeconds = 0.75, kSeveralMergesSeconds = 0.95;
 
 // Buildings expected on the board, and how each appears.
 class Arrivals final : public engine::Component {
@@ -86,7 +86,7 @@ void resize(const Ref<SceneObject>& building, const glm::vec3& size) {
 }
 
 void bleach(const Ref<SceneObject>& building, float share) {
-  if (building) setValue(*building, "_Bare", kWhite * share);
+  if (building) setValue(*building, "_Bare", kUnpaintedShare * share);
 }
 
 // Lawn under the removed buildings, until the board shows what replaces them.
@@ -137,7 +137,7 @@ class Tidied {
     if (!building) return;
     const auto seen = building->all<AccentPiece>();
     for (AccentPiece* piece : seen) pieces_.emplace_back(&piece->object());
-    AccentSpawner::DespawnAccents(seen, 0, kTidies, true, false);
+    AccentSpawner::DespawnAccents(seen, 0, kTidySeconds, true, false);
   }
   void takeBack() const {
     for (const auto& piece : pieces_) {
@@ -236,7 +236,7 @@ void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float
   const std::string id = MergeSound(db, merged);
   const auto* sound = db.GetDataByTypeAndId<ProtoSound>(id);
   const float step = sound ? base::chance().between(sound->pitchMin, sound->pitchMax) : 0;
-  const float delay = std::max(0.0f, seconds - kMelody);
+  const float delay = std::max(0.0f, seconds - kMelodySeconds);
   RaiseAudio({.id = id, .delay = delay, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
   if (delay > 0) RaiseAudio("Move");  // the player's hand is answered at once
 }
@@ -266,11 +266,11 @@ class Gathering {
   }
 
   float roof() const { return roof_; }
-  float length() const { return guests_.empty() ? kFall : guests_.back().from + kLeap + kBreath; }  // seconds
+  float length() const { return guests_.empty() ? kFallSeconds : guests_.back().from + kLeap + kBreath; }  // seconds
 
   // At the end, all of them are one lump of white cardboard, from which the result grows.
   void show(float time) {
-    const float fallen = std::min(time / kFall, 1.0f);
+    const float fallen = std::min(time / kFallSeconds, 1.0f);
     const float sunk = std::clamp((fallen - kTouches) / (1 - kTouches), 0.0f, 1.0f);
     if (held_) fall(held_->transform(), fallen, sunk);
     for (Guest& guest : guests_) leap(guest, std::clamp((time - guest.from) / kLeap, 0.0f, 1.0f));
@@ -299,9 +299,10 @@ class Gathering {
  private:
   void fall(engine::Transform& place, float fallen, float sunk) const {
     const float down = std::min(fallen / kTouches, 1.0f), roof = guests_.empty() ? roof_ * kDucked : roof_;
-    place.setLocalPosition({from_.x + (middle_.x - from_.x) * down,
-                            from_.y + kHop * std::sin(down * 3.14f) + (roof - from_.y) * down * down - roof * sunk,
-                            from_.z + (middle_.z - from_.z) * down});
+    place.setLocalPosition(
+        {from_.x + (middle_.x - from_.x) * down,
+         from_.y + kHopHeight * std::sin(down * 3.14f) + (roof - from_.y) * down * down - roof * sunk,
+         from_.z + (middle_.z - from_.z) * down});
     place.setLocalScale(glm::vec3(1) + (kInside - 1.0f) * sunk);
   }
   void leap(Guest& guest, float way) {
@@ -394,9 +395,10 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
                     .discovered = discovered,
                     .over = over,
                     .overGift = overGift}));
-  const engine::Wait moment([&touched, until = engine::frameTime().now + (results.all > 1 ? kMomentOfMany : kMoment)] {
-    return touched || engine::frameTime().now >= until;
-  });
+  const engine::Wait moment(
+      [&touched, until = engine::frameTime().now + (results.all > 1 ? kSeveralMergesSeconds : kOneMergeSeconds)] {
+        return touched || engine::frameTime().now >= until;
+      });
   co_yield moment;
 }
 

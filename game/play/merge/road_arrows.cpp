@@ -11,9 +11,9 @@ namespace game {
 
 namespace {
 constexpr float kAway = 0.68f, kSway = 0.05f, kHigh = 0.06f, kSize = 0.55f;
-constexpr float kAges = 5;                     // radians a second
-constexpr float kSpeed = 20;                   // share of the way to another tile, per second
-constexpr float kComes = 0.15f, kGoes = 0.1f;  // seconds
+constexpr float kSwingSpeed = 5;    // radians a second
+constexpr float kFollowSpeed = 20;  // share of the way to another tile, per second
+constexpr float kAppearSeconds = 0.15f, kVanishSeconds = 0.1f;
 }  // namespace
 
 void RoadArrows::onCreated() { engine::theOne<RoadArrows> = this; }
@@ -38,13 +38,14 @@ void RoadArrows::ShowAt(TileCoordinates tile, State state) {
 void RoadArrows::onUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   time_ += seconds;
-  if (place_) transform().setLocalPosition(glm::mix(*place_, transform().localPosition(), std::exp(-kSpeed * seconds)));
-  const float away = kAway + kSway * std::sin(time_ * kAges);
+  if (place_)
+    transform().setLocalPosition(glm::mix(*place_, transform().localPosition(), std::exp(-kFollowSpeed * seconds)));
+  const float away = kAway + kSway * std::sin(time_ * kSwingSpeed);
   for (size_t i = 0; i < arrows_.size(); ++i) {
     auto& [arrow, size] = arrows_[i];
     if (!arrow) continue;
     const bool shown = state_ == State::ALL || state_ == (i % 2 ? State::X : State::Z);
-    size = std::clamp(size + (shown ? seconds / kComes : -seconds / kGoes), 0.0f, 1.0f);
+    size = std::clamp(size + (shown ? seconds / kAppearSeconds : -seconds / kVanishSeconds), 0.0f, 1.0f);
     arrow->setActive(size > 0);
     const float angle = static_cast<float>(i) * 1.5707963f;
     arrow->transform().setLocalPosition({std::sin(angle) * away, 0, std::cos(angle) * away});

@@ -21,8 +21,8 @@ namespace game {
 
 namespace {
 
-constexpr double kShown = 6;  // seconds, unless the player does something else
-constexpr float kLook = 0.5f;
+constexpr double kShownSeconds = 6;  // seconds, unless the player does something else
+constexpr float kLookSeconds = 0.5f;
 
 engine::Ref<engine::SceneObject>& shownHand() {
   static engine::Ref<engine::SceneObject> hand;
@@ -60,7 +60,7 @@ void bringIntoSight(const Twins& twins) {
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
   eye.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
-    eye.SetExtraZoom(-std::min(kFurther, eye.Zoom.Value()), kLook, false);
+    eye.SetExtraZoom(-std::min(kFurther, eye.Zoom.Value()), kLookSeconds, false);
   if (glm::distance(free, middle) < kThere) return;
   const auto onScreen = [&](const glm::vec2& point) {
     return glm::vec2(context.UICamera->worldToScreen(glm::vec3(point, 0)));
@@ -70,20 +70,20 @@ void bringIntoSight(const Twins& twins) {
                                                   onScreen(middle) - onScreen(free));
   if (ray.direction.y >= 0) return;
   const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
-  eye.LookAtMe({ground.x, ground.z}, kLook);
+  eye.LookAtMe({ground.x, ground.z}, kLookSeconds);
 }
 
 engine::Routine show(ShownBoard* board, Twins twins) {
   constexpr double kPulse = 1.1;
   while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that opened this is still closing
   for (int look = 0; look < 3; ++look) {
-    co_yield engine::Seconds{kLook + 0.1};
+    co_yield engine::Seconds{kLookSeconds + 0.1};
     bringIntoSight(twins);
   }
   GameboardViewMerge* frames = &board->merge;
   for (const TileCoordinates tile : {twins.one, twins.other}) frames->SpawnMergeHighlight(tile);
   const engine::Ref<engine::SceneObject> hand = shownHand() = showHand(twins);
-  const double until = engine::frameTime().now + kShown;
+  const double until = engine::frameTime().now + kShownSeconds;
   for (double pulse = 0; engine::frameTime().now < until && !ToDoList::Busy();) {
     if (engine::frameTime().now >= pulse) {
       pulse = engine::frameTime().now + kPulse;
@@ -109,7 +109,7 @@ void ShowTwins(const Twins* twins) {
     return;
   }
   const glm::vec2 one(twins->one.x, twins->one.y), other(twins->other.x, twins->other.y);
-  root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLook);
+  root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLookSeconds);
   root.ShownBoard->root.start(show(root.ShownBoard, *twins));
 }
 

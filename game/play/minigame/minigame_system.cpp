@@ -8,7 +8,7 @@
 
 namespace game {
 
-static constexpr float kDefaultCooldown = 7200;
+static constexpr float kDefaultCooldownSeconds = 7200;
 
 MinigameSystem& MinigameSystem::Instance() { return *ModelRoot::Instance().MinigameSystem; }
 
@@ -24,7 +24,7 @@ float MinigameSystem::GetCooldownSeconds(std::string_view minigame) const {
   const base::OffsetDate* last = blob_.LastMinigameTimes.find(minigame);
   if (!last) return 0;
   const base::TimeSpan passed = base::offsetNow() - *last;
-  return (record ? record->CooldownSeconds : kDefaultCooldown) - static_cast<float>(passed.totalSeconds());
+  return (record ? record->CooldownSeconds : kDefaultCooldownSeconds) - static_cast<float>(passed.totalSeconds());
 }
 
 void MinigameSystem::CheckMinigames() {

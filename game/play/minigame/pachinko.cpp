@@ -26,7 +26,7 @@ constexpr const char* kUsedBalls = "usedBalls";
 constexpr const char* kUses = "x";  // prefix of a pocket's id
 constexpr int32_t kHitsForPage = 25, kMostHitsForPage = 400;
 constexpr int32_t kHitSeconds = 30;  // of what the player's city earns; a good game has 20 hits
-constexpr float kSwing = 180;        // units to each side
+constexpr float kSwingWidth = 180;   // units to each side
 constexpr float kStill = 2, kStillSeconds = 3, kLongest = 60;
 
 }  // namespace
@@ -180,7 +180,7 @@ void MinigamePachinko::onUpdate() {
 
 void MinigamePachinko::Sway(float seconds) {
   startTime_ += seconds;
-  const float x = std::sin(startTime_ * startFrequency * glm::pi<float>() * 2) * kSwing;
+  const float x = std::sin(startTime_ * startFrequency * glm::pi<float>() * 2) * kSwingWidth;
   ball->SetPosition({x, dropPosition_.y, dropPosition_.z}, seconds);
   if (carrier) moveCarrier(x);
 }

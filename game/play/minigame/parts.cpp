@@ -19,7 +19,7 @@ using MinigamePhysics::CollisionShape;
 using MinigamePhysics::Sphere;
 
 static constexpr float kGhostSeconds = 0.03f;
-static constexpr float kSettled = 30;  // units per second, vertically: slower balls stay in their pocket
+static constexpr float kSettledSpeed = 30;  // units per second, vertically: slower balls stay in their pocket
 
 PartPlace::PartPlace(const engine::Component& part, const engine::SceneObject& board, float radius, float length)
     : radius(radius), length(length) {
@@ -59,7 +59,7 @@ void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& place) {
 
 void MinigameBall::touched(CollisionShape& other) {
   if (other.id.empty() || !board_) return;
-  if (std::abs(shell_->velocity.y) < kSettled) board_->End(other);
+  if (std::abs(shell_->velocity.y) < kSettledSpeed) board_->End(other);
   shell_->avel.x = shell_->avel.y = 0;
 }
 

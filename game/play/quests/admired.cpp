@@ -13,18 +13,18 @@
 
 namespace game {
 
-constexpr double kAdmired = 0.9;  // seconds; the pause set in the records follows
+constexpr double kAdmiredSeconds = 0.9;  // the pause set in the records follows
 
 std::optional<GameboardViewCity::Newest> BuiltJustNow(const ModelRoot& root) {
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
-  return newest && newest->whole + kAdmired > engine::frameTime().now ? newest : std::nullopt;
+  return newest && newest->whole + kAdmiredSeconds > engine::frameTime().now ? newest : std::nullopt;
 }
 
 bool IsNewestAdmired(const ModelRoot& root) { return !BuiltJustNow(root); }
 
 engine::Routine UntilAdmired(const ModelRoot& root) {
   if (const auto newest = BuiltJustNow(root))
-    co_yield engine::Seconds{newest->whole + kAdmired - engine::frameTime().now};
+    co_yield engine::Seconds{newest->whole + kAdmiredSeconds - engine::frameTime().now};
   // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
   // is a limit.
   constexpr double kRising = 2.4, kRead = 6;

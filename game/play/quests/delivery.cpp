@@ -29,7 +29,7 @@ using engine::SceneObject;
 
 // Wishes do not depend on the size of the city, so pauses between them keep the contest fair.
 static constexpr PrefKey<int64_t> kLastThanks{"lastDelivery"};
-static constexpr double kPause = 2 * 60 * 60;
+static constexpr double kBetweenThanksSeconds = 2 * 60 * 60;
 
 bool Deliveries::Open() {
   return root().GameboardModel->IsSocialEnabled() ||
@@ -55,7 +55,7 @@ int32_t Deliveries::QuestsUntilOpen() {
 
 bool Deliveries::WishWaits() {
   const double since = base::utcNow().unixSeconds() - static_cast<double>(kLastThanks.Value());
-  return Open() && !save().DynamicQuestId.Value() && (since < 0 || since >= kPause) &&
+  return Open() && !save().DynamicQuestId.Value() && (since < 0 || since >= kBetweenThanksSeconds) &&
          StartDynamicQuest::GetNextDynamicQuestId(*root().ProtoDB, save());
 }
 

@@ -249,12 +249,12 @@ Pause introduced(At at) {
 
 // ---- the camera -----------------------------------------------------------------------------------------------------
 
-constexpr float kWay = 1.6f;  // seconds to a close-up and back
+constexpr float kCloseUpSeconds = 1.6f;  // seconds to a close-up and back
 
 template <bool closer>
 Pause zoom(At at) {
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
-  const float back = camera.ExtraZoom.Value() > kCloser ? kWay : kBackSeconds;
+  const float back = camera.ExtraZoom.Value() > kCloser ? kCloseUpSeconds : kBackSeconds;
   camera.SetExtraZoom(closer ? kCloser : 0, closer ? kCloserSeconds : back, false);
   return {};
 }
@@ -265,7 +265,7 @@ Pause zoomIn(At at) {
   if (at.param.empty()) return zoom<true>(at);
   if (at.story.IsRecalled()) return {};
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
-  camera.SetExtraZoom(std::clamp(std::strtof(at.param.c_str(), nullptr), 0.0f, 1.0f), kWay, false);
+  camera.SetExtraZoom(std::clamp(std::strtof(at.param.c_str(), nullptr), 0.0f, 1.0f), kCloseUpSeconds, false);
   const double ends = engine::frameTime().now + kLooks;
   return {false, [ends] { return ToDoList::Busy() || engine::frameTime().now >= ends; },
           [&camera] {

@@ -21,7 +21,7 @@ namespace {
 constexpr PrefKey<std::string> kKnownPlayers{GameFacebookWrapper::SNUID_TO_PLAYER_ID_MAP_PREFERENCES_KEY};
 constexpr int kRetries = 5;
 constexpr float kRetrySeconds = 15;
-constexpr size_t kEnough = 499;
+constexpr size_t kEnoughFriends = 499;
 
 std::string textIn(const Value& map, const char* key) {
   const Value* found = map.find<Kind::Text>(key);
@@ -166,7 +166,7 @@ base::Task<> GameFacebookWrapper::readFriends(Value page, int retries) {
     for (const auto& [user, player] : mapped) {
       if (FriendRecord* record = friends_.find(user)) record->set(kPlayerIdKey, player.ToString());
     }
-    if (!next.empty() && friends_.size() <= kEnough) {
+    if (!next.empty() && friends_.size() <= kEnoughFriends) {
       RequestFriends(retries, next);
       co_return;
     }

@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 constexpr PrefKey<PlayerPrefsManager::Switch> kForceClean{"ForceCleanSocialImagesCache"};
-constexpr int kQuality = 90;
+constexpr int kJpegQuality = 90;
 
 size_t mostResident(int32_t size) { return size <= 64 ? 64 : size <= 128 ? 32 : 16; }
 
@@ -164,7 +164,7 @@ void JXSocialPictureCache::Handle::download() {
 
 void JXSocialPictureCache::save(const Handle& handle) {
   try {
-    const std::string bytes = engine::encodeJpeg(*handle.Texture, kQuality);
+    const std::string bytes = engine::encodeJpeg(*handle.Texture, kJpegQuality);
     base::writeFile(handle.Filename, bytes);
     files_.push_back({handle.Filename, static_cast<int64_t>(bytes.size())});
     PurgeUnwantedFiles();

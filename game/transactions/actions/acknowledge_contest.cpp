@@ -6,9 +6,9 @@ namespace game {
 
 namespace {
 
-constexpr int32_t kDuration = 259200;  // three days in seconds
-constexpr int32_t kFirst = 39;         // the number of the contest that began at `Epoch`; stored in saves
-constexpr int32_t kKept = 6;           // contests whose points are kept
+constexpr int32_t kContestSeconds = 259200;  // three days in seconds
+constexpr int32_t kFirstContest = 39;        // the number of the contest that began at `Epoch`; stored in saves
+constexpr int32_t kKeptContests = 6;         // contests whose points are kept
 
 double secondsSinceFirst(const base::OffsetDate& time) { return (time - AcknowledgeContest::Epoch).totalSeconds(); }
 
@@ -22,21 +22,21 @@ void forgetBefore(Dictionary& byContest, int32_t first) {
 }  // namespace
 
 int32_t AcknowledgeContest::GetContestNum(const base::OffsetDate& time) {
-  return static_cast<int32_t>(secondsSinceFirst(time) / kDuration) + kFirst;
+  return static_cast<int32_t>(secondsSinceFirst(time) / kContestSeconds) + kFirstContest;
 }
 
 int32_t AcknowledgeContest::GetSecondsRemaining(const base::OffsetDate& time) {
   const double seconds = secondsSinceFirst(time);
-  const auto contest = static_cast<int32_t>(seconds / kDuration);
-  return kDuration - static_cast<int32_t>(seconds - static_cast<double>(contest) * kDuration);
+  const auto contest = static_cast<int32_t>(seconds / kContestSeconds);
+  return kContestSeconds - static_cast<int32_t>(seconds - static_cast<double>(contest) * kContestSeconds);
 }
 
 Outcome AcknowledgeContest::Process(Turn& turn) {
   turn.checkpoint();
   PlayerBlob& blob = turn.blob;
   const int32_t current = GetContestNum(Timestamp);
-  forgetBefore(blob.Rep, current - kKept);
-  forgetBefore(blob.LastSeenRank, current - kKept);
+  forgetBefore(blob.Rep, current - kKeptContests);
+  forgetBefore(blob.LastSeenRank, current - kKeptContests);
   if (blob.ContestAck < ContestNum) {
     if (Place == 1 && isStored(turn.db, Trophy)) blob.Storage.Set(Trophy, blob.Storage.Items().valueOr(Trophy, 0) + 1);
     blob.ContestAck = ContestNum;

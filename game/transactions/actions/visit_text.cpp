@@ -14,7 +14,7 @@ namespace game {
 namespace {
 
 constexpr int32_t kVersion = 1;
-constexpr double kWeek = 604800;  // in seconds
+constexpr double kWeekSeconds = 604800;
 constexpr size_t kLongestMark = 40;
 
 template <class N>
@@ -45,7 +45,7 @@ void readEntry(const std::string& text, int32_t salt, VisitMarks& marks) {
 
 int32_t VisitText::Week(const base::OffsetDate& time) {
   static const base::OffsetDate start = base::OffsetDate::utc(base::Date::of(2020, 1, 1));
-  return static_cast<int32_t>((time - start).totalSeconds() / kWeek);
+  return static_cast<int32_t>((time - start).totalSeconds() / kWeekSeconds);
 }
 
 std::string VisitText::BlobName(const std::string& cityId, int32_t week) {

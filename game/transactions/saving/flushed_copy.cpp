@@ -9,7 +9,7 @@ namespace game {
 using Log = sdk::Log<FlushedCopy>;
 
 namespace {
-constexpr base::TimeSpan kDelay{base::TimeSpan::kSecond};
+constexpr base::TimeSpan kCopyDelay{base::TimeSpan::kSecond};
 constexpr std::string_view kPendingWork = "TransactionBatchList.bin";
 constexpr const char* kKeys[] = {"account.key", "account.key.twin"};  // see game/account/held_account.h
 constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};    // after a failed write
@@ -73,7 +73,7 @@ std::string FlushedCopy::DeviceStart() {
   }
 }
 
-void FlushedCopy::Saved() { flushIn(kDelay); }
+void FlushedCopy::Saved() { flushIn(kCopyDelay); }
 
 void FlushedCopy::flushIn(base::TimeSpan delay) {
   const std::lock_guard lock(state_);

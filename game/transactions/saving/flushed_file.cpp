@@ -14,11 +14,11 @@ namespace game {
 namespace {
 
 // The disk writes whole pages, so a page that a power loss spoils must not hold older data.
-constexpr size_t kPage = 4096;
+constexpr size_t kPageBytes = 4096;
 
 std::string sealed(const FlushedSet& set) {
   std::string bytes = base::sealed(GeneratedSerializer::Serialize(set), {1, "copy"});
-  bytes.resize((bytes.size() + kPage - 1) / kPage * kPage, '\n');
+  bytes.resize((bytes.size() + kPageBytes - 1) / kPageBytes * kPageBytes, '\n');
   return bytes;
 }
 

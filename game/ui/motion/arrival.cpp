@@ -10,7 +10,7 @@ namespace game {
 
 namespace {
 
-constexpr float kGo = 0.4f, kRise = 0.15f, kHidden = 0.7f, kGone = 1.35f;  // seconds
+constexpr float kLeftAtSeconds = 0.4f, kRisesAtSeconds = 0.15f, kHiddenAtSeconds = 0.7f, kGoneAtSeconds = 1.35f;
 constexpr float kBelow = 2100, kAside = 1500, kAway = 700;
 constexpr float kDrift = 90;  // how far the nearest clouds still rise while they cover everything
 
@@ -26,7 +26,7 @@ void Arrival::Begin(std::function<void()> hidden) {
   for (const auto& rect : {Name, Road, Words}) {
     if (rect) leaving_.push_back({rect, rect->anchored()});
   }
-  if (leaving_.empty()) time_ = kRise;
+  if (leaving_.empty()) time_ = kRisesAtSeconds;
   if (!Clouds) return;
   Clouds->setActive(true);
   for (const engine::SceneObject* cloud : Clouds->children()) {
@@ -43,12 +43,13 @@ void Arrival::hideStreet() {
 }
 
 void Arrival::drift() {
-  const float go = part(time_, 0, kGo, Ease::EaseInQuad), rise = part(time_, kRise, kHidden, Ease::EaseOutCubic);
-  const float open = part(time_, kHidden, kGone, Ease::EaseInOutSine);
+  const float go = part(time_, 0, kLeftAtSeconds, Ease::EaseInQuad),
+              rise = part(time_, kRisesAtSeconds, kHiddenAtSeconds, Ease::EaseOutCubic);
+  const float open = part(time_, kHiddenAtSeconds, kGoneAtSeconds, Ease::EaseInOutSine);
   for (const Place& one : leaving_) {
     if (one.rect) one.rect->setAnchored(one.at + glm::vec2(0, go * (one.rect == Name ? kAway : -kAway)));
   }
-  const float up = part(time_, kRise, kGone, Ease::Linear);
+  const float up = part(time_, kRisesAtSeconds, kGoneAtSeconds, Ease::Linear);
   for (size_t i = 0; i < clouds_.size(); ++i) {
     const auto& [rect, at] = clouds_[i];
     const float near = static_cast<float>(i + 1) / static_cast<float>(clouds_.size());  // the last is drawn in front
@@ -61,8 +62,8 @@ void Arrival::onUpdate() {
   if (!begun_) return;
   time_ += static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30));  // the first frames are slow
   drift();
-  if (time_ >= kHidden && !std::exchange(done_, true)) hideStreet();
-  if (time_ >= kGone) engine::destroy(object());
+  if (time_ >= kHiddenAtSeconds && !std::exchange(done_, true)) hideStreet();
+  if (time_ >= kGoneAtSeconds) engine::destroy(object());
 }
 
 void ThroughClouds(engine::SceneObject& root, std::function<void()> hidden) {

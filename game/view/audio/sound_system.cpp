@@ -13,7 +13,7 @@
 namespace game {
 
 namespace {
-constexpr float kCrossFade = 0.5f;
+constexpr float kCrossFadeSeconds = 0.5f;
 constexpr const char* kOutlets[] = {"MX Sub", "FX Sub", "Fanfare Sub", "VO Sub"};
 SoundSystem* speaking = nullptr;
 
@@ -150,14 +150,14 @@ static SoundGroup::Voice& crossFade(SoundGroup& group) {
     if (!voice.playing() ? !begins || begins->playing() : voice.ending && !begins) begins = &voice;
   }
   for (SoundGroup::Voice& voice : group.Voices()) {
-    if (&voice != begins && voice.playing() && !voice.ending) SoundGroup::Stop(voice, kCrossFade);
+    if (&voice != begins && voice.playing() && !voice.ending) SoundGroup::Stop(voice, kCrossFadeSeconds);
   }
   return begins ? *begins : group.Voices().front();
 }
 
 void SoundSystem::playSong(const ProtoSound& sound, float fadeIn, bool loops) {
   SoundGroup& music = of(Group::music);
-  const float fade = fadeIn > 0 ? fadeIn : music.IsPlaying() ? kCrossFade : 0;
+  const float fade = fadeIn > 0 ? fadeIn : music.IsPlaying() ? kCrossFadeSeconds : 0;
   if (start(crossFade(music), sound, fade, 1, loops)) ducking_.MusicStarted();
 }
 

@@ -11,7 +11,7 @@
 namespace game {
 
 namespace {
-constexpr double kSettling = 0.1;  // seconds; objects hidden within this time make no sound
+constexpr double kSettlingSeconds = 0.1;  // objects hidden within this time make no sound
 
 void stop(const std::string& id, float delay, float fade) {
   RaiseAudio({.id = id, .stop = true, .delay = delay, .fadeTime = fade});
@@ -39,7 +39,7 @@ void PlaySoundSequence::onDisabled() {
 // ---- loops ---------------------------------------------------------------------------------------------------------
 
 void TriggerSound::onShown() {
-  if (playOnAwake) engine::sendLater(object(), "StartSounds", kSettling);
+  if (playOnAwake) engine::sendLater(object(), "StartSounds", kSettlingSeconds);
 }
 
 LoopingSoundSettings TriggerSound::GetLoopingSoundSettings() const {
@@ -83,7 +83,7 @@ void TriggerSound::onDestroyed() {
 // ---- stopping sounds and changing snapshots ------------------------------------------------------------------------
 
 void TriggerSoundStop::onShown() {
-  if (_stopOnAwake) engine::sendLater(object(), "StopSounds", _stopOnAwakeDelay + kSettling);
+  if (_stopOnAwake) engine::sendLater(object(), "StopSounds", _stopOnAwakeDelay + kSettlingSeconds);
 }
 void TriggerSoundStop::onHidden() {
   if (_stopOnDisable) StopSounds();
@@ -98,7 +98,7 @@ void TriggerSoundStop::StopSounds() {
 }
 
 void TriggerChangeSnapshot::onShown() {
-  if (_playOnAwake) engine::sendLater(object(), "StartChangeSnapshot", _onAwakeDelay + kSettling);
+  if (_playOnAwake) engine::sendLater(object(), "StartChangeSnapshot", _onAwakeDelay + kSettlingSeconds);
 }
 void TriggerChangeSnapshot::onHidden() {
   if (_playOnDisable) StartChangeSnapshot();

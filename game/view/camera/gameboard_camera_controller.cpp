@@ -15,16 +15,15 @@ using engine::PointerEvent;
 namespace {
 constexpr float kHazeBehind = 10, kHazeWith = 0.96f, kHazeDeep = 60, kHazeMost = 0.75f;
 constexpr float kDegrees = 57.29578f;
-constexpr float kDiagonal = 45;          // yaw 0 looks along the board's diagonal
+constexpr float kDiagonalDegrees = 45;   // yaw 0 looks along the board's diagonal
 constexpr float kSoftStart = 256;        // squared pixels; below this the board moves less than the finger
 constexpr float kZoomPerPixel = 0.001f;  // for pinching, on a phone of this width or wider
-constexpr float kPhoneWide = 1080;
+constexpr float kPhoneWidthPixels = 1080;
 constexpr float kScrollForAll = 900;
-constexpr float kFlat = 10;                           // degrees below the horizon
-constexpr float kBeyond = 2;                          // tiles that the player can pull the city beyond its border
-constexpr float kGives = 0.5f, kGivesBackIn = 0.12f;  // tiles and seconds; movement allowed while the tutorial locks
-                                                      // the camera
-constexpr float kGivesPerPixel = 0.005f;              // for pinching
+constexpr float kFlatDegrees = 10;       // degrees below the horizon
+constexpr float kBeyondBorderTiles = 2;  // tiles that the player can pull the city beyond its border
+constexpr float kLockedPlayTiles = 0.5f, kLockedReturnSeconds = 0.12f;  // while the tutorial locks the camera
+constexpr float kLockedPlayPerPixel = 0.005f;                           // for pinching
 // Part of the ground between the picture's centre and its edges that must be land.
 constexpr float kBeside = 0.7f, kBelow = 0.6f;
 
@@ -73,7 +72,7 @@ void GameboardCameraController::onLateUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   if (own_) own_->LateTick(seconds);
   if (pulled_ || given_ == glm::vec3(0)) return;
-  given_ *= std::exp(-seconds / kGivesBackIn);
+  given_ *= std::exp(-seconds / kLockedReturnSeconds);
   if (glm::length(given_) < 0.001f) given_ = glm::vec3(0);
   place();
 }
@@ -115,7 +114,7 @@ float GameboardCameraController::pitch() const {
 }
 
 void GameboardCameraController::turn() {
-  transform().setLocalEuler({pitch(), system_->Yaw.Value() + kDiagonal, 0});
+  transform().setLocalEuler({pitch(), system_->Yaw.Value() + kDiagonalDegrees, 0});
   place();
 }
 
@@ -184,7 +183,7 @@ glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
   const auto* camera = object().below<engine::Camera>();
   if (!camera) return glm::vec2(0);
   const float half = std::tan(glm::radians(camera->fieldOfView) / 2);
-  const float above = std::tan(glm::radians(pitch() - kFlat)) / half;  // relative to the picture's centre
+  const float above = std::tan(glm::radians(pitch() - kFlatDegrees)) / half;  // relative to the picture's centre
   const float highest = (above + 1) / 2 * static_cast<float>(engine::screenSize().y);
   const auto at = [this](float x, float y) {
     const auto ground = groundAt({x, y});
@@ -198,7 +197,7 @@ glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
 // Pulling at a camera locked by the tutorial moves it slightly, and it returns, so that the player feels the lock.
 void GameboardCameraController::give(const glm::vec3& wanted) {
   pulled_ = true;
-  const glm::vec3 gives = wanted * (kGives / (kGives + glm::length(wanted)));
+  const glm::vec3 gives = wanted * (kLockedPlayTiles / (kLockedPlayTiles + glm::length(wanted)));
   if (std::exchange(given_, gives) != gives) place();
 }
 
@@ -226,7 +225,9 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
       // Beyond the border the resistance grows; back to the starting point there is none.
       const glm::vec2 inside = overLand(wanted), beyond = wanted - inside;
       const float away = glm::length(beyond), more = away - pressedAway_;
-      system_->Drag(more > 0 ? inside + beyond * ((pressedAway_ + more * kBeyond / (kBeyond + more)) / away) : wanted);
+      system_->Drag(
+          more > 0 ? inside + beyond * ((pressedAway_ + more * kBeyondBorderTiles / (kBeyondBorderTiles + more)) / away)
+                   : wanted);
     } else {
       system_->Damp();
     }
@@ -270,7 +271,7 @@ void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
 
 void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
   if (system_->IsCameraLockedForFTUE())
-    return give(transform().forward() * ((pair.position.y - pair.pressPosition.y) * kGivesPerPixel));
+    return give(transform().forward() * ((pair.position.y - pair.pressPosition.y) * kLockedPlayPerPixel));
   if (std::exchange(pairPress_, pair.pressPosition) != pair.pressPosition) {
     startYaw_ = system_->Yaw.Value();
     startZoom_ = system_->Zoom.Value();
@@ -279,7 +280,8 @@ void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
   if (system_->zoomFrozen) return;
   // On a smaller display the fingers have less room, but one pinch must still reach the far view.
   const glm::vec2 screen(engine::screenSize());
-  const float perPixel = kZoomPerPixel * std::max(1.0f, kPhoneWide / std::max(1.0f, std::min(screen.x, screen.y)));
+  const float perPixel =
+      kZoomPerPixel * std::max(1.0f, kPhoneWidthPixels / std::max(1.0f, std::min(screen.x, screen.y)));
   system_->Zoom.SetValue(std::clamp(startZoom_ + (pair.position.y - pair.pressPosition.y) * perPixel, 0.0f, 1.0f));
 }
 

@@ -9,8 +9,8 @@
 namespace game {
 
 namespace {
-constexpr float kStill = 0.01f;  // squared; shorter distances are ignored
-constexpr float kFastest = 10;   // maximum speed after a drag, in tiles per second
+constexpr float kStillDistance = 0.01f;       // squared; shorter distances are ignored
+constexpr float kFastestTilesPerSecond = 10;  // maximum speed after a drag, in tiles per second
 constexpr float kGlideSeconds = 0.5f, kFollowSeconds = 0.5f, kRecenterSeconds = 0.5f;
 constexpr float kSnapDegrees = 45, kEaseDegrees = 4;
 
@@ -96,17 +96,17 @@ void GameboardCameraSystem::Kill() {
 void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
   const glm::vec2 step = newPoint - FocusPoint.Value();
   glm::vec2 now = step / frame_;
-  if (const float speed = glm::length(now); speed > kFastest) now *= kFastest / speed;
+  if (const float speed = glm::length(now); speed > kFastestTilesPerSecond) now *= kFastestTilesPerSecond / speed;
   velocity_ += (now - velocity_) * std::min(1.0f, frame_ * 10);
   // Use the average speed, as there is often no movement in the frame where the finger is lifted.
   glm::vec2 target = newPoint + velocity_ * (0.5f * kGlideSeconds);
   // If the game has shown a place at the border, merely touching the screen must not move it.
   const glm::vec2 off = target - shown_;
-  const bool stays = glm::dot(off, off) <= kStill && Zoom.Value() == shownFrom_;
+  const bool stays = glm::dot(off, off) <= kStillDistance && Zoom.Value() == shownFrom_;
   if (ClampFocusPoint && !stays) target = ClampFocusPoint(target);
   const glm::vec2 way = target - newPoint;
   target_ = target;
-  if (damp || glm::dot(way, way) > kStill) {
+  if (damp || glm::dot(way, way) > kStillDistance) {
     focus_ = CameraMove::glide(newPoint, target, velocity_, kGlideSeconds);
   } else {
     focus_ = {.from = newPoint};

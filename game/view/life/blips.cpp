@@ -15,10 +15,10 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kBend = 0.5f, kDelay = 1;  // for a batch: width in tiles, and seconds over which its pieces appear
-constexpr float kLife = 1, kRise = 0.55f;
-constexpr float kPause = 0.35f;      // seconds between batches, unless the item sets it
-constexpr int32_t kMostFlying = 12;  // more would be confusing
+constexpr float kBatchWidthTiles = 0.5f, kBatchSeconds = 1;  // its pieces appear one after the other
+constexpr float kBlipSeconds = 1, kBlipRise = 0.55f;
+constexpr float kBetweenBatchesSeconds = 0.35f;  // seconds between batches, unless the item sets it
+constexpr int32_t kMostFlying = 12;              // more would be confusing
 int32_t flyingNow = 0;
 
 // A house that makes way for the view: whatever rose from it would float over the street, close to the camera.
@@ -52,7 +52,7 @@ void BlipQueue::onUpdate() {
   const Batch batch = std::move(queue_.front());
   queue_.pop_front();
   if (object().active() && !isFolded(object()) && Blip::flying() < kMostFlying) show(batch);
-  pause_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kPause;
+  pause_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kBetweenBatchesSeconds;
   if (batch.then) batch.then();
 }
 
@@ -70,7 +70,7 @@ void BlipQueue::show(const Batch& batch) {
       const glm::vec3 ahead = eye->transform().forward();
       piece.transform().setEuler({0, std::atan2(ahead.x, ahead.z) * 57.29578f, 0});
     }
-    piece.add<Blip>().SetBend(i, batch.amount, kBend, kDelay);
+    piece.add<Blip>().SetBend(i, batch.amount, kBatchWidthTiles, kBatchSeconds);
   }
 }
 
@@ -85,12 +85,12 @@ void Blip::SetBend(int32_t index, int32_t count, float mostBend, float mostDelay
 
 void Blip::onUpdate() {
   time_ += static_cast<float>(engine::frameTime().delta);
-  const float share = std::clamp((time_ - delay) / kLife, 0.0f, 1.0f);
+  const float share = std::clamp((time_ - delay) / kBlipSeconds, 0.0f, 1.0f);
   if (share >= 1) return engine::destroy(engine::Ref<SceneObject>(&object()));
   const engine::Camera* eye = engine::Camera::main();
   const glm::vec3 aside = eye ? eye->transform().right() : glm::vec3(1, 0, 0);
   const float left = 1 - share;
-  transform().setPosition(from_ + aside * (share * bend) + glm::vec3(0, kRise * (1 - left * left), 0));
+  transform().setPosition(from_ + aside * (share * bend) + glm::vec3(0, kBlipRise * (1 - left * left), 0));
   const float size = share < 0.15f   ? 1.15f * share / 0.15f
                      : share < 0.25f ? 1.15f - 1.5f * (share - 0.15f)
                      : share < 0.8f  ? 1

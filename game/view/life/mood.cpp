@@ -6,7 +6,7 @@
 
 namespace game {
 
-static constexpr float kChange = 1, kAfterTheOld = 0.75f;  // seconds
+static constexpr float kMoodChangeSeconds = 1, kAfterOldMoodSeconds = 0.75f;
 
 QualityLevel qualityOf(int32_t happiness) {
   if (happiness == 0) return QualityLevel::ONE;
@@ -55,8 +55,8 @@ void Mood::change() {
       },
       engine::Search::All);
   shown_ = wanted_;
-  AccentSpawner::SpawnAccents(come, kChange, delay_ + kAfterTheOld, false, true);
-  AccentSpawner::DespawnAccents(go, kChange, delay_, true, false);
+  AccentSpawner::SpawnAccents(come, kMoodChangeSeconds, delay_ + kAfterOldMoodSeconds, false, true);
+  AccentSpawner::DespawnAccents(go, kMoodChangeSeconds, delay_, true, false);
 }
 
 }  // namespace game

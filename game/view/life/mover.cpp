@@ -17,13 +17,13 @@ namespace game {
 
 namespace {
 constexpr float kRoad = 0.015f, kPavement = 0.035f, kDegrees = 57.29578f;
-constexpr float kNarrow = 150;                                   // degrees per second in the narrowest curve
-constexpr float kSettle = 8;                                     // fraction of the difference per second
-constexpr float kCrouch = 0.07f, kFlight = 0.25f, kLand = 0.1f;  // seconds
-constexpr float kLow = 0.82f, kSoft = 0.93f;                     // height factors
-constexpr float kGreets = 0.8f, kTurn = 18;                      // seconds; fraction of the difference per second
+constexpr float kFastestTurn = 150;  // degrees per second in the narrowest curve
+constexpr float kSettleRate = 8;     // fraction of the difference per second
+constexpr float kCrouchSeconds = 0.07f, kJumpSeconds = 0.25f, kLandingSeconds = 0.1f;
+constexpr float kCrouchHeight = 0.82f, kLandingHeight = 0.93f;
+constexpr float kGreetingSeconds = 0.8f, kTurnRate = 18;  // seconds; fraction of the difference per second
 constexpr float kOverHead = 0.28f;
-constexpr float kStands = 0.01f;  // tiles per second
+constexpr float kStandingSpeed = 0.01f;  // tiles per second
 
 float arc(float share) { return 4 * share * (1 - share); }
 }  // namespace
@@ -116,12 +116,12 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
   const float yaw = std::atan2(heading.x, heading.y) * kDegrees;
   if (placed_ && seconds > 0) {
     const float turning = std::remainder(yaw - yaw_, 360.0f) / seconds;
-    const float wanted = std::clamp(turning / kNarrow, -1.0f, 1.0f) * lean;
-    leaning_ += (wanted - leaning_) * std::min(kSettle * seconds, 1.0f);
+    const float wanted = std::clamp(turning / kFastestTurn, -1.0f, 1.0f) * lean;
+    leaning_ += (wanted - leaning_) * std::min(kSettleRate * seconds, 1.0f);
   }
   yaw_ = yaw;
   const glm::vec3 before = transform().localPosition();
-  const bool walks = !placed_ || glm::distance(glm::vec2(before.x, before.z), position) > kStands * seconds;
+  const bool walks = !placed_ || glm::distance(glm::vec2(before.x, before.z), position) > kStandingSpeed * seconds;
   placed_ = true;
   transform().setLocalPosition({position.x, (steps > 0 ? kPavement : kRoad) + lift(seconds, walks), position.y});
   transform().setLocalEuler({0, turned(yaw, seconds), leaning_});
@@ -132,7 +132,7 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
 float Mover::turned(float yaw, float seconds) {
   greets_ -= seconds;
   const bool greets = greets_ > 0 && steps > 0;
-  facing_ += ((greets ? 1.0f : 0.0f) - facing_) * std::min(kTurn * seconds, 1.0f);
+  facing_ += ((greets ? 1.0f : 0.0f) - facing_) * std::min(kTurnRate * seconds, 1.0f);
   const engine::Camera* eye = facing_ > 0.01f ? engine::Camera::main() : nullptr;
   if (!eye) return yaw;
   const glm::vec3 to = eye->transform().position() - transform().position();
@@ -146,19 +146,19 @@ float Mover::lift(float seconds, bool walks) {
   const float step = steps > 0 ? stepHeight * arc(stride_) : 0;
   if (touched_ < 0) return step;
   touched_ += seconds;
-  const float flown = touched_ - kCrouch, landed = flown - kFlight;
+  const float flown = touched_ - kCrouchSeconds, landed = flown - kJumpSeconds;
   tall_ = 1;
   if (flown < 0)
-    tall_ = 1 - (1 - kLow) * touched_ / kCrouch;
-  else if (landed >= 0 && landed < kLand)
-    tall_ = 1 - (1 - kSoft) * arc(landed / kLand);
-  if (landed >= kLand) touched_ = -1;
-  return flown > 0 && landed < 0 ? jump * arc(flown / kFlight) : 0;
+    tall_ = 1 - (1 - kCrouchHeight) * touched_ / kCrouchSeconds;
+  else if (landed >= 0 && landed < kLandingSeconds)
+    tall_ = 1 - (1 - kLandingHeight) * arc(landed / kLandingSeconds);
+  if (landed >= kLandingSeconds) touched_ = -1;
+  return flown > 0 && landed < 0 ? jump * arc(flown / kJumpSeconds) : 0;
 }
 
 void Mover::Touch(const std::string& ownSound) {
   touched_ = 0;
-  greets_ = kGreets;
+  greets_ = kGreetingSeconds;
   if (const std::string& heard = ownSound.empty() ? sound : ownSound; !heard.empty()) RaiseAudio(heard);
   if (!answer) return;
   engine::SceneObject& shown = engine::copy(*answer, object().parent());

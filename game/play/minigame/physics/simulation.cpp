@@ -9,8 +9,8 @@ namespace game::MinigamePhysics {
 
 namespace {
 
-constexpr float kShortest = 0.00001f;  // seconds
-constexpr float kMargin = 20;          // units
+constexpr float kShortestStepSeconds = 0.00001f;
+constexpr float kMargin = 20;  // units
 
 glm::vec3 unit(const glm::vec3& a) {
   const float length = glm::length(a);
@@ -85,7 +85,7 @@ float Simulation::freeTime(float remaining) {
   float part = remaining;
   for (float t = remaining; Test(t); t /= 2) {
     part = t;
-    if (t <= kShortest) break;
+    if (t <= kShortestStepSeconds) break;
   }
   return part;
 }

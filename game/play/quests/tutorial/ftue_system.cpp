@@ -25,9 +25,9 @@
 namespace game {
 
 static constexpr const char* kIdle = "Idle";
-static constexpr float kCalm = 14;  // seconds for the player to follow the last instruction
-static constexpr double kAll = INFINITY;
-static constexpr int32_t kFew = 10;
+static constexpr float kIdleSeconds = 14;  // seconds for the player to follow the last instruction
+static constexpr double kAnySeconds = INFINITY;
+static constexpr int32_t kFewPoints = 10;
 
 FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->FTUESystem : nullptr; }
 
@@ -81,16 +81,16 @@ std::string FTUESystem::stateNow() const {
   const ProtoQuest* quest = story ? story->Current() : nullptr;
   const bool builds = hints && quest && hints->IsUnderWay(*quest);
   // For a few points the player goes looking; hundreds take days.
-  const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFew;
-  const bool isCalm = engine::frameTime().now - changed_ >= kCalm && !builds && !looksForPoints &&
-                      SecondsUntilBuilt(Root, kAll) <= 0 && secondsShown(Root) <= 0 &&
+  const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
+  const bool isCalm = engine::frameTime().now - changed_ >= kIdleSeconds && !builds && !looksForPoints &&
+                      SecondsUntilBuilt(Root, kAnySeconds) <= 0 && secondsShown(Root) <= 0 &&
                       !Root.GameboardModel->OfflineEarningsWait();
   return isCalm ? kIdle : "Free";
 }
 
 void FTUESystem::stateChanged() {
   changed_ = engine::frameTime().now;
-  lookLater(kCalm);
+  lookLater(kIdleSeconds);
   rebucket(states_, stateNow());
 }
 
@@ -98,8 +98,8 @@ void FTUESystem::stateChanged() {
 void FTUESystem::lookLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
     if (lives.expired()) return;
-    if (const double left = std::max(SecondsUntilBuilt(Root, kAll), secondsShown(Root)); left > 0)
-      lookLater(left + kCalm);
+    if (const double left = std::max(SecondsUntilBuilt(Root, kAnySeconds), secondsShown(Root)); left > 0)
+      lookLater(left + kIdleSeconds);
     rebucket(states_, stateNow());
   });
 }
