@@ -98,7 +98,8 @@ TEST_F(SigningIn, TooManyWrongCodesMakeThePlayerWait) {
     while (!accounts->newCode("ada@example.com").empty()) accounts->isCode("ada@example.com", "wrong");
   });
   engine::tell(await("NewLetter").get<engine::Button>()->tapped);
-  EXPECT_TRUE(await("Trouble/Words").get<engine::Label>()->text().starts_with("Too many wrong codes"));
+  const auto& words = *await("Trouble/Words").get<engine::Label>();
+  game.run([&] { return words.text().starts_with("Too many wrong codes"); });
 }
 
 TEST_F(SigningIn, ThePlayerIsToldIfTheLoginHasNoCity) {
