@@ -129,8 +129,10 @@ TEST_F(Compliance, ACityThatIsDeletedInTheBrowserEndsWhileItIsLookedAt) {
   const base::Hold usesClock = base::useClock(clock);
   wait(root.ComplianceHelper->OpenPortalUrl());
   forgetPlayer();
-  clock->advance(5);  // then the game asks the server
-  game.run([&] { return top() == "GDPRDialog"; });
+  game.run([&] {
+    clock->advance(0.05);  // after some seconds, the game asks the server
+    return top() == "GDPRDialog";
+  });
 }
 
 TEST_F(Compliance, ADeletedPlayerWhoAsksForTheDataIsToldOfTheDeletion) {
