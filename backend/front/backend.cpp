@@ -1,7 +1,5 @@
 #include "backend/front/backend.h"
 
-#include <ranges>
-
 #include "backend/front/report.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
@@ -86,7 +84,7 @@ Reply Backend::guarded(const std::string& name, const std::function<Reply()>& an
 
 void Backend::forgetPlayer(const std::string& player) {
   tokens_.close(player);  // first: a game that is still running must not store anything again
-  for (const auto& service : services_ | std::views::reverse) service->forgetPlayer(player);
+  for (auto service = services_.rbegin(); service != services_.rend(); ++service) (*service)->forgetPlayer(player);
 }
 
 void Backend::keep(const std::string& service, const base::Value& record) {
