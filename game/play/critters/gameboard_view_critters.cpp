@@ -222,8 +222,7 @@ void GameboardViewCritters::timers(float seconds) {
     system.TrySpawnWildernessCritter();
     nextAnimal_ = static_cast<float>(nextAnimal());
   }
-  if (balloon_ && HoldsBalloon()) return;  // the next one would replace it
-  if ((nextBalloon_ -= seconds) > 0) return;
+  if ((nextBalloon_ -= seconds) > 0 || balloon_) return;  // the next one would replace it
   nextBalloon_ = kLeastBetweenBalloonsSeconds;
   if (!CanSpawnHotAirBalloon()) return;
   system.SpawnHotAirBalloon(false);
