@@ -36,11 +36,12 @@ std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
   return sights;
 }
 
-// The building turns to white cardboard as it sinks: flat, it looks like a drawing on its plot. Trees shrink.
+// The building turns to white cardboard as it sinks: flat, it looks like a drawing on its plot. Trees only shrink, as
+// those on locked land are white already.
 void foldTo(engine::SceneObject& thing, float height) {
   const float wide = isTree(&thing) ? height : 1;
   SharedSize::Set(thing, SharedSize::By::Sight, {wide, height, wide});
-  setValue(thing, "_Bare", -(1 - height) / (1 - kFlat));
+  if (!isTree(&thing)) setValue(thing, "_Bare", -(1 - height) / (1 - kFlat));
   thing.each<engine::ParticleSystem>([height](engine::ParticleSystem& smoke) { smoke.emits = height >= 1; });
 }
 
