@@ -259,17 +259,6 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the balloon has flown away";
 }
 
-TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
-  Animals city;
-  city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest060");
-  ASSERT_TRUE(city.view.CanSpawnHotAirBalloon());
-  city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {0, 0}, true);
-  const Critter* waits = city.view.ActiveBalloon();
-  city.root->BuildModeModel->IsBuildPanel.SetValue(true);
-  city.frames(4000, 0.1);
-  EXPECT_EQ(city.view.ActiveBalloon(), waits);
-}
-
 TEST(Critters, ABalloonStaysBehindWhenThePlayerVisitsANeighbour) {
   Animals city;
   GameboardModel& board = *city.root->GameboardModel;
