@@ -236,6 +236,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
 
   // Returns a reply if the call is refused. Its body is not read then.
   Doing<std::optional<Reply>> read(Session& session, Parser& parser, Request& request) {
+    session.expectWithin(limits.seconds);  // the connection may have been idle for nearly as long
     parser.header_limit(kLongestHead);
     parser.body_limit(std::numeric_limits<uint64_t>::max());  // a refusal needs the whole head
     Code code;

@@ -23,7 +23,6 @@ class Unwritten {
 
   void add(const std::string& id) { ids_.insert(id); }
   void remove(const std::string& id) { ids_.erase(id); }  // after it was written or deleted
-  bool contains(const std::string& id) const { return ids_.contains(id); }
   size_t size() const { return ids_.size(); }
   void writeLater(Loop& loop, double seconds = kSeconds);  // repeats until destroyed
 

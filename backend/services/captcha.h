@@ -1,6 +1,5 @@
 // Asks a question that a program could not answer, before an account is created. Each question is one page; the right
-// answer gives a token, which works once. A question follows entirely from its id, so asking for many cannot push out
-// others' questions.
+// answer gives a token, which works once.
 #pragma once
 
 #include <map>
@@ -19,18 +18,15 @@ class Captchas : public Service {
 
  private:
   struct Question {
-    int64_t number;
     std::string text, answer, token;
+    int triesLeft = 3;
   };
-  std::string idOf(int64_t number) const;
-  std::optional<Question> find(const std::string& id) const;
-  Question asked(const Call& call) const;
+  using Questions = std::map<std::string, Question>;  // by id
+  Questions::iterator asked(const Call& call);
   Reply page(const Call& call);
   Reply answer(const Call& call);
   Backend& backend_;
-  const std::string key_;
-  int64_t last_ = 0;
-  std::map<int64_t, int> tries_;  // wrong answers, by the question's number; kMostTries once it is used up
+  Questions questions_;
 };
 
 }  // namespace backend

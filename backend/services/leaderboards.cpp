@@ -50,10 +50,13 @@ class Leaderboards : public Service {
     return name;
   }
   void drop(const std::string& name, const std::string& player) {
-    if (boards_[name].asMap().remove(player)) keep(name);
+    const Value scores = boards_[name].clone();
+    if (scores.asMap().remove(player)) keep(name, scores);
   }
-  void keep(const std::string& name) {
-    JsonFile(folder_, "boards", name).write(Value::map({{"name", name}, {"scores", boards_[name]}}));
+  // What could not be written does not count, or the next try would add it again.
+  void keep(const std::string& name, const Value& scores) {
+    JsonFile(folder_, "boards", name).write(Value::map({{"name", name}, {"scores", scores}}));
+    boards_[name] = scores;
   }
 
   Reply write(const Call& call, bool adds) {
@@ -72,8 +75,9 @@ class Leaderboards : public Service {
     };
     if (isNew) take("tier", body["default_tier"]);
     for (const char* part : {"extra", "tier"}) take(part, body[part]);
-    boards_[name].asMap().set(call.player(), score);
-    keep(name);
+    const Value scores = boards_[name].clone();
+    scores.asMap().set(call.player(), score);
+    keep(name, scores);
     return answer(name, Value::map({{call.player(), score}}));
   }
   Reply remove(const Call& call) {

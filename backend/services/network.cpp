@@ -63,8 +63,7 @@ class Network : public Service {
       : Service("network"),
         backend_(backend),
         accounts_(*backend.find<Accounts>()),
-        players_(*backend.find<Players>()),
-        folder_(players_.folder()) {
+        folder_(backend.find<Players>()->folder()) {
     for (const Value& user : JsonFile::all(folder_, kNetwork)) users_[std::string(user["id"].asText())] = user;
     const auto serve = [this](const char* method, const char* path,
                               Reply (Network::*answer)(const Call&, Value& self)) {
@@ -204,7 +203,6 @@ class Network : public Service {
 
   Backend& backend_;
   Accounts& accounts_;
-  Players& players_;
   const std::string folder_;
   std::map<std::string, Value> users_;
   std::set<std::string> guests_;  // users without an account or a message here; not stored, as their name may be a typo

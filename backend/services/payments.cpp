@@ -43,7 +43,7 @@ Payments::Payments(Backend& backend)
     backend_.keep(name(), call.json());
     return plain(Value::map());
   });
-  on("GET", "iap/v3/transactions", [this](const Call& call) { return history(call, call.player()); });
+  on("GET", "iap/v3/transactions", [this](const Call& call) { return history(call); });
   // Unconsumed purchases are only known for stores without their own records.
   on("GET", "iap/v3/transactions/unconsumed", [this](const Call& call) {
     const std::string player = call.player();
@@ -59,8 +59,7 @@ Payments::Payments(Backend& backend)
     const Value* found = purchases_.find(call["transaction"]);
     if (!found || textIn(*found, "player_id") != call.player()) return bare(422);
     if (!(*found)["consumed"].isNull()) return bare(403);
-    found->asMap().set("consumed", true);
-    keep(*found);
+    mark(*found, "consumed");
     return bare(200);
   });
   on("GET", "iap/v3/transactions/{transaction}", [this](const Call& call) {
@@ -68,7 +67,7 @@ Payments::Payments(Backend& backend)
     if (found.isNull() || textIn(found, "player_id") != call.player()) return bare(404);
     return plain(found);
   });
-  on("GET", "iap/admin/apps/{app}/transactions", [this](const Call& call) { return history(call, call.player()); });
+  on("GET", "iap/admin/apps/{app}/transactions", [this](const Call& call) { return history(call); });
 
   on("POST", "iap/v3/products", [](const Call& call) {
     Value products = Value::list();
@@ -110,8 +109,7 @@ bool Payments::setFault(const std::string& name, const Value& detail) {
   } else if (name == "refund") {
     const Value* found = purchases_.find(detail.asText());
     if (!found) return false;
-    found->asMap().set("refunded", true);
-    keep(*found);
+    mark(*found, "refunded");
   } else {
     return false;
   }
@@ -158,13 +156,13 @@ Reply Payments::create(const Call& call) {
                                      {"store", textIn(body["device"], "store")},
                                      {"custom_attributes", body["metadata"]}});
   keep(purchase);
-  purchases_.set(id, purchase);
   return bare(200);
 }
 
 // The purchase stays, or another player could claim it with the same receipt.
 void Payments::forgetPlayer(const std::string& player) {
-  for (const auto& [id, one] : purchases_) {
+  for (const std::string& id : purchases_.keys()) {
+    const Value one = purchases_.at(id).clone();
     if (textIn(one, "player_id") != player) continue;
     one.asMap().set("player_id", "");
     one.asMap().remove("custom_attributes");
@@ -172,8 +170,16 @@ void Payments::forgetPlayer(const std::string& player) {
   }
 }
 
+// What could not be written does not count: the game tries it again.
 void Payments::keep(const Value& purchase) {
-  JsonFile(folder_, kPurchases, std::string(textIn(purchase, "transaction_id"))).write(purchase);
+  const std::string id(textIn(purchase, "transaction_id"));
+  JsonFile(folder_, kPurchases, id).write(purchase);
+  purchases_.set(id, purchase);
+}
+void Payments::mark(const Value& purchase, const char* how) {
+  const Value marked = purchase.clone();
+  marked.asMap().set(how, true);
+  keep(marked);
 }
 
 Value Payments::Find(std::string_view transactionId) const {
@@ -182,11 +188,23 @@ Value Payments::Find(std::string_view transactionId) const {
   return counts ? *found : Value();
 }
 
-Reply Payments::history(const Call&, const std::string& player) const {
-  Value list = Value::list();
+// A page of them, the newest first.
+Reply Payments::history(const Call& call) const {
+  const std::string& player = call.player();
+  std::vector<Value> own;
   for (const auto& [id, one] : purchases_) {
-    if (textIn(one, "player_id") != player) continue;
-    list.asList().push_back(Value::map({{"transaction_identifier", id},
+    if (textIn(one, "player_id") == player) own.push_back(one);
+  }
+  std::ranges::stable_sort(own, std::greater(), [](const Value& one) { return textIn(one, "occurred_at"); });
+  const auto asked = [&](const char* name, int64_t otherwise, int64_t most) {
+    const int64_t number = numberIn(call.request.queried(name)).value_or(0);
+    return static_cast<size_t>(number > 0 ? std::min(number, most) : otherwise);
+  };
+  const size_t size = asked("per_page", 100, 100), first = (asked("page", 1, 1'000'000) - 1) * size;
+  Value list = Value::list();
+  for (size_t i = first; i < std::min(own.size(), first + size); ++i) {
+    const Value& one = own[i];
+    list.asList().push_back(Value::map({{"transaction_identifier", one["transaction_id"]},
                                         {"os", one["store"]},
                                         {"product_id", one["product_id"]},
                                         {"occurred_at", one["occurred_at"]},

@@ -25,9 +25,10 @@ class Payments : public Service {
  private:
   Reply initialize(const Call& call);
   Reply create(const Call& call);
-  Reply history(const Call& call, const std::string& player) const;
+  Reply history(const Call& call) const;
   bool genuine(const base::Value& body) const;
   void keep(const base::Value& purchase);
+  void mark(const base::Value& purchase, const char* how);
 
   Backend& backend_;
   const std::string folder_;

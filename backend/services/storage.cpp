@@ -34,16 +34,21 @@ class StorageService : public Service {
     static constexpr std::pair<const char*, BlobType> kinds[] = {{"blob", BlobType::Regular},
                                                                  {"appendBlob", BlobType::Append},
                                                                  {"privateBlob", BlobType::Private},
-                                                                 {"incBlob", BlobType::Increment}};
+                                                                 {"incBlob", BlobType::Increment},
+                                                                 {"privateIncBlob", BlobType::PrivateIncrement}};
     for (const auto& [word, type] : kinds) {
       const std::string one = path(word) + "/{name}/user/{player}";
       on("GET", one,
          [this, type = type](const Call& call) { return single(call, read(idIn(call), type, readerIn(call))); });
       on("POST", one, [this, type = type](const Call& call) { return single(call, create(call, type)); });
-      on("PUT", one, [this, type = type](const Call& call) { return single(call, write(call, type)); });
+      on("PUT", one, [this, type = type](const Call& call) {
+        return single(call, write(call, idIn(call), type, call.json()["payload"]["value"]));
+      });
       on("DELETE", one, [this, type = type](const Call& call) { return single(call, remove(call, type)); });
       on("POST", path(word) + "/{name}/users/get", [this, type = type](const Call& call) { return many(call, type); });
       on("POST", path(word) + "s/users/get", [this, type = type](const Call& call) { return many(call, type); });
+      if (type == BlobType::Append || isCounter(type))
+        on("POST", path(word) + "/{name}/users/put", [this, type = type](const Call& call) { return add(call, type); });
     }
   }
 
@@ -59,6 +64,7 @@ class StorageService : public Service {
   }
 
  private:
+  static bool isCounter(BlobType type) { return type == BlobType::Increment || type == BlobType::PrivateIncrement; }
   static std::string path(const char* word) { return std::string("storage/v1/app/{app}/") + word; }
   static sdk::BlobId idIn(const Call& call) { return {sdk::Pid(call["player"]), std::string(call["name"])}; }
 
@@ -87,7 +93,7 @@ class StorageService : public Service {
     return {call.player(), std::string(call.request.queried("if-cas-differ")), !casOnly.empty() && casOnly != "false"};
   }
   Value read(const sdk::BlobId& id, BlobType type, const Reader& reader) {
-    if (type == BlobType::Private) checkOwner(reader.player, id);
+    if (type == BlobType::Private || type == BlobType::PrivateIncrement) checkOwner(reader.player, id);
     const sdk::BlobDataResult result = storage_.Read(id, type);
     if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
     const sdk::BlobData& data = result.SuccessValue();
@@ -96,7 +102,7 @@ class StorageService : public Service {
       return Value::map({{"status_code", "1.1"}, {"data", Value::map({{"cas", cas}})}});
     if (reader.wantsCasOnly) return stored(Value::map({{"cas", cas}}));
     Value text = *data.Blob;
-    if (type == BlobType::Increment) text = numberIn(*data.Blob).value_or(0);
+    if (isCounter(type)) text = numberIn(*data.Blob).value_or(0);
     return stored(Value::map({{"cas", cas}, {"blob", text}}));
   }
 
@@ -128,10 +134,9 @@ class StorageService : public Service {
     return written(storage_.Write(id, type, textOf(payload["value"]), none, ttlOf(payload), true));
   }
 
-  Value write(const Call& call, BlobType type) {
-    const sdk::BlobId id = idIn(call);
+  Value write(const Call& call, const sdk::BlobId& id, BlobType type, const Value& value) {
     const Value& payload = call.json()["payload"];
-    std::string text = textOf(payload["value"]);
+    std::string text = textOf(value);
     if (type == BlobType::Append) {
       if (call.player() != id.UserId.ToString()) text = signedVisit(call, id, text);
       const sdk::AppendResult result = storage_.Append(id, text, ttlOf(payload));
@@ -142,7 +147,7 @@ class StorageService : public Service {
     }
     checkWriter(call.player(), id, type);
     const bool creates = payload["create-on-null"].isNull() || payload["create-on-null"].asText() != "false";
-    if (type == BlobType::Increment) return increment(id, payload, creates);
+    if (isCounter(type)) return increment(id, type, value.asInt(), payload, creates);
     std::optional<sdk::Cas> cas;
     if (payload["cas"].isText()) cas = casIn(payload["cas"].asText());
     if (std::exchange(wrongCas_, false)) cas = sdk::Cas{-1};
@@ -160,12 +165,11 @@ class StorageService : public Service {
     return base::join(parts, "|");
   }
 
-  Value increment(const sdk::BlobId& id, const Value& payload, bool creates) {
-    const sdk::BlobDataResult old = storage_.Read(id, BlobType::Increment);
-    int64_t count = old.IsSuccessful() ? numberIn(*old.SuccessValue().Blob).value_or(0) : 0;
-    count += payload["value"].asInt();
+  Value increment(const sdk::BlobId& id, BlobType type, int64_t amount, const Value& payload, bool creates) {
+    const sdk::BlobDataResult old = storage_.Read(id, type);
+    const int64_t count = amount + (old.IsSuccessful() ? numberIn(*old.SuccessValue().Blob).value_or(0) : 0);
     const sdk::CasResult result =
-        storage_.Write(id, BlobType::Increment, std::to_string(count), std::nullopt, ttlOf(payload), creates);
+        storage_.Write(id, type, std::to_string(count), std::nullopt, ttlOf(payload), creates);
     if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
     Value data = Value::map({{"cas", result.SuccessValue().Value}});
     if (payload["return-blob"].isText() && payload["return-blob"].asText() == "true") data.asMap().set("blob", count);
@@ -201,6 +205,25 @@ class StorageService : public Service {
         sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
     }
     return plain(Value::map({{"data", data}}));
+  }
+
+  // Adds to one text or counter of several players. The last value also holds for the players that follow.
+  Reply add(const Call& call, BlobType type) {
+    const Value& payload = call.json()["payload"];
+    const auto &players = few(payload["ids"]), &values = few(payload["values"]);
+    if (values.empty()) throw base::BadFormat("The request contains no values.");
+    const Value entries = Value::map();
+    for (size_t i = 0; i < players.size(); ++i) {
+      const sdk::BlobId id{sdk::Pid(players[i].asText()), std::string(call["name"])};
+      Value entry;
+      try {
+        entry = write(call, id, type, values[std::min(i, values.size() - 1)]);
+      } catch (const Refusal&) {  // the others still get theirs
+        entry = failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "Not allowed."));
+      }
+      entries.asMap().set(id.UserId.ToString(), entry);
+    }
+    return plain(Value::map({{"data", Value::map({{call["name"], entries}})}}));
   }
 
   Players& players_;

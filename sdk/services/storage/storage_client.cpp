@@ -83,7 +83,8 @@ std::optional<StorageError> errorIn(const Value& entry) {
 Cas casIn(const Value& entry) { return {member(member(entry, "data"), "cas").asInt()}; }
 int64_t lengthIn(const Value& entry) { return member(entry, "appendBlobSize").asInt(); }
 BlobData blobIn(const Value& entry) {
-  return {std::string(member(member(entry, "data"), "blob").asText()), casIn(entry), true};
+  const Value& blob = member(member(entry, "data"), "blob");
+  return {blob.isNumber() ? textOf(blob) : std::string(blob.asText()), casIn(entry), true};  // a counter's is a number
 }
 // For a blob that is deleted on reading, so it has no version.
 BlobData lastOf(const Value& entry) {

@@ -51,7 +51,15 @@ TEST_F(StorageClient, KeepsReadsAndGuardsTexts) {
   EXPECT_EQ(wait(storage->AppendToBlob(list, entry, 60)).SuccessValue(), 2 * length);
   EXPECT_EQ(wait(storage->GetBlobs({me}, list.BlobName, true, false)).SuccessValue().at(list).SuccessValue().Blob,
             entry + entry);
-  EXPECT_EQ(wait(storage->IncrementBlob({me, "count"}, 5, true, {}, true)).SuccessValue(), 5);
+  const auto lengths = wait(storage->AppendToBlobs(list.BlobName, {me, other}, {entry}, false)).SuccessValue();
+  EXPECT_EQ(lengths.at(list).SuccessValue(), 3 * length);
+  EXPECT_FALSE(lengths.at(BlobId(other, list.BlobName)).IsSuccessful()) << "visits can be left everywhere, texts not";
+
+  const BlobId count(me, "count");
+  EXPECT_EQ(wait(storage->IncrementBlob(count, 5, true, {}, true)).SuccessValue(), 5);
+  EXPECT_EQ(wait(storage->IncrementBlobs({me}, count.BlobName, {2})).SuccessValue().at(count).SuccessValue(), 7);
+  EXPECT_EQ(wait(storage->GetBlob(count, BlobType::Increment, {})).SuccessValue().Blob, "7");
+  EXPECT_TRUE(wait(storage->CreateBlob(count, BlobType::PrivateIncrement, "1", {})).IsSuccessful());
   EXPECT_EQ(wait(storage->DeleteBlob(id, BlobType::Regular, first)).ErrorValue(), StorageError::CasMismatch);
   EXPECT_TRUE(wait(storage->DeleteBlob(id, BlobType::Regular, second)).IsSuccessful());
 }
@@ -61,6 +69,8 @@ TEST_F(StorageClient, StrangersReadNothingPrivateAndDeleteNothing) {
   const kit::Player ada(backend, 20000000001), stranger(backend, 20000000002);
   StorageService ofAda(ada.line.client), ofStranger(stranger.line.client);
   const BlobId secret(ada.pid, "secret"), open(ada.pid, "open");
+  ASSERT_TRUE(ada.wait(ofAda.CreateBlob(secret, BlobType::PrivateIncrement, "1", {})).IsSuccessful());
+  EXPECT_FALSE(stranger.wait(ofStranger.GetBlob(secret, BlobType::PrivateIncrement, {})).IsSuccessful());
   ASSERT_TRUE(ada.wait(ofAda.SaveBlob(secret, "one", {}, true, {}, true)).IsSuccessful());
   ASSERT_TRUE(ada.wait(ofAda.SaveBlob(open, "two", {}, false, {}, true)).IsSuccessful());
   EXPECT_FALSE(stranger.wait(ofStranger.GetBlob(secret, BlobType::Private, {})).IsSuccessful());

@@ -229,6 +229,7 @@ TEST_F(Purchases, CountOnlyWhenTheServiceFindsThemGenuine) {
   EXPECT_EQ(game.Line().wait(lookup.ValidateReceipt(order)).ErrorValue(), ValidationError::NotFound);
   EXPECT_EQ(game.Line().wait(lookup.GetTransactionHistory(anna_, 250)).SuccessValue().at(0).Status, "refunded");
   EXPECT_EQ(game.Line().wait(game->FetchTransactionHistory({})).SuccessValue().at(0).TransactionId, order);
+  EXPECT_TRUE(game.Line().wait(game->FetchTransactionHistory({2, 50})).SuccessValue().empty());
 }
 
 // All players can read the number of a purchase in the save of its buyer.
