@@ -161,6 +161,7 @@ void Resident::Play(double seconds) {
     day_.waited[waitsFor_] += deed;
     day_.longestWait = std::max(day_.longestWait, waiting_ += deed);
   }
+  day_.coinsLeft = Coins();
 }
 
 void Resident::live(double seconds) {

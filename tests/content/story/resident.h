@@ -49,6 +49,7 @@ class Resident {
     std::map<std::string, int64_t> income;  // coins
     std::map<std::string, double> waited;   // seconds without anything to do, by what was missing
     std::map<std::string, double> payback;  // days until a merge has earned its price, the longest for each result
+    int32_t coinsLeft = 0;                  // at the end of the last visit
     double longestWait = 0;
     double longestStill = 0;  // without progress: only tapping cars and waiting for coins
   };

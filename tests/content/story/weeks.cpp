@@ -39,9 +39,9 @@ int poorTasks(Resident& one, int32_t coinsAnHour) {
 
 void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   if (!std::getenv("CITY_STORY")) return;
-  std::printf("%s: %d coins an hour, a purse of %d, score %d, %d people, %d%% of the homes happy\n", when.c_str(),
-              one.CoinsAnHour(), one.Purse(), one.Board().CityScore.Value(), one.Board().Population.Value(),
-              one.HappyHomes());
+  std::printf("%s: %s, %d coins left on leaving, in a purse of %d, %d coins an hour, score %d, %d people, %d%% happy\n",
+              when.c_str(), one.Quest() ? one.Quest()->id.c_str() : "story told", day.coinsLeft, one.Purse(),
+              one.CoinsAnHour(), one.Board().CityScore.Value(), one.Board().Population.Value(), one.HappyHomes());
   std::printf("    tasks not worth ten minutes: %d\n", poorTasks(one, one.CoinsAnHour()));
   for (const auto& [quest, told] : day.quests)
     std::printf("    %s: %d of %d when it was told, done after %.0f minutes of play, %d visits, %.1f days\n",
