@@ -159,10 +159,11 @@ class Town : public Service {
     nextAnswer_ = (nextAnswer_ + 1 + draw(std::size(kAnswers) - 1)) % std::size(kAnswers);  // never the same twice
     say(neighbours()[draw(neighbours().size())], kTeamChat, kAnswers[nextAnswer_]);
   }
-  // Rarely, so that the conversations last for weeks.
+  // Rarely, so that the conversations last for weeks; but soon after somebody returns.
   void talk() {
-    after(pause(900, 1500), [this] { talk(); });
-    if (!realtime_.isAnybodyOnline()) return;
+    const bool isHeard = realtime_.isAnybodyOnline();
+    after(isHeard ? pause(900, 1500) : pause(40, 90), [this] { talk(); });
+    if (!isHeard) return;
     double when = 0;
     for (const Line& line : kTalks[next_++ % std::size(kTalks)]) {
       after(when, [this, line] { say(neighbours()[line.who], kTeamChat, line.text); });
