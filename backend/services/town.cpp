@@ -162,7 +162,7 @@ class Town : public Service {
   // Rarely, so that the conversations last for weeks; but soon after somebody returns.
   void talk() {
     const bool isHeard = realtime_.isAnybodyOnline();
-    after(isHeard ? pause(900, 1500) : pause(40, 90), [this] { talk(); });
+    after(isHeard ? pause(900, 1500) : pause(10, 20), [this] { talk(); });
     if (!isHeard) return;
     double when = 0;
     for (const Line& line : kTalks[next_++ % std::size(kTalks)]) {
