@@ -40,7 +40,8 @@ std::vector<std::string> wantedPoints(const CitySim& sim) {
 CarTapResult TapCar(CitySim& sim, Car& car) {
   CarTapResult result;
   const bool allowed = !sim.Board.visiting() && sim.Board.AreCarTapsEnabled();
-  if (allowed && car.Kind() == AgentKind::MovingTruck) {
+  const bool hasHomes = sim.Board.GetZoneCount(ZoneType::HOME) > 0;  // otherwise the people stay in their truck
+  if (allowed && hasHomes && car.Kind() == AgentKind::MovingTruck) {
     const glm::vec2 place = car.Sample().position;
     if (const int32_t people = car.LetPeopleOut(); people > 0) {
       sim.Walkers.Spawn(people, place.x, place.y);

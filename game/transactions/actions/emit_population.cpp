@@ -23,16 +23,22 @@ Outcome EmitPopulation::Process(Turn& turn) {
   if (Amount <= 0) return TransactionResultType::InvalidCityModification;
   turn.checkpoint();
   const auto isHome = [&](const std::shared_ptr<TileData>& tile) {
-    if (!tile || tile->Offset != TileReference::O || !tile->ConstructionTime.isNone()) return false;
+    if (!tile || tile->Offset != TileReference::O) return false;
     const auto& zone = ProtoBuilding::Find(turn.db, tile->Id.value_or("")).ZoneData;
     return zone && zone->Type == ZoneType::HOME;
   };
-  std::optional<int32_t> anyHome;  // the first tile, as two devices may hold the tiles in different orders
+  const auto isSite = [](const TileData& tile) { return !tile.ConstructionTime.isNone(); };
+  // The first finished home, as two devices may hold the tiles in different orders. If no home is finished yet, the
+  // people belong to a site, and count once that is built.
+  std::optional<std::pair<bool, int32_t>> anyHome;
   for (const auto& [index, tile] : city->TileDict) {
-    if (isHome(tile)) anyHome = std::min(anyHome.value_or(index), index);
+    if (!isHome(tile)) continue;
+    const std::pair home(isSite(*tile), index);
+    anyHome = std::min(anyHome.value_or(home), home);
   }
   for (size_t i = 0; anyHome && i < Homes.size(); ++i) {
-    changeTile(*city, isHome(tileAt(*city, Homes[i])) ? Homes[i] : *anyHome,
+    const auto wanted = tileAt(*city, Homes[i]);
+    changeTile(*city, isHome(wanted) && !isSite(*wanted) ? Homes[i] : anyHome->second,
                [&](TileData& tile) { tile.Population = base::sum(tile.Population, People(i)); });
   }
   DailyTaskHelper::EmitPopulation(turn.db, turn.blob, 1);

@@ -76,6 +76,9 @@ TEST(EmitPopulation, PeopleAreNeverLostAndOnlyMoveIntoHomes) {
   EXPECT_EQ(people(), "2 0 3 0 ") << "in older builds, each family moves in with an action of its own";
   EXPECT_EQ(town.code(EmitPopulation("0", 11, {second, plot, site, second})), Success);
   EXPECT_EQ(people(), "8 0 8 0 ") << "the families of the plot and the site take the first home";
+  for (const int32_t home : {first, second}) town.city->TileDict[home]->ConstructionTime = kNoon;
+  EXPECT_EQ(town.code(EmitPopulation("0", 5, {plot, site})), Success);
+  EXPECT_EQ(people(), "13 0 8 0 ") << "no home is finished, so they wait for the first one";
 }
 
 TEST(TrainCitizen, FiveBecomeOneOfTheNextLevel) {
