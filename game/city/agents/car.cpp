@@ -98,6 +98,14 @@ void Car::comeHome() {
 }
 
 void Car::Spawn() {
+  const auto isOpen = [this](const Route::Waypoint& stop) {
+    return sim_.Board.outingTargets.contains(stop.buildingIndex);
+  };
+  // While it waited for a free street, the player may have moved the place it was going to.
+  if (purpose_ == Purpose::GO_ON_OUTING && !std::ranges::all_of(Route().waypoints, isOpen)) {
+    sim_.Traffic.Remove(*this);
+    return Abandon();
+  }
   countOut();
   schedule();
   sim_.AddAgent(shared_from_this());
@@ -144,6 +152,8 @@ void Car::scheduleEvents() {
   } else if (purpose_ == Purpose::GO_ON_OUTING) {
     state_ = State::MONEY;
     setAt(tour.last, State::EMPTY_BACK);
+  } else {
+    setAt(0, {"MovingTruck_out", HomeCoord(), HomeCoord()});
   }
   const float end = quiet_ ? passed.back().time : Plan().Seconds();
   grantAt(0, {HomeCoord(), HomeCoord(), std::move(tour.depart)});

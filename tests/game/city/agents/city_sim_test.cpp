@@ -83,6 +83,23 @@ TEST(CitySim, ACarTellsItsErrand) {
     EXPECT_NE(plans.find(what), std::string::npos) << what << plans;
 }
 
+// Its card would have nothing to say about an empty plot.
+TEST(CitySim, ACarStaysAtHomeIfItsShopIsMovedBeforeItSetsOut) {
+  Town town({"H###S"});
+  int sent = 0;
+  const auto coming = town.sim.OnAgentCreated.on([&](Agent&) { ++sent; });
+  for (const bool isMoved : {false, true}) {
+    town.sim.SendCar(Car::Purpose::GO_ON_OUTING,
+                     {{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}}, {{4, District::at(4, 0)}}, {}}, false);
+    EXPECT_EQ(town.sim.Guests(District::at(4, 0)), 1);
+    if (isMoved) town.build(4, 0, '.');
+    town.sim.Update(0.05f);
+    EXPECT_EQ(std::exchange(sent, 0), isMoved ? 0 : 1);
+    EXPECT_EQ(town.sim.Guests(District::at(4, 0)), 0);
+    town.sim.Reset();
+  }
+}
+
 // How deep a corner of one truck is inside the other, in tiles; negative if none is.
 float depthOfCorner(const Trip::Pose& one, const Trip::Pose& other) {
   const glm::vec2 half(0.09f, 0.207f);  // as they are drawn

@@ -151,6 +151,7 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   ASSERT_TRUE(truck);
   town.Live(8);
   const int32_t before = town.board.Population.Value();
+  EXPECT_EQ(static_cast<Car&>(*truck).CurrentJob().key, "MovingTruck_out");
   EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::PeopleOut);
   EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::Nothing) << "the passengers have already got out";
   const int32_t after = town.board.Population.Value();
