@@ -139,10 +139,9 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
                                                bool usePresetColors) {
   HotAirBalloon* made = spawn<HotAirBalloon>(balloon, tile, kBalloonHeight);
   if (!made) return;
-  if (balloon_) engine::destroy(balloon_->object());
   made->UsePresetColors = usePresetColors;
   made->Init(balloon, root_->City->CritterSystem.get());
-  balloon_ = engine::Ref<HotAirBalloon>(made);
+  balloons_.emplace(balloons_.begin(), made);
   showCompass(*made);
 }
 
@@ -191,8 +190,8 @@ void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
 void GameboardViewCritters::ClearAllCritters() {
   for (const auto& animal : wild_) toDelete_.emplace_back(animal.get());
   for (const auto& [tile, animal] : parks_) toDelete_.emplace_back(animal.get());
-  // Nobody earns anything in a neighbour's city, so the balloon must not offer its coins there.
-  if (balloon_ && root_->GameboardModel->visiting()) toDelete_.emplace_back(balloon_.get());
+  // Nobody earns anything in a neighbour's city, so balloons must not offer their coins there.
+  if (root_->GameboardModel->visiting()) toDelete_.insert(toDelete_.end(), balloons_.begin(), balloons_.end());
   wild_.clear();
   parks_.clear();
   toClaim_.clear();
@@ -204,12 +203,13 @@ void GameboardViewCritters::onUpdate() {
   if (!root_) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   std::erase_if(wild_, [](const auto& animal) { return !animal; });
+  std::erase_if(balloons_, [](const auto& balloon) { return !balloon; });
   for (size_t i = 0; i < wild_.size(); ++i) wild_[i]->OnUpdate(seconds);
   for (const auto& critter : std::exchange(toClaim_, {}))
     if (critter) claim(*critter);
   for (const auto& [tile, animal] : parks_)
     if (animal) animal->OnUpdate(seconds);
-  if (balloon_) balloon_->OnUpdate(seconds);
+  for (const auto& balloon : balloons_) balloon->OnUpdate(seconds);
   for (const auto& critter : std::exchange(toDelete_, {}))
     if (critter) engine::destroy(critter->object());
   timers(seconds);
@@ -222,7 +222,7 @@ void GameboardViewCritters::timers(float seconds) {
     system.TrySpawnWildernessCritter();
     nextAnimal_ = static_cast<float>(nextAnimal());
   }
-  if ((nextBalloon_ -= seconds) > 0 || balloon_) return;  // the next one would replace it
+  if ((nextBalloon_ -= seconds) > 0 || !balloons_.empty()) return;
   nextBalloon_ = kLeastBetweenBalloonsSeconds;
   if (!CanSpawnHotAirBalloon()) return;
   system.SpawnHotAirBalloon(false);
@@ -339,7 +339,7 @@ bool GameboardViewCritters::Tap(const engine::Camera& eye, const glm::vec2& poin
     if (at.z > 0 && away < least) least = away, nearest = critter;
   };
   for (const auto& animal : wild_) look(animal.get(), 0.08f, kAnimalTouchRadius);
-  look(balloon_.get(), 0.4f, kBalloonTouchRadius);
+  for (const auto& balloon : balloons_) look(balloon.get(), 0.4f, kBalloonTouchRadius);
   if (nearest) nearest->OnPointerClicked();
   return nearest != nullptr;
 }

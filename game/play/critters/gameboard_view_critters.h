@@ -1,4 +1,4 @@
-// Shows the balloon and all animals: those on open land, one in each park, and those on their way there.
+// Shows the balloons and all animals: those on open land, one in each park, and those on their way there.
 //
 //   auto& critters = engine::makeObject("Critters", &board.root).add<GameboardViewCritters>();
 //   critters.attach(root, board);
@@ -34,7 +34,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
 
   bool CanSpawnWildernessCritters() const override;
   bool CanSpawnHotAirBalloon() const;
-  Critter* ActiveBalloon() const override { return balloon_.get(); }
+  Critter* ActiveBalloon() const override { return balloons_.empty() ? nullptr : balloons_.front().get(); }
   void SpawnWildernessCritter(const ProtoCritter& critter, TileCoordinates tile) override;
   void SpawnParkCritter(const ProtoCritter& critter, TileCoordinates tile) override;
   void SpawnHotAirBalloon(const ProtoCritter& balloon, TileCoordinates tile, bool usePresetColors) override;
@@ -67,8 +67,8 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   ModelRoot* root_ = nullptr;
   const ShownBoard* board_ = nullptr;
   Animals wild_;
-  std::map<int32_t, engine::Ref<Animal>> parks_;  // by tile
-  engine::Ref<HotAirBalloon> balloon_;
+  std::map<int32_t, engine::Ref<Animal>> parks_;      // by tile
+  std::vector<engine::Ref<HotAirBalloon>> balloons_;  // the newest first; a gift may come while another one flies
   engine::Ref<BalloonCompassViewModel> compass_;
   std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // handled in the next frame, as the lists are in use now
   engine::Ref<Critter> tagged_;                           // marked to show that a park is empty

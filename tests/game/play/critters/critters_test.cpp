@@ -259,6 +259,23 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the balloon has flown away";
 }
 
+TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
+  Animals city;
+  city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest060");
+  ASSERT_TRUE(city.view.CanSpawnHotAirBalloon());
+  const int32_t outside = city.root->GameboardModel->CityDimensions.MinX - 1;  // inside, it would leave at once
+  city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {outside, 0}, true);
+  const engine::Ref<Critter> waits(city.view.ActiveBalloon());
+  city.root->BuildModeModel->IsBuildPanel.SetValue(true);
+  city.frames(4000, 0.1);
+  ASSERT_TRUE(waits);
+  EXPECT_EQ(city.view.ActiveBalloon(), waits.get()) << "no other one may come meanwhile";
+  city.root->City->CritterSystem->SpawnHotAirBalloon(true);
+  EXPECT_NE(city.view.ActiveBalloon(), waits.get()) << "a gift does not wait";
+  city.frames(2, 0.1);
+  EXPECT_TRUE(waits);
+}
+
 TEST(Critters, ABalloonStaysBehindWhenThePlayerVisitsANeighbour) {
   Animals city;
   GameboardModel& board = *city.root->GameboardModel;
