@@ -80,18 +80,19 @@ void EmergencyCrashRecoverySystem::OnGameLoadBlocked() {
 void EmergencyCrashRecoverySystem::OnGameLeft() {
   if (std::exchange(done_, true)) return;
   Releases.BreakOff();
-  if (starts_ == 1) clearCount();  // earlier crashes still count
+  if (starts_ > 0) setCount(starts_ - 1);  // earlier crashes still count
 }
 
 void EmergencyCrashRecoverySystem::clear() {
   done_ = true;
   Releases.Pass();
-  clearCount();
+  setCount(0);
 }
 
-void EmergencyCrashRecoverySystem::clearCount() const {
+void EmergencyCrashRecoverySystem::setCount(int32_t starts) const {
   try {
     CrashCounter.Clear();
+    for (int32_t i = 0; i < starts; ++i) CrashCounter.Increment();
   } catch (const std::exception&) {
     JXCrashReportingManager::LogHandledException(std::current_exception());
   }

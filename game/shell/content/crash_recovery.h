@@ -30,7 +30,7 @@ class EmergencyCrashRecoverySystem {
  private:
   base::Task<std::exception_ptr> downloadManifest();
   void clear();
-  void clearCount() const;
+  void setCount(int32_t starts) const;
   const TavrinMatchDlcConfigPtr config_;
   bool done_ = false;
   int32_t starts_ = 0;  // in a row, with this one

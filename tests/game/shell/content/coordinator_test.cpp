@@ -416,6 +416,16 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
   expectRelease(*start(), 4);  // it has worked before, so the fault was elsewhere
 }
 
+TEST_F(ContentStarts, ClosingTheGameWhileItLoadsIsNoFurtherCrash) {
+  const std::string crashes("\2\0\0\0", 4);
+  base::writeFile(device.file("crashCount.bin"), crashes);
+  const auto left = begin(device.path());
+  const auto tier0 = left->content->DoTier0Startup();
+  run([&] { return tier0.ended(); });
+  left->content->CrashRecovery.OnGameLeft();
+  EXPECT_EQ(base::readFile(device.file("crashCount.bin")), crashes);
+}
+
 TEST_F(ContentStarts, NeedNothingOfWithdrawnFiles) {
   publish(served.path(), 2, true);
   const auto manifest = sdk::content::ManifestUtil::LoadFromDiskZipped(served.file("manifest.zip"));
