@@ -230,8 +230,14 @@ class Conversation : public Service, public Speaker {
   // Writes the message to disk, then sends it to everyone who wants it.
   int64_t say(Room& room, const std::string& player, const std::string& text, const Value& meta,
               const Value& language) {
+    const Room before(room.state().clone());
     const int64_t id = room.say(player, text, meta, language);
-    rooms_.keep(room);
+    try {
+      rooms_.keep(room);
+    } catch (const base::IoError&) {  // or it would appear twice when the player tries again
+      room = before;
+      throw;
+    }
     const Value& said = *room.message(id);
     std::vector<std::string> listeners = room.subscribers();
     std::erase_if(listeners, [&](const std::string& other) {

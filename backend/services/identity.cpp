@@ -243,9 +243,7 @@ class Identity : public Service {
   }
   // Emails a code, which the player may enter now or later.
   void offerProof(const Login& login, Value& answer) {
-    if (login.type != "EMAIL") return;
-    sendCode(login.id);
-    answer.asMap().set("verification_method", "code");
+    if (login.type == "EMAIL" && sendCode(login.id)) answer.asMap().set("verification_method", "code");
   }
 
   Value requestCode(const Value& body, const Call&) {

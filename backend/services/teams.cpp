@@ -24,9 +24,22 @@ std::vector<std::string> Teams::keysOf(const Value& map) {
   return keys;
 }
 
-Teams::Teams(Realtime& realtime, std::string folder) : realtime_(realtime), folder_(std::move(folder)) {
-  for (const Value& team : JsonFile::all(folder_, "teams")) add(team);
-  for (const Value& player : JsonFile::all(folder_, "teamplayers")) players_[textOf(player["playerId"])] = player;
+Teams::Teams(Realtime& realtime, std::string folder) : realtime_(realtime), folder_(std::move(folder)) { load(); }
+
+void Teams::load() {
+  const std::vector<Value> teams = JsonFile::all(folder_, "teams"), players = JsonFile::all(folder_, "teamplayers");
+  teams_.clear(), teamOf_.clear(), players_.clear();
+  for (const Value& team : teams) add(team);
+  for (const Value& player : players) players_[textOf(player["playerId"])] = player;
+}
+
+void Teams::write(const char* kind, const std::string& id, const Value& record) {
+  try {
+    JsonFile(folder_, kind, id).write(record);
+  } catch (const base::IoError&) {  // what is not on the disk does not count, or the next try would be refused
+    load();
+    throw;
+  }
 }
 
 base::Value& Teams::begin(const Value& attributes, const Value& meta) {
@@ -55,7 +68,7 @@ void Teams::add(const Value& team) {
   teams_[id] = team;
 }
 
-void Teams::keep(const Value& team) { JsonFile(folder_, "teams", textOf(team["guildId"])).write(team); }
+void Teams::keep(const Value& team) { write("teams", textOf(team["guildId"]), team); }
 
 base::Value Teams::known(const std::string& id) const {
   const auto found = players_.find(id);
@@ -68,7 +81,7 @@ base::Value& Teams::player(const std::string& id) {
   return held;
 }
 
-void Teams::keepPlayer(const std::string& id) { JsonFile(folder_, "teamplayers", id).write(player(id)); }
+void Teams::keepPlayer(const std::string& id) { write("teamplayers", id, player(id)); }
 
 base::Value& Teams::team(std::string_view id) {
   const auto found = teams_.find(std::string(id));

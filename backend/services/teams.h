@@ -48,6 +48,8 @@ class Teams {
   std::map<std::string, std::string> teamOf_;  // by player
 
  private:
+  void load();
+  void write(const char* kind, const std::string& id, const Value& record);
   void add(const Value& team);
   Value memberView(const Value& team, const std::string& player) const;
   Value presence(const std::string& player) const;

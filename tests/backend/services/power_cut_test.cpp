@@ -118,21 +118,37 @@ TEST(FullDisk, MakesTheServicesPromiseNothing) {
   game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
   args.Batch->Guid = base::Guid::random();
   args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true)};
-  const std::string payload = base::base64(game::GeneratedSerializer::Serialize(args));
-  const auto send = [&] {
+  const auto send = [&](const std::string& path, const base::Value& body) {
     return kit::ask({.method = "POST",
-                     .url = backend.url() + "tallmast-prod/batch",
+                     .url = backend.url() + path,
                      .headers = {{"Authorization", "token ada"}},
-                     .body = base::writeJson(base::Value::map({{"payload", payload}}))})
-        .status;
+                     .body = base::writeJson(body)});
   };
+  const auto town = base::Value::map({{"id", "town"}, {"text", "Hello"}});
+  EXPECT_EQ(send("conversation/join", town).status, 200);
+  const struct {
+    const char* path;
+    base::Value body;
+    const char* answer;  // to the second try
+  } calls[] = {
+      {"tallmast-prod/batch", base::Value::map({{"payload", base::base64(game::GeneratedSerializer::Serialize(args))}}),
+       "results"},
+      {"guilds/v3/app/1/guild", base::Value::map({{"name", "Swans"}}), "Swans"},
+      {"leaderboards/v2/app/1/leaderboard/race/id/20000000001", base::Value::map({{"incr", 5}}), "\"score\":5,"},
+      {"conversation/message", town, "Hello"}};
   const auto isFounded = [&] { return Players(folder.path()).save(sdk::Pid(20000000001)).User.has_value(); };
-  isFull = true;
-  EXPECT_EQ(send(), 503);
-  EXPECT_FALSE(isFounded());
-  isFull = false;
-  EXPECT_EQ(send(), 200) << "the device sends it again";
+  for (const auto& [path, body, answer] : calls) {
+    isFull = true;
+    EXPECT_EQ(send(path, body).status, 503) << path;
+    EXPECT_EQ(isFounded(), path != calls[0].path);
+    isFull = false;
+    const kit::Answer second = send(path, body);
+    EXPECT_EQ(second.status, 200) << path;
+    EXPECT_NE(second.text.find(answer), std::string::npos) << second.text;
+  }
   EXPECT_TRUE(isFounded());
+  const std::string said = send("conversation/get", base::Value::map({{"ids", "town"}})).text;
+  EXPECT_EQ(said.find("Hello"), said.rfind("Hello")) << said;
 }
 
 INSTANTIATE_TEST_SUITE_P(LeavesFiles, PowerCut, testing::Bool(),
