@@ -6,25 +6,21 @@
 #include "base/text/text.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
-#include "game/city/agents/city_sim.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
-#include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/input/input_system.h"
 #include "game/play/board/into_picture.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/admired.h"
-#include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/reached_before.h"
-#include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -32,7 +28,6 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/processor/another_save.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -70,12 +65,6 @@ void count(const ProtoTrackStatCount& stat) {
                           .Attribute = stat.Attribute.empty() ? std::nullopt : base::OptText(stat.Attribute)});
 }
 
-int32_t coinsOf(const ProtoQuest& quest) {
-  int32_t coins = 0;
-  for (const ProtoQuestReward& reward : quest.Rewards) coins = base::sum(coins, std::max(reward.coinAmount, 0));
-  return coins;
-}
-
 // An advisor's scene waits for open tutorials, which would block it, until the player has stopped moving the city, and
 // for what it would cover: a balloon in sight and its coins, or a building that was just paid for. While the tools are
 // open, the player may be building what it asks for.
@@ -104,11 +93,6 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
     if (std::exchange(at, eye.FocusPoint.Value()) != eye.FocusPoint.Value()) since = time;
     return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
   });
-}
-
-bool endsWithScene(const ProtoQuest& quest) {
-  return std::ranges::find(quest.Outro, ProtoQuestSequenceType::ADVISOR_SCENE, &ProtoQuestSequence::type) !=
-         quest.Outro.end();
 }
 
 // Some outros wait anyway until the player has closed everything. The player may go on and reach the next goal
@@ -152,7 +136,7 @@ bool OpensLand(const ProtoQuest& quest) {
 QuestStory* QuestStory::Instance() { return currentStory(); }
 
 QuestStory::QuestStory(const ModelRoot& root, engine::SceneObject& host)
-    : Day(root, host), root_(root), host_(host), wanted_(root, host) {
+    : Day(root, host), root_(root), host_(host), wanted_(root, host), payout_(root) {
   currentStory() = this;
 }
 
@@ -205,8 +189,8 @@ void QuestStory::forget() {
   reached_.clear();
   ended_ = nullptr;
   celebrated_.clear();
-  recalled_ = rewardAsked_ = false;
-  frozen_ = nullptr;
+  rewardAsked_ = false;
+  payout_.Forget();
   noteUntold({});
   Day.Brought.clear();
   wanted_.Forget();
@@ -245,14 +229,7 @@ void QuestStory::recallUntold() {
     if (quest && celebrated_.insert(id).second) reached_.push_back(quest);
   }
   kUntold.Set("");  // only one attempt, so that a failing scene does not return at each start
-  if (reached_.empty()) return;
-  const char* coin = PlayerBlob::Inventory_Gold_ID;
-  int32_t coins = 0;
-  for (const ProtoQuest* quest : reached_) coins = base::sum(coins, coinsOf(*quest));
-  coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(coin).Value());
-  holdPurse();
-  root_.GameboardModel->ShowMore(coin, -coins);  // subtract them until they arrive
-  recalled_ = true;
+  if (!reached_.empty()) payout_.Recall(reached_);
 }
 
 void QuestStory::noteUntold(std::vector<std::string> quests) {
@@ -399,23 +376,10 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   untold_.push_back(quest.id);
   noteUntold(untold_);
   count(quest, "complete");
-  holdPurse();
+  payout_.Expect(quest);
   if (stage_ == Stage::Waits && waitsForIdle(*reached_.front())) stage_ = Stage::Yields;
   setHints();  // removes the hints, even while tools stay open
-  // A replay repeats that as well.
-  if (!root_.TransactionProcessor->IsRepeating()) KeepRestInTown(root_, coinsOf(quest));
   goOn();
-}
-
-void QuestStory::holdPurse() {
-  if (!frozen_)
-    frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
-}
-
-void KeepRestInTown(const ModelRoot& root, int32_t coins) {
-  const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(kMiddleOfTown);
-  root.CitySim->Earnings.KeepRest(
-      middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(), coins);
 }
 
 // Quests completed in advance have no outro of their own: their rewards, and what their outros change in the city, are
@@ -485,10 +449,10 @@ engine::Routine QuestStory::outro() {
   });
   co_yield seen;  // the card returns from behind the tools before its bar fills
   co_yield tell(quest, false);
-  ended_ = nullptr;                         // in case its record lacks that step
-  if (reached_.empty()) frozen_ = nullptr;  // nothing may stay frozen
+  ended_ = nullptr;                        // in case its record lacks that step
+  if (reached_.empty()) payout_.Settle();  // the purse may not stay frozen
   rewardAsked_ = false;
-  const engine::Wait landed([this] { return flight_.expired(); });
+  const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
   constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
   if (wayBack_ && !ToDoList::Busy() && !eye.followTransform && glm::distance(eye.focusTarget(), shown) < kStaysTiles)
@@ -546,38 +510,9 @@ void QuestStory::Complete(const ProtoQuest& quest) {
     card->SetState(State::COMPLETE);
     card->TellProgress();
   }
-  flyRewards(quest);
+  payout_.Fly(quest, reached_.empty());
   // Otherwise that scene has played it.
-  if (!endsWithScene(quest)) RaiseAudio("QuestComplete");
-}
-
-// The counters follow the save again once everything has arrived.
-void QuestStory::flyRewards(const ProtoQuest& quest) {
-  const std::shared_ptr<base::Hold> frozen = IsCompletePending() ? frozen_ : std::exchange(frozen_, nullptr);
-  const QuestViewModel* card = QuestViewModel::Instance();
-  const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
-  int32_t coins = coinsOf(quest);
-  const bool isLate = recalled_;  // the player may have spent some before the restart
-  recalled_ = recalled_ && IsCompletePending();
-  // Only coins that fit into the purse fly, or the counter would seem to pay the rest back.
-  if (isLate || FilledThePurse(root_, quest)) {
-    const char* coin = PlayerBlob::Inventory_Gold_ID;
-    const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(coin, 0) -
-                            root_.GameboardModel->GetInventoryObservable(coin).Value();
-    coins = std::clamp(arrived, 0, coins);
-  }
-  if (coins > 0) {
-    const auto run =
-        std::make_shared<DooberWorker>(root_, DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, coins}});
-    const auto from = [anchor](const std::string&) { return anchor.get(); };
-    const auto flight = std::make_shared<bool>(true);
-    flight_ = flight;
-    run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // released when they have arrived
-  }
-  if (endsWithScene(quest)) return;  // its other rewards flew from that scene
-  for (const ProtoQuestReward& reward : quest.Rewards) {
-    if (!reward.buildingId.empty()) return FlyBuilding(reward.buildingId, anchor.get(), [frozen] {});
-  }
+  if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
 }
 
 // ---- reminders ------------------------------------------------------------------------------------------------------

@@ -7,10 +7,10 @@
 #include <deque>
 #include <set>
 
-#include "base/data/hold.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_payout.h"
 #include "game/play/quests/task_day.h"
 #include "game/play/quests/wanted_in_sight.h"
 
@@ -19,10 +19,6 @@ namespace game {
 class Agent;
 struct ModelRoot;
 struct ProtoBuilding;
-
-// Call before granting `coins`: what does not fit into the purse waits on a roof in the middle of the city, where the
-// player will see it.
-void KeepRestInTown(const ModelRoot& root, int32_t coins);
 
 bool OpensLand(const ProtoQuest& quest);
 
@@ -66,7 +62,7 @@ class QuestStory {
   bool LocksCamera = false, BlockHints = false;
   std::string Unsaid;  // the quest whose introduction was left out, as the player was ahead of it
   bool ShowsBuilt() const { return wayBack_.has_value(); }  // the camera shows what the player has built for the quest
-  bool IsRecalled() const { return recalled_; }             // the outro is from before this start
+  bool IsRecalled() const { return payout_.IsRecalled(); }  // the outro is from before this start
   bool HasRewarded() const { return rewarded_ > 0; }        // since this start
   bool CutShort() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
@@ -82,7 +78,6 @@ class QuestStory {
   };
 
   void goalReached(const ProtoQuest& quest);
-  void holdPurse();
   void forget();
   std::vector<const ProtoQuest*> completed() const;
   void restoreGates();
@@ -98,7 +93,6 @@ class QuestStory {
   const ProtoQuest& nextReached();
   engine::Routine admire();
   engine::Routine presentGifts(const ProtoQuest& quest);
-  void flyRewards(const ProtoQuest& quest);
   void remind();
   engine::Routine remindOfTool();
   engine::Routine explainAgain(const ProtoQuest& quest);
@@ -108,12 +102,12 @@ class QuestStory {
   const ModelRoot& root_;
   engine::SceneObject& host_;
   WantedInSight wanted_;
+  QuestPayout payout_;
   base::Subscriptions following_;
   Stage stage_ = Stage::Rests;
   std::string introduced_;             // the current quest, once its intro has begun
   const ProtoQuest* ended_ = nullptr;  // its outro plays, but has not given the reward yet
   bool rewardAsked_ = false;
-  bool recalled_ = false;              // rewards from before this start are still to be shown
   double looked_ = INFINITY;           // when the player has seen the city after the start
   double rewarded_ = 0, touched_ = 0;  // when the last reward had arrived; the last touch
   std::optional<glm::vec2> wayBack_;   // where the player was looking before the camera showed what they have built
@@ -123,8 +117,6 @@ class QuestStory {
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
   // A save from the server is replayed, which reports old goals again; these do not play twice.
   std::set<std::string> celebrated_;
-  std::shared_ptr<base::Hold> frozen_;  // holds the counters until the rewards have arrived
-  std::weak_ptr<bool> flight_;          // the last coins, until they have reached the purse
   engine::RoutineRef playing_, reminding_, counting_;
 };
 

@@ -8,7 +8,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/quests/daily_task_text.h"
-#include "game/play/quests/quest_story.h"
+#include "game/play/quests/quest_payout.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"

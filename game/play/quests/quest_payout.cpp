@@ -1,0 +1,87 @@
+#include "game/play/quests/quest_payout.h"
+
+#include "base/data/sum.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/city.h"
+#include "game/play/quests/advisor.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/pickups/reward_run.h"
+
+namespace game {
+
+static constexpr const char* kCoinItem = PlayerBlob::Inventory_Gold_ID;
+
+static int32_t coinsOf(const ProtoQuest& quest) {
+  int32_t coins = 0;
+  for (const ProtoQuestReward& reward : quest.Rewards) coins = base::sum(coins, std::max(reward.coinAmount, 0));
+  return coins;
+}
+
+void KeepRestInTown(const ModelRoot& root, int32_t coins) {
+  const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
+  root.CitySim->Earnings.KeepRest(
+      middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(), coins);
+}
+
+bool EndsWithScene(const ProtoQuest& quest) {
+  return std::ranges::find(quest.Outro, ProtoQuestSequenceType::ADVISOR_SCENE, &ProtoQuestSequence::type) !=
+         quest.Outro.end();
+}
+
+void QuestPayout::Expect(const ProtoQuest& quest) {
+  holdPurse();
+  // A replay repeats that as well.
+  if (!root_.TransactionProcessor->IsRepeating()) KeepRestInTown(root_, coinsOf(quest));
+}
+
+void QuestPayout::holdPurse() {
+  if (!frozen_) frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({kCoinItem}));
+}
+
+void QuestPayout::Recall(const std::deque<const ProtoQuest*>& quests) {
+  int32_t coins = 0;
+  for (const ProtoQuest* quest : quests) coins = base::sum(coins, coinsOf(*quest));
+  coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(kCoinItem).Value());
+  holdPurse();
+  root_.GameboardModel->ShowMore(kCoinItem, -coins);  // subtract them until they arrive
+  recalled_ = true;
+}
+
+void QuestPayout::Forget() {
+  Settle();
+  recalled_ = false;
+}
+
+void QuestPayout::Fly(const ProtoQuest& quest, bool isLast) {
+  const std::shared_ptr<base::Hold> frozen = isLast ? std::exchange(frozen_, nullptr) : frozen_;
+  const QuestViewModel* card = QuestViewModel::Instance();
+  const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
+  int32_t coins = coinsOf(quest);
+  const bool isLate = recalled_;  // the player may have spent some before the restart
+  recalled_ = recalled_ && !isLast;
+  // Only coins that fit into the purse fly, or the counter would seem to pay the rest back.
+  if (isLate || FilledThePurse(root_, quest)) {
+    const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(kCoinItem, 0) -
+                            root_.GameboardModel->GetInventoryObservable(kCoinItem).Value();
+    coins = std::clamp(arrived, 0, coins);
+  }
+  if (coins > 0) {
+    const auto run = std::make_shared<DooberWorker>(root_, DooberWorker::Winnings{{kCoinItem, coins}});
+    const auto from = [anchor](const std::string&) { return anchor.get(); };
+    const auto flight = std::make_shared<bool>(true);
+    flight_ = flight;
+    run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // released when they have arrived
+  }
+  if (EndsWithScene(quest)) return;  // its other rewards flew from that scene
+  for (const ProtoQuestReward& reward : quest.Rewards) {
+    if (!reward.buildingId.empty()) return FlyBuilding(reward.buildingId, anchor.get(), [frozen] {});
+  }
+}
+
+}  // namespace game

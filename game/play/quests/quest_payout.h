@@ -1,0 +1,40 @@
+// Pays out finished quests before the player's eyes. The save has the rewards as soon as a goal is reached, but the
+// purse shows the coins only once they have flown there from the quest's card.
+#pragma once
+
+#include <deque>
+
+#include "base/data/hold.h"
+#include "game/data/records/quest.h"
+
+namespace game {
+
+struct ModelRoot;
+
+// Call before granting `coins`: what does not fit into the purse waits on a roof in the middle of the city, where the
+// player will see it.
+void KeepRestInTown(const ModelRoot& root, int32_t coins);
+
+bool EndsWithScene(const ProtoQuest& quest);  // an advisor says thanks in a scene, and most rewards fly from there
+
+class QuestPayout {
+ public:
+  explicit QuestPayout(const ModelRoot& root) : root_(root) {}
+  void Expect(const ProtoQuest& quest);                      // call before the quest's rewards are granted
+  void Recall(const std::deque<const ProtoQuest*>& quests);  // were granted before this start, but never shown
+  void Fly(const ProtoQuest& quest, bool isLast);            // after the last one, the purse follows the save again
+  void Forget();
+  void Settle() { frozen_ = nullptr; }  // the purse shows what the save has
+  bool IsRecalled() const { return recalled_; }
+  bool HasLanded() const { return flight_.expired(); }
+
+ private:
+  void holdPurse();
+
+  const ModelRoot& root_;
+  std::shared_ptr<base::Hold> frozen_;  // holds the counter until the coins have arrived
+  std::weak_ptr<bool> flight_;          // the last coins, until they have reached the purse
+  bool recalled_ = false;               // rewards from before this start are still to be shown
+};
+
+}  // namespace game
