@@ -1,8 +1,11 @@
 #include "tests/kit/screens/played_city.h"
 
+#include "game/data/definitions/proto_database.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_system.h"
+#include "game/shell/local_player_info.h"
 #include "game/ui/screens/to_do_list.h"
+#include "tests/kit/changed_save.h"
 
 namespace kit {
 
@@ -21,6 +24,15 @@ void PlayedCity::HearOut() {
     if (top && top->Name() == "AdvisorScene") top->OnBackButton();
     stage.frame();
   }
+}
+
+void PlayedCity::StartAt(std::string_view quest) {
+  const auto quests = root->ProtoDB->GetDataByType<game::ProtoQuest>();
+  const auto before = std::ranges::find(quests, quest, &game::ProtoQuest::nextQuestId);
+  ASSERT_NE(before, quests.end()) << quest;
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue((*before).id);
+  acceptSave(*root->TransactionProcessor);
+  HearOut();
 }
 
 bool PlayedCity::until(const std::function<bool()>& there) {

@@ -180,8 +180,7 @@ TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
   const int32_t home = aHome();
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   EXPECT_EQ(shown(), std::vector<std::string>{});
-  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest003"));
-  HearOut();
+  StartAt("Quest004");
   for (int32_t left = 2; left > 0; --left) {
     root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
     stage.frames(30);
@@ -193,8 +192,7 @@ TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
 
 TEST_F(Markers, TheNoteOfAVisitWaitsForTheBuildingsPanel) {
   const int32_t home = aHome();
-  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest003"));
-  HearOut();
+  StartAt("Quest004");
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   stage.frames(30);
   const auto told = [] { return engine::World::current().all<FlyoffTextVisitor>().size(); };

@@ -74,11 +74,7 @@ struct Merging : testing::Test, kit::PlayedCity {
     beyondLessons();
   }
   // From here on no lesson interferes.
-  void beyondLessons() {
-    root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");
-    HearOut();
-    kit::acceptSave(*root->TransactionProcessor);
-  }
+  void beyondLessons() { StartAt("Quest007"); }
   void takeOut(const char* building, TileCoordinates tile) {
     auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
     screen.TakeOut(std::make_shared<TileData>(building, 7), tile);
@@ -452,8 +448,7 @@ TEST_F(Merging, FiveBecomeThree) {
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), row))
       .value();
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
-  blob.CompletedQuest.SetValue("Quest003");  // merging is unlocked
-  HearOut();
+  StartAt("Quest004");  // merging is unlocked
   blob.Inventory.Set("Coin", 320);
   kit::acceptSave(*root->TransactionProcessor);
   const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
@@ -617,8 +612,7 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
       ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
                                                  std::vector<ModifyCityAction>{{kSite.x, kSite.y, site}}))
       .value();
-  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest003");  // merging is unlocked
-  HearOut();
+  StartAt("Quest004");  // merging is unlocked
   GameboardInputSystem& input = *root->GameboardInputSystem;
   int said = 0;
   const base::Subscription heard = input.HeldTooEarly.on([&](TileCoordinates) { ++said; });
@@ -723,8 +717,7 @@ TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
   };
   for (const auto& [tool, zone, from] :
        {Stroke{BuildModeType::ROAD, ZoneType::ROAD, {-5, 1}}, Stroke{BuildModeType::ZONE, ZoneType::HOME, {-5, 2}}}) {
-    root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");  // there is room for homes
-    HearOut();
+    StartAt("Quest007");  // there is room for homes
     root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{tool, zone});
     ShowBuildTools();
     stage.frames(60);

@@ -294,12 +294,10 @@ TEST_F(Tutorial, WaitsOnlyWhileASinglePointIsLookedFor) {
   step(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
   system.TryLater(lesson);
-  for (const auto& [before, waits] : {std::pair("Quest006", true), std::pair("Quest034", false)}) {
-    save.CompletedQuest.SetValue(base::OptText(before));
-    kit::acceptSave(*city.root->TransactionProcessor);
-    city.HearOut();
+  for (const auto& [quest, waits] : {std::pair("Quest007", true), std::pair("Quest035", false)}) {
+    city.StartAt(quest);
     city.stage.frames(30 * 60);
-    EXPECT_NE(save.CompletedFTUEs.Contains(lesson.id), waits) << before;
+    EXPECT_NE(save.CompletedFTUEs.Contains(lesson.id), waits) << quest;
   }
 }
 

@@ -1,0 +1,141 @@
+// The scenes of the advisors, and the announcements beside them.
+#include "game/play/quests/advisor.h"
+#include "engine/ui/label.h"
+#include "engine/ui/opacity_group.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_story.h"
+#include "game/play/quests/show.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/shell/player_prefs.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/modal_controller.h"
+#include "game/ui/screens/scrim.h"
+#include "game/ui/widgets/tooltip.h"
+#include "game/view/audio/sound_system.h"
+#include "tests/game/play/quests/quests.h"
+
+namespace game {
+namespace {
+
+using Advisors = Quests;
+
+TEST_F(Advisors, TheFanfareComesWithTheStampAndOnlyOnce) {
+  const auto fanfare = [&] { return city.root->SoundSystem->IsSoundEventPlaying("QuestComplete"); };
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ASSERT_TRUE(until(fanfare));
+  ASSERT_TRUE(until([&] { return !fanfare(); }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
+  city.stage.frames(2);
+  EXPECT_FALSE(fanfare());
+}
+
+// Briefly above the city, and gone before the quest card comes.
+TEST_F(Advisors, AnAdvisorCanSpeakWithoutInterrupting) {
+  auto& beginning = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest002"))->Intro;
+  const auto before = std::exchange(beginning, {{ProtoQuestSequenceType::ADVISOR_POP_OPEN, "", 2, {}},
+                                                {ProtoQuestSequenceType::ADVISOR_POP_CLOSE, "", 0, {}},
+                                                {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}});
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "AdvisorPopPanel"; }));
+  const auto* speech = HUDPanels::Instance()->Find("AdvisorPopPanel")->object().below<AdvisorPopViewModel>();
+  ASSERT_TRUE(speech);
+  EXPECT_EQ(speech->Text(), "Quest002_intro");
+  EXPECT_EQ(speech->AdvisorName(), "AdvisorFern_name");
+  ASSERT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
+  EXPECT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "CityPanel"; }));
+  beginning = before;
+}
+
+TEST_F(Advisors, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
+  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
+  ShowAnnouncement(AnnouncementType::CityScore);
+  ASSERT_EQ(top(), "AdvisorScene");
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  EXPECT_FALSE(HUDTween::Showing("BuildButton"));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  EXPECT_TRUE(HUDTween::Showing("BuildButton"));
+}
+
+TEST_F(Advisors, PraiseAppearsOverABrightCityWithoutBubbles) {
+  const auto dark = [] {
+    return DialogScrimSystem::Instance().ScrimState.Value() == DialogScrimSystem::State::Dialogs;
+  };
+  const auto signs = [] {
+    const auto* group = UIContext::Instance().GuitarPickRoot->get<engine::OpacityGroup>();
+    return group ? group->alpha : 1.0f;
+  };
+  const ProtoQuest& quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest002");
+  for (const bool done : {false, true}) {
+    ShowAdvisorScene(quest, done ? "outro" : "intro");
+    ASSERT_EQ(top(), "AdvisorScene");
+    EXPECT_EQ(dark(), !done);
+    ASSERT_TRUE(until([&] { return signs() == (done ? 0 : 1); }));
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty() && !dark(); }));
+    EXPECT_TRUE(until([&] { return signs() == 1; }));
+  }
+}
+
+// As after a new release, when other records hold the same quests.
+TEST_F(Advisors, ASingleQuestIsNotPraisedAsSeveral) {
+  const ProtoQuest old = *db.GetDataByTypeAndId<ProtoQuest>("Quest002");
+  ShowAdvisorScene(old, "outro");
+  const engine::SceneObject* header = nullptr;
+  ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
+  EXPECT_EQ(header->get<engine::Label>()->text(), "Quest done!");
+  ToDoList::Instance().Controller()->OnBackButton();
+  EXPECT_TRUE(until([&] { return top().empty(); }));
+}
+
+// Otherwise its button would invite taps beside the other one's.
+TEST_F(Advisors, AnInterruptedAdvisorHidesUntilTheOtherDialogCloses) {
+  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(60);
+  const engine::SceneObject& scene = *city.find("Dialogs")->children().back();
+  ShowLocalSaveFailure();
+  ASSERT_TRUE(until([&] { return top() == "GenericDialog"; }));
+  city.stage.frames(30);
+  ASSERT_TRUE(scene.get<engine::OpacityGroup>());
+  EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 0);
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(30);
+  EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 1);
+}
+
+TEST_F(Advisors, ALateGiftOfThePeopleKnowsHowManyTheyAre) {
+  save.PopulationMilestoneIndex.SetValue(1);
+  for (const auto& [people, told] : {std::pair(60, "first 40 "), {1300, "1,300 "}}) {
+    city.root->GameboardModel->Population.SetValue(people);
+    ShowAnnouncement(AnnouncementType::CityPopulationMilestone);
+    ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+    city.stage.frames(2);
+    bool found = false;
+    city.find("Dialogs")->each<engine::Label>(
+        [&, told = told](const engine::Label& label) { found |= label.text().find(told) != std::string::npos; },
+        engine::Search::All);
+    EXPECT_TRUE(found) << people;
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+  }
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,600 @@
+// The tasks of the day, the notes about them, and the deliveries in the same list.
+#include <set>
+
+#include "base/data/random.h"
+#include "engine/device/screen.h"
+#include "engine/draw/camera.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
+#include "engine/ui/label.h"
+#include "engine/ui/widgets/button.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/critters/critter_system.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/twins.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/daily_task.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/critters/balloon.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/show.h"
+#include "game/play/hud/wishes.h"
+#include "game/play/merge/show.h"
+#include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/delivery.h"
+#include "game/play/quests/project_books.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_radial.h"
+#include "game/play/quests/quest_story.h"
+#include "game/play/quests/show.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/shell/player_prefs.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/city_covered.h"
+#include "game/ui/context/free_room.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/modal_controller.h"
+#include "game/ui/screens/scrim.h"
+#include "game/ui/widgets/tooltip.h"
+#include "game/view/audio/sound_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "tests/game/play/quests/quests.h"
+#include "tests/game/play/quests/shown_hint.h"
+#include "tests/kit/scene/fingers.h"
+
+namespace game {
+namespace {
+
+struct DailyTasks : Quests {
+  // Sets the reward of a task to 250 coins, whatever the content has.
+  std::string smallGift() const {
+    auto* reward = const_cast<ProtoDailyTaskReward*>(db.GetDataByTypeAndId<ProtoDailyTaskReward>("reward_yellow"));
+    reward->grant = {{"Coin", 250}};
+    return reward->id;
+  }
+  // Comes back after five hours in which the city earned a little.
+  void comeBack() {
+    save.Flags.Set("offlinecollect", 1);
+    CityData& town = *city.root->GameboardModel->City();
+    town.AverageCurrencyPerHour.Set("Rep", 10);
+    town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
+    changed();
+    city.root->GameboardModel->BankGoldOffline();
+  }
+  // Runs the game for a tenth of a second and skips lessons. Finishes requests and saving first: otherwise a busy
+  // machine would play the day differently.
+  void hurry() {
+    base::awaitQuiet();
+    city.root->FTUESystem->SkipActiveFTUE();
+    city.stage.frame(0.1);
+  }
+};
+
+TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
+  for (int i = 0; i < 3; ++i) {
+    const auto task = std::make_shared<DailyTaskData>();
+    task->GoalId = "task_score", task->RewardId = smallGift();
+    task->Requirement = 3, task->StartAmount = 5;
+    task->Progress.SetValue(i == 0 ? 2 : 3);
+    save.DailyTasks.push_back(task);
+  }
+  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-18.5 * 3600));
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  EXPECT_NEAR(dialog.GetDailyTaskSeconds(), 19800, 2);
+  const auto rows = dialog.object().all<DailyTaskCellViewModel>();
+  ASSERT_EQ(rows.size(), 3u);
+  EXPECT_EQ(rows[0]->GetCurrentProgress(), 7);
+  EXPECT_EQ(rows[0]->GetTargetProgress(), 8);
+  EXPECT_EQ(rows[0]->GetState(), DailyTaskCellViewModel::State::NORMAL);
+  rows[0]->Collect();
+  EXPECT_FALSE(save.DailyTasks[0]->Collected.Value());
+
+  save.DailyTasks[0]->Progress.SetValue(3);
+  changed();
+  const int32_t before = save.Inventory["Coin"];
+  for (auto* row : rows) {
+    EXPECT_EQ(row->GetState(), DailyTaskCellViewModel::State::READY);
+    row->Collect();
+    row->Collect();
+  }
+  ASSERT_TRUE(until([&] { return dialog.GetDailyTaskState() == DynamicQuestDialogViewModel::DailyTaskState::READY; }));
+  EXPECT_EQ(save.Inventory["Coin"], before + 750);
+  dialog.DailyTaskCollectCrate();
+  dialog.DailyTaskCollectCrate();
+  ASSERT_TRUE(until([&] { return save.DailyTasksRewardCollected.Value(); }));
+  EXPECT_GT(save.Inventory["Coin"], before + 750);
+  EXPECT_TRUE(until([&] { return top().empty(); })) << "the dialog must close by itself";
+}
+
+// The content may have no third task for this player. Opening the list must not reset their progress, but otherwise
+// draws again, as the player may be able to do a third task by now.
+TEST_F(DailyTasks, ADayOfTwoTasksGoesOnOnceItHasBegun) {
+  const auto today = base::OffsetDate::of(base::Date::of(2024, 1, 1, 2).ticks, -8 * 60);
+  save.Cities["0"]->Placed.Set(DailyTaskHelper::kStadium, 1);  // so now they can play at the fair
+  for (const int32_t done : {1, 0}) {
+    save.DailyTasks.clear();
+    for (int i = 0; i < 2; ++i) {
+      const auto task = std::make_shared<DailyTaskData>();
+      task->GoalId = "task_score", task->Requirement = 3;
+      task->Progress.SetValue(i * done);
+      save.DailyTasks.push_back(task);
+    }
+    save.DailyTaskStartTime.SetValue(today);
+    changed();
+    ShowDailyTasks();
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    const double soon = engine::frameTime().now + 2;
+    until([&] { return save.DailyTasks.size() == 3 || engine::frameTime().now > soon; });
+    EXPECT_EQ(save.DailyTasks.size(), done ? 2u : 3u);
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+  }
+}
+
+TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
+  unlockBooks({"EPYellow"});
+  for (const char* flag : {"dailytasks", "largegifts", "greatgifts"}) save.Flags.Set(flag, 1);
+  changed();
+  city.HearOut();
+  bool drawn = false;
+  story.Day.Draw([&] { drawn = true; });
+  ASSERT_TRUE(until([&] { return drawn; }));
+  ASSERT_FALSE(save.DailyTasks.empty());
+  for (const auto& task : save.DailyTasks)
+    EXPECT_NE(task->RewardId.value_or("").find("_great"), std::string::npos) << task->RewardId.value_or("");
+}
+
+TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
+  city.HearOut();
+  unlockBooks({"EPYellow"});
+  save.Flags.Set("largegifts", 1);
+  beginDay({"task_score", "task_merge"});
+  for (const auto& task : save.DailyTasks) task->RewardId = "reward_coins_250";
+  save.DailyTasks[0]->Progress.SetValue(2);
+  changed();
+  const auto isPaidBetter = [&] { return save.DailyTasks[0]->RewardId != "reward_coins_250"; };
+  city.HearOut();
+  city.stage.frames(600);
+  EXPECT_FALSE(isPaidBetter()) << "the first evening is not over";
+  comeBack();
+  EXPECT_TRUE(until(isPaidBetter));
+  EXPECT_EQ(save.DailyTasks[0]->GoalId, "task_score");
+  EXPECT_EQ(save.DailyTasks[0]->Progress.Value(), 2);
+}
+
+// A day has easy tasks and a hard one, and they are drawn separately.
+TEST_F(DailyTasks, NoKindOfTaskIsBothEasyAndHard) {
+  std::map<DailyTaskGoalType, bool> pools;
+  for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>())
+    EXPECT_EQ(pools.try_emplace(goal.goalType, goal.hard).first->second, goal.hard) << goal.id;
+}
+
+// "Show me a house": the road in front of it is first in the list of what was built. Players who can't merge yet, or
+// have no matching pair, are led to the tools.
+TEST_F(DailyTasks, ATaskLeadsToWhereItCanBeDone) {
+  std::set<int32_t> toPaint;
+  for (const auto& [goal, leadsTo] :
+       {std::pair("task_paint", "BuildingInspect"), {"task_merge", "BuildAll"}, {"task_paint", "BuildingInspect"}}) {
+    const auto task = std::make_shared<DailyTaskData>();
+    task->GoalId = goal, task->Requirement = 3;
+    save.DailyTasks = {task, task, task};
+    save.DailyTaskStartTime.SetValue(base::offsetNow());
+    ShowDailyTasks();
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    city.stage.frames(5);
+    city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
+    ASSERT_TRUE(until([&, leadsTo = leadsTo] { return top() == leadsTo; })) << goal;
+    const auto tile = city.root->GameboardInputSystem->inspectCoords.Value();
+    if (tile) {
+      EXPECT_EQ(city.root->GameboardModel->Get(*tile)->ZoneType(db), ZoneType::HOME) << goal;
+      EXPECT_TRUE(toPaint.insert(tile->index).second) << "the same home again";
+    }
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+  }
+  auto& wanted = const_cast<ProtoDailyTaskGoal*>(db.GetDataByTypeAndId<ProtoDailyTaskGoal>("task_paint"))->building;
+  wanted = "BuildingStadiumSoccer";
+  save.DailyTasks[0]->GoalId = "task_paint";
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  dialog.object().below<DailyTaskCellViewModel>()->Go();
+  city.stage.frames(60);
+  EXPECT_EQ(top(), "DynamicQuestDialog") << "there is no house to go to";
+  EXPECT_TRUE(dialog.ShouldShowTooltip());
+  EXPECT_FALSE(dialog.CanShowTooltipCTA());
+  wanted.clear();
+}
+
+// Leads to two buildings that the player can afford to merge; without coins, to what can still be built.
+TEST_F(DailyTasks, ATaskForTheScoreLeadsToWhatRaisesItNow) {
+  std::vector<ModifyCityAction> twins;
+  for (const int32_t x : {-7, -6}) twins.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", twins)).value();
+  city.StartAt("Quest004");  // merging is unlocked
+  const base::Hold still = city.root->GameboardModel->PauseGoldAccumulation();
+  int shown = 0;
+  const auto asked = city.root->Wishes->TwinsAsked.on([&](const Twins* pair) { shown += pair != nullptr; });
+  beginDay({"task_score", "task_merge", "task_paint"});
+  for (const int32_t purse : {1000, 0}) {
+    save.Inventory.Set("Coin", purse);
+    changed();
+    ShowDailyTasks();
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    city.stage.frames(5);
+    city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
+    ASSERT_TRUE(until([&] { return top() == (purse > 0 ? "" : "BuildAll"); }));
+    EXPECT_EQ(shown, 1);
+  }
+}
+
+// In a full city, merging homes makes room for another one; merging shops brings nobody.
+TEST_F(DailyTasks, ATaskForPeopleLeadsToHomes) {
+  const std::vector<std::pair<TileCoordinates, const char*>> town{
+      {{-5, 2}, "BuildingHomeBasic_1"}, {{-3, 0}, "BuildingHomeBasic_1"}, {{-3, 2}, "BuildingHomeBasic_2"},
+      {{-7, 2}, "BuildingHomeBasic_3"}, {{-7, 0}, "BuildingShop_0"},      {{-6, 0}, "BuildingShop_0"}};
+  std::vector<ModifyCityAction> built;
+  for (const auto& [at, id] : town) built.push_back({at.x, at.y, std::make_shared<TileData>(id, at.x + 100)});
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", built)).value();
+  city.StartAt("Quest004");  // merging is unlocked
+  GameboardModel& board = *city.root->GameboardModel;
+  for (const int32_t plot : board.empty.items()) board.empty.remove(plot);
+  std::vector<TileCoordinates> shown;
+  const auto asked = city.root->Wishes->TwinsAsked.on([&](const Twins* pair) {
+    if (pair) shown = {pair->one, pair->other};
+  });
+  beginDay({"task_population", "task_merge", "task_paint"});
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
+  ASSERT_EQ(shown.size(), 2u);
+  for (const TileCoordinates home : shown) EXPECT_EQ(board.Get(home)->ZoneType(db), ZoneType::HOME);
+}
+
+// If there is no animal to tap, the player is told that one will come, and the camera goes to it then. If none can
+// come, it is explained how they do.
+TEST_F(DailyTasks, ATaskForAnimalsLeadsToOne) {
+  ICritterView& animals = *city.root->City->CritterSystem->View();
+  const TileCoordinates tile(city.root->GameboardModel->empty.items().back());
+  const auto spawn = [&] {
+    animals.SpawnWildernessCritter(*db.GetDataByTypeAndId<ProtoCritter>("critter_duck"), tile);
+  };
+  const auto looksAtIt = [&] {
+    const glm::vec2 duck = glm::vec2(tile.x, tile.y) + 0.5f;
+    return glm::distance(city.root->GameboardCameraSystem->focusTarget(), duck) < 1;
+  };
+  const auto go = [&] {
+    ShowDailyTasks();
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    city.stage.frames(5);
+    city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
+    city.stage.frames(5);
+  };
+  beginDay({"task_animals", "task_merge", "task_paint"});
+  for (const bool isThere : {true, false}) {
+    animals.ClearAllCritters();
+    if (isThere) spawn();
+    go();
+    EXPECT_TRUE(top().empty());
+    EXPECT_EQ(Flyoff::Says("NextAnimalSoon"), !isThere);
+    EXPECT_EQ(looksAtIt(), isThere);
+    EXPECT_EQ(shownHint(city, "hand"), isThere);
+    if (!isThere) spawn();
+    EXPECT_TRUE(until(looksAtIt));
+  }
+  EXPECT_TRUE(until([&] { return shownHint(city, "hand"); }));
+  ShowBuildTools();
+  city.stage.frames(5);
+  EXPECT_FALSE(shownHint(city, "hand")) << "it would be over the panel";
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  animals.ClearAllCritters();
+  for (const int32_t plot : city.root->GameboardModel->empty.items()) city.root->GameboardModel->empty.remove(plot);
+  go();
+  const auto* dialog = city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  EXPECT_TRUE(dialog && dialog->ShouldShowTooltip());
+}
+
+// Right after a start all cars are at home: the player is told so, and the camera follows the first one that leaves.
+TEST_F(DailyTasks, ATaskForCarsWaitsForOne) {
+  ASSERT_TRUE(std::ranges::none_of(city.root->CitySim->Agents(),
+                                   [](const auto& one) { return one->Kind() == AgentKind::Car; }));
+  beginDay({"task_cars", "task_merge", "task_paint"});
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
+  city.stage.frames(5);
+  EXPECT_TRUE(top().empty());
+  EXPECT_TRUE(Flyoff::Says("NextCarSoon"));
+  city.root->GameboardModel->TriggerOutings();
+  EXPECT_TRUE(until([&] { return bool{city.root->GameboardCameraSystem->followTransform}; }));
+}
+
+TEST_F(DailyTasks, ThePrizesOfATaskStandInALine) {
+  beginDay({"task_animals", "task_merge", "task_paint"});
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  const auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  const engine::SceneObject& row = *dialog.object().below<DailyTaskCellViewModel>()->flyOffAnchor;
+  for (const auto& [coins, points] : {std::pair{1, 2}, {345'000, 12'900}, {999'900'000, 12'900}}) {
+    const Flyoff* second = dialog.ShowFlyOff(row, "DailyTaskFlyoff_EPYellow", points);
+    const Flyoff* first = dialog.ShowFlyOff(row, "DailyTaskFlyoff_Coin", coins, second);
+    ASSERT_TRUE(first && second);
+    city.stage.frames(20);
+    const auto half = [](const Flyoff& words) {
+      return words.object().below<engine::Label>(engine::Search::All)->wish(0).liked / 2 *
+             words.transform().localScale().x;  // they swell as they appear
+    };
+    const float gap = second->transform().position().x - first->transform().position().x - half(*first) - half(*second);
+    EXPECT_GT(gap, 15) << coins;
+  }
+}
+
+// Players who return a day later may build and merge before they open the list: yesterday's rewards are paid, and new
+// actions count for today. A full purse loses nothing.
+TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
+  const auto owned = [&] {
+    int32_t all = save.Inventory["Coin"];
+    for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect) all += roof->Payload.valueOr("Coin", 0);
+    return all;
+  };
+  const auto coins = [&] { return city.root->GameboardModel->GetInventoryObservable("Coin").Value(); };
+  const auto soon = [&](const std::function<bool()>& there) {
+    for (int frame = 0; frame < 400 && !there(); ++frame) hurry();
+    return there();
+  };
+  save.Flags.Set("dailytasks", 1);
+  changed();
+  EXPECT_TRUE(soon([&] { return !save.DailyTasks.empty(); }))
+      << "the first tasks must also be ready before the player looks";
+  for (const bool all : {false, true}) {
+    SCOPED_TRACE(all);
+    save.DailyTasks.clear();
+    for (int i = 0; i < 3; ++i) {
+      const auto task = std::make_shared<DailyTaskData>();
+      task->GoalId = "task_score", task->RewardId = smallGift(), task->Requirement = 3;
+      task->Progress.SetValue(i == 2 && !all ? 2 : 3);
+      save.DailyTasks.push_back(task);
+    }
+    save.DailyTaskStartTime.SetValue(save.DailyTaskStartTime.Value().plusSeconds(-24 * 3600));
+    save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
+    changed();
+    const int32_t before = owned(), shown = coins();
+    ASSERT_TRUE(soon([&] { return story.Day.SecondsLeft() > 0; }));
+    EXPECT_EQ(coins(), shown) << "the counter must wait until the player sees the coins arrive";
+    EXPECT_LE(story.Day.SecondsLeft(), 24 * 3600) << "the tasks must last one day";
+    for (const auto& task : save.DailyTasks) EXPECT_EQ(task->Progress.Value(), 0);
+    EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
+    EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "the player must be notified";
+    ASSERT_TRUE(soon([] { return !HUDTween::Showing("DynamicQuestToast"); }));
+    EXPECT_GE(owned(), before + (all ? 750 + 1000 : 500));
+    EXPECT_TRUE(soon([&] { return coins() == shown + 100; })) << "only as many as fit, not " << coins() - shown;
+  }
+}
+
+// The player has opened a screen, and sees the prizes arrive only afterwards: by then the purse includes them.
+TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
+  const auto pass = [&](double seconds, const std::function<bool()>& there) {
+    int32_t most = 0;
+    for (double time = 0; time < seconds && !there(); time += 0.1) {
+      hurry();
+      most = std::max(most, coins.Value());
+    }
+    return most;
+  };
+  beginDay({"task_score", "task_merge"});
+  save.DailyTasks[0]->RewardId = smallGift();
+  save.DailyTasks[0]->Progress.SetValue(3);
+  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+  changed();
+  const int32_t before = coins.Value();
+  base::Hold dialog = CityCovered().take();
+  pass(60, [&] { return story.Day.SecondsLeft() > 0; });
+  pass(20, [] { return false; });
+  EXPECT_EQ(coins.Value(), before + 250);
+  dialog.release();
+  EXPECT_EQ(pass(20, [] { return false; }), before + 250);
+  EXPECT_TRUE(story.Day.Brought.empty());
+}
+
+// Otherwise the player would wait for the night's chest, and its coins would find the purse full.
+TEST_F(DailyTasks, YesterdaysPrizesFollowTheNightsChest) {
+  GameboardModel& board = *city.root->GameboardModel;
+  const base::Subscription asks = board.OfflineEarningsFound.on([](const std::string&) {});
+  beginDay({"task_score"});
+  save.DailyTasks[0]->RewardId = smallGift();
+  save.DailyTasks[0]->Progress.SetValue(3);
+  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+  save.Flags.Set("offlinecollect", 1);
+  board.City()->AverageCurrencyPerHour.Set("Rep", 10);
+  board.City()->LastBankTime.SetValue(base::offsetNow().plusSeconds(-9 * 3600));
+  changed();
+  board.BankGoldOffline();
+  ASSERT_TRUE(board.OfflineEarningsWait());
+  for (int frame = 0; frame < 200; ++frame) hurry();
+  EXPECT_LT(story.Day.SecondsLeft(), 0);
+  board.CollectBankAction(board.CityId.Value(), base::offsetNow()).value();
+  for (int frame = 0; frame < 400 && story.Day.SecondsLeft() < 0; ++frame) hurry();
+  EXPECT_GT(story.Day.SecondsLeft(), 0);
+}
+
+// A sync takes the server's save, which knows nothing of the last chest, and then repeats what the player has done
+// since.
+TEST_F(DailyTasks, ASyncBringsNoSecondChest) {
+  GameboardModel& board = *city.root->GameboardModel;
+  const auto bankedBefore = [&](int seconds) {
+    board.City()->LastBankTime.SetValue(base::offsetNow().plusSeconds(-seconds));
+  };
+  const base::Subscription asks = board.OfflineEarningsFound.on([&](const std::string& id) {
+    bankedBefore(5);
+    ShowOfflineEarnings(id);
+  });
+  save.Flags.Set("offlinecollect", 1);
+  board.City()->AverageCurrencyPerHour.Set("Rep", 36000);
+  bankedBefore(9 * 3600);
+  changed();
+  board.BankGoldOffline();
+  EXPECT_TRUE(until([&] { return !board.OfflineEarningsWait(); }));
+}
+
+TEST_F(DailyTasks, EachFinishedTaskIsAnnouncedOnce) {
+  beginDay({"task_score", "task_merge", "task_cars"});
+  EXPECT_TRUE(tells(1)) << "the new button brings its own message";
+  EXPECT_TRUE(HUDTween::Showing("DynamicQuestContents"));
+  EXPECT_FALSE(tells(6));
+  save.DailyTasks[0]->Progress.SetValue(3);
+  EXPECT_TRUE(tells(1));
+  EXPECT_FALSE(tells(6));
+  save.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet, but the second is done
+  EXPECT_TRUE(tells(1));
+  save.DailyTasks[2]->Progress.SetValue(3);
+  EXPECT_FALSE(tells(6)) << "the player opens the list anyway";
+  save.Deserialize(save.Serialize(), true);
+  EXPECT_FALSE(tells(1)) << "the server has sent the same tasks again";
+}
+
+TEST_F(DailyTasks, ANoteWaitsUntilItCanBeRead) {
+  beginDay({"task_score"});
+  EXPECT_FALSE(tells(7));
+  base::Hold dialog = CityCovered().take();
+  save.DailyTasks[0]->Progress.SetValue(3);
+  EXPECT_FALSE(tells(7));
+  dialog.release();
+  EXPECT_TRUE(tells(0.5));
+  dialog = CityCovered().take();
+  EXPECT_FALSE(tells(7)) << "another dialog opened before the player could read it";
+  dialog.release();
+  EXPECT_TRUE(tells(3));
+  dialog = CityCovered().take();
+  EXPECT_FALSE(tells(1));
+  dialog.release();
+  EXPECT_FALSE(tells(2)) << "the player has already been told";
+}
+
+TEST_F(DailyTasks, AfterTheListWasOpenOnlyNewlyFinishedTasksAreAnnounced) {
+  beginDay({"task_score", "task_merge", "task_cars"});
+  EXPECT_FALSE(tells(7));
+  for (const bool another : {false, true}) {
+    base::Hold covered = CityCovered().take();
+    save.DailyTasks[another]->Progress.SetValue(3);
+    city.stage.frames(10);
+    engine::PointerEvent finger;
+    city.find("HUD/Safe/Daily/Button/Contents/Tasks")->need<engine::DraggableButton>().OnPointerClicked(finger);
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+    if (another) save.DailyTasks[2]->Progress.SetValue(3);
+    covered.release();
+    EXPECT_EQ(tells(3), another);
+  }
+}
+
+TEST_F(DailyTasks, NoNoteBeginsWhileTheCityCloses) {
+  beginDay({"task_score"});
+  EXPECT_FALSE(tells(7));
+  std::string told;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  engine::destroy(engine::Ref<engine::SceneObject>(city.find("HUD/Safe/Daily")));
+  save.DailyTasks[0]->Progress.SetValue(3);
+  engine::sendFaultsTo({});
+  EXPECT_EQ(told, "");
+}
+
+// Thanks, and the chest of the night, come first. A note that is shown can be read before anybody speaks.
+TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
+  const auto noneBefore = [&](const char* screen) {
+    bool told = false;
+    const bool came = until([&] {
+      told |= HUDTween::Showing("DynamicQuestToast");
+      return top() == screen;
+    });
+    return came && !told;
+  };
+  beginDay({"task_score", "task_merge"});
+  EXPECT_FALSE(tells(7));
+  changed();
+  reachGoal();
+  save.DailyTasks[0]->Progress.SetValue(3);
+  EXPECT_TRUE(noneBefore("AdvisorScene"));
+  city.HearOut();
+  EXPECT_TRUE(tells(1));
+  reachGoal();
+  EXPECT_TRUE(tells(2));
+  EXPECT_EQ(top(), "");
+  EXPECT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.HearOut();
+
+  comeBack();
+  save.DailyTasks[1]->Progress.SetValue(3);
+  EXPECT_TRUE(noneBefore("CollectDialog"));
+}
+
+TEST_F(DailyTasks, ADeliveryIsGatheredBroughtAndThankedFor) {
+  save.Flags.Set("dailytasks", 1);
+  city.root->GameboardModel->SocialEnabled = true;
+  changed();
+  engine::SceneObject* const button = city.find("HUD/Safe/Daily")->find("Button/Contents/New");
+  save.DailyTaskStartTime.SetValue(base::offsetNow());
+  EXPECT_TRUE(until([&] { return button->activeSelf(); })) << "the player has not opened the list yet";
+  changed();
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return save.DynamicQuestId.Value().has_value(); }));
+  const std::string id = *save.DynamicQuestId.Value();
+  const auto& wish = *db.GetDataByTypeAndId<ProtoDynamicQuest>(id);
+  city.stage.frames(5);
+  EXPECT_FALSE(button->activeSelf());
+  auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  EXPECT_TRUE(dialog.object().find("Delivery")->active());
+  EXPECT_EQ(dialog.GetTitleKey(), id + "_title");
+  const auto gauges = dialog.object().all<QuestRadialViewModel>();
+  ASSERT_EQ(gauges.size(), size_t{wish.goal1.has_value()} + wish.goal2.has_value())
+      << "a gauge for each goal, including coins";
+  const int32_t target = gauges[0]->GetTargetProgress();
+  EXPECT_GT(target, 0);
+  EXPECT_FALSE(gauges[0]->IsComplete());
+  dialog.OnComplete();
+  EXPECT_EQ(dialog.GetState(), DynamicQuestDialogViewModel::State::NORMAL);
+  for (const auto* goal : {&wish.goal1, &wish.goal2}) {
+    if (*goal) save.DynamicQuestInventory.Set((*goal)->item, (*goal)->amount + 1);
+  }
+  changed();
+  ASSERT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::READY; }));
+  EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == target; })) << "the gauge must fill up";
+  const auto* count = gauges[0]->object().find("Count")->get<engine::Label>();
+  const std::string full = count->text();
+  dialog.OnComplete();
+  EXPECT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::COLLECTING; }));
+  EXPECT_EQ(count->text(), full);
+  EXPECT_TRUE(until([&] { return DialogScrimSystem::Instance().ScrimRatio.Value() == 0; }));
+  EXPECT_EQ(top(), "DynamicQuestDialog") << "the reward must fly in front of the undimmed city";
+  EXPECT_TRUE(until([&] { return top().empty(); })) << "the dialog must close when the reward has arrived";
+  EXPECT_FALSE(save.DynamicQuestId.Value());
+  city.stage.frames(200);
+  EXPECT_FALSE(button->activeSelf()) << "the next wish must not come immediately";
+  city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
+  base::syncUtc();
+  EXPECT_TRUE(Deliveries::WishWaits()) << "setting the clock back must not cause a day of waiting";
+}
+
+}  // namespace
+}  // namespace game

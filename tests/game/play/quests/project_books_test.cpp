@@ -1,0 +1,219 @@
+// The books of projects, their cards, and what a finished project leads to.
+#include "game/play/quests/project_books.h"
+#include "base/data/random.h"
+#include "engine/device/screen.h"
+#include "engine/draw/camera.h"
+#include "engine/scene/layers.h"
+#include "engine/ui/label.h"
+#include "engine/ui/widgets/button.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/daily_task.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_story.h"
+#include "game/play/quests/show.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/shell/player_prefs.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/free_room.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/modal_controller.h"
+#include "game/ui/screens/out_of_currency.h"
+#include "game/ui/screens/scrim.h"
+#include "game/view/audio/sound_system.h"
+#include "tests/game/play/quests/quests.h"
+#include "tests/kit/scene/fingers.h"
+
+namespace game {
+namespace {
+
+using ProjectBooks = Quests;
+
+// A swipe on a book turns to the next one; only a touch beside it reaches the city, which closes them.
+TEST_F(ProjectBooks, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
+  unlockBooks({"EPYellow", "EPViolet"});
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleViolet"));
+  city.stage.frames(60);
+  EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleViolet");
+}
+
+TEST_F(ProjectBooks, FirstPointsThatFillAPageMakeItReady) {
+  save.Flags.Set("jobs", 1);
+  save.Inventory.Set("EPGreen", 50);
+  unlockBooks({"EPGreen"});
+  UIRootViewModel::Instance()->ShowCityPanel();
+  city.stage.frames(30);
+  const engine::SceneObject* card = engine::World::current().find("Cards/Green");
+  ASSERT_TRUE(card);
+  EXPECT_TRUE(card->find("Ready")->activeSelf());
+}
+
+TEST_F(ProjectBooks, AFullPageIsReadyOnceItCanBePaid) {
+  save.Flags.Set("jobs", 1);
+  save.Inventory.Set("Coin", 0);
+  save.Inventory.Set("EPGreen", 50);
+  unlockBooks({"EPGreen"});
+  UIRootViewModel::Instance()->ShowCityPanel();
+  city.root->ProjectMonitoringSystem->UpdateProjectState("ScheduleGreen", false);  // the player has seen the book
+  const engine::SceneObject* card = engine::World::current().find("Cards/Green");
+  ASSERT_TRUE(card);
+  for (const int32_t coins : {0, 1000, 0}) {
+    save.Inventory.Set("Coin", coins);
+    city.stage.frames(30);
+    EXPECT_EQ(card->find("Ready")->activeSelf(), coins > 0);
+    EXPECT_EQ(card->find("Price")->activeSelf(), coins == 0);
+  }
+}
+
+TEST_F(ProjectBooks, OnlyTheNewestPageIsMarkedAsNew) {
+  save.Flags.Set("jobs", 1);
+  unlockBooks({"EPYellow", "EPGreen", "EPPink"});
+  UIRootViewModel::Instance()->ShowCityPanel();
+  const std::map<std::string, int> days = {{"Yellow", 2}, {"Green", 3}, {"Pink", 1}};
+  const auto update = [&](const std::string& book) {
+    city.root->ProjectMonitoringSystem->UpdateProjectState("Schedule" + book, false);
+  };
+  const auto marked = [&] {
+    city.stage.frames(30);
+    std::string cards;
+    for (const auto& [book, day] : days)
+      cards += engine::World::current().find("Cards/" + book)->find("New")->activeSelf() ? book : "";
+    return cards;
+  };
+  for (const auto& [book, day] : days) {
+    save.NewProjects.set("Schedule" + book, base::OffsetDate::fromUnixSeconds(day * 86400));
+    update(book);
+  }
+  EXPECT_EQ(marked(), "Green");
+  save.NewProjects.remove("ScheduleGreen");  // the player has looked at it
+  update("Green");
+  EXPECT_EQ(marked(), "Yellow");
+}
+
+TEST_F(ProjectBooks, ASwipeTurnsToTheNextBook) {
+  unlockBooks({"EPYellow", "EPGreen"});
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+  city.stage.frames(60);
+  const auto& books = *city.find("Panels")->below<EnhancementDialogViewModel>();
+  kit::Fingers fingers(city.stage);
+  fingers.tap({540, 700});
+  const auto swipe = [&](float height, float from, float to) {
+    fingers.drag({from, height}, {to, height});
+    city.stage.frames(60);
+    return top() == "EnhancementDialog" ? books.CurrentFocus() : "";
+  };
+  EXPECT_EQ(swipe(700, 800, 300), "ScheduleGreen");
+  const engine::Transform& points = books.object().find("Swipe/Books/GreenBook/Sheet/Points")->transform();
+  const float row = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(points.position()).y;
+  EXPECT_EQ(swipe(row, 300, 800), "ScheduleYellow") << "a swipe may also start on a button";
+  fingers.tap({540, row});
+  ASSERT_TRUE(until([&] { return top() == "EnhancementDialogTooltip"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+  fingers.tap({1040, 1500});
+  EXPECT_TRUE(until([&] { return top().empty(); }));
+}
+
+// The project may be just what somebody has asked for. The thanks come first, and do not close the tools again.
+TEST_F(ProjectBooks, AProjectThatMakesRoomLeadsToTheTools) {
+  city.StartAt("Quest009");
+  reachGoal();
+  ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "BuildAll"; }));
+  EXPECT_EQ(city.root->BuildModeModel->BuildZone.Value(), ZoneType::SHOP);
+  city.stage.frames(120);
+  EXPECT_EQ(top(), "BuildAll") << "the thanks must wait until the player has built";
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest010_directive");
+}
+
+TEST_F(ProjectBooks, AProjectOffersNoToolThatCannotBePaid) {
+  city.HearOut();
+  save.Inventory.Set("Coin", 10);
+  ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.HearOut();
+  city.stage.frames(600);
+  EXPECT_EQ(top(), "");
+}
+
+TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
+  save.DiscoveredIds.Add("EPYellow");
+  city.HearOut();
+  until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
+  if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
+  city.stage.frames(30);
+  const auto* schedule = db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow");
+  ShowProjectBooks(schedule);
+  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+  city.stage.frames(60);
+  auto* offer = city.find("Panels")->below<EnhancementContentViewModel>();
+  ASSERT_TRUE(offer);
+  const engine::Ref<engine::SceneObject> page(offer->object());
+  for (const char* call : {"SpawnContent", "HandleCellCountChanged"})
+    EXPECT_EQ(engine::send(page, call), 1) << "older templates call this function";
+  EXPECT_FALSE(offer->MeetsAllRequirements());
+  offer->TryCompleteProject();
+  EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);
+  save.Inventory.Set("EPYellow", 100);
+  save.Inventory.Set("Coin", 500);
+  changed();
+  city.stage.frames(2);
+  ASSERT_TRUE(offer->MeetsAllRequirements());
+  offer->TryCompleteProject();
+  offer->TryCompleteProject();
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 1);
+  EXPECT_EQ(save.Inventory["Coin"], 500 - db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost);
+}
+
+TEST_F(ProjectBooks, APageThatGivesAParkShowsItsStickerBesideIt) {
+  save.DiscoveredIds.Add("EPYellow");
+  city.HearOut();
+  until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
+  if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
+  for (const auto& [page, shown] : {std::pair(0, "Sticker"), std::pair(7, "AndPark")}) {
+    SCOPED_TRACE(page);
+    city.stage.frames(60);
+    save.ProjectScheduleProgress.Set("ScheduleYellow", page);
+    ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+    ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+    city.stage.frames(60);
+    const auto& offer = *city.find("Panels")->below<EnhancementContentViewModel>();
+    for (const engine::SceneObject* picture : offer.object().find("Picture")->children())
+      EXPECT_EQ(picture->active(), picture->name() == shown) << picture->name();
+    ToDoList::Instance().Controller()->OnBackButton();
+  }
+}
+
+TEST_F(ProjectBooks, APlayerWhoLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
+  city.HearOut();
+  save.Inventory.Set("Coin", 0);
+  save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 100);
+  changed();
+  for (const auto& [missing, time] : {std::pair(520, "about 5 h."), std::pair(30, "about 18 min.")}) {
+    ShowOutOfCurrency(missing);
+    ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));
+    city.stage.frames(30);
+    const engine::SceneObject* dialog = UIContext::Instance().DialogRoot->children().back();
+    const std::string hint = dialog->find("Hint")->get<engine::Label>()->text();
+    EXPECT_NE(hint.find(time), std::string::npos) << "\"" << hint << "\"";
+    ToDoList::Instance().Controller()->OnBackButton();
+    city.stage.frames(60);
+  }
+}
+
+}  // namespace
+}  // namespace game

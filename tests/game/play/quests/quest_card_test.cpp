@@ -1,0 +1,114 @@
+// The card of the current quest.
+#include "engine/ui/opacity_group.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/admired.h"
+#include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_story.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/shell/player_prefs.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/modal_controller.h"
+#include "game/ui/screens/scrim.h"
+#include "game/ui/widgets/tooltip.h"
+#include "game/view/audio/sound_system.h"
+#include "tests/game/play/quests/quests.h"
+
+namespace game {
+namespace {
+
+using QuestCards = Quests;
+
+// Those who merge for the third week know how, but not that homes of every level count.
+TEST_F(QuestCards, TheCardTeachesABasicOnce) {
+  city.HearOut();
+  const auto explain = [&](const char* quest) {
+    card.Show(*db.GetDataByTypeAndId<ProtoQuest>(quest));
+    card.Explain();
+    city.stage.frames(30);
+  };
+  explain("Quest003");
+  EXPECT_EQ(top(), "DiagramDialog");
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  explain("Quest056");
+  EXPECT_EQ(top(), "");
+  ASSERT_TRUE(Tooltip::Shown());
+  EXPECT_EQ(Tooltip::Shown()->need<TooltipViewModel>().GetBodyLocKey(), "Quest056_explanation");
+  Tooltip::Hide();
+}
+
+TEST_F(QuestCards, TheCardOfAFinishedQuestTeachesNothing) {
+  ASSERT_EQ(card.GetDirectiveKey(), "Quest001_directive");
+  reachGoal();
+  card.Explain();
+  ASSERT_TRUE(until([&] { return !top().empty(); }));
+  EXPECT_EQ(top(), "AdvisorScene") << "the reward comes at once";
+}
+
+TEST_F(QuestCards, ScreensPushTheCardAsideAndBringItBack) {
+  ASSERT_EQ(card.GetState(), State::OPEN);
+  city.stage.frames(60);
+  const float x = card.GetRootPosition().x;
+  card.ForceOffscreen();
+  card.ForceOffscreen();
+  city.stage.frames(60);
+  EXPECT_EQ(card.GetRootPosition().x, x - card.contentOpenX);
+  card.ForceOnscreen();
+  city.stage.frames(60);
+  EXPECT_EQ(card.GetRootPosition().x, x);
+  EXPECT_EQ(card.GetState(), State::OPEN);
+
+  UIRootViewModel& hud = *UIRootViewModel::Instance();
+  const auto& seen = *city.find("HUD/Safe/QuestCard")->get<engine::OpacityGroup>();
+  for (const float alpha : {0, 0, 1}) {  // two screens cover it, and both have to go
+    alpha == 0 ? hud.HideTaskAssistant() : (hud.ShowTaskAssistant(), hud.ShowTaskAssistant());
+    city.stage.frames(20);
+    EXPECT_EQ(seen.alpha, alpha);
+  }
+}
+
+// A merged house may be under the card's place, so the card is hidden for the merge.
+TEST_F(QuestCards, TheCardComesBackOnceWhatWasBuiltHasBeenSeen) {
+  city.stage.frames(60);
+  const float x = card.GetRootPosition().x;
+  GameboardModel& board = *city.root->GameboardModel;
+  HUDTween::Hide("QuestCard");
+  city.root->BuildModeModel->Set(TileCoordinates(board.empty.items().front()),
+                                 std::make_shared<TileData>("BuildingRoad_0", 1));
+  city.root->BuildModeModel->ApplyPlanning({});
+  ASSERT_TRUE(until([&] { return !IsNewestAdmired(*city.root); }));
+  city.stage.frames(40);
+  HUDTween::Show("QuestCard");
+  city.stage.frames(5);
+  EXPECT_FALSE(IsNewestAdmired(*city.root));
+  EXPECT_LT(card.GetRootPosition().x, x);
+  city.stage.frames(120);
+  EXPECT_EQ(card.GetRootPosition().x, x);
+}
+
+TEST_F(QuestCards, TheCardIsBackBeforeItsBarFills) {
+  city.stage.frames(60);
+  const float x = card.GetRootPosition().x;
+  HUDTween::Hide("QuestCard");  // as tools do
+  city.stage.frames(40);
+  reachGoal();
+  EXPECT_EQ(card.GetProgress(), 0);
+  HUDTween::Show("QuestCard");
+  ASSERT_TRUE(until([&] { return card.GetProgress() > 0; }));
+  EXPECT_EQ(card.GetRootPosition().x, x);
+  ASSERT_TRUE(until([&] { return card.IsDone(); }));
+  EXPECT_EQ(top(), "") << "the player must see it before somebody speaks";
+}
+
+}  // namespace
+}  // namespace game

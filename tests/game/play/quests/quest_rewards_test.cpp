@@ -1,0 +1,244 @@
+// How the rewards of a quest arrive: coins, land, a balloon.
+#include "engine/device/screen.h"
+#include "engine/draw/camera.h"
+#include "engine/ui/label.h"
+#include "engine/ui/widgets/button.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/critters/critter_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/critters/balloon.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/merge/show.h"
+#include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_story.h"
+#include "game/play/quests/show.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/shell/player_prefs.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/modal_controller.h"
+#include "game/ui/screens/out_of_currency.h"
+#include "game/ui/screens/scrim.h"
+#include "game/ui/widgets/tooltip.h"
+#include "game/view/audio/sound_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+#include "tests/game/play/quests/quests.h"
+#include "tests/kit/scene/fingers.h"
+
+namespace game {
+namespace {
+
+struct QuestRewards : Quests {
+  engine::RoutineRef sendBalloon() {
+    save.Flags.Set("camera", 1);
+    city.HearOut();
+    ProtoQuestReward gift;
+    gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
+    return story.Present(gift);
+  }
+};
+
+TEST_F(QuestRewards, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
+  reachGoal();
+  city.HearOut();  // the second quest gives 140 coins and room
+  ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest002");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  city.stage.frames(60);  // until it is there
+  const int32_t before = coins.Value();
+  reachGoal();
+  EXPECT_EQ(save.Inventory["Coin"], before + 140);
+  EXPECT_EQ(coins.Value(), before) << "the reward has not arrived yet";
+  EXPECT_EQ(card.GetProgress(), card.GetGoal());
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
+  EXPECT_TRUE(until([&] { return coins.Value() == before + 140; }));
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
+}
+
+TEST_F(QuestRewards, LandOpensAfterAnAdvisorHasAnnouncedIt) {
+  city.StartAt("Quest010");
+  const GameboardViewEmpty& land = city.root->ShownBoard->land;
+  ASSERT_FALSE(land.IsTurning());
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(600);
+  EXPECT_TRUE(land.IsTurning()) << "the land must wait until the player goes to see it";
+  ToDoList::Instance().Controller()->OnBackButton();
+  EXPECT_TRUE(until([&] { return !land.IsTurning(); }));
+  EXPECT_GT(city.root->GameboardCameraSystem->PresentsUntil, 0) << "the camera must go there";
+}
+
+// The player opened the build tools as soon as the last dialog was over.
+TEST_F(QuestRewards, TheCameraStaysWithAPlayerWhoBuildsWhenNewLandOpens) {
+  city.StartAt("Quest010");
+  const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  ShowBuildTools();
+  city.stage.frames(60);
+  ASSERT_FALSE(top().empty());
+  const glm::vec2 looksAt = eye.focusTarget();
+  city.stage.frames(600);
+  EXPECT_EQ(eye.focusTarget(), looksAt);
+  EXPECT_FALSE(city.root->ShownBoard->land.IsTurning()) << "the player can already build there";
+  ToDoList::Instance().Controller()->OnBackButton();
+  EXPECT_TRUE(until([&] { return eye.focusTarget() != looksAt; })) << "the camera must now show the place";
+}
+
+TEST_F(QuestRewards, ABalloonDoesNotMoveTheCityBackUnderThePlayersFinger) {
+  const engine::RoutineRef shows = sendBalloon();
+  GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  const glm::vec2 before = eye.FocusPoint.Value();
+  city.stage.frames(30);
+  ASSERT_TRUE(shows.running());
+  ASSERT_NE(eye.FocusPoint.Value(), before);
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) * 0.5f;
+  kit::Fingers(city.stage).drag(middle, middle + glm::vec2(120, 90), 20);
+  city.stage.frames(60);
+  const glm::vec2 his = eye.FocusPoint.Value();
+  city.stage.frames(400);
+  EXPECT_LT(glm::distance(eye.FocusPoint.Value(), his), 0.5f);
+}
+
+TEST_F(QuestRewards, AScreenEndsTheCamerasFlightBesideABalloon) {
+  const engine::RoutineRef shows = sendBalloon();
+  const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  city.stage.frames(30);
+  ASSERT_TRUE(shows.running());
+  EXPECT_FALSE(eye.IsFree());
+  ShowOutOfCurrency(1);
+  city.stage.frames(30);
+  EXPECT_FALSE(shows.running());
+  EXPECT_TRUE(eye.IsFree());
+}
+
+TEST_F(QuestRewards, AdvisorsWaitForABalloonThatCanBeTapped) {
+  const engine::RoutineRef shows = sendBalloon();
+  city.stage.frames(120);
+  ASSERT_TRUE(shows.running());
+  reachGoal();
+  city.stage.frames(600);
+  EXPECT_EQ(top(), "");
+  EXPECT_TRUE(until([&] { return top() != ""; })) << "the story must continue";
+}
+
+TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
+  const engine::RoutineRef shows = sendBalloon();
+  ASSERT_TRUE(until([&] { return !shows.running(); }));
+  reachGoal();
+  city.stage.frames(120);
+  auto* balloon = city.root->City->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
+  for (int tap = 0; tap < 60 && !balloon->HasPopped(); ++tap) {
+    balloon->OnPointerClicked();
+    city.stage.frames(10);
+  }
+  ASSERT_TRUE(balloon->HasPopped());
+  city.stage.frames(140);
+  EXPECT_EQ(top(), "");
+  EXPECT_TRUE(until([&] { return top() != ""; })) << "the story must continue";
+}
+
+TEST_F(QuestRewards, AdvisorsWaitWhileCoinsFlyToThePurse) {
+  city.HearOut();
+  std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", 200}})->OnlyFly([&](const std::string&) {
+    return &card.object();
+  });
+  reachGoal();
+  ASSERT_TRUE(Flyoff::HasToBeRead());
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  EXPECT_FALSE(Flyoff::HasToBeRead());
+}
+
+TEST_F(QuestRewards, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {
+  const auto placeOf = [](const engine::SceneObject& object) { return glm::vec2(object.transform().position()); };
+  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest004"), "outro");  // coins, and one more shop
+  city.stage.frames(60);
+  const engine::Ref<engine::SceneObject> sheet(city.stage.app->world().find("Done/Sheet"));
+  ASSERT_TRUE(sheet);
+  const engine::Ref<engine::SceneObject> shop(&sheet->below<QuestRewardCellZone>()->object());
+  const glm::vec2 coins = placeOf(sheet->below<QuestRewardCellItem>()->object());
+  const float stood = placeOf(*sheet).y;
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.stage.frames(8);
+  ASSERT_TRUE(sheet);
+  EXPECT_LT(placeOf(*sheet).y, stood - 20);
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  EXPECT_LT(glm::distance(placeOf(*card.DooberAnchor), coins), 1);
+  float left = INFINITY;
+  EXPECT_TRUE(until([&] {
+    if (shop && shop->active()) left = glm::distance(placeOf(*shop), placeOf(*UIContext::Instance().BuildButton));
+    return !shop || !shop->active();
+  }));
+  EXPECT_LT(left, 30);
+}
+
+// On a narrow screen there is room on only one side of the path.
+TEST_F(QuestRewards, CoinsFlyWithinTheScreen) {
+  const engine::Camera& eye = *UIContext::Instance().UICamera;
+  const auto at = [&](float x, float y) {
+    auto& object = engine::makeObject("Place", UIContext::Instance().DooberRoot.get());
+    object.transform().setPosition(eye.viewportToWorld({x, y, 0}));
+    return engine::Ref<engine::SceneObject>(&object);
+  };
+  DooberMotionParameters motion;
+  motion.PositionCurve = engine::Curve::linear();
+  motion.ControlPoints = {{.MinDistance = 0.4f, .MaxDistance = 0.5f, .MinMagnitude = -0.4f, .MaxMagnitude = 0.4f}};
+  DooberParams params;
+  params.StartTarget = at(0.15f, 0.1f), params.EndTarget = at(0.1f, 0.95f);
+  params.DooberMotion = &motion;
+  params.KillDoober = false;
+  std::vector<engine::Ref<engine::SceneObject>> coins;
+  for (int i = 0; i < 30; ++i) {
+    coins.push_back(at(0.5f, 0.5f));
+    ControlDoober(params, *coins.back());
+  }
+  float least = 1;
+  for (int i = 0; i < 50; ++i) {
+    city.stage.frame();
+    for (const auto& coin : coins) least = std::min(least, eye.worldToViewport(coin->transform().position()).x);
+  }
+  EXPECT_GT(least, 0.02f);
+  for (const auto& coin : coins) engine::destroy(coin);
+}
+
+TEST_F(QuestRewards, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
+  for (const bool full : {false, true}) {
+    save.Inventory.Set("Coin", full ? BuffHelper::GetMaxGold(db, save) : 0);
+    ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "outro");
+    city.stage.frames(3);
+    EXPECT_EQ(city.stage.app->world().find("Done/Sheet/Note") != nullptr, full);
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+  }
+}
+
+TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoof) {
+  reachGoal();
+  city.HearOut();  // the second quest gives 140 coins and room
+  save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 40);
+  reachGoal();
+  changed();
+  for (int i = 0; i < 100; ++i) city.stage.frame(0.1);
+  int32_t most = 0;
+  for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect)
+    most = std::max(most, roof->Payload.valueOr("Coin", 0));
+  EXPECT_GE(most, 100);
+}
+
+}  // namespace
+}  // namespace game

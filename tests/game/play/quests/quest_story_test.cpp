@@ -1,0 +1,574 @@
+// The order of the story: when it speaks, what it waits for, and what it leaves out.
+#include "game/play/quests/quest_story.h"
+#include "base/data/random.h"
+#include "engine/device/screen.h"
+#include "engine/draw/camera.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
+#include "engine/ui/label.h"
+#include "engine/ui/widgets/button.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/critters/critter_system.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/daily_task.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/critters/balloon.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/inspect/show.h"
+#include "game/play/merge/show.h"
+#include "game/play/quests/admired.h"
+#include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/project_books.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/show.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/shell/words.h"
+#include "game/social/show.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/free_room.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/modal_controller.h"
+#include "game/ui/screens/scrim.h"
+#include "game/ui/screens/settings.h"
+#include "game/ui/widgets/tooltip.h"
+#include "game/view/audio/sound_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "tests/game/play/quests/quests.h"
+#include "tests/kit/scene/fingers.h"
+#include "tests/kit/screens/empty_screen.h"
+
+namespace game {
+namespace {
+
+TEST_F(Quests, TheNextWishWaitsOnlyWhileThePlayerIsBusy) {
+  const struct {
+    const char* done;
+    bool plays;
+    double least, most;  // seconds
+  } rows[] = {{"Quest002", false, 0, 2}, {"Quest010", false, 3, 5}, {"Quest010", true, 8, 10}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(std::string(row.done) + (row.plays ? " busy" : ""));
+    save.CompletedQuest.SetValue(base::OptText(row.done));
+    changed();
+    city.HearOut();
+    reachGoal();
+    ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+    ToDoList::Instance().Controller()->OnBackButton();
+    const int32_t before = coins.Value();
+    ASSERT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"] && coins.Value() > before; }));
+    const double paid = engine::frameTime().now;
+    engine::PointerEvent touch;
+    while (top() != "AdvisorScene" && engine::frameTime().now < paid + row.most) {
+      if (row.plays) InputSystem::Instance().AnyTouch.raise(touch);
+      city.stage.frame();
+    }
+    EXPECT_GE(engine::frameTime().now - paid, row.least);
+    EXPECT_EQ(top(), "AdvisorScene");
+  }
+}
+
+// An advisor may have just asked the player to tap a house.
+TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
+  city.StartAt("Quest009");
+  const int32_t before = coins.Value();
+  reachGoal();
+  EXPECT_FALSE(card.TakesBuildingTaps());
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return coins.Value() > before; }));
+  const TileCoordinates home(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
+  const glm::vec3 wall(home.x + 0.5f, 0.2f, home.y + 0.5f);
+  city.root->GameboardCameraSystem->LookAtMe({wall.x, wall.z}, 0.1f);
+  city.stage.frames(60);
+  for (int taps = 0; taps < 3 && top().empty(); ++taps, city.stage.frames(30))  // the first may collect coins
+    kit::Fingers(city.stage).tap(UIContext::Instance().CityCamera->worldToScreen(wall));
+  ASSERT_EQ(top(), "BuildingInspect");
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  EXPECT_FALSE(card.TakesBuildingTaps());
+}
+
+TEST_F(Quests, TheEndOfAnOutroLeavesAnOpenBuildingInClose) {
+  city.StartAt("Quest006");  // the next outro ends by zooming out
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
+  ASSERT_TRUE(card.TakesBuildingTaps());
+  ShowBuildingInspect(TileCoordinates(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin()));
+  city.stage.frames(30);
+  ASSERT_EQ(top(), "BuildingInspect");
+  const float close = city.root->GameboardCameraSystem->extraZoomTarget();
+  ASSERT_GT(close, 0);
+  city.stage.frames(240);
+  EXPECT_EQ(city.root->GameboardCameraSystem->extraZoomTarget(), close);
+}
+
+TEST_F(Quests, TheStoryWaitsOnlyForShortConstructions) {
+  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
+  home->ConstructionTime = base::offsetNow().plusSeconds(10);
+  const std::vector<ModifyCityAction> begun{{-7, 0, home}};
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
+  const double seconds = SecondsUntilBuilt(*city.root, INFINITY);
+  EXPECT_GT(seconds, 5);
+  EXPECT_LE(seconds, 10);
+  city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
+  base::syncUtc();
+  EXPECT_EQ(SecondsUntilBuilt(*city.root, INFINITY), 0) << "setting the clock back must not cause a day of waiting";
+}
+
+TEST_F(Quests, ABuildingJustBegunIsFinishedBeforeAnAdvisorSpeaks) {
+  city.StartAt("Quest008");
+  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
+  home->ConstructionTime = base::offsetNow().plusSeconds(20);
+  const std::vector<ModifyCityAction> begun{{-7, 0, home}};
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
+  const double stands = engine::frameTime().now + SecondsUntilBuilt(*city.root, INFINITY);
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  EXPECT_GE(engine::frameTime().now, stands);
+}
+
+TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
+  save.CompletedQuest.SetValue(base::OptText("Quest006"));
+  save.Flags.Set("camera", 1);
+  changed();
+  city.HearOut();
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  const TileCoordinates roof(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
+  const glm::vec2 place(roof.x + 0.5f, roof.y + 0.5f), away = place + glm::vec2(-12, 0);
+  camera.ClampFocusPoint = nullptr;
+  camera.LookAtMe(away, 0.1f);
+  city.stage.frames(20);
+  city.root->CitySim->Earnings.Leave(roof, "EPYellow", 1);
+  city.root->CitySim->Earnings.CollectAccumulatedGold();
+  city.stage.frames(600);
+  const UIContext& context = UIContext::Instance();
+  const glm::vec2 bubble(context.UICamera->screenToWorld(context.CityCamera->worldToScreen({place.x, 1, place.y})));
+  EXPECT_EQ(FreeRoom::ShareFor({bubble - 40.0f, bubble + 40.0f}), 1);
+  EXPECT_LT(camera.focusTarget().x, place.x - 0.5f) << "the camera must go no further than needed";
+  camera.LookAtMe(away, 0.1f);
+  city.stage.frames(20);
+  city.stage.frames(600);
+  EXPECT_EQ(camera.focusTarget(), away) << "the camera must show it only once";
+}
+
+TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
+  auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
+  const auto before = std::exchange(end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}});
+  const base::Subscription broken = AudioRaised().on([](const AudioRequest& sound) {
+    if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
+  });
+  std::string told;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  reachGoal();
+  city.HearOut();
+  engine::sendFaultsTo({});
+  end = before;
+  EXPECT_NE(told.find("Quest001"), std::string::npos) << told;
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+}
+
+TEST_F(Quests, AStoryThatEndsWithASceneGoesOn) {
+  auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
+  const auto before = std::exchange(
+      end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}, {ProtoQuestSequenceType::ADVISOR_SCENE, "", 0, {}}});
+  reachGoal();
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  end = before;
+}
+
+// An intro may take its time, but continues at once when the player has reached the goal.
+TEST_F(Quests, ABeginningHurriesOnceItsGoalIsReached) {
+  const auto beginning = [&](const char* id) -> std::vector<ProtoQuestSequence>& {
+    return const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>(id))->Intro;
+  };
+  const std::vector<ProtoQuestSequence> slow = {{ProtoQuestSequenceType::WAIT, "", 3.5f, {}},
+                                                {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}};
+  const auto second = std::exchange(beginning("Quest002"), slow), third = std::exchange(beginning("Quest003"), slow);
+  const auto secondsUntilOpen = [&](const char* quest, double reachedAfter) {
+    reachGoal();
+    until([&] { return top() == "AdvisorScene"; });
+    ToDoList::Instance().Controller()->OnBackButton();
+    until([&] { return card.GetDirectiveKey() == quest + std::string("_directive"); });
+    const double from = engine::frameTime().now;
+    until([&] { return card.GetState() == State::OPEN || engine::frameTime().now > from + reachedAfter; });
+    if (card.GetState() != State::OPEN) reachGoal();
+    until([&] { return card.GetState() == State::OPEN; });
+    return engine::frameTime().now - from;
+  };
+  EXPECT_NEAR(secondsUntilOpen("Quest002", 10), 3.5, 0.1);
+  city.stage.frames(1);
+  EXPECT_LT(card.GetRootPosition().x, -card.contentOpenX / 2) << "the card is still sliding in";
+  city.stage.frames(40);
+  const float x = card.GetRootPosition().x;
+  city.stage.frames(10);
+  EXPECT_EQ(card.GetRootPosition().x, x) << "the card must arrive within half a second";
+  EXPECT_NEAR(secondsUntilOpen("Quest003", 1.5), 1.5, 0.1);
+  beginning("Quest002") = second, beginning("Quest003") = third;
+}
+
+// One action may end a quest while the previous one is still being celebrated.
+TEST_F(Quests, TwoQuestsThatEndAtOnceAreBothTold) {
+  std::vector<std::string> told;
+  reachGoal();
+  reachGoal();
+  for (int frame = 0; frame < 3000 && (ToDoList::Busy() || story.IsTelling()); ++frame) {
+    if (top() == "AdvisorScene") {
+      const std::string shown = card.GetDirectiveKey();
+      if (told.empty() || told.back() != shown) told.push_back(shown);
+      ToDoList::Instance().Controller()->OnBackButton();
+    }
+    city.stage.frame();
+  }
+  EXPECT_EQ(told, (std::vector<std::string>{"Quest001_directive", "Quest002_directive", "Quest003_directive"}));
+  EXPECT_FALSE(story.IsCompletePending());
+  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
+}
+
+// They pay more than the card of the first one has promised.
+TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
+  city.StartAt("Quest011");
+  ShowSettings();
+  reachGoal();
+  reachGoal();
+  city.stage.frames(60);
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  const engine::SceneObject* header = nullptr;
+  ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
+  EXPECT_EQ(header->get<engine::Label>()->text(), "Several quests done!");
+  const auto words = [] { return engine::World::current().find("Done/Sheet/Words")->get<engine::Label>()->text(); };
+  EXPECT_TRUE(words().ends_with("\nAlso done: Build 3 homes.")) << words();
+
+  // The next one ends before anybody has spoken of it.
+  ToDoList::Instance().Controller()->OnBackButton();
+  until([&] { return top() != "AdvisorScene"; });
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ASSERT_TRUE(until([&] { return engine::World::current().find("Done/Sheet/Words") != nullptr; }));
+  EXPECT_TRUE(words().ends_with("\nYou beat me to it: Build an office.")) << words();
+
+  // What the next one asks for has stood there for a while, so its introduction is left out.
+  const auto shop = std::make_shared<TileData>("BuildingShop_1", 7);
+  changed();
+  city.root->TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(city.root->GameboardModel->CityId.Value(),
+                                                 std::vector<ModifyCityAction>{{-5, 2, shop}}))
+      .value();
+  ToDoList::Instance().Controller()->OnBackButton();
+  until([&] { return top() != "AdvisorScene"; });
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ASSERT_TRUE(until([&] { return engine::World::current().find("Done/Sheet/Words") != nullptr; }));
+  EXPECT_TRUE(words().ends_with("\nYou beat me to it: Merge two shops.")) << words();
+}
+
+// They were asked for it before the game was closed.
+TEST_F(Quests, AQuestFromTheLastVisitIsNotCalledEarly) {
+  save.CompletedQuest.SetValue(base::OptText("Quest012"));
+  changed();
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  plan.Set({-4, 2}, std::make_shared<TileData>("BuildingOffice_0", 0));
+  plan.ApplyPlanning({});
+  city.HearOut();
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  const engine::SceneObject* words = nullptr;
+  ASSERT_TRUE(until([&] { return (words = engine::World::current().find("Done/Sheet/Words")) != nullptr; }));
+  EXPECT_EQ(words->get<engine::Label>()->text(), T("Dialogs", "Quest013_outro"));
+}
+
+// Otherwise the player would not know what a fold is.
+struct NewLand : Quests {
+  void tellsItsStory(bool together) {
+    auto& fold = const_cast<ProtoQuest&>(*db.GetDataByTypeAndId<ProtoQuest>("Quest010"));
+    const int32_t goal = std::exchange(fold.goalAmount, 1);
+    save.CompletedQuest.SetValue(base::OptText("Quest008"));
+    changed();
+    city.HearOut();
+    reachGoal();
+    if (together) reachGoal();
+    changed();
+    std::vector<std::string> heard;
+    for (int frame = 0; frame < 4000 && heard.size() < 3; ++frame) {
+      city.stage.frame();
+      if (top() != "AdvisorScene") continue;
+      city.stage.frames(30);
+      const engine::SceneObject* words = engine::World::current().find("Ask/Sheet/Words");
+      if (!words) words = engine::World::current().find("Done/Sheet/Words");
+      heard.push_back(words->get<engine::Label>()->text());
+      ToDoList::Instance().Controller()->OnBackButton();
+      until([&] { return top() != "AdvisorScene"; });
+    }
+    fold.goalAmount = goal;
+    ASSERT_EQ(heard.size(), 3u);
+    EXPECT_TRUE(heard[1].starts_with("The map is folded here")) << heard[1];
+    EXPECT_EQ(heard[2], "The first fold opens. Look, a meadow!");
+  }
+};
+TEST_F(NewLand, TellsItsStoryIfTheTownHasEarnedItBefore) { tellsItsStory(false); }
+TEST_F(NewLand, TellsItsStoryIfTheQuestBeforeItEndsAtTheSameTime) { tellsItsStory(true); }
+
+TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingHasBeenBegun) {
+  ShowBuildTools();
+  city.stage.frames(30);
+  save.CompletedQuest.SetValue(base::OptText("Quest004"));  // the next one asks for a shop
+  changed();
+  city.stage.frames(900);
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  plan.Set({-4, 2}, std::make_shared<TileData>("BuildingShop_0", 0));
+  plan.ApplyPlanning({});
+  ToDoList::Instance().Controller()->OnBackButton();
+  bool asked = false;
+  ASSERT_TRUE(until([&] {
+    asked |= top() == "AdvisorScene";
+    return asked || card.GetState() == State::OPEN;
+  }));
+  EXPECT_FALSE(asked);
+}
+
+TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingStands) {
+  ShowBuildTools();
+  city.stage.frames(30);
+  save.CompletedQuest.SetValue(base::OptText("Quest010"));  // the next one asks for roads, which are built at once
+  changed();
+  city.stage.frames(900);
+  reachGoal();
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ASSERT_TRUE(until([&] { return engine::World::current().find("Sheet/Words") != nullptr; }));
+  EXPECT_FALSE(engine::World::current().find("Ask/Sheet/Words"));
+  EXPECT_TRUE(engine::World::current().find("Done/Sheet/Words"));
+}
+
+TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
+  save.Flags.Set("camera", 1);
+  city.HearOut();
+  GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  const glm::vec2 town = eye.FocusPoint.Value();
+  eye.LookAtMe(town + glm::vec2(-40, 0), 0.1f);  // behind a balloon
+  city.stage.frames(30);
+  ASSERT_GT(glm::distance(eye.FocusPoint.Value(), town), 8);
+  save.CompletedQuest.SetValue("Quest004");
+  changed();
+  EXPECT_TRUE(until([&] { return glm::distance(eye.FocusPoint.Value(), town) < 3; }));
+}
+
+// A player may have merged up to a town house before a quest asks for one: the quest still appears, and is already
+// complete.
+TEST_F(Quests, AQuestForAMergedBuildingAcceptsAnExistingOne) {
+  const auto& town = city.root->GameboardModel->City()->TileDict;
+  const auto home = std::ranges::find_if(town, [](const auto& one) { return one.second->Id == "BuildingHomeBasic_0"; });
+  home->second->Id = "BuildingHomeBasic_3";  // and further
+  save.CompletedQuest.SetValue("Quest016");
+  reachGoal();
+  changed();
+  ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest018");
+  city.HearOut();
+  EXPECT_TRUE(until([&] { return QuestHelper::GetQuest(save, db)->id == "Quest019"; }));
+}
+
+// Otherwise the player would be stuck: the goal is reached, and nothing more can be done for it.
+TEST_F(Quests, WhatIsThereAlreadyEndsEachKindOfWish) {
+  for (const char* flag : {"cars", "recalculating", "jobs"}) save.Flags.Set(flag, 1);
+  for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>())
+    save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
+  city.stage.frames(300, 0.1);
+  for (const QuestGoalType kind : {QuestGoalType::PROJECT_COMPLETE, QuestGoalType::COINS_PER_HOUR}) {
+    SCOPED_TRACE(base::nameOf(kind));
+    const ProtoQuest *before = nullptr, *wish = db.GetDataByTypeAndId<ProtoQuest>("Quest001");
+    while (wish && wish->goalType != kind) {
+      before = wish;
+      wish = db.GetDataByTypeAndId<ProtoQuest>(wish->nextQuestId);
+    }
+    ASSERT_TRUE(before && wish);
+    const int32_t goal = std::exchange(const_cast<ProtoQuest*>(wish)->goalAmount, 1);
+    save.CompletedQuest.SetValue(before->id);
+    changed();
+    city.HearOut();
+    for (int frame = 0; frame < 1200 && QuestHelper::GetQuest(save, db) == wish; ++frame) city.stage.frame(0.1);
+    EXPECT_NE(QuestHelper::GetQuest(save, db), wish);
+    city.HearOut();
+    const_cast<ProtoQuest*>(wish)->goalAmount = goal;
+  }
+}
+
+// Coins collected before anybody asks for them do not count.
+TEST_F(Quests, CoinsCountOnlyOnceTheQuestHasAskedForThem) {
+  const auto collect = [&] {
+    const ProtoQuest* quest = nullptr;
+    QuestHelper::Collect(save, db, "Coin", 99, quest);
+    changed();
+  };
+  save.CompletedQuest.SetValue("Quest003");
+  collect();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.HearOut();
+  ASSERT_EQ(save.CompletedQuest.Value(), "Quest003");
+  EXPECT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
+  collect();
+  EXPECT_EQ(save.CompletedQuest.Value(), "Quest004");
+}
+
+// However long the last content was loading: the time to look around starts when the camera has arrived.
+TEST_F(Quests, ThePlayerSeesTheTownBeforeAnAdvisorSpeaks) {
+  const auto look = std::make_shared<kit::EmptyScreen>("FirstLook", GameController::SUPERMAX);
+  ToDoList::Instance().Add(look);
+  story.Begin();
+  city.stage.frames(600);
+  EXPECT_FALSE(story.HasLookedAround());
+  look->Exit();
+  city.stage.frames(60);
+  EXPECT_FALSE(story.HasLookedAround());
+  city.stage.frames(120);
+  EXPECT_TRUE(story.HasLookedAround());
+}
+
+// The server's save replaces the player's: first all fields are empty, then they return one by one.
+TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
+  save.DiscoveredIds.Add("EPYellow");
+  until([&] { return top() == "ProjectCompleteDialog"; });
+  ToDoList::Instance().Controller()->OnBackButton();
+  reachGoal();
+  city.HearOut();
+  ASSERT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  const std::string second = save.Serialize();
+  save.Deserialize(second, true);
+  for (int frame = 0; frame < 60; ++frame) {
+    city.stage.frame();
+    ASSERT_EQ(top(), "");
+  }
+  reachGoal();
+  city.HearOut();
+  ASSERT_EQ(card.GetDirectiveKey(), "Quest003_directive");
+  save.Deserialize(second, true);  // the last quest was lost
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  reachGoal();
+  EXPECT_TRUE(story.IsCompletePending()) << "it must be celebrated again";
+}
+
+// Another player has logged in, or an older city has come back: what was told in the last one counts no more.
+TEST_F(Quests, AnotherCityHasItsOwnNews) {
+  const auto another = [&] { city.root->TransactionProcessor->PlayerChanged.raise(); };
+  const auto told = [&](const char* screen) {
+    const bool comes = until([&] { return top() == screen; });
+    if (comes) ToDoList::Instance().Controller()->OnBackButton();
+    city.stage.frames(60);
+    return comes;
+  };
+  Observable<int32_t>& score = city.root->GameboardModel->CityScore;
+  const int32_t open = city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0]->UnlockAmount;
+  for (const int city : {1, 2}) {
+    save.DiscoveredIds.Add("EPYellow");
+    EXPECT_TRUE(told("ProjectCompleteDialog")) << city;
+    score.SetValue(open);
+    EXPECT_TRUE(told("GenericForcedDialog")) << city;
+    save.DiscoveredIds.Clear();
+    score.SetValue(0);
+    another();
+  }
+  beginDay({"task_score"});
+  EXPECT_TRUE(tells(1));
+  EXPECT_FALSE(tells(6));
+  save.DailyTasks[0]->Progress.SetValue(3);
+  for (const int city : {1, 2}) {
+    EXPECT_TRUE(tells(1)) << city;
+    EXPECT_FALSE(tells(6));
+    EXPECT_NE(PrefKey<std::string>("toldTasks").Value(), "");
+    another();
+    EXPECT_EQ(PrefKey<std::string>("toldTasks").Value(), "") << "the new player may have the same tasks";
+  }
+  int endings = 0;
+  const base::Subscription counted =
+      CountTracked().on([&](const CountStat& stat) { endings += stat.phylum == "outro"; });
+  city.root->GameboardCameraSystem->PresentsUntil = engine::frameTime().now + 3;  // it ends after that
+  reachGoal();
+  EXPECT_TRUE(story.IsCompletePending());
+  another();
+  city.HearOut();
+  EXPECT_EQ(endings, 0) << "somebody else has reached that goal";
+  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
+}
+
+// Quests don't wait for each other: goals are reached while others are celebrated, while screens are open, and while
+// the server's save replaces the player's.
+TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
+  save.DiscoveredIds.Add("EPYellow");
+  std::map<std::string, int> told;
+  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
+    if (stat.counter == "ftue_automated" && stat.phylum == "outro" && stat.class_ == "0")
+      ++told[stat.kingdom.value_or("")];
+  });
+  TileCoordinates home;
+  for (const auto& [index, tile] : city.root->GameboardModel->City()->TileDict) {
+    if (tile->Id == "BuildingHomeBasic_0") home = TileCoordinates(index);
+  }
+  std::string synced = save.Serialize();
+  const std::function<void()> deeds[] = {
+      [&] { reachGoal(), changed(); },
+      [&] { synced = save.Serialize(); },
+      [&] {  // unsent actions run again on the server's save
+        const ProtoQuest* now = QuestHelper::GetQuest(save, db);
+        save.Deserialize(synced, true);
+        while (QuestHelper::GetQuest(save, db) != now) reachGoal();
+        changed();
+      },
+      [] { ShowSettings(); },
+      [] { ShowDailyTasks(); },
+      [] { ShowBuildTools(); },
+      [] { ShowVisit(1, "0", ""); },
+      [&] { ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow")); },
+      [&] { ShowBuildingInspect(home); },
+      [&] { card.Explain(); }};
+  const auto goBack = [] {
+    if (GameController* screen = ToDoList::Instance().Controller()) screen->OnBackButton();
+  };
+  const char* seed = std::getenv("CITY_SEED");
+  base::Random random(seed ? std::strtoull(seed, nullptr, 10) : 7);
+  for (int i = 0; i < 300; ++i) {
+    const int32_t deed = random.between(0, 2 * static_cast<int32_t>(std::size(deeds)));
+    deed < static_cast<int32_t>(std::size(deeds)) ? deeds[deed]() : goBack();
+    city.stage.frames(random.between(0, 90));
+  }
+  for (int i = 0; i < 200 && (ToDoList::Busy() || story.IsTelling()); ++i) goBack(), city.stage.frames(30);
+  city.HearOut();
+  const ProtoQuest* now = QuestHelper::GetQuest(save, db);
+  ASSERT_TRUE(now);
+  EXPECT_EQ(card.GetDirectiveKey(), now->id + "_directive");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  EXPECT_TRUE(card.TakesBuildingTaps());
+  std::map<std::string, int> once;
+  for (const auto* quest = db.GetDataByTypeAndId<ProtoQuest>("Quest001"); quest != now;
+       quest = db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId))
+    once[quest->id] = 1;
+  EXPECT_GT(once.size(), 5u);
+  // Quests whose goals were reached early are told together with the previous one.
+  for (const auto& [quest, times] : told) EXPECT_EQ(times, once[quest]) << quest;
+  EXPECT_TRUE(told.contains("Quest001"));
+  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
+}
+
+}  // namespace
+}  // namespace game

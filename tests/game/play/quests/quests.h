@@ -1,0 +1,63 @@
+// A player's city with everything that belongs to quests at hand. `city.StartAt("Quest009")` continues the story there.
+#pragma once
+
+#include "base/tasks/clock.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/quest_story.h"
+#include "game/shell/local_player_info.h"
+#include "game/ui/screens/to_do_list.h"
+#include "tests/kit/changed_save.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+
+struct Quests : testing::Test {
+  using State = QuestViewModel::State;
+
+  kit::PlayedCity city;
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  const IProtoDatabase& db = *city.root->ProtoDB;
+  QuestViewModel& card = *QuestViewModel::Instance();
+  QuestStory& story = *QuestStory::Instance();
+  const Observable<int32_t>& coins = city.root->GameboardModel->GetInventoryObservable("Coin");
+
+  // As an action does it.
+  void reachGoal() {
+    const ProtoQuest* quest = nullptr;
+    QuestHelper::ForceComplete(save, db, quest);
+  }
+  // The save was changed by hand: the next action starts from it.
+  void changed() { kit::acceptSave(*city.root->TransactionProcessor); }
+  void beginDay(std::initializer_list<const char*> goals) {
+    for (const char* goal : goals) {
+      save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
+      save.DailyTasks.back()->GoalId = goal, save.DailyTasks.back()->Requirement = 3;
+    }
+    save.CompletedFTUEs.Add("ftue_daily_tip");  // skips their explanation
+    save.Flags.Set("dailytasks", 1);
+    save.DailyTaskStartTime.SetValue(base::offsetNow());
+  }
+  // Whether a note about a task is shown after that time.
+  bool tells(double seconds) {
+    city.stage.frames(static_cast<int>(seconds * 60));
+    return HUDTween::Showing("DynamicQuestToast");
+  }
+  void unlockBooks(std::initializer_list<const char*> points) {
+    for (const char* found : points) {
+      save.DiscoveredIds.Add(found);
+      until([&] { return top() == "ProjectCompleteDialog"; });
+      ToDoList::Instance().Controller()->OnBackButton();
+      city.stage.frames(30);
+    }
+  }
+  std::string top() const {
+    const GameController* screen = ToDoList::Instance().Controller();
+    return screen ? screen->Name() : "";
+  }
+  bool until(const std::function<bool()>& there) { return city.until(there); }
+};
+
+}  // namespace game
