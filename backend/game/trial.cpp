@@ -6,14 +6,10 @@
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/records/agents.h"
 #include "game/data/save/newer_save.h"
-#include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/cheat_citizens.h"
-#include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
-#include "game/transactions/actions/set_city_currency_per_hour.h"
-#include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/processor/times_ahead.h"
 
 namespace backend {
@@ -40,31 +36,6 @@ game::TransactionContext::Parts partsOf(const TrialSetup& setup, const game::Obs
 
 TransactionResultPtr refusal(game::TransactionResultType type, base::OptText message = {}) {
   return std::make_shared<TransactionResult>(type, std::move(message));
-}
-
-// The device says what its city earns in an hour. Cities earn coins and the five colours, never what is sold for money.
-bool isEarned(const game::SetCityCurrencyPerHour& income) {
-  using Blob = game::PlayerBlob;
-  static constexpr std::string_view kEarned[] = {
-      Blob::Inventory_Gold_ID,         Blob::Inventory_EP_TravelTrade_ID,  Blob::Inventory_EP_RestRec_ID,
-      Blob::Inventory_EP_CultureEd_ID, Blob::Inventory_EP_HealthSafety_ID, Blob::Inventory_EP_IndustryTech_ID};
-  return std::ranges::all_of(income.Payload, [](const game::CurrencyPair& rate) {
-    return rate.Id.value_or("").empty() || std::ranges::find(kEarned, *rate.Id) != std::end(kEarned);
-  });
-}
-
-// The device also says what the player has collected and won. That is never what is sold for money.
-bool claims(const game::Transaction& action, const base::OptText& sold) {
-  const auto holds = [&](const std::vector<game::CurrencyPair>& earned) {
-    return std::ranges::any_of(earned, [&](const auto& pair) { return pair.Id == sold && pair.Amount > 0; });
-  };
-  if (!sold) return false;
-  if (const auto* taps = dynamic_cast<const game::BankTapToCollectCurrency*>(&action))
-    return std::ranges::any_of(taps->Payloads, [&](const auto& tap) { return holds(tap.Payload); });
-  if (const auto* game = dynamic_cast<const game::SetMinigameResult*>(&action))
-    return std::ranges::any_of(game->Results, [&](const auto& won) { return won.id == *sold && won.amount > 0; });
-  const auto* collected = dynamic_cast<const game::CollectCityCurrency*>(&action);
-  return collected && holds(collected->Payload);
 }
 }  // namespace
 
@@ -174,9 +145,7 @@ bool Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
 // Refuses actions that are invalid for any save, without reading anything.
 TransactionResultPtr Trial::refused(const game::Transaction& action) {
   if (dynamic_cast<const game::CheatAction*>(&action)) return setup_.allowCheats ? nullptr : refusal(CheatsNotAllowed);
-  if (const auto* income = dynamic_cast<const game::SetCityCurrencyPerHour*>(&action); income && !isEarned(*income))
-    return refusal(UnrecoverableError, "No city can earn that much.");
-  if (claims(action, game::PlayerBlob::GetHardCostCurrencyName(setup_.definitions)))
+  if (action.ClaimsUnearned(game::PlayerBlob::GetHardCostCurrencyName(setup_.definitions).value_or("")))
     return refusal(UnrecoverableError, "No city earns this currency.");
   return nullptr;
 }

@@ -1,6 +1,5 @@
 #include "game/data/progress/chest_loot_table_helper.h"
 
-#include "base/tasks/clock.h"
 #include "game/data/expressions/expression.h"
 #include "game/data/progress/full_cycle.h"
 #include "game/data/records/loot.h"
@@ -36,10 +35,11 @@ Roll ChestLootTableHelper::RollChestLootTable(const ProtoChestLootTable* lootTab
 }
 
 Roll ChestLootTableHelper::PeekChestLootTable(const ProtoChestLootTable* lootTable, int32_t seed, int32_t useCount,
-                                              const ProtoExpressionBaseEvalContext& evalContext) {
+                                              const ProtoExpressionBaseEvalContext& evalContext,
+                                              base::OffsetDate when) {
   Roll result;
   if (!lootTable) return result;
-  const auto context = chestContext(evalContext, base::offsetNow());
+  const auto context = chestContext(evalContext, when);
   ProcessFixedDrops(*lootTable, result, context);
   PeekRandomDrops(*lootTable, seed, useCount, result, context);
   return result;

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/tasks/clock.h"
 #include "game/data/expressions/eval_context.h"
 
 namespace game {
@@ -26,9 +27,10 @@ struct ChestLootTableHelper {
   // Stores the number of draws in the player's save.
   static Roll RollChestLootTable(const ProtoChestLootTable* lootTable, PlayerBlob& blob,
                                  const ChestProtoExpressionEvalContext& evalContext);
-  // The same for a given seed and count, changing nothing.
+  // The same for a given seed and count, changing nothing. Actions pass their own time.
   static Roll PeekChestLootTable(const ProtoChestLootTable* lootTable, int32_t seed, int32_t useCount,
-                                 const ProtoExpressionBaseEvalContext& evalContext);
+                                 const ProtoExpressionBaseEvalContext& evalContext,
+                                 base::OffsetDate when = base::offsetNow());
 
   // Smallest and largest amount of an item among the random drops; -1 if there is none.
   static std::pair<int32_t, int32_t> GetMinAndMaxRange(const ProtoChestLootTable& lootTable, std::string_view itemId,

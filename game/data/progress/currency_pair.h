@@ -9,6 +9,8 @@ namespace game {
 struct CurrencyPair {
   base::OptText Id;  // "Coin"
   int32_t Amount = 0;
+
+  bool Pays(std::string_view item) const { return Amount > 0 && Id && !Id->empty() && *Id == item; }
 };
 
 }  // namespace game

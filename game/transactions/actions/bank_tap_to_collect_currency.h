@@ -30,6 +30,11 @@ struct BankTapToCollectCurrency final : TimedAction<Loss::Major, true> {
   BankTapToCollectCurrency(std::string cityId, std::vector<ModifyTapToCollectBankAction> payloads, CollectReason reason,
                            const base::OffsetDate& timestamp);
 
+  bool ClaimsUnearned(std::string_view sold) const override {
+    return std::ranges::any_of(Payloads, [&](const ModifyTapToCollectBankAction& tile) {
+      return std::ranges::any_of(tile.Payload, [&](const CurrencyPair& earned) { return earned.Pays(sold); });
+    });
+  }
   std::string ToString() const override {
     return shown("BankTapToCollectCurrency", CityId, Payloads.size(), Timestamp);
   }

@@ -23,6 +23,9 @@ struct CollectCityCurrency final : TimedAction<Loss::Major, true> {
   CollectCityCurrency(std::string cityId, CollectReason reason, std::vector<CurrencyPair> payload,
                       const base::OffsetDate& timestamp);
 
+  bool ClaimsUnearned(std::string_view sold) const override {
+    return std::ranges::any_of(Payload, [&](const CurrencyPair& earned) { return earned.Pays(sold); });
+  }
   std::string ToString() const override { return shown("CollectCityCurrency", CityId, Payload.size(), Timestamp); }
 
  protected:

@@ -14,6 +14,7 @@ struct SetCityCurrencyPerHour final : TimedAction<Loss::Major, true> {
   SetCityCurrencyPerHour(std::string cityId, std::vector<CurrencyPair> payload, const base::OffsetDate& timestamp)
       : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")), Payload(std::move(payload)) {}
 
+  bool ClaimsUnearned(std::string_view sold) const override;
   std::string ToString() const override { return shown("SetCityCurrencyPerHour", CityId, Payload.size(), Timestamp); }
 
  protected:

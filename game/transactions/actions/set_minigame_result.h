@@ -26,6 +26,10 @@ struct SetMinigameResult final : Action<Loss::Major> {
         MinigameId(std::move(minigameId)),
         Results(std::move(results)) {}
 
+  bool ClaimsUnearned(std::string_view sold) const override {
+    return std::ranges::any_of(
+        Results, [&](const MinigameResult& won) { return !won.id.empty() && won.id == sold && won.amount > 0; });
+  }
   std::string ToString() const override { return shown("SetMinigameResult", Host, CityId, MinigameId, Results.size()); }
 
  protected:
