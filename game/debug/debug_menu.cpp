@@ -6,7 +6,6 @@
 #include "engine/scene/faults.h"
 #include "engine/scene/layers.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/screen.h"
@@ -34,7 +33,7 @@ bool DebugMenu::Taps::Hit(glm::vec2 point, const ModelRoot& root) {
   if (place.x <= from.x || place.x >= to.x || place.y <= from.y || place.y >= to.y) return times.clear(), false;
   times.push_back(sdk::QorvaneUtil::CurrentUnix());
   if (std::cmp_less(times.size(), root.ProtoDB->SettingAsInt("taptoggle_debug_numpresses"))) return false;
-  const auto longest = static_cast<double>(AsFloat(root.ProtoDB->GetSetting("taptoggle_debug_time")));
+  const auto longest = static_cast<double>(root.ProtoDB->SettingAsFloat("taptoggle_debug_time"));
   if (static_cast<double>(times.back() - times.front()) > longest) return times.erase(times.begin()), false;
   times.clear();
   return true;

@@ -41,7 +41,7 @@ GameComponent::GameComponent()
     if (!ProtoDB.IsLoaded().Value()) return;
     followLoggingRules(ProtoDB);
     *queueEverything_ = ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke");
-    const float cooldown = AsFloat(ProtoDB.GetSetting("auth_cooldownSeconds"));
+    const float cooldown = ProtoDB.SettingAsFloat("auth_cooldownSeconds");
     packages_->LoginCooldownSeconds = cooldown > 0 ? cooldown : 1;
   };
   watched_ += ProtoDB.IsLoaded().Changed.on(follow);

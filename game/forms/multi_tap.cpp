@@ -2,7 +2,6 @@
 
 #include "base/tasks/clock.h"
 #include "engine/draw/camera.h"
-#include "game/data/records/setting.h"
 
 namespace game {
 
@@ -15,7 +14,7 @@ bool MultiTapHelper::TestPosition(const glm::vec2& position, float left, float r
   }
   pressed_.push_back(base::offsetNow().unixSeconds());
   if (std::cmp_less(pressed_.size(), settings ? settings->SettingAsInt("taptoggle_debug_numpresses") : 0)) return false;
-  const float longest = settings ? AsFloat(settings->GetSetting("taptoggle_debug_time")) : 0;
+  const float longest = settings ? settings->SettingAsFloat("taptoggle_debug_time") : 0;
   if (static_cast<float>(pressed_.back() - pressed_.front()) > longest) {
     pressed_.erase(pressed_.begin());
     return false;

@@ -1,7 +1,6 @@
 #include "game/forms/performance_manager.h"
 
 #include "engine/device/facts.h"
-#include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
 #include "sdk/core/device_info.h"
 
@@ -21,7 +20,7 @@ void JXPerformanceManager::KillObject(engine::Component& script, float delay) {
 
 namespace forms {
 
-float PerformanceSettings::number(std::string_view key) const { return AsFloat(db.GetSetting(key)); }
+float PerformanceSettings::number(std::string_view key) const { return db.SettingAsFloat(key); }
 
 bool DeviceFlags::CheckHWShadowAbility() { return engine::deviceFacts().shaderLevel > 34; }
 int32_t DeviceFlags::GetCurrentPerfTierIndex(const PerformanceSystem& system) {

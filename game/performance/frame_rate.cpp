@@ -10,7 +10,6 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "engine/scene/safely.h"
-#include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "sdk/core/qorvane_util.h"
@@ -105,7 +104,7 @@ void FrameRateSystem::TestPosition(const glm::vec2& touch) {
   if (touch.x <= corner.x || touch.y <= corner.y) return;
   taps_.push_back(sdk::QorvaneUtil::CurrentUnix());
   if (std::cmp_less(taps_.size(), db_.SettingAsInt("taptoggle_debug_numpresses"))) return;
-  const auto longest = static_cast<double>(AsFloat(db_.GetSetting("taptoggle_debug_time")));
+  const auto longest = static_cast<double>(db_.SettingAsFloat("taptoggle_debug_time"));
   if (static_cast<double>(taps_.back() - taps_.front()) > longest) return void(taps_.erase(taps_.begin()));
   ToggleDisplayMode();
   taps_.clear();

@@ -6,7 +6,6 @@
 #include "engine/device/platform.h"
 #include "engine/device/screen.h"
 #include "engine/draw/coarse_world.h"
-#include "game/data/records/setting.h"
 #include "game/performance/performance_system.h"
 #include "game/reports/debug_log.h"
 #include "game/shell/crash_reporting.h"
@@ -20,7 +19,7 @@ static constexpr int32_t kLeastFrames = 30;
 
 void PerformanceSystem::track(const std::string& mode) {
   mode_ = mode;
-  frames_.SetTrackingFPS(mode, AsFloat(db_.GetSetting("performance_tiers_menu_recalibration_secs")));
+  frames_.SetTrackingFPS(mode, db_.SettingAsFloat("performance_tiers_menu_recalibration_secs"));
 }
 
 void PerformanceSystem::StartFpsTrackingMode(const std::string& mode) {

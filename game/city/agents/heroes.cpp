@@ -39,7 +39,7 @@ void Heroes::Reset() {
 void Heroes::Update() {
   if (!std::exchange(wanted_, false)) return;
   const IProtoDatabase& db = sim_.DB();
-  const float each = AsFloat(db.GetSetting("heroCitizenPerBuilding"));
+  const float each = db.SettingAsFloat("heroCitizenPerBuilding");
   const float wished = std::min(std::max(each * static_cast<float>(sim_.Board.GetBuildingCount()),
                                          static_cast<float>(db.SettingAsInt("heroCitizenMin"))),
                                 static_cast<float>(db.SettingAsInt("heroCitizenMax")));

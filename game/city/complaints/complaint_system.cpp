@@ -5,7 +5,6 @@
 #include "base/data/random.h"
 #include "game/city/board/admission.h"
 #include "game/city/board/footprint.h"
-#include "game/data/records/setting.h"
 
 namespace game {
 
@@ -37,9 +36,7 @@ void ComplaintSystem::tryStart() {
 }
 
 engine::Routine ComplaintSystem::loop() {
-  const auto cooldown = [this] {
-    return engine::Seconds{AsFloat(session_.ProtoDB.GetSetting("ComplaintCooldownSeconds"))};
-  };
+  const auto cooldown = [this] { return engine::Seconds{session_.ProtoDB.SettingAsFloat("ComplaintCooldownSeconds")}; };
   if (waitsFirst_) co_yield cooldown();
   while (!sadHouses_.empty()) {
     const auto any = base::chance().between(0, static_cast<int32_t>(sadHouses_.size()));

@@ -6,7 +6,6 @@
 #include "base/tasks/clock.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
-#include "game/data/records/setting.h"
 
 namespace game {
 
@@ -16,7 +15,7 @@ constexpr int32_t kOutsideBorderTiles = 3, kFromCornersTiles = 5;  // distance o
 
 void CritterSystem::OnGameboardInitialized(const base::OffsetDate& lastCityPlayedTime) {
   const double away = (base::offsetNow() - lastCityPlayedTime).totalSeconds();
-  if (away < AsFloat(db_.GetSetting("critterReturningMinTime"))) return;
+  if (away < db_.SettingAsFloat("critterReturningMinTime")) return;
   returning_ = base::chance().between(db_.SettingAsInt("critterReturningMinSpawnAmount"),
                                       db_.SettingAsInt("critterReturningMaxSpawnAmount"));
   welcome();

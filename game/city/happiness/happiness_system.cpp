@@ -2,7 +2,6 @@
 
 #include "base/data/random.h"
 #include "game/city/happiness/spells.h"
-#include "game/data/records/setting.h"
 
 namespace game {
 
@@ -42,8 +41,8 @@ void HappinessSystem::FloodHappiness(TileCoordinates changed) {
 }
 
 engine::Routine HappinessSystem::flood() {
-  const double delay = AsFloat(db.GetSetting("happinessDelaySeconds"));
-  const double tilesPerSecond = AsFloat(db.GetSetting("happinessTilesPerSecond"));
+  const double delay = db.SettingAsFloat("happinessDelaySeconds");
+  const double tilesPerSecond = db.SettingAsFloat("happinessTilesPerSecond");
   const double pause = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // without a setting, one step per frame
   co_yield engine::Seconds{delay - pause};
   while (!casting_.empty()) {
@@ -157,7 +156,7 @@ void HappinessSystem::UpdateReportedHappiness(TileCoordinates source, int32_t ti
   if (change < 0 || quiet_) return;
   // In young cities, happy residents sometimes set out on an outing.
   if (board.CityScore.Value() >= db.SettingAsInt("happinessTrggersOutingCityScoreThreshold")) return;
-  if (base::chance().unit() <= AsFloat(db.GetSetting("happinessTriggerOutingChance")))
+  if (base::chance().unit() <= db.SettingAsFloat("happinessTriggerOutingChance"))
     board.TryTriggerOuting(TileCoordinates(tile));
 }
 

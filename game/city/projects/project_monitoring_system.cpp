@@ -4,7 +4,6 @@
 
 #include "base/tasks/clock.h"
 #include "game/data/progress/daily_task_helper.h"
-#include "game/data/records/setting.h"
 #include "game/transactions/actions/view_project.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/tasks/logging/log.h"
@@ -49,7 +48,7 @@ int32_t ProjectMonitoringSystem::count(const std::string& item) const {
 double ProjectMonitoringSystem::age(const base::OffsetDate& since) const {
   return (base::offsetNow() - since).totalSeconds();
 }
-float ProjectMonitoringSystem::reminder() const { return AsFloat(session_.ProtoDB.GetSetting("NewProjectReminder")); }
+float ProjectMonitoringSystem::reminder() const { return session_.ProtoDB.SettingAsFloat("NewProjectReminder"); }
 
 // ---- rules ----
 

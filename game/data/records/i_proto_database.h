@@ -98,7 +98,8 @@ class IProtoDatabase : public IGameSettings {
   // Missing or unreadable settings give 0, false or null.
   int32_t SettingAsInt(std::string_view id) const override;
   bool SettingAsBool(std::string_view id) const override;
-  base::OptText SettingAsText(std::string_view id) const override;
+  float SettingAsFloat(std::string_view id) const;
+  base::OptText SettingAsText(std::string_view id) const override;  // also logs a missing one
 
  protected:
   template <class T>

@@ -1,7 +1,7 @@
 // Tuning values: texts by key, converted by the reader. A missing setting silently gives the default; an empty or
 // unreadable one also logs an error.
 //
-//   const float range = AsFloat(db.GetSetting("maxOutingDistance"));
+//   const float range = db.SettingAsFloat("maxOutingDistance");
 #pragma once
 
 #include <string>

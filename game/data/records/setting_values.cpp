@@ -65,6 +65,11 @@ std::vector<int32_t> ProtoSetting::ParseStringToIntArray(std::string_view csv, s
 
 int32_t IProtoDatabase::SettingAsInt(std::string_view id) const { return AsInt32(GetSetting(id)); }
 bool IProtoDatabase::SettingAsBool(std::string_view id) const { return AsBool(GetSetting(id)); }
-base::OptText IProtoDatabase::SettingAsText(std::string_view id) const { return AsText(GetSetting(id)); }
+float IProtoDatabase::SettingAsFloat(std::string_view id) const { return AsFloat(GetSetting(id)); }
+base::OptText IProtoDatabase::SettingAsText(std::string_view id) const {
+  const ProtoSetting* setting = GetSetting(id);
+  const ProtoSetting missing(id, "");  // so that the log names it
+  return AsText(setting ? setting : &missing);
+}
 
 }  // namespace game

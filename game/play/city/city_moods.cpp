@@ -9,7 +9,6 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
-#include "game/data/records/setting.h"
 #include "game/play/city/city_life.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -69,7 +68,7 @@ base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife
       root.HappinessSystem->OnHappinessChanged.on(engine::safely([&root, &board](int32_t tile, int32_t happiness) {
         SceneObject* building = board.city.GetBuilding(TileCoordinates(tile));
         auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;
-        const float afterTheHeart = AsFloat(root.ProtoDB->GetSetting("happinessAccentDelaySeconds"));
+        const float afterTheHeart = root.ProtoDB->SettingAsFloat("happinessAccentDelaySeconds");
         if (mood) mood->SetHappiness(happiness, afterTheHeart, true);
       }));
   following += root.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tile, bool more) {

@@ -4,7 +4,6 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/records/setting.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/binder.h"
@@ -33,7 +32,7 @@ engine::Routine ToolShake::remind() {
   lastTouch_ = engine::frameTime().realNow;
   while (true) {
     const auto left = [&](double since, const char* setting) {
-      return since + AsFloat(root_->ProtoDB->GetSetting(setting)) - engine::frameTime().realNow;
+      return since + root_->ProtoDB->SettingAsFloat(setting) - engine::frameTime().realNow;
     };
     const double wait = std::max(left(lastTouch_, "buildToolShakeTouchCooldownSeconds"),
                                  left(lastShake_, "buildToolShakeCooldownSeconds"));

@@ -4,7 +4,6 @@
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/records/setting.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/building_stat.h"
 #include "game/play/inspect/building_bubble.h"
@@ -64,9 +63,9 @@ void BuildingInspectController::highlight() {
     if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
       root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
   }
-  const float speed = AsFloat(root_.ProtoDB->GetSetting("happinessTilesPerSecond"));
+  const float speed = root_.ProtoDB->SettingAsFloat("happinessTilesPerSecond");
   lights_.Begin(GlowOfPark(board, *root_.HappinessSystem, tile_),
-                AsFloat(root_.ProtoDB->GetSetting("happinessDelaySeconds")) + (speed > 0 ? 1 / speed : 0));
+                root_.ProtoDB->SettingAsFloat("happinessDelaySeconds") + (speed > 0 ? 1 / speed : 0));
 }
 
 BuildingInspectController::Light BuildingInspectController::Lit() {

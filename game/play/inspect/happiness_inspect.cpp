@@ -1,6 +1,5 @@
 // The player inspects happiness: the parks, the streets that spread it, and the homes it reaches.
 #include "game/data/definitions/proto_database.h"
-#include "game/data/records/setting.h"
 #include "game/play/inspect/glow_lights.h"
 #include "game/play/inspect/inspect_panel.h"
 #include "game/play/inspect/inspect_screen.h"
@@ -51,7 +50,7 @@ class HappinessInspectController final : public InspectScreen {
     lights_.Begin(lights());
     lookAtHomes();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-    const float zoom = camera.Zoom.Value(), most = AsFloat(root_.ProtoDB->GetSetting("viewAllHappinessTargetZoom"));
+    const float zoom = camera.Zoom.Value(), most = root_.ProtoDB->SettingAsFloat("viewAllHappinessTargetZoom");
     const float target =
         std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFartherZoom, most), kFarthestZoom, 1.0f);
     camera.SetExtraZoom(target - zoom, kWay, false);

@@ -4,7 +4,6 @@
 
 #include "engine/scene/app.h"
 #include "game/data/records/i_proto_database.h"
-#include "game/data/records/setting.h"
 #include "game/shell/crash_reporting.h"
 
 namespace game {
@@ -83,7 +82,7 @@ void LoadingScreenSystem::fade(float to, std::function<void()> ended) {
   TargetRatio.SetValue(to);
   fade_.Reset();
   fade_.Number(
-      host_, Ratio.Value(), to, AsFloat(protoDB_.GetSetting("LoadingScreenDuration")), Ease::EaseInOutCubic,
+      host_, Ratio.Value(), to, protoDB_.SettingAsFloat("LoadingScreenDuration"), Ease::EaseInOutCubic,
       [this](float ratio) { Ratio.SetValue(ratio); }, 0, std::move(ended));
 }
 

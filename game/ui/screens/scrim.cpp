@@ -6,7 +6,6 @@
 #include "engine/draw/light.h"
 #include "engine/scene/frame_time.h"
 #include "engine/ui/opacity_group.h"
-#include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
 
 namespace game {
@@ -27,7 +26,7 @@ void DialogScrimSystem::changed() {
 engine::Routine DialogScrimSystem::fade() {
   while (std::abs(ScrimRatio.Value() - target_) > 0.0001f) {
     const auto passed = static_cast<float>(engine::frameTime().delta);
-    const float seconds = AsFloat(db_.GetSetting("DialogScrimDuration"));
+    const float seconds = db_.SettingAsFloat("DialogScrimDuration");
     const float step = seconds > 0 ? std::clamp(passed / seconds, 0.0f, 1.0f) : 1;
     ScrimRatio.SetValue(ScrimRatio.Value() + std::clamp(target_ - ScrimRatio.Value(), -step, step));
     co_yield engine::NextFrame{};

@@ -283,7 +283,7 @@ void SoundSystem::StopPlayingGameMusicOverride() {
   for (SoundGroup::Voice& voice : of(Group::music).Voices()) SoundGroup::Stop(voice);
 }
 
-float SoundSystem::GetMusicDelay() const { return AsFloat(db_.GetSetting("Music_Delay")); }
+float SoundSystem::GetMusicDelay() const { return db_.SettingAsFloat("Music_Delay"); }
 
 void SoundSystem::FadeAndStopMusic() {
   for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
