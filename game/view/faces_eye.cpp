@@ -1,6 +1,7 @@
 #include "game/view/faces_eye.h"
 
 #include <cmath>
+#include <glm/trigonometric.hpp>
 
 #include "engine/scene/object.h"
 
@@ -10,7 +11,7 @@ void FacesEye::onLateUpdate() {
   const engine::Camera* eye = engine::Camera::main();
   if (!eye) return;
   const glm::vec3 ahead = eye->transform().forward();
-  transform().setEuler({0, std::atan2(ahead.x, ahead.z) * 57.29578f, lean});
+  transform().setEuler({0, glm::degrees(std::atan2(ahead.x, ahead.z)), lean});
 }
 
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <glm/trigonometric.hpp>
 
 #include "engine/draw/models_below.h"
 #include "engine/scene/world.h"
@@ -56,7 +57,7 @@ SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& pare
   setValue(made, "_Color", glm::mix(kFaint, kBright, share));
   setValue(made, "_OverrideStrength", 1.0f);
   MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);  // stays bright in a pale city
-  made.transform().setLocalEuler({0, std::atan2(towards.y, -towards.x) * 57.29578f, 0});
+  made.transform().setLocalEuler({0, glm::degrees(std::atan2(towards.y, -towards.x)), 0});
   const float length = std::max(1.0f, glm::length(towards));  // diagonals are longer
   made.transform().setLocalScale({grows ? 0.02f : length, 1, 1});
   if (grows) QTween::Instance().ScaleTo(Ref<SceneObject>(&made), {length, 1, 1}, kGlowSeconds, Ease::EaseOutCubic);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/common.hpp>
+#include <glm/trigonometric.hpp>
 
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
@@ -93,7 +94,7 @@ std::optional<float> Gates::Open(const Agent::Passage& way, bool drives, float h
   engine::SceneObject& made = engine::copy(*original, parent_);
   const glm::vec2 place = way.edge + way.inside * *away;
   made.transform().setLocalPosition({place.x, 0.02f, place.y});
-  made.transform().setLocalEuler({0, std::atan2(way.inside.x, way.inside.y) * 57.29578f, 0});
+  made.transform().setLocalEuler({0, glm::degrees(std::atan2(way.inside.x, way.inside.y)), 0});
   gate.shown = engine::Ref<engine::SceneObject>(&made);
   return away;
 }

@@ -84,23 +84,22 @@ static glm::vec3 behind(const ProtoSubdivision& area, const glm::vec3& sign) {
 
 // Moves the camera close enough to see the land unfold and to read its name.
 static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area) {
-  constexpr float kSeconds = 0.6f, kNear = 0.56f, kUnfolds = 3.8f;  // kUnfolds includes time to look at it
+  constexpr float kUnfoldSeconds = 3.8f;  // with time to look at it
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
   const Flyoff::Sight sight(true);  // holds back dialogs meanwhile
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
+  camera.PresentsUntil = engine::frameTime().now + GameboardCameraSystem::kVisitSeconds + kUnfoldSeconds;
   const glm::vec3 far = behind(area, sign), way = far - sign;
   constexpr float kAhead = 2.8f;  // tiles; further away the land and its name would be under the counters
   const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAhead / std::max(glm::length(way), kAhead));
-  camera.LookAtMe({looksAt.x, looksAt.z}, kSeconds);
-  camera.ComeNear(kNear, kSeconds);
-  co_yield engine::Seconds{kSeconds};
+  camera.Visit(looksAt);
+  co_yield engine::Seconds{GameboardCameraSystem::kVisitSeconds};
   engine::SceneObject& anchor = engine::makeObject("LandName", &root.ShownBoard->root);
   anchor.transform().setPosition(far + glm::vec3(0, 0.5f, 0));
   engine::destroyLater(&anchor, 4);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
-  co_yield engine::Seconds{kUnfolds};
+  co_yield engine::Seconds{kUnfoldSeconds};
 }
 
 // The camera follows an arriving balloon for a while, also beyond the open land, and then returns, so that the next

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <glm/trigonometric.hpp>
 
 #include "base/data/random.h"
 #include "engine/scene/object.h"
@@ -113,7 +114,7 @@ void LookAction::OnInit(CritterState& state, engine::Transform& transform) const
   const glm::quat from = transform.rotation();
   state.Target = {from.x, from.y, from.z};
   state.StateFloat = from.w;
-  const float angle = 2 * std::acos(std::min(std::abs(glm::dot(from, state.Rotation)), 1.0f)) * 57.29578f;
+  const float angle = glm::degrees(2 * std::acos(std::min(std::abs(glm::dot(from, state.Rotation)), 1.0f)));
   state.Duration = angle / (lookSpeed * 180);
 }
 

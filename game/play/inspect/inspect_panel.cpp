@@ -185,10 +185,7 @@ void InspectPanelViewModel::FollowCar() {
   const QuestStory* city = QuestStory::Instance();
   engine::SceneObject* shown = car_ && city && city->ViewOfAgent ? city->ViewOfAgent(*car_) : nullptr;
   OnCloseClick();
-  if (!shown) return;
-  constexpr float kSeconds = 0.6f, kNear = 0.56f;
-  root_->GameboardCameraSystem->ComeNear(kNear, kSeconds);
-  root_->GameboardCameraSystem->followTransform = engine::Ref<engine::SceneObject>(shown);
+  if (shown) root_->GameboardCameraSystem->Visit(*shown);
 }
 
 // Keeps the last chosen colour.

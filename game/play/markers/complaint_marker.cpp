@@ -100,11 +100,9 @@ static engine::Routine markMissingRoad(const ModelRoot* root, glm::vec3 roof) {
 }
 
 static void showMissingRoad(const glm::vec3& roof) {
-  constexpr float kSeconds = 0.6f, kNear = 0.56f;
   const ModelRoot& root = ModelRoot::Instance();
   if (!root.ShownBoard) return;
-  root.GameboardCameraSystem->ComeNear(kNear, kSeconds);
-  root.GameboardCameraSystem->LookAtMe({roof.x, roof.z}, kSeconds);
+  root.GameboardCameraSystem->Visit(roof);
   root.ShownBoard->root.start(markMissingRoad(&root, roof));
 }
 

@@ -198,18 +198,12 @@ static void pointTo(SceneObject& somebody, double seconds = 0) {
 
 // Moves the camera there; it follows a car until the player touches something.
 static void lookAt(SceneObject& somebody, bool drives) {
-  constexpr float kSeconds = 0.6f, kNear = 0.56f;
-  GameboardCameraSystem& eye = *root().GameboardCameraSystem;
-  eye.ComeNear(kNear, kSeconds);
-  if (drives) {
-    eye.followTransform = engine::Ref<SceneObject>(somebody);
-    return;
-  }
+  if (drives) return root().GameboardCameraSystem->Visit(somebody);
   const glm::vec3 place = somebody.transform().position();
-  eye.LookAtMe({place.x, place.z}, kSeconds);
-  constexpr double kFinds = 3;
-  if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFinds);  // houses fold down
-  pointTo(somebody, kFinds);
+  root().GameboardCameraSystem->Visit(place);
+  constexpr double kFindSeconds = 3;
+  if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFindSeconds);  // houses fold down
+  pointTo(somebody, kFindSeconds);
 }
 
 // Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first

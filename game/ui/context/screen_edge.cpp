@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <glm/common.hpp>
+#include <glm/trigonometric.hpp>
 
 #include "game/ui/context/free_room.h"
 
@@ -16,7 +17,7 @@ bool PlaceAtEdge(engine::SceneObject& label, const engine::Camera& camera, const
                   nearest = FreeRoom::Nearest(glm::clamp(real, low + margin, high - margin), half),
                   place = nearest + over.aside(OverCity::Pointer, {nearest - half, nearest + half}), way = real - place;
   label.transform().setPosition({place, 0});
-  if (arrow) arrow->transform().setLocalEuler({0, 0, std::atan2(way.y, way.x) * 57.29578f});
+  if (arrow) arrow->transform().setLocalEuler({0, 0, glm::degrees(std::atan2(way.y, way.x))});
   return over.hasRoom();
 }
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <glm/trigonometric.hpp>
 
 #include "engine/draw/light.h"
 #include "engine/scene/frame_time.h"
@@ -14,7 +15,6 @@ using engine::PointerEvent;
 
 namespace {
 constexpr float kHazeBehind = 10, kHazeWith = 0.96f, kHazeDeep = 60, kHazeMost = 0.75f;
-constexpr float kDegrees = 57.29578f;
 constexpr float kDiagonalDegrees = 45;   // yaw 0 looks along the board's diagonal
 constexpr float kSoftStart = 256;        // squared pixels; below this the board moves less than the finger
 constexpr float kZoomPerPixel = 0.001f;  // for pinching, on a phone of this width or wider
@@ -276,7 +276,7 @@ void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
     startYaw_ = system_->Yaw.Value();
     startZoom_ = system_->Zoom.Value();
   }
-  system_->SetYaw(startYaw_ + std::remainder((pair.pressPosition.x - pair.position.x) * kDegrees, 360.0f));
+  system_->SetYaw(startYaw_ + std::remainder(glm::degrees(pair.pressPosition.x - pair.position.x), 360.0f));
   if (system_->zoomFrozen) return;
   // On a smaller display the fingers have less room, but one pinch must still reach the far view.
   const glm::vec2 screen(engine::screenSize());

@@ -164,6 +164,18 @@ void GameboardCameraSystem::ComeNear(float zoom, float duration) {
   zoom_.staysHis = true;
 }
 
+static constexpr float kVisitZoom = 0.56f;
+
+void GameboardCameraSystem::Visit(const glm::vec3& place) {
+  ComeNear(kVisitZoom, kVisitSeconds);
+  LookAtMe({place.x, place.z}, kVisitSeconds);
+}
+
+void GameboardCameraSystem::Visit(engine::SceneObject& moving) {
+  ComeNear(kVisitZoom, kVisitSeconds);
+  followTransform = engine::Ref<engine::SceneObject>(moving);
+}
+
 void GameboardCameraSystem::SetPitch(float percent) {
   if (GetPitch) Pitch.SetValue(GetPitch(percent));
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <glm/trigonometric.hpp>
 
 #include "engine/draw/camera.h"
 #include "engine/draw/models_below.h"
@@ -68,7 +69,7 @@ void BlipQueue::show(const Batch& batch) {
     piece.transform().setPosition(from);
     if (eye) {
       const glm::vec3 ahead = eye->transform().forward();
-      piece.transform().setEuler({0, std::atan2(ahead.x, ahead.z) * 57.29578f, 0});
+      piece.transform().setEuler({0, glm::degrees(std::atan2(ahead.x, ahead.z)), 0});
     }
     piece.add<Blip>().SetBend(i, batch.amount, kBatchWidthTiles, kBatchSeconds);
   }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <glm/trigonometric.hpp>
 
 #include "base/data/random.h"
 #include "engine/draw/camera.h"
@@ -16,7 +17,7 @@
 namespace game {
 
 namespace {
-constexpr float kRoad = 0.015f, kPavement = 0.035f, kDegrees = 57.29578f;
+constexpr float kRoad = 0.015f, kPavement = 0.035f;
 constexpr float kFastestTurn = 150;  // degrees per second in the narrowest curve
 constexpr float kSettleRate = 8;     // fraction of the difference per second
 constexpr float kCrouchSeconds = 0.07f, kJumpSeconds = 0.25f, kLandingSeconds = 0.1f;
@@ -113,7 +114,7 @@ float Mover::Height() const {
 
 void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  const float yaw = std::atan2(heading.x, heading.y) * kDegrees;
+  const float yaw = glm::degrees(std::atan2(heading.x, heading.y));
   if (placed_ && seconds > 0) {
     const float turning = std::remainder(yaw - yaw_, 360.0f) / seconds;
     const float wanted = std::clamp(turning / kFastestTurn, -1.0f, 1.0f) * lean;
@@ -136,7 +137,7 @@ float Mover::turned(float yaw, float seconds) {
   const engine::Camera* eye = facing_ > 0.01f ? engine::Camera::main() : nullptr;
   if (!eye) return yaw;
   const glm::vec3 to = eye->transform().position() - transform().position();
-  return yaw + facing_ * std::remainder(std::atan2(to.x, to.z) * kDegrees - yaw, 360.0f);
+  return yaw + facing_ * std::remainder(glm::degrees(std::atan2(to.x, to.z)) - yaw, 360.0f);
 }
 
 // Somebody who stops finishes the current step.
