@@ -84,6 +84,10 @@ struct Town : kit::World {
     device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
                                    std::vector<CurrencyPair>{{item, amount}}, Now());
   }
+  void openTheTablet() {  // ten minutes later; it counts what the city has earned meanwhile
+    Clock->advance(600.0);
+    Tablet.Do<CollectBank>("0", Now());
+  }
   void hireBaker() {
     agree();
     Server.Edit(Player, [](PlayerBlob& blob) {
@@ -291,10 +295,7 @@ const Case kCases[] = {
        t.earn(t.Phone, "EPGreen", 25);
        EXPECT_TRUE(t.Phone.Do<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.Now())->IsSuccess());
      },
-     [](Town& t) {
-       t.Clock->advance(600.0);
-       t.Tablet.Do<CollectBank>("0", t.Now());
-     },
+     &Town::openTheTablet,
      [](Town& t) { EXPECT_EQ(t.Phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1); }},
     {"Errand", &Town::hireBaker, &Town::finishErrand, [](Town& t) { t.errand(t.Tablet); },
      [](Town& t) {
@@ -421,10 +422,7 @@ const Case kCases[] = {
        t.earn(t.Phone, "EPWhite", 600);
        t.earn(t.Phone, "Marker", 1);
      },
-     [](Town& t) {
-       t.Clock->advance(600.0);
-       t.Tablet.Do<CollectBank>("0", t.Now());
-     },
+     &Town::openTheTablet,
      [](Town& t) {
        EXPECT_EQ(t.has("EPWhite"), 2 * 600 + 120);
        EXPECT_EQ(t.has("Marker"), 1) << "no city earns that while the player is away";
@@ -440,8 +438,7 @@ const Case kCases[] = {
      },
      [](Town& t) {
        for (int i = 0; i < 50; ++i) {
-         t.Clock->advance(600.0);
-         t.Tablet.Do<CollectBank>("0", t.Now());
+         t.openTheTablet();
        }
      },
      [](Town& t) { EXPECT_EQ(t.has("EPWhite"), 51 * 600 + 120); }},

@@ -472,13 +472,11 @@ TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
 }
 
 TEST_F(HeldCity, IsNotLeftForAForgottenAccount) {
-  const auto [ada, salt] = adaBesideForgottenBen();
+  const Played ada = adaBesideForgottenBen();
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
   connectAsBen();
   EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::AccountRests);
-  agree();
-  EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
-  EXPECT_EQ(city(), salt);
+  expectUntouched(ada);
   EXPECT_TRUE(base::fileExists(file("PlayerBlob.json")));
 }
 

@@ -10,7 +10,7 @@ namespace game::MinigamePhysics {
 namespace {
 
 constexpr float kShortestStepSeconds = 0.00001f;
-constexpr float kMargin = 20;  // units
+constexpr float kBoardMargin = 20;  // units
 
 glm::vec3 unit(const glm::vec3& a) {
   const float length = glm::length(a);
@@ -93,12 +93,12 @@ float Simulation::freeTime(float remaining) {
 Simulation::Near& Simulation::around(size_t body, const glm::vec3& place) {
   Near& near = near_[body];
   const glm::vec3 gone = place - near.from;
-  if (near.known && glm::dot(gone, gone) < kMargin * kMargin) return near;
+  if (near.known && glm::dot(gone, gone) < kBoardMargin * kBoardMargin) return near;
   near.known = true;
   near.from = place;
   near.spheres.clear();
   near.rails.clear();
-  const float reach = points[body].radius + kMargin * 1.01f;
+  const float reach = points[body].radius + kBoardMargin * 1.01f;
   const auto close = [&](const glm::vec3& to, float radius) {
     const glm::vec3 d = place - to;
     return glm::dot(d, d) <= (reach + radius) * (reach + radius);

@@ -12,14 +12,19 @@ namespace {
 using kit::District;
 using enum ProjectScheduleState;
 
+// A book with these pages, which are filled with leaves.
+void addParks(ContentMaker& content, std::vector<ProtoProjectChoice> pages) {
+  for (const char* id : {"Coin", "Leaf"}) content.add<ProtoCityItem>(id);
+  content.add<ProtoProject>("pond").GoldCost = 3000;
+  content.add<ProtoProject>("grove").GoldCost = 2000;
+  auto& parks = content.add<ProtoProjectSchedule>("parks");
+  parks.ItemId = "Leaf";
+  parks.ProjectChoices = std::move(pages);
+}
+
 TEST(Projects, FollowWhatThePlayerCollects) {
   District city({"#"}, [](ContentMaker& content) {
-    for (const char* id : {"Coin", "Leaf"}) content.add<ProtoCityItem>(id);
-    content.add<ProtoProject>("pond").GoldCost = 3000;
-    content.add<ProtoProject>("grove").GoldCost = 2000;
-    auto& parks = content.add<ProtoProjectSchedule>("parks");
-    parks.ItemId = "Leaf";
-    parks.ProjectChoices = {{5, "pond", "grove"}, {8, "pond"}};
+    addParks(content, {{5, "pond", "grove"}, {8, "pond"}});
     content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
   });
   auto& projects = *city.city.ProjectMonitoringSystem;
@@ -47,14 +52,7 @@ TEST(Projects, FollowWhatThePlayerCollects) {
 }
 
 TEST(Projects, CostWhatTheirOwnPageSays) {
-  District city({"#"}, [](ContentMaker& content) {
-    for (const char* id : {"Coin", "Leaf"}) content.add<ProtoCityItem>(id);
-    content.add<ProtoProject>("pond").GoldCost = 3000;
-    content.add<ProtoProject>("grove").GoldCost = 2000;
-    auto& parks = content.add<ProtoProjectSchedule>("parks");
-    parks.ItemId = "Leaf";
-    parks.ProjectChoices = {{5, "grove"}, {5, "pond"}};
-  });
+  District city({"#"}, [](ContentMaker& content) { addParks(content, {{5, "grove"}, {5, "pond"}}); });
   city.Show();
   PlayerBlob& blob = city.device.Blob();
   blob.DiscoveredIds.Add("Leaf");

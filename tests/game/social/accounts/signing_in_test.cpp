@@ -44,12 +44,15 @@ struct SigningIn : kit::ServedGame {
       return body && body->get<engine::Label>()->text().find(words) != std::string::npos;
     });
   }
+  static auto connectByEmail() {
+    return Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
+                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
+  }
   const ModelRoot& root = logIn();
 };
 
 TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
-  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
-                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  const auto connecting = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   backend.fault("identity", "503", -1);
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
@@ -62,8 +65,7 @@ TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
 }
 
 TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
-  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
-                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  const auto connecting = connectByEmail();
   const auto paste = [&](const char* where, const std::string& text) -> engine::TextField& {
     auto& field = *await(where).get<engine::TextField>();
     field.editor().type(text);
@@ -87,8 +89,7 @@ TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
 }
 
 TEST_F(SigningIn, TooManyWrongCodesMakeThePlayerWait) {
-  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
-                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  const auto connecting = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
   engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
@@ -121,8 +122,7 @@ TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
   std::string code = "123456";
   PostAtHome() = [&](const std::string&) { return code; };
   const base::Hold gone([] { PostAtHome() = nullptr; });
-  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
-                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  const auto connecting = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
   engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
@@ -139,8 +139,7 @@ TEST_F(SigningIn, WorksAsSoonAsTheConnectionIsBack) {
   game.stage.frames(1000, 0.01);
   for (const bool isBack : {false, true}) {
     backend.refuse(!isBack);
-    const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
-                                                         sdk::TrackAuthenticationPromptSource::SettingsPage);
+    const auto connecting = connectByEmail();
     // The game waits for a second of its own time, which must not be over before a busy machine has connected.
     kit::waitUntil([&] { return connecting.ended() || Accounts::Current()->IsWorking(); },
                    [&] { game.stage.frame(0.0001); });
@@ -150,8 +149,7 @@ TEST_F(SigningIn, WorksAsSoonAsTheConnectionIsBack) {
 
 // The pending request may still succeed; if it is refused, the dialog closes then.
 TEST_F(SigningIn, CancellingWaitsForThePendingRequest) {
-  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
-                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  const auto connecting = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   backend.fault("identity", "503", -1);
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
